@@ -1,0 +1,104 @@
+# How the parts of the program are declared. Files are found by their folder:
+# adding a source, a test or a benchmark needs no change in any CMake file.
+
+option(CORVANE_WERROR "Treat warnings as errors" ON)
+set(CORVANE_SANITIZE "" CACHE STRING "Sanitisers to build with, e.g. address,undefined")
+
+add_library(corvane_flags INTERFACE)
+target_compile_options(corvane_flags INTERFACE
+  -Wall -Wextra -Wshadow -Wnon-virtual-dtor -Woverloaded-virtual -Wimplicit-fallthrough
+  $<$<BOOL:${CORVANE_WERROR}>:-Werror>)
+if(CORVANE_SANITIZE)
+  target_compile_options(corvane_flags INTERFACE
+    -fsanitize=${CORVANE_SANITIZE} -fno-sanitize-recover=all -fno-omit-frame-pointer)
+  target_link_options(corvane_flags INTERFACE -fsanitize=${CORVANE_SANITIZE})
+endif()
+
+find_program(MOLD mold)
+if(MOLD)
+  add_link_options(-fuse-ld=mold)
+endif()
+
+# corvane_layer(NAME [USES LIBRARY...]): the static library of src/NAME.
+# An include of a folder that is not in USES stops the build.
+set(CORVANE_LAYERS "" CACHE INTERNAL "")
+function(corvane_layer name)
+  cmake_parse_arguments(PARSE_ARGV 1 arg "" "" "USES")
+  file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/src/${name}/*.cpp)
+  if(NOT sources)
+    file(GENERATE OUTPUT ${PROJECT_BINARY_DIR}/empty_${name}.cpp CONTENT "")
+    set(sources ${PROJECT_BINARY_DIR}/empty_${name}.cpp)
+  endif()
+  add_library(${name} STATIC ${sources})
+  target_include_directories(${name} PUBLIC ${PROJECT_SOURCE_DIR}/src)
+  target_link_libraries(${name} PUBLIC ${arg_USES} PRIVATE corvane_flags)
+
+  list(APPEND CORVANE_LAYERS ${name})
+  set(CORVANE_LAYERS "${CORVANE_LAYERS}" CACHE INTERNAL "")
+  set(allowed ${name})
+  foreach(use IN LISTS arg_USES)
+    if(use IN_LIST CORVANE_LAYERS)
+      list(APPEND allowed ${use})
+    endif()
+  endforeach()
+  string(REPLACE ";" "," allowed "${allowed}")
+  add_custom_target(${name}_includes
+    COMMAND ${CMAKE_COMMAND} -DFOLDER=${PROJECT_SOURCE_DIR}/src/${name} -DALLOWED=${allowed}
+            -P ${PROJECT_SOURCE_DIR}/cmake/check_includes.cmake
+    VERBATIM)
+  add_dependencies(${name} ${name}_includes)
+endfunction()
+
+# One test program for each folder below tests/ that holds *_test.cpp files; it links the
+# layer it mirrors. *_bench.cpp files make a benchmark program beside it. CORVANE_SAMPLE_DIR names
+# the folder of the generated sample game, whose data folder is "data" in it.
+# Tests named "Slow..." carry the label "release-only": they run in the release build alone.
+function(corvane_tests root)
+  include(GoogleTest)
+  file(GLOB_RECURSE files CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/${root}/*.cpp)
+  set(folders "")
+  foreach(file IN LISTS files)
+    cmake_path(GET file PARENT_PATH folder)
+    list(APPEND folders ${folder})
+  endforeach()
+  list(REMOVE_DUPLICATES folders)
+  foreach(folder IN LISTS folders)
+    cmake_path(RELATIVE_PATH folder BASE_DIRECTORY ${PROJECT_SOURCE_DIR}/${root} OUTPUT_VARIABLE relative)
+    string(REGEX REPLACE "/.*" "" layer "${relative}")
+    string(REPLACE "/" "_" name "${relative}")
+    if(layer STREQUAL "support")
+      continue()
+    endif()
+    set(libraries corvane_flags sample_game)
+    if(TARGET ${layer})
+      list(APPEND libraries ${layer})
+    else()
+      list(APPEND libraries platform)
+    endif()
+
+    file(GLOB tests CONFIGURE_DEPENDS ${folder}/*_test.cpp)
+    file(GLOB benches CONFIGURE_DEPENDS ${folder}/*_bench.cpp)
+    file(GLOB shared CONFIGURE_DEPENDS ${folder}/*.cpp)
+    if(tests OR benches)
+      list(REMOVE_ITEM shared ${tests} ${benches})
+    endif()
+    if(tests)
+      add_executable(${name}_tests ${tests} ${shared})
+      add_dependencies(${name}_tests sample)
+      target_include_directories(${name}_tests PRIVATE ${PROJECT_SOURCE_DIR}/${root})
+      target_compile_definitions(${name}_tests PRIVATE CORVANE_SAMPLE_DIR="${CMAKE_BINARY_DIR}/sample")
+      target_link_libraries(${name}_tests PRIVATE ${libraries} GTest::gmock GTest::gtest_main)
+      gtest_discover_tests(${name}_tests DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60
+        TEST_FILTER "-Slow*" PROPERTIES TIMEOUT 300)
+      gtest_discover_tests(${name}_tests DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60
+        TEST_FILTER "Slow*" TEST_LIST ${name}_slow PROPERTIES TIMEOUT 600 LABELS release-only)
+    endif()
+    if(benches)
+      add_executable(${name}_bench ${benches} ${shared})
+      add_dependencies(${name}_bench sample)
+      target_include_directories(${name}_bench PRIVATE ${PROJECT_SOURCE_DIR}/${root})
+      target_compile_definitions(${name}_bench PRIVATE CORVANE_SAMPLE_DIR="${CMAKE_BINARY_DIR}/sample")
+      target_link_libraries(${name}_bench PRIVATE ${libraries} benchmark::benchmark_main)
+    endif()
+  endforeach()
+endfunction()
