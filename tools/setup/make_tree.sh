@@ -1,0 +1,93 @@
+#!/bin/bash
+# Makes the private tree that holds the tool chain. Runs as root:
+#   make_tree.sh CACHE TREE
+# The tree is built as TREE.partial and renamed when complete, so TREE is either
+# whole or absent. Whoever holds the lock is the only one who makes a tree; any
+# *.partial found then belongs to a run that was killed.
+set -euo pipefail
+
+here=$(dirname "$(realpath "$0")")
+cache=$1
+tree=$2
+release=forky
+partial=$tree.partial
+
+step=
+say() { printf 'corvane set-up: %s\n' "$*" >&2; }
+begin() { step=$1; say "$step"; }
+trap '[ $? -eq 0 ] || say "FAILED: ${step:-start}. Run the same command again once this is mended."' EXIT
+
+# The machine's own package mirror that also carries the release we need.
+findMirror() {
+    local probe uri
+    probe=$(mktemp -d)
+    chmod 755 "$probe" # apt downloads as a user of its own
+    for uri in $(apt-get update --print-uris | sed -n "s|^'\(.*\)/dists/.*|\1|p" | awk '!seen[$0]++'); do
+        if /usr/lib/apt/apt-helper -qq download-file "$uri/dists/$release/InRelease" "$probe/release" >"$probe/log" 2>&1 &&
+            grep -qx 'Origin: Debian' "$probe/release"; then
+            rm -r "$probe"
+            printf '%s\n' "$uri"
+            return
+        fi
+        cat "$probe/log" >&2
+    done
+    rm -r "$probe"
+    return 1
+}
+
+exec 9>"$cache/lock"
+if ! flock --nonblock 9; then
+    say 'another run is making the tool chain, waiting for it'
+    flock 9
+fi
+[ ! -d "$tree" ] || exit 0
+
+for leftover in "$cache"/toolchain-*.partial; do
+    [ -d "$leftover" ] || continue
+    begin "removing $leftover, left by an interrupted run"
+    rm -r --one-file-system "$leftover"
+done
+
+if ! command -v apt-get >/dev/null; then
+    say 'this needs a Debian-like machine, or SDL 3.4 or later, a C++23 compiler, CMake and Ninja installed'
+    exit 1
+fi
+
+if ! command -v mmdebstrap >/dev/null; then
+    begin 'installing mmdebstrap'
+    install=(apt-get -qq -y --no-install-recommends -o DPkg::Lock::Timeout=300 install mmdebstrap)
+    export DEBIAN_FRONTEND=noninteractive
+    # A fresh machine has no package index yet, an old one may name packages that are gone.
+    "${install[@]}" >/dev/null 2>&1 || {
+        apt-get -qq update
+        "${install[@]}" >/dev/null
+    }
+fi
+
+begin "looking for Debian \"$release\" on this machine's package mirror"
+mirror=$(findMirror)
+
+# How apt reaches the network here (proxies, certificates, retries) holds for the tree too.
+aptOptions=()
+while IFS= read -r option; do
+    aptOptions+=("--aptopt=$option")
+done < <(apt-config dump | grep -E '^Acquire::(https?::|Check-|Force|Retries)' || true)
+
+begin "fetching and unpacking the tool chain (about 1.5 GB, two minutes)"
+mmdebstrap --variant=apt --mode=root \
+    --include="$(paste -sd, "$here/packages")" \
+    "${aptOptions[@]}" \
+    --aptopt='Acquire::Check-Valid-Until "false"' \
+    --dpkgopt='force-unsafe-io' \
+    --dpkgopt='path-exclude=/usr/share/man/*' \
+    --dpkgopt='path-exclude=/usr/share/doc/*' \
+    --dpkgopt='path-exclude=/usr/share/info/*' \
+    --dpkgopt='path-exclude=/usr/share/locale/*' \
+    "$release" "$partial" "$mirror"
+# The options above may hold a proxy's password.
+rm -f "$partial/etc/apt/apt.conf.d/99mmdebstrap"
+touch "$partial/etc/corvane-toolchain"
+
+begin 'putting the tool chain in place'
+mv -T "$partial" "$tree"
+say 'the tool chain is ready'

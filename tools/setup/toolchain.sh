@@ -1,0 +1,52 @@
+# shellcheck shell=bash
+# Shared by ./dev, ./test and ./play: runs commands inside the tool chain.
+# Where the machine itself has what the project needs, that is the tool chain.
+# Elsewhere it is a private tree in the user's cache folder, made on first use.
+
+project=$(dirname "$(dirname "$(dirname "$(realpath "${BASH_SOURCE[0]}")")")")
+cache=${XDG_CACHE_HOME:-$HOME/.cache}/corvane
+
+# One compiler cache for all work trees: paths are taken relative to the work tree.
+export CCACHE_DIR=${CCACHE_DIR:-$cache/ccache}
+export CCACHE_BASEDIR=${CCACHE_BASEDIR:-$project}
+export CCACHE_NOHASHDIR=${CCACHE_NOHASHDIR:-true}
+export CCACHE_MAXSIZE=${CCACHE_MAXSIZE:-10G}
+
+machineSuffices() {
+    [ -e /etc/corvane-toolchain ] && return # already inside the tree
+    pkg-config --atleast-version=3.4 sdl3 2>/dev/null &&
+        command -v cmake ninja ccache glslangValidator >/dev/null &&
+        echo '#include <print>' | c++ -std=c++23 -fsyntax-only -x c++ - 2>/dev/null
+}
+
+asRoot() {
+    if [ "$(id -u)" = 0 ]; then
+        "$@"
+    elif command -v sudo >/dev/null; then
+        sudo --preserve-env "$@"
+    else
+        echo 'corvane set-up: this needs root: install sudo, or SDL 3.4 or later, a C++23 compiler, CMake, Ninja, ccache and glslang on this machine' >&2
+        return 1
+    fi
+}
+
+# Replaces this shell by the command, so that signals and exit codes are the command's own.
+execInToolchain() {
+    if machineSuffices; then exec "$@"; fi
+
+    local tree sum
+    sum=$(sha256sum "$project/tools/setup/packages")
+    tree=$cache/toolchain-${sum:0:12}
+    if [ ! -d "$tree" ]; then
+        mkdir -p "$cache"
+        # Set-up ends with this shell, however that ends: nothing goes on behind the user's back.
+        asRoot setpriv --pdeathsig KILL unshare --mount --propagation private --pid --fork --kill-child --mount-proc \
+            "$project/tools/setup/make_tree.sh" "$cache" "$tree" >&2
+    fi
+
+    local enter=(unshare --mount --propagation private "$project/tools/setup/enter.sh"
+        "$tree" "$PWD" "$(id -u)" "$(id -g)" "$(id -G | tr ' ' ,)" "$@")
+    if [ "$(id -u)" = 0 ]; then exec "${enter[@]}"; fi
+    asRoot "${enter[@]}"
+    exit
+}
