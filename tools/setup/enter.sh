@@ -1,37 +1,40 @@
 #!/bin/sh
-# Runs a command inside the tool chain's tree, with this machine's files at their
-# own paths. Runs as root, in a mount namespace of its own that ends with the command:
+# Runs a command inside the tool chain: this machine's own files at their own paths,
+# with the system's folders taken from TREE. Runs as root, in a mount namespace of its
+# own that ends with the command:
 #   enter.sh TREE FOLDER UID GID GROUPS COMMAND...
 set -eu
 tree=$1 folder=$2 uid=$3 gid=$4 groups=$5
 shift 5
+root=$tree/mnt
 
-bindFolder() {
-    [ -d "$tree$1" ] || mkdir -p "$tree$1"
-    mount --rbind "$1" "$tree$1"
-}
-
-# Everything but the system itself: home, projects, game data, devices, displays.
-for dir in /*; do
-    case $dir in
-    /bin | /boot | /etc | /lib* | /lost+found | /sbin | /usr | /var) continue ;;
-    esac
-    if [ -d "$dir" ] && [ ! -L "$dir" ]; then bindFolder "$dir"; fi
+mount --rbind / "$root"
+for dir in usr etc var; do mount --bind "$tree/$dir" "$root/$dir"; done
+# Where these are no links into /usr, they are the system's folders too.
+for dir in bin lib lib64 sbin; do
+    [ -L "/$dir" ] || mount --bind "$tree/usr/$dir" "$root/$dir"
 done
+
 # Some keep their home or their projects among the system's folders.
-for dir in "$HOME" "${XDG_CACHE_HOME:-/}" "${folder%/*}"; do
+for dir in "$HOME" "${XDG_CACHE_HOME:-}" "${folder%/*}"; do
     case $dir in
-    /usr/?* | /var/?*) bindFolder "$dir" ;;
+    /usr/?* | /var/?*)
+        mkdir -p "$root$dir"
+        mount --rbind "$dir" "$root$dir"
+        ;;
     esac
 done
 
-for file in /etc/hosts /etc/resolv.conf; do
-    if [ -f "$file" ] && [ -f "$tree$file" ]; then mount --bind "$file" "$tree$file"; fi
+own='hosts resolv.conf'
+[ "$uid" = 0 ] || own="$own passwd group"
+for file in $own; do
+    if [ -f "/etc/$file" ] && [ -f "$tree/etc/$file" ]; then
+        mount --bind "/etc/$file" "$root/etc/$file"
+    fi
 done
 
 export PATH=/usr/local/sbin:/usr/local/bin:/usr/sbin:/usr/bin:/sbin:/bin
 if [ "$uid" = 0 ]; then
-    exec chroot "$tree" env -C "$folder" -- "$@"
+    exec chroot "$root" env -C "$folder" -- "$@"
 fi
-for file in /etc/passwd /etc/group; do mount --bind "$file" "$tree$file"; done
-exec chroot --userspec="+$uid:+$gid" --groups="$groups" "$tree" env -C "$folder" -- "$@"
+exec chroot --userspec="+$uid:+$gid" --groups="$groups" "$root" env -C "$folder" -- "$@"

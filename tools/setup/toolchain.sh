@@ -3,7 +3,7 @@
 # Where the machine itself has what the project needs, that is the tool chain.
 # Elsewhere it is a private tree in the user's cache folder, made on first use.
 
-project=$(dirname "$(dirname "$(dirname "$(realpath "${BASH_SOURCE[0]}")")")")
+project=$(realpath "${BASH_SOURCE[0]%/*}/../..")
 cache=${XDG_CACHE_HOME:-$HOME/.cache}/corvane
 
 # One compiler cache for all work trees: paths are taken relative to the work tree.
@@ -16,11 +16,12 @@ machineSuffices() {
     [ -e /etc/corvane-toolchain ] && return # already inside the tree
     pkg-config --atleast-version=3.4 sdl3 2>/dev/null &&
         command -v cmake ninja ccache glslangValidator >/dev/null &&
-        echo '#include <print>' | c++ -std=c++23 -fsyntax-only -x c++ - 2>/dev/null
+        printf '#include <version>\n#if !__cpp_lib_print\n#error\n#endif\n' |
+        "${CXX:-c++}" -std=c++23 -E -x c++ - >/dev/null 2>&1
 }
 
 asRoot() {
-    if [ "$(id -u)" = 0 ]; then
+    if [ "$EUID" = 0 ]; then
         "$@"
     elif command -v sudo >/dev/null; then
         sudo --preserve-env "$@"
@@ -44,9 +45,25 @@ execInToolchain() {
             "$project/tools/setup/make_tree.sh" "$cache" "$tree" >&2
     fi
 
+    local IFS=,
     local enter=(unshare --mount --propagation private "$project/tools/setup/enter.sh"
-        "$tree" "$PWD" "$(id -u)" "$(id -g)" "$(id -G | tr ' ' ,)" "$@")
-    if [ "$(id -u)" = 0 ]; then exec "${enter[@]}"; fi
+        "$tree" "$PWD" "$EUID" "${GROUPS[0]}" "${GROUPS[*]}" "$@")
+    if [ "$EUID" = 0 ]; then exec "${enter[@]}"; fi
     asRoot "${enter[@]}"
     exit
+}
+
+# continueInToolchain "$0" "$@": the rest of the calling script runs inside the tool chain.
+continueInToolchain() {
+    if ! machineSuffices; then execInToolchain "$@"; fi
+}
+
+# build PRESET [TARGET...]: says nothing when there is nothing to do.
+build() {
+    local preset=$1 folder=$project/build/$1
+    shift
+    if [ ! -f "$folder/build.ninja" ]; then (cd "$project" && cmake --preset "$preset"); fi
+    if ! ninja -C "$folder" -n "$@" | grep -q 'no work to do'; then
+        ninja -C "$folder" "$@"
+    fi
 }
