@@ -4,6 +4,7 @@
 # Elsewhere it is a private tree in the user's cache folder, made on first use.
 
 project=$(realpath "${BASH_SOURCE[0]%/*}/../..")
+export HOME=${HOME:-~}
 cache=${XDG_CACHE_HOME:-$HOME/.cache}/corvane
 
 # One compiler cache for all work trees: paths are taken relative to the work tree.
@@ -58,12 +59,13 @@ continueInToolchain() {
     if ! machineSuffices; then execInToolchain "$@"; fi
 }
 
-# build PRESET [TARGET...]: says nothing when there is nothing to do.
+# build PRESET [TARGET...]: shows its progress on a terminal and while all is new,
+# otherwise only what goes wrong.
 build() {
-    local preset=$1 folder=$project/build/$1
+    local preset=$1 folder=$project/build/$1 quiet=()
     shift
     if [ ! -f "$folder/build.ninja" ]; then (cd "$project" && cmake --preset "$preset"); fi
-    if ! ninja -C "$folder" -n "$@" | grep -q 'no work to do'; then
-        ninja -C "$folder" "$@"
-    fi
+    if [ -f "$folder/complete" ] && [ ! -t 1 ]; then quiet=(--quiet); fi
+    cmake --build "$folder" ${1:+--target "$@"} -- "${quiet[@]}"
+    touch "$folder/complete"
 }
