@@ -1,0 +1,32 @@
+// Headings, facings and the fixed-point trigonometry of the simulation. Headings are 16-bit angles,
+// 0 north and clockwise; facings are the same circle in 32 steps.
+#pragma once
+
+#include "game/world/types.h"
+
+namespace vyr::game {
+
+// The 16-bit heading of a vector (x to the right, y down), a multiple of 16; 0 for no vector.
+int headingOf(i64 dx, i64 dy);
+// The facing 0..31 nearest to a heading.
+constexpr int facingOf(int heading) {
+    return ((heading + 1024) >> 11) & 31;
+}
+
+// Sine and cosine of a heading, scaled by 65536.
+int sinH(int heading);
+int cosH(int heading);
+
+// The 16.16 offset of r/32 pixels along facing f: index f * 512 + r; 0 for an index outside 0..16383.
+int sinTableFlat(int index);
+int cosTableFlat(int index);
+
+// floor(sqrt(a * a + b * b))
+i64 dist16(i64 a, i64 b);
+// floor(sqrt(value))
+u32 squareRoot(u64 value);
+
+// Moves a cell one step along a facing 0, 4, 8 .. 28; any other facing leaves it.
+void stepInDirection(int& x, int& y, int facing);
+
+} // namespace vyr::game

@@ -1,0 +1,116 @@
+// The order record: the only way anything outside the tick changes the world.
+#pragma once
+
+#include "game/world/types.h"
+
+#include <vector>
+
+namespace vyr::game {
+
+enum class OrderType : i32 {
+    Move = 0,
+    Stop = 1,
+    AttackUnit = 2,
+    AttackBuilding = 3,
+    AttackTile = 4,
+    DockAtRefinery = 5,
+    SetPrimary = 6,
+    RepairBuilding = 7,
+    SellBuilding = 8,
+    BuildBuilding = 9,
+    CancelBuilding = 10,
+    PlaceBuilding = 11,
+    BuildUnit = 12,
+    CancelUnit = 13,
+    Upgrade = 14,
+    CancelUpgrade = 15,
+    Deploy = 16,
+    Guard = 17,
+    Retreat = 18,
+    RepairUnit = 19,
+    SpecialWeapon = 20,
+    StarportPick = 21,
+    StarportUnpick = 22,
+    StarportPurchase = 23,
+    StarportCancel = 24,
+    Scatter = 25,
+    AutoAdd = 26,
+    AutoInfinite = 27,
+    AutoRemove = 28,
+    CheatSetCredits = 29,
+    CheatAddCredits = 30,
+    CheatTechLevel = 31,
+    CheatBuildingOverride = 32,
+    CheatUnitOverride = 33,
+    CheatResetOverrides = 34,
+    CheatDeliver = 35,
+    CheatRevealMap = 36,
+    CheatInstantBuild = 37,
+    CheatSpawnUnit = 38,
+    CheatSpawnBuilding = 39,
+    CheatReinforce = 40,
+    CheatCancelReinforcement = 41,
+    SetRallyPoint = 42,
+    BuildingAttackUnit = 43,
+    BuildingAttackBuilding = 44,
+    AttackMove = 45,
+};
+
+struct Order {
+    OrderType type = OrderType::Move;
+    i32 side = 0;
+    i32 slot = kNoSlot;
+    i32 x = 0, y = 0; // a cell, or small parameters
+    i32 targetSide = 0;
+    i32 targetSlot = kNoSlot;
+    std::vector<u8> payload; // only the reinforcement cheat fills it
+
+    bool operator==(const Order&) const = default;
+};
+
+// What a click on the battlefield turned into.
+enum class SmartOrder {
+    None,
+    Move,
+    AttackUnit,
+    AttackBuilding,
+    AttackTile,
+    Friendly,
+    TurretAttackUnit,
+    TurretAttackBuilding,
+    Enter,
+};
+
+struct AttackMove {
+    i32 side = 0;
+    i32 slot = 0;
+    i32 type = 0; // the unit's type when ordered; a slot reused by another type ends the record
+    i32 x = 0, y = 0;
+    i32 engaged = 0;
+    i32 anchorX = 0, anchorY = 0;
+};
+
+// A building's rally point. The creation tick keeps a new building in a reused slot from inheriting it.
+struct RallyPoint {
+    i32 side = 0;
+    i32 slot = 0;
+    i32 creationTick = 0;
+    i32 x = 0, y = 0;
+};
+
+// A unit that has left its factory and is to be sent to the rally point.
+struct RallyPending {
+    i32 side = 0;
+    i32 slot = 0;
+    i32 tick = 0;
+    i32 x = 0, y = 0;
+};
+
+// A modern vehicle given a move order this tick, waiting to be placed in its group's formation.
+struct FormationEntry {
+    i32 side = 0;
+    i32 slot = 0;
+    i32 destX = 0, destY = 0;
+};
+
+} // namespace vyr::game

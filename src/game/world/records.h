@@ -1,0 +1,352 @@
+// What stands on the map: cells, units, buildings, bullets and explosions. Plain records without
+// behaviour; objects refer to each other by side and slot.
+#pragma once
+
+#include "game/world/types.h"
+
+#include <array>
+
+namespace vyr::game {
+
+// Bits of Cell::flags.
+namespace cell {
+inline constexpr u32 Side = 0x7; // of whatever stands here
+inline constexpr u32 Vehicle = 0x8;
+inline constexpr u32 Building = 0x10;
+inline constexpr u32 Infantry = 0x3e0; // five spots, 0x20 << spot
+inline constexpr u32 Units = 0x3e8;    // a vehicle or infantry
+inline constexpr u32 Occupied = 0x3f8; // any object
+inline constexpr u32 Wall = 0x400;     // top-left cell of a wall or turret
+inline constexpr u32 Concrete = 0x800;
+inline constexpr u32 Crate = 0x1000;
+inline constexpr u32 VehiclesPass = 0x2000;
+inline constexpr u32 InfantryPasses = 0x4000;
+inline constexpr u32 Buildable = 0x8000; // and not yet covered by a building
+inline constexpr u32 Sand = 0x10000;
+inline constexpr u32 ConcreteSide = 0xe0000;
+inline constexpr int ConcreteSideShift = 17;
+inline constexpr u32 Spice = 0x700000;
+inline constexpr int SpiceShift = 20;
+inline constexpr u32 Aircraft = 0x800000;
+inline constexpr u32 Worm = 0x1000000;
+inline constexpr u32 InfantrySide = 0xe000000;
+inline constexpr int InfantrySideShift = 25;
+inline constexpr u32 OwnVehiclesEnter = 0x10000000; // a building cell its own side's vehicles may enter
+inline constexpr int TerrainShift = 29;             // the row of the terrain speed table
+} // namespace cell
+
+struct Cell {
+    u32 flags = 0;
+    u16 tile = 0;
+    u8 shroudByte = 0; // the local side's view
+    u8 mark = 0;       // hits the concrete has taken
+    u16 buildingSide = 0;
+    u16 buildingSlot = 0;
+};
+
+enum class UnitState : u32 {
+    Free = 0,
+    None = 1,
+    Idle = 2,
+    Guarding = 3,
+    AttackUnit = 4,
+    AttackBuilding = 5,
+    AttackTile = 6,
+    Moving = 7,
+    LeavingBuilding = 8,
+    MovingAway = 9,
+    AttackingBlocker = 10,
+    MovingToHarvest = 11,
+    Harvesting = 12,
+    MovingToRefinery = 13,
+    EnteringRefinery = 14,
+    UnloadingSpice = 15,
+    LeavingRefinery = 16,
+    Dead = 17,
+    AwaitingAirlift = 18,
+    Carried = 19,
+    Unused20 = 20, // nothing enters it; a unit in it takes no orders
+    FlyingDown = 21,
+    FlyingUp = 22,
+    Infiltrating = 23,
+    MovingToRepairPad = 24,
+    Repairing = 25,
+    LeavingRepairPad = 26,
+    WormWandering = 27,
+    WormEating = 28,
+    WormSleeping = 29,
+    Deploying = 30,
+    Selfdestruct = 31,
+    Thumper = 32,
+    Waiting = 33,
+};
+
+// The template's `kind` of a unit. It decides what the unit does beyond driving and shooting.
+namespace kind {
+inline constexpr int Harvester = 1;
+inline constexpr int Carryall = 2;
+inline constexpr int Capturer = 3;
+inline constexpr int Saboteur = 4;
+inline constexpr int Worm = 5;
+inline constexpr int Mcv = 6;
+inline constexpr int SelfDestructing = 7;
+inline constexpr int Frigate = 8;
+inline constexpr int Bomber = 9;
+inline constexpr int Missile = 10;
+inline constexpr int Exploding = 11;
+inline constexpr int StealthInfantry = 12;
+inline constexpr int Thumper = 14;
+// Aircraft and worms hold no cell the way ground units do.
+constexpr bool holdsNoCell(int kind) {
+    return kind == Carryall || kind == Worm || kind == Frigate || kind == Bomber || kind == Missile;
+}
+} // namespace kind
+
+// Bits of Unit::flags; those not named come from the template.
+namespace unit {
+inline constexpr u32 Hit = 0x1;   // damaged since the last update
+inline constexpr u32 Fired = 0x2; // fired since the last update
+inline constexpr u32 Cloaked = 0x4;
+inline constexpr u32 RecentlyHit = 0x8;
+inline constexpr u32 CanCloak = 0x10;
+inline constexpr u32 Turning = 0x20;
+inline constexpr u32 Airborne = 0x40;
+inline constexpr u32 Returned = 0x80; // a deviated unit that came back
+inline constexpr u32 Carried = 0x100; // under a carryall; on a carryall: it has cargo
+inline constexpr u32 OnJob = 0x200;   // a carryall on an airlift
+inline constexpr u32 Steering = 0x400;
+inline constexpr u32 DeliveryFlyer = 0x800; // not counted in carryallCount
+inline constexpr u32 Deviated = 0x1000;
+inline constexpr u32 LeavingMap = 0x4000;
+inline constexpr u32 TurretLocked = 0x8000;
+inline constexpr u32 KeepsSpeed = 0x10000;
+inline constexpr u32 Missile = 0x20000;
+inline constexpr u32 Delivered = 0x40000;
+inline constexpr u32 LastDelivered = 0x80000;
+inline constexpr u32 OwnFight = 0x100000; // busy with an attack of its own
+inline constexpr u32 LaunchDelay = 0x200000;
+inline constexpr u32 Gone = 0x400000; // destroyed, or inside a building as an infiltrator
+inline constexpr u32 HealsItself = 0x800000;
+inline constexpr u32 UnderVehicle = 0x1000000;
+inline constexpr u32 QuietHarvester = 0x2000000; // suppresses the next harvester-attack cue
+inline constexpr u32 HoldsNextCell = 0x10000000;
+inline constexpr u32 ReplanAfterTurn = 0x40000000;
+inline constexpr u32 FreshOrder = 0x80000000;
+inline constexpr u32 OffMap = 0x400140; // any of these: the unit is no target and holds no cell
+} // namespace unit
+
+struct Unit {
+    u8 inUse = 0;
+    u8 bodyTurnWait = 0;   // ticks before the next body-turn step
+    u8 turretTurnWait = 0; // the same for the turret; a worm's sleep counter
+    u8 reload = 0;
+    u32 slot = 0;
+    u32 side = 0;
+    u32 type = 0;
+    i32 stepSpeed = 0; // 16.16 pixels per tick
+    i32 health = 0;
+    u32 flags = 0;
+    u32 targetSlot = kNoSlot;
+    UnitState state = UnitState::Free;
+    UnitState resumeState = UnitState::Free; // entered after a passing state
+    bool selected = false;                   // local
+    bool selectedBackup = false;             // local: where scripts park the player's selection
+    u8 flash = 0;                            // local
+    u8 prone = 0;
+    i32 animFrame = 0;
+    i32 animState = 0;
+    u32 targetSide = 0;
+    u8 animTick = 0;
+    u8 smokeLeft = 0;
+    u8 group = 0xff;       // a player's control group, a computer side's army
+    u8 cloakCounter = 0;   // also a harvester's load, a carryall's queue entry
+    u8 sinceHit = 0xff;    // 8-tick rounds
+    u8 sinceFired = 0xff;  // 8-tick rounds
+    u8 stillTicks = 0xff;  // 8-tick rounds on its own cell
+    u8 deathTicks = 0;     // how long a dead unit stays
+    u8 trackedSide = 0xff; // the last attacker
+    u8 cloakTimer = 0;     // ticks left of a cloak or uncloak transition
+    u8 halfSteps = 0;      // half the tick count of the current cell step
+    u8 stepsLeft = 0;      // ticks left in the current cell step; not 0: between two cells
+    u32 trackedSlot = kNoSlot;
+    i32 x = 0, y = 0, z = 0; // 16.16 pixels, height above ground
+    i32 stepX = 0, stepY = 0;
+    i32 destX = 0, destY = 0;
+    i32 cellX = 0, cellY = 0;
+    i32 nextCellX = 0, nextCellY = 0;
+    i32 orderCellX = 0, orderCellY = 0;
+    i32 nextSpot = 0, spot = 0;
+    i32 facing = 0, turretFacing = 0, turretWanted = 0;
+    u32 homeSlot = kNoSlot;                // a harvester's refinery
+    u32 padSlot = kNoSlot;                 // repair pad in use
+    std::array<u8, 12> routeX{}, routeY{}; // the last element is the next step
+    i32 routeLen = 0;
+    i32 passLevel = 0; // tolerance of the next path search
+    i32 pathLen = 0;
+    i32 waitTimer = 0;
+    u8 waiting = 0;
+    u8 deviateLeft = 0; // 8-tick rounds; for a delivered unit the number of its delivery
+    u8 rightfulSide = 0;
+    u8 dropMark = 0; // set by the map or copied from a delivery; scripts read it as the unit's tag
+    u32 creationTick = 0;
+
+    // Modern vehicle movement; saved only while that rule is on.
+    i32 modernHeading = -1;
+    i32 modernSpeed = 0;
+    i32 modernLastX = 0, modernLastY = 0;
+    i32 modernAnchorX = 0, modernAnchorY = 0;
+    i16 modernGoalX = -1, modernGoalY = -1; // -1 asks for a new plan
+    std::array<u8, 16> modernRouteX{}, modernRouteY{};
+    u8 modernRouteLen = 0, modernRouteIndex = 0;
+    u16 modernWait = 0;
+    i16 modernReplanTimer = 0;
+    u8 modernFlags = 0; // modernflag:: bits
+};
+
+namespace modernflag {
+inline constexpr u8 Stopping = 0x1;
+inline constexpr u8 RouteCut = 0x2;
+inline constexpr u8 AvoidCrowd = 0x4;
+inline constexpr u8 PullingOver = 0x8;
+} // namespace modernflag
+
+// The template's `buildingClass`.
+namespace buildingclass {
+inline constexpr int Radar = 1;
+inline constexpr int ConstructionYard = 2;
+inline constexpr int Refinery = 4;
+inline constexpr int Silo = 5;
+inline constexpr int RepairPad = 6;
+inline constexpr int Wall = 14;
+inline constexpr int Concrete = 15;
+inline constexpr int Turret = 16;
+} // namespace buildingclass
+
+// Bits of Building::flags; those not named come from the template.
+namespace building {
+inline constexpr u32 Repairing = 0x1;
+inline constexpr u32 BuildingUp = 0x2;
+inline constexpr u32 Selling = 0x4;
+inline constexpr u32 SoldAtOnce = 0x8;
+inline constexpr u32 Producing = 0x10;
+inline constexpr u32 WorksOnce = 0x20;
+inline constexpr u32 HasWorkingArt = 0x40;
+inline constexpr u32 Primary = 0x80;
+inline constexpr u32 MayBeSabotaged = 0x200;
+inline constexpr u32 MayBeCaptured = 0x400;
+inline constexpr u32 Hit = 0x1000;
+inline constexpr u32 NoSurvivors = 0x2000;
+inline constexpr u32 PartlyOnSand = 0x8000; // placed without full concrete
+inline constexpr u32 StaysWhenDestroyed = 0x10000;
+inline constexpr u32 RefundHalf = 0x20000;
+inline constexpr u32 ReleaseSurvivors = 0x40000;
+inline constexpr u32 SurvivorsReleased = 0x80000;
+inline constexpr u32 FullHealth = 0x400000; // health does not depend on concrete
+inline constexpr u32 InfiltratorEntering = 0x1000000;
+inline constexpr u32 Captured = 0x2000000;
+} // namespace building
+
+struct Building {
+    u8 inUse = 0;
+    bool selected = false;       // local
+    bool selectedBackup = false; // local
+    u8 flash = 0;                // local
+    u32 slot = 0;
+    u32 side = 0;
+    u32 type = 0;
+    i32 x = 0, y = 0; // 16.16 pixels of the picture's corner
+    i32 targetCellX = 0, targetCellY = 0;
+    i32 cellX = 0, cellY = 0;
+    i32 rightCell = 0, bottomCell = 0;
+    i32 scriptValue = 0; // only mission scripts touch it
+    i32 turretFacing = 0;
+    i32 health = 0;
+    u32 flags = 0;
+    i32 targetSlot = kNoSlot;
+    UnitState state = UnitState::Idle;
+    i32 targetSide = 0;
+    u8 templ6 = 0; // turret turn wait
+    u8 templ7 = 0; // reload countdown; a refinery's number of harvesters
+    u8 deathTimer = 0;
+    u8 smokeTimer = 0;
+    u8 sellCountdown = 0;
+    u8 animTick = 0;
+    u8 sinceHit = 0xff; // 8-tick rounds
+    u8 attackerSide = 0xff;
+    i32 phaseTick = 0; // when the build-up or the sale began
+    i32 creationTick = 0;
+    u32 smokeEmitters = 0;
+    u32 attackerSlot = kNoSlot;
+    u8 mapMark = 0;    // set by the map; scripts read it as the building's tag
+    u8 scriptByte = 0; // only mission scripts touch it
+};
+
+struct Bullet {
+    u8 inUse = 0;
+    u8 weaponByte = 0;
+    u8 scriptTag = 0;
+    u32 slot = 0;
+    u32 side = 0;
+    i32 ticksLeft = 0;
+    u32 flags = 0; // the weapon's flag word
+    i32 dxStep = 0, dyStep = 0;
+    i32 speed = 0;
+    u32 sourceSlot = 0;
+    u32 targetSlot = kNoSlot;
+    u32 weapon = 0;
+    i32 targetSide = -1;
+    u16 targetX = 0, targetY = 0; // pixels
+    i32 delay = 0;
+    i32 x = 0, y = 0, z = 0;
+    i32 vz = 0;
+    i32 frame = 0, direction = 0, lastDirection = 0;
+};
+
+struct Explosion {
+    u8 inUse = 0;
+    u8 countdown = 0;
+    u8 scriptTag = 0;
+    u32 slot = 0;
+    u32 side = 0;
+    u32 type = 0;
+    i32 frame = 0;
+    u32 flags = 0;
+    u32 attachedSlot = kNoSlot;
+    i32 x = 0, y = 0, z = 0;
+    i32 dx = 0, dy = 0;
+};
+
+enum class SlotKind : u8 { Free, Unit, Building, Bullet, Explosion };
+
+struct ObjectLink {
+    i32 next = -1;
+    i32 prev = -1;
+    SlotKind kind = SlotKind::Free;
+};
+
+// Crates and spice blooms.
+enum class CrateType : u8 {
+    Money,
+    Explosion,
+    RevealMap,
+    ShroudMap,
+    Units,
+    Stealth,
+    Empty,
+    BloomSeed,
+    BloomSmall,
+    BloomMedium,
+    BloomLarge,
+    NoCrate,
+};
+
+struct Crate {
+    u8 x = 0, y = 0;
+    CrateType type = CrateType::Money;
+    bool active = false;
+    u8 stage = 0;
+    u8 respawns = 0;
+    i32 timer = 0;
+};
+
+} // namespace vyr::game

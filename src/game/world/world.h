@@ -1,0 +1,737 @@
+// The whole deterministic state of one running game, and all that can be done to it. A world is plain
+// data owned by value: it draws nothing, reads no files and starts no threads. It changes only through
+// tick() and through the order functions, which append orders for the next tick. Two worlds built alike
+// and given the same orders stay identical, on every machine and in every build.
+//
+// The functions are grouped by the file that defines them.
+#pragma once
+
+#include "game/computer/ai_state.h"
+#include "game/missions/mission_events.h"
+#include "game/world/angles.h"
+#include "game/world/events.h"
+#include "game/world/orders.h"
+#include "game/world/path_finder.h"
+#include "game/world/rules.h"
+#include "game/world/scenario.h"
+#include "game/world/side.h"
+
+#include <array>
+#include <span>
+#include <string>
+#include <utility>
+#include <vector>
+
+namespace vyr::formats {
+struct TileAtr;
+struct ExplosionTemplate;
+} // namespace vyr::formats
+
+namespace vyr::game {
+
+struct CoopPartnerSetup;
+
+// Bits of World::mpRuleBits.
+namespace mprule {
+inline constexpr u32 ModernMovement = 0x1;
+inline constexpr u32 PoolsGrow = 0x2;
+inline constexpr u32 RallyPoints = 0x4;
+inline constexpr u32 AutoQueue = 0x8;
+inline constexpr u32 AttackMove = 0x10;
+inline constexpr u32 NoGroupLimit = 0x20;
+inline constexpr u32 TacticalPause = 0x40;
+inline constexpr u32 StarportRetry = 0x80;
+inline constexpr u32 BuildTopRow = 0x100;
+inline constexpr u32 ModernAi = 0x200;
+} // namespace mprule
+
+// Where a side's shroud bytes live: in the cells (the local side), in bytes of its own, or nowhere.
+struct ShroudRef {
+    Cell* cells = nullptr;
+    u8* bytes = nullptr;
+
+    explicit operator bool() const { return cells || bytes; }
+    u8& operator[](int index) const {
+        return cells ? cells[static_cast<u32>(index)].shroudByte : bytes[static_cast<u32>(index)];
+    }
+};
+
+// One answer per cell of the 4 x 4 block of a placement test: row * 4 + column.
+using PlacementCells = std::array<bool, 16>;
+
+class World {
+public:
+    using Order = game::Order;
+    using MisEvent = game::MisEvent;
+    using MisCondition = game::MisCondition;
+    using FormationEntry = game::FormationEntry;
+    struct RouteCell {
+        i32 openStamp = 0; // the search that last set the cell's cost and parent
+        i32 costStamp = 0; // the search that computed `cost`
+        i32 cost = 0;      // -1: cannot be entered
+    };
+
+    // ---------------------------------------------------------------- State
+    // "Local" members may differ between the peers of one game and stay out of what they compare.
+
+    u8 rallyEnabled = 1;
+    i32 difficulty = 1; // 0 easy, 1 normal, 2 hard
+    u8 skirmish = 0;
+    i32 width = 0, height = 0;
+    std::vector<Cell> cells; // row by row
+    std::array<Side, kSides> sides;
+    // How side a regards side b: 0 allied, 1 hostile, 2 neutral until one harms the other.
+    std::array<std::array<u8, kSides>, kSides> alliance{};
+    u32 ticks = 0; // run so far
+    u32 seed = 1;
+    Rules rules;
+    i32 localSide = 0; // the same on every peer; only viewSide differs
+    u8 poolsGrow = 0;
+    i32 groupOrderLimit = 64; // 0: no limit
+    std::vector<Order> pending;
+    PathFinder pathFinder;
+
+    std::vector<SoundEvent> sounds;
+    std::vector<SoundEvent> uiSounds;
+    std::vector<ShotEvent> shots;
+    i32 shakeTicks = 0;
+    i32 replyType = -1;               // local
+    i32 replyPending = 0;             // local
+    std::array<u8, 4> localLatches{}; // the local side's: [0] low money, [1] radar announced
+    i32 revealCursor = 0;
+    i32 shakeOffset = 0;
+
+    std::vector<MisEvent> events;
+    std::vector<MisCondition> conditions;
+    std::vector<MissionMessage> messages;
+    i32 missionTimer = -1;
+    u8 won = 0, lost = 0;
+    u8 gameDecided = 0, endAnnounced = 0;
+    std::array<u8, kSides> hasBuildings{};
+    std::array<u8, kSides> hasUnits{};
+    std::array<u8, kSides> hasObjects{}; // refreshed together with hasUnits
+    std::array<i32, kSides> deadOrder{-1, -1, -1, -1, -1, -1, -1, -1};
+    i32 deadCount = 0;
+    i32 playAsSide = -1;
+    u8 playAsEnd = 0; // a bit per side seen both hostile and present
+
+    u8 mpRules = 0;
+    u8 humanMask = 0;
+    std::array<std::vector<u8>, kSides> shroud;
+    std::array<u8, kSides> noMoneyLatch{};
+    std::array<u8, kSides> powerLatches{};
+    std::array<u8, kSides> sideOutcome{}; // 1 won, 2 lost
+    std::array<u8, kSides> sideEndState{};
+    u32 mpRuleBits = 0;
+    u8 coopPartner = 255;
+    i32 viewSide = -1; // local; negative: the local side
+    std::array<AiBlock, kSides> ai{};
+
+    std::vector<PathPoint> startPositions;
+    std::vector<u8> startTaken;
+    std::array<Crate, 30> crates{};
+    std::vector<Particle> particles;
+    i32 particleCount = 0;
+    i32 crateTarget = 0;
+    u8 wormsEnabled = 0;
+    std::array<i32, kSides> sideColours{-1, -1, -1, -1, -1, -1, -1, -1};
+    CheatState cheats;
+    i32 nextReinforcementId = 1;
+    std::vector<RallyPoint> rallyLinks;
+    std::vector<RallyPending> rallies;
+    std::vector<AttackMove> attackMoves;
+
+    u8 modernMovement = 0, buildTopRow = 0, starportRetry = 0, modernAi = 0;
+    std::array<ModernAiState, kSides> modernArmies{};
+    std::vector<i32> modernVehicleIndex; // per cell: (side << 16 | slot) + 1, 0 for none
+    i32 modernIndexTick = -1;
+    std::vector<i32> routeCost, routeParent;
+    std::vector<RouteCell> routeCells;
+    i32 routeStamp = 0;
+    std::vector<FormationEntry> formationEntries;
+
+    ExtMission mission;
+    CameraRequest cameraRequest;
+    std::string missionText;
+
+    // ---------------------------------------------------------------- Small helpers, used everywhere
+
+    // The one random generator: advances `seed` once and returns 0..32767. A caller that wants other
+    // bits of the same draw reads `seed` afterwards.
+    int draw() {
+        seed = seed * 214013u + 2531011u;
+        return static_cast<int>((seed >> 16) & 0x7fff);
+    }
+
+    bool onMap(int x, int y) const { return x >= 0 && y >= 0 && x < width && y < height; }
+    // The cell, or null off the map.
+    Cell* cellAt(int x, int y) { return onMap(x, y) ? &cells[cellIndex(x, y)] : nullptr; }
+    const Cell* cellAt(int x, int y) const { return onMap(x, y) ? &cells[cellIndex(x, y)] : nullptr; }
+    std::size_t cellIndex(int x, int y) const {
+        return static_cast<std::size_t>(y) * static_cast<std::size_t>(width) + static_cast<std::size_t>(x);
+    }
+
+    // Does `side` fight `other`? The one answer for cursor, orders and fire alike.
+    bool hostile(int side, int other) const {
+        return alliance[static_cast<u32>(side) & 7][static_cast<u32>(other) & 7] == 1;
+    }
+    // A person plays the side on some machine of this game; advisor speech goes to these sides.
+    bool isHuman(int side) const { return mpRules ? (humanMask >> (side & 7) & 1) != 0 : side == localSide; }
+
+    Side& sideOf(const Unit& unit) { return sides[unit.side & 7]; }
+    Side& sideOf(const Building& building) { return sides[building.side & 7]; }
+
+    const formats::Templates& templates() const { return *rules.templates; }
+    const formats::Vars& vars() const { return *rules.gameRules; }
+
+    // ---------------------------------------------------------------- construction.cpp
+
+    // An empty world: tests, previews, the start of a loaded game.
+    World(int width, int height, const Rules& rules, int localSide);
+    // A mission.
+    World(const formats::MapFile& map, const formats::MisFile& mission,
+          const formats::TileAtr& tileAttributes, const TileData& tileData, const Rules& rules, int localSide,
+          int playAsSide, int difficulty);
+    // A skirmish or a multiplayer game.
+    World(const formats::MapFile& map, const formats::MisFile& mission,
+          const formats::TileAtr& tileAttributes, const TileData& tileData, const Rules& rules,
+          const SkirmishSetup& setup);
+
+    void initSides(const formats::MisFile* mission);
+    void initEconomy(bool reveal);
+
+    // ---------------------------------------------------------------- map_objects.cpp
+
+    void spawnMapObjects(const formats::MapFile& map, const formats::TileAtr& tileAttributes,
+                         const TileData& tileData, const SkirmishSetup* setup);
+    int addUnit(int side, int type, int x, int y, int destX, int destY, int subX, int subY);
+    int addBuilding(int side, int type, int x, int y, bool initial, bool noFreeHarvester, bool keepYardStill);
+    void addConcrete(int side, int buildingType, int x, int y, u32 mask);
+    void buildingConcreteCount(int type, int x, int y, int& need, int& have);
+    void markBuildingTiles(int side, int type, int x, int y);
+    void updateSpiceInRegion(int x0, int y0, int x1, int y1);
+    u32* linearCellFlags(int x, int y);
+
+    // ---------------------------------------------------------------- orders.cpp
+
+    void processOrder(const Order& order);
+    void processBuildingAttackOrder(const Order& order);
+    void specialWeapon(int side, int kind, int x, int y);
+    // The one way an order changes a unit's state; false when the unit refuses.
+    bool unitAdjustState(Unit& unit, UnitState state);
+    Unit* unit(int side, int slot);
+    const Unit* unit(int side, int slot) const;
+    Building* building(int side, int slot);
+    const Building* building(int side, int slot) const;
+    Unit* unitAt(int px, int py, int& side, int& slot);
+    Building* buildingAt(int x, int y, int& side, int& slot);
+    const Building* selectedBarrelBuilding(int side) const;
+    void discardPendingOrders();
+    int unitHeading(const Unit& unit) const;
+    bool orderMove(int side, int slot, int x, int y);
+    bool orderStop(int side, int slot);
+    bool orderAttackUnit(int side, int slot, int targetSide, int targetSlot);
+    bool orderAttackBuilding(int side, int slot, int targetSide, int targetSlot);
+    bool orderAttackTile(int side, int slot, int x, int y);
+    bool orderBuildingAttackUnit(int side, int building, int targetSide, int targetSlot);
+    bool orderBuildingAttackBuilding(int side, int building, int targetSide, int targetSlot);
+
+    // ---------------------------------------------------------------- smart_order.cpp
+
+    SmartOrder smartOrder(int side, int px, int py, bool forceAttack, bool forceMove);
+    // The selected units an order goes to, at most groupOrderLimit of them.
+    std::vector<int> orderGroup(int side) const;
+    std::vector<int> orderGroupArmed(int side) const;
+    std::vector<int> orderGroupAgainstBuilding(int side, int targetSide) const;
+    bool selectionCanCrush(int side) const;
+    bool selectionArmed(int side) const;
+
+    // ---------------------------------------------------------------- tick.cpp
+
+    void tick();
+    void modelUpdate();
+    void updateParticles();
+    int gameEndState() const; // 0 playing, 1 won, 2 lost
+
+    // ---------------------------------------------------------------- events.cpp
+
+    void playSound(int sound, int x, int y);
+    void playNamed(const char* name, int variant, int x, int y);
+    void playSoundIfVisible(int sound, int px, int py);
+    void playSoundFor(int side, int sound, int x, int y);
+    void playNamedFor(int side, const char* name, int variant, int x, int y);
+    void vessen(int side, const char* cue, bool always, int throttle, int prio);
+    void speech(const char* name, bool always, int throttle, int prio);
+    void uiVessen(int side, const char* cue, bool always);
+    void addParticle(float x, float y, float vx, float vy, u32 life, u16 tile, int tileX, int tileY);
+    void decayFlicker(); // once per drawn frame
+    void updateScreenShake();
+
+    // ---------------------------------------------------------------- unit_states.cpp
+
+    bool updateUnit(Unit& unit); // false: the slot is to be freed
+    void freeUnit(Side& side, Unit& unit);
+    void freeBuilding(Side& side, Building& building);
+    void restartInState(Unit& unit, UnitState state);
+    void resumeUnit(Unit& unit);
+    void updateIdle(Unit& unit);
+    void updateGuarding(Unit& unit);
+    void updateLeavingBuilding(Unit& unit);
+    void updateMovingAway(Unit& unit);
+    void updateSelfdestruct(Unit& unit);
+    void updateMovingToRepairPad(Unit& unit);
+    void updateRepairing(Unit& unit);
+    void updateLeavingRepairPad(Unit& unit);
+    bool updateDead(Unit& unit);
+    bool zazivUvurFlight(Unit& unit);
+    void launchZazivUvur(int side, int x, int y);
+    void launchOrnithopters(int side, int fromX, int fromY, int targetX, int targetY);
+    void homeViewPosition(int side, int& x, int& y) const;
+
+    // ---------------------------------------------------------------- worms.cpp
+
+    void updateWormWandering(Unit& unit);
+    void updateWormEating(Unit& unit);
+    void updateWormSleeping(Unit& unit);
+    void updateThumper(Unit& unit);
+    bool findThumper(int x, int y, int& outX, int& outY);
+    bool findVehicleOnSand(int x, int y, int& outX, int& outY) const;
+    void wormDust(int px, int py);
+
+    // ---------------------------------------------------------------- ground_movement.cpp
+
+    bool moveUnit(Unit& unit); // false only when it stood on its destination
+    void getNextSquare(Unit& unit);
+    bool moveUnitSimple(Unit& unit, bool clearOld, bool markNew);
+    bool findFreeAdjacentSquare(int x, int y, const Unit& unit, int side, int& outX, int& outY,
+                                int mode) const;
+    void askUnitsOnTileToMoveAway(const Unit& asker, int x, int y);
+    void crushCheck(Unit& infantry);
+    void crushInfantry(Unit& infantry, int crusherSide, int crusherSlot);
+    void storeRoute(Unit& unit, const PathPoint* points, int count);
+
+    // ---------------------------------------------------------------- crates.cpp
+
+    void updateCrates();
+    void spawnRandomCrate();
+    void placeCrate(int x, int y, u32 timer, int type, int stage, int respawns);
+    int freeCrateIndex() const;
+    int crateTypeAt(int x, int y, int& index) const;
+    int getCrateFromMap(int x, int y);
+    void recycleCrate(int index);
+    bool pickupCrate(Unit& unit);
+    void spiceMound(int x, int y, int radius);
+    void makeUnitsStealthInRange(int x, int y, int side);
+
+    // ---------------------------------------------------------------- shroud.cpp
+
+    u8 shroudOf(int side, int x, int y) const;
+    ShroudRef shroudRef(int side);
+    u8 circleMask(int radius, int row, int column) const;
+    void revealCircleOf(int side, int x, int y, int radius);
+    void revealCircle(int x, int y, int radius);
+    void updateShroudInRegionOf(int side, int x0, int y0, int x1, int y1);
+    void updateShroudInRegion(int x0, int y0, int x1, int y1);
+    void revealBuildingType(int side, int type, int x, int y);
+    void revealUnitsSlice();
+    void revealUnitsSliceOf(int viewer, int slice);
+    void revealTilesSeenByBuildingsAndUnits(int side);
+    void revealMap();
+    void revealMap(int side);
+    void shroudMap(int side);
+    void swapViewShroud();
+
+    // ---------------------------------------------------------------- occupancy.cpp
+
+    bool canUnitUseSquare(int x, int y, const Unit& unit, int side, int mode) const;
+    Unit* getUnitOnTile(int px, int py, int& side, int& slot, bool skipCloaked);
+    const Unit* getUnitOnTile(int px, int py, int& side, int& slot, bool skipCloaked) const;
+    Unit* getNextUnitOnTile(int x, int y, int side, int& slot);
+    bool unitOccupiesTile(const Unit& unit, int x, int y) const;
+    bool buildingOccupiesTile(const Building& building, int x, int y) const;
+    bool unitIsMoving(const Unit& unit) const;
+    bool unitIsHiddenStealth(const Unit& unit) const;
+    bool unitCanTakeOrders(const Unit* unit, bool airliftOk) const;
+    std::pair<int, double> getSpeed(const Unit& unit) const;
+    std::pair<int, double> stepSpeed(const Unit& unit) const;
+    bool rotateBody(Unit& unit, int facing); // true while it was not yet facing that way
+    void rotateTurret(Unit& unit, int facing);
+    bool rotateFlyerBody(Unit& unit, int facing); // true when already facing that way
+    void setInfantryAnim(Unit& unit, int animState);
+    void advanceInfantryAnim(Unit& unit);
+    void idleTurretWander(Unit& unit);
+
+    // ---------------------------------------------------------------- modern_movement.cpp
+
+    bool isModernVehicle(const Unit& unit) const;
+    void modernIndexVehicles();
+    Unit* modernVehicleAt(int x, int y);
+    bool modernStaticPass(int x, int y, const Unit& unit) const;
+    int modernUnitCellCost(int x, int y, const Unit& unit);
+    bool modernLineClear(const Unit& unit, i32 fromX, i32 fromY, i32 toX, i32 toY);
+    bool modernPlan(Unit& unit);
+    bool modernPickFreeGoal(Unit& unit);
+    bool modernAttackApproach(Unit& unit, int targetX, int targetY, int& outX, int& outY);
+    bool modernWantsStop(const Unit& unit);
+    void modernEnterCell(Unit& unit, int x, int y);
+    bool modernNearCellCentre(const Unit& unit) const;
+
+    // ---------------------------------------------------------------- modern_formations.cpp
+
+    void applyModernFormations();
+
+    // ---------------------------------------------------------------- modern_steering.cpp
+
+    bool moveUnitModern(Unit& unit); // false when it has stopped for good
+    bool modernPullOver(Unit& unit, const Unit& other);
+    bool modernMovingVehicleNear(const Unit& unit);
+    bool modernCanYield(const Unit& unit) const;
+
+    // ---------------------------------------------------------------- weapons.cpp
+
+    int warheadVersus(int weapon, int armour) const; // per cent
+    int warheadRadius(int weapon) const;             // pixels
+    ArtSize buildingFrameSize(int art, int frame) const;
+    ArtSize buildingImageSize(const Building& building) const;
+    void closestBuildingTile(int x, int y, const Building& building, int& cx, int& cy) const;
+    int closestBuildingTileManhattan(const Building& building, int x, int y, int& cx, int& cy) const;
+    bool canUnitAttackTile(const Unit& unit, int x, int y, bool air) const;
+    bool canBuildingAttackTile(const Building& building, int x, int y, bool air) const;
+    bool isBuildingInRange(const Building& shooter, const Building& target, int& cx, int& cy) const;
+    bool unitTileOccupiedByBuilding(const Unit& unit) const;
+    bool findNearestEnemy(int px, int py, int side, u32 range, int& outX, int& outY, int& outSide,
+                          int& outSlot, int weapon1, int weapon2, bool seeCloaked, bool air,
+                          bool worms) const;
+    bool findNearestEnemyBuilding(int px, int py, int side, int& outX, int& outY, int& outSide, int& outSlot,
+                                  int weapon1, int weapon2, bool turretsOnly) const;
+    int newBestBullet(int weapon1, int weapon2, u32 distance2, int targetSide, int targetSlot,
+                      int targetKind) const;
+    void fireAt(Unit& unit, int px, int py, int targetSide, int targetSlot, int targetKind);
+    bool unitAutoTarget(Unit& unit);
+    bool attackUnit(Unit& unit); // the three: false when the target is gone
+    bool attackBuilding(Unit& unit);
+    bool attackTile(Unit& unit);
+    bool unitDecloak(Unit& unit);
+    bool unitCloak(Unit& unit);
+    bool enemyNearStealth(int x, int y, int side, int radius) const;
+    void updateStealth(Unit& unit);
+
+    // ---------------------------------------------------------------- bullets.cpp
+
+    int explosionCount() const;
+    const formats::ExplosionTemplate& explosionTemplate(int type) const;
+    int animationFrames(int type) const;
+    int animationFlags(int type) const;
+    int projectileDirections(int weapon) const;
+    int addExplosion(int side, int type, int px, int py, i32 z, u32 flags, int delay, i32 dx, i32 dy);
+    bool updateExplosion(Explosion& explosion); // false when it has ended
+    int addBullet(int side, int weapon, int delay, int sourceSlot, int fromX, int fromY, int toX, int toY,
+                  int targetSlot, int targetSide);
+    bool updateBullet(Bullet& bullet); // false when it has ended
+
+    // ---------------------------------------------------------------- capture.cpp
+
+    Unit* changeUnitOwner(int from, int to, int slot, bool keepState);
+    bool captureBuilding(int from, int to, int slot);
+    void updateInfiltrating(Unit& unit);
+    bool deviatedOwnerAlive(const Unit& unit) const;
+    void breakAlliance(int a, int b);
+
+    // ---------------------------------------------------------------- rally.cpp
+
+    bool canHaveRallyPoint(int side, int slot) const;
+    bool orderSetRallyPoint(int side, int slot, int x, int y);
+    bool orderClearRallyPoint(int side, int slot);
+    void setRallyPoint(int side, int slot, int x, int y);
+    bool rallyPoint(int side, int slot, int& x, int& y) const;
+    void rallyUnitLeft(int side, int unitSlot, const Building& building);
+    void updateRally();
+
+    // ---------------------------------------------------------------- attack_move.cpp
+
+    bool orderAttackMove(int side, int slot, int x, int y);
+    int orderGroupAttackMove(int side, int x, int y);
+    void processAttackMoveOrder(const Order& order);
+    bool isAttackMoving(int side, int slot) const;
+    void cancelAttackMove(int side, int slot);
+    void updateAttackMoves();
+    bool attackMoveAcquire(Unit& unit, AttackMove& entry);
+
+    // ---------------------------------------------------------------- multiplayer_rules.cpp
+
+    void setHumanSides(u8 mask, bool reveal);
+    void setMpRules(u32 bits);
+    void applyMpRules();
+    bool orderAllowed(const Order& order) const;
+    void surrender(int side);
+    void aiTakeover(int side);
+    bool hostileToHuman(int side) const;
+    void applyTeams(const SkirmishSetup& setup, int humans);
+    void assignSkirmishColours(const std::array<i32, kSides>& colours, int count);
+
+    // ---------------------------------------------------------------- damage.cpp
+
+    void damageTiles(int px, int py, i32 z, int weapon, int attackerSide, int attackerSlot, bool deviator);
+    void destroyBuilding(Building& building, bool surrendered);
+    void destroyUnit(Unit& unit);
+    void releaseSurvivors(Building& building);
+    bool getRandomAdjacentTileExt(int& x, int& y);
+
+    // ---------------------------------------------------------------- buildings.cpp
+
+    bool updateBuilding(Building& building); // false: the slot is to be freed
+    void rotateBuildingTurret(Building& building, int facing);
+    void buildingFireAt(Building& building, int px, int py, int targetSide, int targetSlot, int targetKind);
+    bool buildingAutoTarget(Building& building);
+    bool buildingAttackUnit(Building& building);
+    bool buildingAttackBuilding(Building& building);
+    void removeBuildingFromMap(Building& building);
+    void placeBuildingSkirt(int x, int y, int type);
+    void removeBuildingSkirt(int x, int y, int type);
+    void reassignPrimary(Side& side, const Building& building);
+
+    // ---------------------------------------------------------------- economy.cpp
+
+    bool spend(int side, int amount);
+    void updateCashDrip(Side& side);
+    void updateStorage();
+    void updatePower();
+    void powerSpeech(int side);
+    void updateBuildingRepair();
+
+    // ---------------------------------------------------------------- harvesting.cpp
+
+    int getRefineryIndex(int side);
+    Building* nearestBuildingWithBehaviour(int x, int y, int side, int buildingClass, int& outX, int& outY);
+    void refineryDock(const Building& building, int& outX, int& outY) const;
+    bool betterSpiceNearby(int& x, int& y) const;
+    bool findNearestSpice(Unit& unit, int& outX, int& outY);
+    bool findDriveOnTileNear(int side, int& x, int& y) const;
+    bool nearestFreeTile(int& x, int& y, int radius) const;
+    void harvesterAirliftCheck(Unit& unit);
+    bool airliftRequestPoint(const Unit& unit) const;
+    int pickupQueuePos(const Side& side, const Unit& unit) const;
+    bool addToPickupQueue(Side& side, Unit& unit, int entry, int value);
+    void airliftRequested(Unit& unit);
+    void updateMovingToHarvest(Unit& unit);
+    void updateHarvesting(Unit& unit);
+    void updateMovingToRefinery(Unit& unit);
+    void updateEnteringRefinery(Unit& unit);
+    void updateUnloadingSpice(Unit& unit);
+    void updateLeavingRefinery(Unit& unit);
+    void updateAwaitingAirlift(Unit& unit);
+    int pickupEntryFor(const Side& side, const Unit& carryall) const;
+    void updatePickupQueue(Side& side);
+
+    // ---------------------------------------------------------------- deliveries.cpp
+
+    void queueDelivery(Side& side, int x, int y, int type, int method, int value);
+    int carryallEntryPoint(int& x, int& y, int margin) const;
+    int edgeEntryPoint(int& x, int& y, int edge) const;
+    void updateDeliveries(Side& side);
+    void frigateSpeech(Side& side, const Delivery& delivery);
+    bool starportRefund(Side& side);
+    bool carryallDrop(Unit& flyer);
+    void markFlyer(int x, int y, bool over);
+    void flyUnit(Unit& unit, bool circling);
+    void updateCarryallIdle(Unit& unit);
+    void updateFlyingDown(Unit& unit);
+    void updateFlyingUp(Unit& unit);
+    void dragCargo(Unit& unit);
+
+    // ---------------------------------------------------------------- starport.cpp
+
+    void initStarport(Side& side);
+    void updateStarport(Side& side);
+    void starportPick(int side, int type);
+    void starportUnpick(int side, int type);
+    void starportPurchase(int side);
+    void starportCancel(int side);
+    void starportLost(Side& side);
+    bool starportOpen(int side) const;
+    u8 starportBusy(int side) const;
+    u32 starportPickedTotal(int side) const;
+    std::vector<StarportOption> starportUnits(int side) const;
+    bool orderStarportPick(int side, int type);
+    bool orderStarportUnpick(int side, int type);
+    bool orderStarportPurchase(int side);
+    bool orderStarportCancel(int side);
+
+    // ---------------------------------------------------------------- costs.cpp
+
+    const RulesExt& rulesExt() const;
+    int difficultyCostPercent(int side) const;
+    int difficultySpeedPercent(int side) const;
+    int unitCost(int type, int side) const;
+    int buildingCost(int type, int level, int side) const;
+    int unitBuildSpeedPercent(int type, int side) const;
+    int buildingBuildSpeedPercent(int side) const;
+    int sideVersionOfUnit(int side, int group, bool skipListed) const;
+    int sideVersionOfBuilding(int side, int group, bool skipListed) const;
+
+    // ---------------------------------------------------------------- build_lists.cpp
+
+    void updateIcons(int side);
+    std::vector<BuildOption> buildableBuildings(int side) const;
+    std::vector<BuildOption> buildableUnits(int side) const;
+    std::vector<BuildOption> upgradableBuildings(int side) const;
+    QueueState buildingQueue(int side) const;
+    std::vector<QueueState> unitQueues(int side) const;
+    QueueState unitQueueFor(int side, int type) const;
+    QueueState upgradeQueue(int side) const;
+    AutoQueueState autoQueueFor(int side, int type) const;
+    bool canUnitBeBuilt(int side, int type, bool specialsAlways) const;
+    bool canSideUpgradeGroup(int side, int group) const;
+    int credits(int side) const;
+    SideEconomy economy(int side) const;
+    bool radarActive(int side) const;
+
+    // ---------------------------------------------------------------- production.cpp
+
+    void buildingPick(int side, int type);
+    void buildingCancel(int side, int type);
+    void unitPick(int side, int type);
+    void unitCancel(int side, int type);
+    void upgradePick(int side, int group);
+    void upgradeCancel(int side, int type);
+    void autoPickSpecialWeapons();
+    void updateProduction();
+    bool productionStep(int side, ProductionSlot& slot, int step, int cost, bool narrow);
+    void productionAdvisories(int side);
+    Building* findUnitExitBuilding(int type, int side, int& x, int& y, int& toX, int& toY, bool needFreeExit);
+
+    // ---------------------------------------------------------------- auto_queue.cpp
+
+    void autoAdd(int side, int type, int count);
+    void autoInfinite(int side, int type);
+    void autoRemove(int side, int type);
+    void autoCancelSlot(int side, int type);
+    void updateAutoQueue(int side);
+
+    // ---------------------------------------------------------------- placement.cpp
+
+    bool canPlaceBuilding(int side, int type, int x, int y, PlacementCells* cells) const;
+    bool footprintFree(int type, int x, int y) const;
+    void placeBuilding(int side, int type, int x, int y);
+    bool canDeploy(int side, int unitSlot) const;
+    bool canDeployMcv(int side, int unitSlot) const;
+    void updateDeploying(Unit& unit);
+    void setBuildingAsPrimary(int side, int buildingSlot);
+    void sellBuilding(int side, int buildingSlot);
+    bool findBestBasePosition(int side, int& x, int& y) const;
+
+    // ---------------------------------------------------------------- commands.cpp
+
+    bool orderBuildBuilding(int side, int type);
+    bool orderCancelBuilding(int side, int type);
+    bool orderBuildUnit(int side, int type);
+    bool orderCancelUnit(int side, int type);
+    bool orderUpgrade(int side, int group);
+    bool orderCancelUpgrade(int side, int type);
+    bool orderPlaceBuilding(int side, int type, int x, int y);
+    bool orderAutoAdd(int side, int type, int count);
+    bool orderAutoInfinite(int side, int type);
+    bool orderAutoRemove(int side, int type);
+    bool orderSpecialWeapon(int side, int kind, int x, int y);
+    bool orderSetPrimary(int side, int building);
+    bool orderPrimaryClick(int side, int x, int y);
+    bool orderRepairBuilding(int side, int building);
+    bool orderSellBuilding(int side, int building);
+    bool orderDeploy(int side, int unit);
+    bool orderRepairUnit(int side, int unit, int pad);
+    bool orderDockAtRefinery(int side, int unit, int building);
+    bool orderEnterBuilding(int side, int building);
+    int orderRepairModeUnit(int side, int x, int y); // the unit's type, -1 for none
+    bool orderGuardSelected(int side);
+    bool orderScatterSelected(int side);
+    bool orderRetreatSelected(int side);
+    bool orderSetPrimarySelected(int side);
+
+    // ---------------------------------------------------------------- cheats.cpp
+
+    bool orderCheatSetCredits(int side, int amount);
+    bool orderCheatAddCredits(int side, int amount);
+    bool orderCheatTechLevel(int side, int level);
+    bool orderCheatBuildingOverride(int side, int type, BuildOverride value);
+    bool orderCheatUnitOverride(int side, int type, BuildOverride value);
+    bool orderCheatResetOverrides(int side);
+    bool orderCheatDeliver(int side, int type, int count);
+    bool orderCheatRevealMap(int side);
+    bool orderCheatInstantBuild(int side, bool on);
+    bool orderCheatSpawnUnit(int side, int type, int x, int y, int count);
+    bool orderCheatSpawnBuilding(int side, int type, int x, int y, bool flag);
+    bool orderCheatReinforce(int side, std::span<const u8> types, u32 delay, int x, int y, int edge);
+    bool orderCheatCancelReinforcement(int id);
+    BuildOverride buildingOverride(int side, int type) const;
+    BuildOverride unitOverride(int side, int type) const;
+    int cheatDeliveriesPending(int side) const;
+    bool canCheatSpawnBuilding(int type, int x, int y, PlacementCells* cells) const;
+    bool cheatDeliveryTarget(int side, int& x, int& y) const;
+    void applyBuildOverrides(int side);
+    bool cheatProductionNoFactory(int side, ProductionSlot& slot);
+    void processCheatOrder(const Order& order);
+    void updateCheats();
+
+    // ---------------------------------------------------------------- ../missions/events.cpp
+
+    void loadMissionEvents(const formats::MisFile& mission);
+    void checkEvents();
+    void executeEvent(const MisEvent& event);
+    bool evaluateExists(int side, bool units);
+    void evaluateAllExists();
+    int startReinforcement(int side, int x, int y, const u8* types, int count, int tag, int method);
+    void returnCredits(int side, int amount);
+
+    // ---------------------------------------------------------------- ../missions/outcome.cpp
+
+    int gameEndState(int side) const; // 0 playing, 1 won, 2 lost
+    void updateGameEnd();
+    void missionOutcome(bool won);
+    void setDeadOrder();
+    void playerDefeated(int side);
+    void resetEnemyForSide(int side, int enemy);
+    void uncloakRemainingStealthUnit();
+
+    // ---------------------------------------------------------------- ../missions/play_as.cpp
+
+    void setupPlayAs(const formats::MisFile& mission);
+    void checkPlayAsEnd();
+    bool playAsHostile(int side) const;
+
+    // ---------------------------------------------------------------- ../missions/ext_runner.cpp
+
+    void extLoad(const formats::MisFile& mission);
+    void extInitMap(const formats::MapFile& map, const formats::TileAtr& tileAttributes);
+    void extCheckEvents();
+
+    // ---------------------------------------------------------------- ../missions/coop_partner.cpp
+
+    void coopAddPartner(const CoopPartnerSetup& setup);
+    void coopScaleEnemies();
+    void coopHarvesterReplacement();
+    bool buildingsExistFor(int side) const;
+    bool unitsExistFor(int side) const;
+
+    // ---------------------------------------------------------------- ../computer/ai_block.cpp
+
+    void aiInit(const formats::MisFile* mission);
+    void aiDefaults(int side);
+
+    // ---------------------------------------------------------------- ../computer/ai_controller.cpp
+
+    void aiUpdate(int side);
+    void aiActivate(int side);
+    void aiDeliveryDone(int side, int delivery);
+    int aiBestSideToAttack(int side);
+
+    // ---------------------------------------------------------------- ../computer/modern_army.cpp
+
+    void modernAiUpdate(int side);
+    void modernAiRelease(int side);
+    bool modernAiSkipsHarvester(const Unit& unit, const Unit& target) const;
+    int modernWaveSize(int difficulty) const;
+    int modernArmySize(int side) const;
+    bool retargetAttackMove(int side, int slot, int x, int y);
+};
+
+} // namespace vyr::game
