@@ -1,4 +1,4 @@
-#include "game/world/world.h"
+#include "game/computer/ai_controller.h"
 
 namespace vyr::game {
 
@@ -8,5 +8,10 @@ void World::aiDeliveryDone(int, int) {}
 int World::aiBestSideToAttack(int) {
     return {};
 }
+
+void AiController::update() {}
+void AiController::activate() {}
+void AiController::doRepairUnits(int, int) {}
+void AiController::repairOrder(int) {}
 
 } // namespace vyr::game

@@ -1,0 +1,52 @@
+// The modern army layer of one computer player: gathers an army, marches it to a staging point near
+// the enemy and attacks. Made for each update; what it remembers lives in the world's ModernAiState.
+#pragma once
+
+#include "game/world/world.h"
+
+#include <vector>
+
+namespace vyr::game {
+
+class ModernAiController {
+public:
+    ModernAiController(World& w, int s)
+        : world(w), side(s & 7), own(w.sides[static_cast<u32>(s & 7)]), block(w.ai[static_cast<u32>(s & 7)]),
+          state(w.modernArmies[static_cast<u32>(s & 7)]), templates(w.templates()) {}
+
+    World& world;
+    int side;
+    Side& own;
+    AiBlock& block;
+    ModernAiState& state;
+    const formats::Templates& templates;
+    std::vector<Unit*> army;
+
+    // ---------------------------------------------------------------- modern_army.cpp
+
+    void update();
+    bool ensureGroup();
+    void absorb();
+    void collect();
+    bool chooseTarget();
+    bool sideCentre(int targetSide, int& x, int& y) const;
+    i64 threatAt(int x, int y, int radius) const;
+    void gather(u32 tick);
+    bool march(u32 tick, int x, int y);
+    void hold(u32 tick);
+    void assault();
+    void regroup();
+    void sendTo(Unit& unit, int x, int y);
+
+    // ---------------------------------------------------------------- modern_staging.cpp
+
+    void placeStage();
+    bool avoidStageThreat(u32 tick);
+    std::vector<PathPoint> formation(const std::vector<Unit*>& units, int x, int y, int faceX,
+                                     int faceY) const;
+    std::vector<PathPoint> route(int fromX, int fromY, int toX, int toY) const;
+    std::vector<u8> flood(int x, int y, int limit) const;
+    int narrowCost(int x, int y) const;
+};
+
+} // namespace vyr::game

@@ -1,0 +1,9 @@
+#include "game/missions/ext_runner.h"
+
+namespace vyr::game {
+
+bool ExtEventRunner::evaluateCondition(int) {
+    return {};
+}
+
+} // namespace vyr::game

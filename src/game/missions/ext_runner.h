@@ -1,0 +1,100 @@
+// The interpreter of extended mission scripts. Made on the stack for each use; the script's own state
+// lives in the world's ExtMission. Script bytes may come from another player: every index is checked.
+#pragma once
+
+#include "game/world/world.h"
+
+#include <array>
+
+namespace vyr::game {
+
+// Which objects a script event acts on; 24 bytes of an event or condition record.
+struct Filter {
+    std::array<u8, 4> pos{};
+    u8 posFlags = 0;
+    u8 valueFromVariable = 0;
+    std::array<u8, 2> operators{};
+    std::array<u8, 8> criterion{};
+    std::array<u8, 8> criterionValue{};
+};
+static_assert(sizeof(Filter) == 24);
+
+class ExtEventRunner {
+public:
+    enum class BlockType { TopLevel, Called };
+
+    explicit ExtEventRunner(World& w) : world(w), script(w.mission) {}
+
+    World& world;
+    ExtMission& script;
+    std::array<bool, 256> results{}; // of the conditions, this tick
+
+    // ---------------------------------------------------------------- ext_runner.cpp
+
+    int findEndMarker(int index);
+    void executeRange(int first, int end, BlockType type);
+    void executeEvent(int index);
+
+    // ---------------------------------------------------------------- ext_conditions.cpp
+
+    bool evaluateCondition(int index);
+
+    // ---------------------------------------------------------------- ext_filters.cpp
+
+    bool evalFilterPosition(const Filter& filter, int px, int py) const;
+    void boundsForPosFilter(const Filter& filter, int& x0, int& y0, int& x1, int& y1) const;
+    bool evalExpression(const Filter& filter, const std::array<bool, 8>& criteria) const;
+    bool unitMatches(const Filter& filter, Unit& unit, int side);
+    bool buildingMatches(const Filter& filter, Building& building, int side);
+    bool tileMatches(const Filter& filter, int x, int y);
+    bool crateMatches(const Filter& filter, const Crate& crate);
+
+    // ---------------------------------------------------------------- ext_actions.cpp
+
+    void executeAction(int kind, const std::array<i32, 4>& x, const std::array<i32, 4>& y,
+                       const std::array<i32, 6>& v, const u8* data, int object);
+    i32 valueOperation(i32 value, i32 operand, int op);
+    void setVariable(int index, i32 value);
+
+    // ---------------------------------------------------------------- ext_world.cpp
+
+    void addDelivery(int x, int y, int side, int count, int extra, int tag, int delay, int method,
+                     const u8* types);
+    void setCash(int side, int op, int value);
+    void transferCredits(int side, int op, int amount);
+    void unitSpawn(int x, int y, int side, int count, int direction, int tag, const u8* types);
+    void randomSpread(int& x, int& y, int spreadX, int spreadY, bool polar);
+    void addUnit(int x, int y, int side, int flags, int type, int placement, int direction, int tag,
+                 int resultVariable);
+    void addBuilding(int x, int y, int side, int flags, int type, int mode, int direction, int tag,
+                     int resultVariable);
+    void spiceBloom(int x, int y, int radius, int mode, bool ragged);
+    void changeMapTile(int x, int y, int tile, int mode);
+    void setBuildingUpgrades(int side, int type, int op, int value);
+    void airliftUnit(int side, int x, int y, bool ownDestination, int slot);
+    void hideTile(int x, int y);
+    void hideMap();
+    void switchMySide(int side, int flags, bool reveal);
+
+    // ---------------------------------------------------------------- ext_fields.cpp
+
+    // Writes valueOperation(old, value, op) into the field with that number and width.
+    bool unitField(Unit& unit, int width, int number, int op, i32 value);
+    bool buildingField(Building& building, int width, int number, int op, i32 value);
+    int slotKind(int side, int slot) const; // 1 unit, 2 building, 0 neither
+    void selectionBackup(int side, bool units, bool buildings);
+    void restoreUnitSelection(int side, bool restore);
+    void restoreBuildingSelection(int side, bool restore);
+
+    // ---------------------------------------------------------------- ext_criteria.cpp
+
+    bool unitCriteria(Unit& unit, int side, int kind, bool negate, bool atLeast, int value);
+    bool buildingCriteria(Building& building, int side, int kind, bool negate, bool atLeast, int value);
+    bool tileCriteria(int x, int y, int kind, bool negate, bool atLeast, int value);
+    bool unitCategory(const Unit& unit, int side, int category) const;
+    bool buildingCategory(const Building& building, int side, int category) const;
+    bool tileCheck(int x, int y, int kind, bool atLeast, int value) const;
+    bool objectCheck(int side, int slot, int kind, int px, int py, bool atLeast, int value) const;
+};
+
+} // namespace vyr::game
