@@ -1,0 +1,74 @@
+// An opened art pack: a folder of pictures that replace the game's own. What open() read does not change
+// afterwards, so the sprite workers ask it without a lock; the tile functions belong to the main thread.
+#pragma once
+
+#include "render/sprites/mod_art.h"
+#include "render/sprites/pictures.h"
+
+#include <cstdint>
+#include <memory>
+#include <set>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+#include <utility>
+#include <vector>
+
+namespace vyr::render {
+
+class ArtPack {
+public:
+    struct TileDir {
+        std::string dir; // empty when the pack has none for the set
+        std::set<std::int32_t> tiles;
+    };
+
+    // Null when no such pack is installed.
+    static std::unique_ptr<ArtPack> open(const std::string& name);
+
+    // Where packs are looked for and which there are.
+    static std::string userDir();
+    static void setUserDirOverride(const std::string& dir);
+    static void setExclusiveDir(const std::string& dir);
+    static std::vector<std::string> searchDirs();
+    static std::vector<std::string> available();
+    // The pack that supplies 3D models for an art choice, and whether a choice is a redesign; empty / false.
+    static std::string threeDPack(const std::string& choice);
+    static bool isRedesign(const std::string& choice);
+    // Called when packs may have changed; pages compare generation() to drop what they remember.
+    static void invalidate();
+    static std::int32_t generation();
+
+    std::int32_t packFrame(std::int32_t frame) const;
+    bool hasFrame(std::int32_t frame) const;
+    std::int32_t lifeFrames(std::int32_t frame, std::int32_t stage) const;
+    bool hotspot(std::int32_t frame, std::int32_t& x, std::int32_t& y) const;
+    bool loadFrame(std::int32_t frame, ArtImage& colour, ArtImage& house, ArtImage& shadow) const;
+    bool loadGlow(std::int32_t frame, ArtImage& glow) const;
+
+    const TileDir& tileDir(std::string_view set) const;
+    std::int32_t tileCount(std::string_view set) const;
+    bool loadTile(std::string_view set, std::int32_t index, ArtImage& out) const;
+    bool hasSection(std::string_view section) const;
+    bool loadImage(std::string_view section, std::int32_t index, ArtImage& out) const;
+
+    std::string id;
+    std::string title;
+    std::string dir;
+    const ModArt* modArt = nullptr; // set right after opening, before anyone else uses the pack
+    std::int32_t scale = 1;         // pack pixels per pixel of the game's own art
+    bool deriveShadows = true;
+    bool deriveHouse = true;
+    std::set<std::int32_t> frames; // with a colour picture
+    std::set<std::int32_t> houseFrames;
+    std::set<std::int32_t> shadowFrames;
+    std::set<std::int32_t> glowFrames;
+    std::unordered_map<std::int32_t, std::pair<std::int32_t, std::int32_t>> hotspots;
+
+private:
+    ArtPack() = default;
+
+    mutable std::unordered_map<std::string, TileDir> tileDirs_;
+};
+
+} // namespace vyr::render
