@@ -2,8 +2,8 @@
 # Makes the private tree that holds the tool chain. Runs as root:
 #   make_tree.sh CACHE TREE
 # The tree is built as TREE.partial and renamed when complete, so TREE is either
-# whole or absent. Whoever holds the lock is the only one who makes a tree; any
-# *.partial found then belongs to a run that was killed.
+# whole or absent. Only the holder of the lock makes one; any *.partial that it finds
+# belongs to a run that was killed.
 set -euo pipefail
 
 here=$(dirname "$(realpath "$0")")
@@ -19,19 +19,15 @@ trap '[ $? -eq 0 ] || say "FAILED: ${step:-start}. Run the same command again on
 
 # The machine's own package mirror that also carries the release we need.
 findMirror() {
-    local probe uri
-    probe=$(mktemp -d)
-    chmod 755 "$probe" # apt downloads as a user of its own
+    local uri
     for uri in $(apt-get update --print-uris | sed -n "s|^'\(.*\)/dists/.*|\1|p" | awk '!seen[$0]++'); do
-        if /usr/lib/apt/apt-helper -qq download-file "$uri/dists/$release/InRelease" "$probe/release" >"$probe/log" 2>&1 &&
-            grep -qx 'Origin: Debian' "$probe/release"; then
-            rm -r "$probe"
+        if /usr/lib/apt/apt-helper -qq download-file "$uri/dists/$release/InRelease" "$TMPDIR/release" >>"$TMPDIR/log" 2>&1 &&
+            grep -qx 'Origin: Debian' "$TMPDIR/release"; then
             printf '%s\n' "$uri"
             return
         fi
-        cat "$probe/log" >&2
     done
-    rm -r "$probe"
+    cat "$TMPDIR/log" >&2
     return 1
 }
 
@@ -42,11 +38,13 @@ if ! flock --nonblock 9; then
 fi
 [ ! -d "$tree" ] || exit 0
 
-for leftover in "$cache"/toolchain-*.partial; do
+for leftover in "$cache"/*.partial; do
     [ -d "$leftover" ] || continue
     begin "removing $leftover, left by an interrupted run"
     rm -r --one-file-system "$leftover"
 done
+export TMPDIR=$cache/scratch.partial
+mkdir "$TMPDIR"
 
 if ! command -v apt-get >/dev/null; then
     say 'this needs a Debian-like machine, or SDL 3.4 or later, a C++23 compiler, CMake and Ninja installed'
@@ -89,5 +87,6 @@ rm -f "$partial/etc/apt/apt.conf.d/99mmdebstrap"
 touch "$partial/etc/corvane-toolchain"
 
 begin 'putting the tool chain in place'
+rm -r "$TMPDIR"
 mv -T "$partial" "$tree"
 say 'the tool chain is ready'
