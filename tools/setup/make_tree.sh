@@ -20,8 +20,9 @@ trap '[ $? -eq 0 ] || say "FAILED: ${step:-start}. Run the same command again on
 # The machine's own package mirror that also carries the release we need.
 findMirror() {
     local uri
+    echo "None of this machine's package sources offers Debian \"$release\":" >"$TMPDIR/log"
     for uri in $(apt-get update --print-uris | sed -n "s|^'\(.*\)/dists/.*|\1|p" | awk '!seen[$0]++'); do
-        if /usr/lib/apt/apt-helper -qq download-file "$uri/dists/$release/InRelease" "$TMPDIR/release" >>"$TMPDIR/log" 2>&1 &&
+        if /usr/lib/apt/apt-helper -qq -o APT::Sandbox::User=root download-file "$uri/dists/$release/InRelease" "$TMPDIR/release" >>"$TMPDIR/log" 2>&1 &&
             grep -qx 'Origin: Debian' "$TMPDIR/release"; then
             printf '%s\n' "$uri"
             return

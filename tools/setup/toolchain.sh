@@ -16,42 +16,38 @@ export CCACHE_MAXSIZE=${CCACHE_MAXSIZE:-10G}
 machineSuffices() {
     [ -e /etc/corvane-toolchain ] && return # already inside the tree
     pkg-config --atleast-version=3.4 sdl3 2>/dev/null &&
-        command -v cmake ninja ccache glslangValidator >/dev/null &&
+        type cmake ninja ccache glslangValidator >/dev/null &&
         printf '#include <version>\n#if !__cpp_lib_print\n#error\n#endif\n' |
         "${CXX:-c++}" -std=c++23 -E -x c++ - >/dev/null 2>&1
-}
-
-asRoot() {
-    if [ "$EUID" = 0 ]; then
-        "$@"
-    elif command -v sudo >/dev/null; then
-        sudo --preserve-env "$@"
-    else
-        echo 'corvane set-up: this needs root: install sudo, or SDL 3.4 or later, a C++23 compiler, CMake, Ninja, ccache and glslang on this machine' >&2
-        return 1
-    fi
 }
 
 # Replaces this shell by the command, so that signals and exit codes are the command's own.
 execInToolchain() {
     if machineSuffices; then exec "$@"; fi
 
-    local tree sum
+    local tree sum asRoot=()
+    if [ "$EUID" != 0 ]; then
+        asRoot=(sudo --preserve-env)
+        if ! command -v sudo >/dev/null; then
+            echo 'corvane set-up: this needs root. Install sudo, or SDL 3.4 or later, a C++23 compiler,' \
+                'CMake, Ninja, ccache and glslang on this machine.' >&2
+            exit 1
+        fi
+    fi
+
     sum=$(sha256sum "$project/tools/setup/packages")
     tree=$cache/toolchain-${sum:0:12}
     if [ ! -d "$tree" ]; then
         mkdir -p "$cache"
         # Set-up ends with this shell, however that ends: nothing goes on behind the user's back.
-        asRoot setpriv --pdeathsig KILL unshare --mount --propagation private --pid --fork --kill-child --mount-proc \
+        "${asRoot[@]}" setpriv --pdeathsig KILL \
+            unshare --mount --propagation private --pid --fork --kill-child --mount-proc \
             "$project/tools/setup/make_tree.sh" "$cache" "$tree" >&2
     fi
 
     local IFS=,
-    local enter=(unshare --mount --propagation private "$project/tools/setup/enter.sh"
-        "$tree" "$PWD" "$EUID" "${GROUPS[0]}" "${GROUPS[*]}" "$@")
-    if [ "$EUID" = 0 ]; then exec "${enter[@]}"; fi
-    asRoot "${enter[@]}"
-    exit
+    exec "${asRoot[@]}" unshare --mount --propagation private "$project/tools/setup/enter.sh" \
+        "$tree" "$PWD" "$EUID" "${GROUPS[0]}" "${GROUPS[*]}" "$@"
 }
 
 # continueInToolchain "$0" "$@": the rest of the calling script runs inside the tool chain.
