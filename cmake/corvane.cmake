@@ -52,9 +52,13 @@ endfunction()
 # One test program for each folder below tests/ that holds *_test.cpp files; it links the
 # layer it mirrors. *_bench.cpp files make a benchmark program beside it. CORVANE_SAMPLE_DIR names
 # the folder of the generated sample game, whose data folder is "data" in it.
-# Tests named "Slow..." carry the label "release-only": they run in the release build alone.
+# Test suites named "Slow..." run in the release build alone.
 function(corvane_tests root)
   include(GoogleTest)
+  set(test_prefix "")
+  if(CORVANE_SANITIZE)
+    set(test_prefix "sanitize.")
+  endif()
   file(GLOB_RECURSE files CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/${root}/*.cpp)
   set(folders "")
   foreach(file IN LISTS files)
@@ -89,9 +93,11 @@ function(corvane_tests root)
       target_compile_definitions(${name}_tests PRIVATE CORVANE_SAMPLE_DIR="${CMAKE_BINARY_DIR}/sample")
       target_link_libraries(${name}_tests PRIVATE ${libraries} GTest::gmock GTest::gtest_main)
       gtest_discover_tests(${name}_tests DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60
-        TEST_FILTER "-Slow*" PROPERTIES TIMEOUT 300)
-      gtest_discover_tests(${name}_tests DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60
-        TEST_FILTER "Slow*" TEST_LIST ${name}_slow PROPERTIES TIMEOUT 600 LABELS release-only)
+        TEST_FILTER "-Slow*" TEST_PREFIX "${test_prefix}" PROPERTIES TIMEOUT 300)
+      if(NOT CORVANE_SANITIZE)
+        gtest_discover_tests(${name}_tests DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60
+          TEST_FILTER "Slow*" TEST_LIST ${name}_slow PROPERTIES TIMEOUT 600)
+      endif()
     endif()
     if(benches)
       add_executable(${name}_bench ${benches} ${shared})
