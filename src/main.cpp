@@ -1,6 +1,9 @@
-#include <cstdio>
+#include "platform/app/app.h"
 
-int main() {
-    std::puts("corvane");
-    return 0;
+#include <utility>
+
+int main(int argc, char** argv) {
+    using namespace vyr::platform;
+    App app(parseArgs(argc, argv));
+    return app.run();
 }
