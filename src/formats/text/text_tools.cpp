@@ -1,0 +1,68 @@
+#include "formats/text/text_tools.h"
+
+#include <algorithm>
+#include <limits>
+
+namespace vyr::formats {
+
+std::string lowerCase(std::string_view text) {
+    std::string result(text);
+    std::ranges::transform(result, result.begin(), lowerChar);
+    return result;
+}
+
+std::string upperCase(std::string_view text) {
+    std::string result(text);
+    std::ranges::transform(result, result.begin(), upperChar);
+    return result;
+}
+
+std::string_view trim(std::string_view text) {
+    while (!text.empty() && isBlank(text.front())) text.remove_prefix(1);
+    while (!text.empty() && isBlank(text.back())) text.remove_suffix(1);
+    return text;
+}
+
+bool sameNoCase(std::string_view a, std::string_view b) {
+    return std::ranges::equal(a, b, {}, lowerChar, lowerChar);
+}
+
+bool startsWithNoCase(std::string_view text, std::string_view prefix) {
+    return text.size() >= prefix.size() && sameNoCase(text.substr(0, prefix.size()), prefix);
+}
+
+bool endsWithNoCase(std::string_view text, std::string_view suffix) {
+    return text.size() >= suffix.size() && sameNoCase(text.substr(text.size() - suffix.size()), suffix);
+}
+
+std::int64_t leadingNumber(std::string_view text) {
+    constexpr std::int64_t least = std::numeric_limits<std::int64_t>::min();
+    constexpr std::int64_t most = std::numeric_limits<std::int64_t>::max();
+    while (!text.empty() && isBlank(text.front())) text.remove_prefix(1);
+    const bool negative = !text.empty() && text.front() == '-';
+    if (!text.empty() && (text.front() == '-' || text.front() == '+')) text.remove_prefix(1);
+
+    std::int64_t value = 0; // counted downwards: the least number has no positive twin
+    for (const char c : text) {
+        if (!isDigit(c)) break;
+        const int digit = c - '0';
+        if (value < (least + digit) / 10) return negative ? least : most;
+        value = value * 10 - digit;
+    }
+    if (negative) return value;
+    return value == least ? most : -value;
+}
+
+std::int32_t leadingInt(std::string_view text) {
+    return static_cast<std::int32_t>(std::clamp<std::int64_t>(leadingNumber(text),
+                                                              std::numeric_limits<std::int32_t>::min(),
+                                                              std::numeric_limits<std::int32_t>::max()));
+}
+
+std::string fileStem(std::string_view path) {
+    path = path.substr(path.rfind('/') + 1);
+    const std::size_t dot = path.rfind('.');
+    return std::string(dot == 0 ? path : path.substr(0, dot));
+}
+
+} // namespace vyr::formats

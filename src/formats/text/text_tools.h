@@ -1,0 +1,42 @@
+// The few ASCII rules that the older game's texts and file names go by. Bytes from 0x80 on are never
+// letters, digits or blanks.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+namespace vyr::formats {
+
+constexpr bool isDigit(char c) {
+    return c >= '0' && c <= '9';
+}
+constexpr bool isLetter(char c) {
+    return (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z');
+}
+constexpr bool isBlank(char c) {
+    return c == ' ' || (c >= '\t' && c <= '\r');
+}
+constexpr char lowerChar(char c) {
+    return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c;
+}
+constexpr char upperChar(char c) {
+    return c >= 'a' && c <= 'z' ? static_cast<char>(c - 32) : c;
+}
+
+std::string lowerCase(std::string_view text);
+std::string upperCase(std::string_view text);
+std::string_view trim(std::string_view text);
+bool sameNoCase(std::string_view a, std::string_view b);
+bool startsWithNoCase(std::string_view text, std::string_view prefix);
+bool endsWithNoCase(std::string_view text, std::string_view suffix);
+
+// The number a text begins with: leading blanks, a sign, digits up to the first other character. Text
+// without a number gives 0; what does not fit gives the nearest value that does.
+std::int64_t leadingNumber(std::string_view text);
+std::int32_t leadingInt(std::string_view text);
+
+// File names cut from a name or path, without touching the disk.
+std::string fileStem(std::string_view path); // without folder and last extension
+
+} // namespace vyr::formats

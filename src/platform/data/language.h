@@ -1,0 +1,33 @@
+// The language in use: what the user chose, served by what is installed.
+//
+// applyLanguage publishes a new record each time and keeps the old ones until the program ends, so that a
+// worker may go on reading the one it holds.
+#pragma once
+
+#include "formats/text/translations.h"
+#include "platform/app/settings.h"
+
+#include <cstdint>
+#include <string>
+
+namespace vyr::platform {
+
+formats::lang::Selection languageSelection(const Settings& settings);
+// Changes whenever the language has to be applied again.
+std::string languageKey(const Settings& settings);
+void noteAiVoicesChanged(); // any thread
+std::int32_t aiVoicesGeneration();
+
+std::string defaultTranslationDir(const std::string& dataDir);
+std::string translationDir(const Settings& settings, const std::string& dataDir);
+std::string defaultAiVoicesDir();
+std::string aiVoicesDir(const Settings& settings);
+std::string findOwnRuText(const std::string& folder);
+bool ps1DiscIsRussian(const std::string& image); // slow the first time
+
+void applyLanguage(const Settings& settings, const std::string& dataDir, const std::string& ps1Image = {},
+                   const std::string& extraMovieDir = {});
+const formats::lang::Resolved& activeLanguage();
+const formats::lang::Sources& languageSources();
+
+} // namespace vyr::platform
