@@ -1,0 +1,284 @@
+// Stand-ins for parts of the battlefield's picture that are still to come.
+#include "render/battlefield/bloom.h"
+#include "render/battlefield/cursors.h"
+#include "render/battlefield/hdr.h"
+#include "render/battlefield/map_renderer.h"
+#include "render/battlefield/motion.h"
+#include "render/battlefield/scene_lights.h"
+#include "render/battlefield/shroud_haze.h"
+#include "render/battlefield/soft_shroud.h"
+#include "render/battlefield/storm.h"
+#include "render/battlefield/terrain_layer.h"
+#include "render/battlefield/ui_images.h"
+#include "render/battlefield/wind_layer.h"
+#include "render/effects/effects.h"
+#include "render/hud/order_feedback.h"
+#include "render/wildlife/wildlife.h"
+
+namespace vyr::formats {
+struct R16File {};
+} // namespace vyr::formats
+
+namespace vyr::render {
+
+// Scene light
+std::array<float, 3> SceneLight::sunDirection(const std::array<float, 3>& base) const {
+    return base;
+}
+SceneLight sceneLight(TimeOfDay, LightingStyle, double, bool) {
+    return {};
+}
+double cycleLength() {
+    return 5400;
+}
+double syncedCycleSeconds(int, std::uint32_t tick, double fraction) {
+    return (tick + fraction) / 20;
+}
+void calmDayCast(SceneLight&) {}
+ShadowWarp spriteShadowWarp(const SceneLight&, float) {
+    return {};
+}
+const char* timeOfDayName(TimeOfDay) {
+    return "day";
+}
+TimeOfDay timeOfDayFrom(const char*) {
+    return TimeOfDay::Day;
+}
+const char* lightingStyleName(LightingStyle) {
+    return "classic";
+}
+LightingStyle lightingStyleFrom(const char*) {
+    return LightingStyle::Classic;
+}
+
+// Lamps and glows
+SceneLights::SceneLights(SDL_Renderer*, const formats::Templates&) {}
+void SceneLights::update(const game::World&, const SceneLight&, double, const float (&)[4], bool,
+                         const Effects*, const EffectAnchors*, const std::vector<std::uint8_t>*,
+                         const std::vector<std::uint8_t>*) {}
+void SceneLights::draw2D(const Camera&, int, int, Which) {}
+void SceneLights::screenRects2D(const Camera&, int, int, bool, std::vector<SDL_FRect>&) const {}
+float buildingGlow(const game::World&, const formats::Templates&, int, int, float, double, bool, int) {
+    return 0;
+}
+float buildupProgress(const formats::Templates&, const game::Building&, float) {
+    return -1;
+}
+bool weldFlash(const game::World&, const game::Building&, const formats::Templates&, int, WeldFlash&) {
+    return false;
+}
+bool workLamps(const game::World&, const game::Building&, const formats::Templates&, int,
+               std::array<float, 16>&) {
+    return false;
+}
+bool launchFlame(const game::World&, const game::Building&, const formats::Templates&, float&, float&) {
+    return false;
+}
+TexturePtr makeWeldGlowTexture(SDL_Renderer*) {
+    return nullptr;
+}
+
+// Bloom and HDR
+Bloom::Bloom(SDL_Renderer* renderer) : renderer_(renderer) {}
+void Bloom::release() {}
+SDL_Texture* Bloom::compute(SDL_Texture*, int, int, float, const Rgb*) {
+    return nullptr;
+}
+bool Bloom::apply(SDL_Texture*, int, int, const SDL_FRect&, float, float, const Rgb*) {
+    return false;
+}
+Rgb Bloom::nightTint(const Rgb& light) {
+    return light;
+}
+DisplayAdjust DisplayAdjust::fromSettings(int, int, int, int) {
+    return {};
+}
+Grade Grade::natural(float) {
+    return {};
+}
+void setHdrOutput(bool, float) {}
+bool hdrOutputExtended() {
+    return false;
+}
+float hdrOutputHeadroom() {
+    return 1;
+}
+static SDL_Texture* gScreen = nullptr;
+void setScreenTarget(SDL_Texture* texture) {
+    gScreen = texture;
+}
+SDL_Texture* screenTarget() {
+    return gScreen;
+}
+Hdr::Hdr(SDL_Renderer* renderer) : renderer_(renderer) {}
+bool Hdr::available() {
+    return false;
+}
+TexturePtr Hdr::createTarget(SDL_Renderer*, int, int) {
+    return nullptr;
+}
+bool Hdr::compose(SDL_Texture*, int, int, SDL_Texture*, float, const SDL_FRect&, bool, const Grade&) {
+    return false;
+}
+bool Hdr::presentCanvas(SDL_Texture*, const SDL_FRect&, bool, const DisplayAdjust&) {
+    return false;
+}
+
+// Soft shroud, storm and wind
+double hazeClockStart() {
+    return 0;
+}
+HazeLook hazeLook(const SceneLight*, double, float, float) {
+    return {};
+}
+void StormLightning::update(double, const ViewQuad&, int, int, const StormCovers&) {}
+void StormLightning::apply(HazeLook&, float) const {}
+void StormGusts::update(double, const ViewQuad&, float, float, int, int, const StormCovers&) {}
+void StormGusts::apply(HazeLook&) const {}
+int stormClearDiscs(const game::World&, const formats::Templates&, int, const ViewQuad&, bool, HazeLook&) {
+    return 0;
+}
+ShroudHaze2D::ShroudHaze2D(SDL_Renderer* renderer) : renderer_(renderer) {}
+bool ShroudHaze2D::draw(SDL_Texture*, const SDL_FRect&, const SDL_FRect&, const HazeLook&) {
+    return false;
+}
+SoftShroud::SoftShroud(SDL_Renderer* renderer) : renderer_(renderer) {}
+void SoftShroud::forgetWorld() {}
+void SoftShroud::sync(const game::World&) {}
+bool SoftShroud::draw(const game::World&, const Camera&, int, int, ShroudHaze2D*, const HazeLook*) {
+    return false;
+}
+bool SoftShroud::anyDark(float, float, float, float) const {
+    return true;
+}
+float SoftShroud::darknessAt(float, float) const {
+    return 0;
+}
+float SoftShroud::flyerFadeBeyond(float, float, float, float) const {
+    return 1;
+}
+WindLayer::WindLayer(SDL_Renderer* renderer) : renderer_(renderer) {}
+void WindLayer::update(double, float) {}
+void WindLayer::drawHaze(const Camera&, int, int) {}
+void WindLayer::drawDrift(const game::World&, const Camera&, int, int) {}
+
+// Wildlife
+WildlifeSprites::WildlifeSprites(SDL_Renderer* renderer) : renderer_(renderer) {}
+void WildlifeSprites::draw(const Wildlife&, const game::World&, const Camera&, int, int, Pass,
+                           const std::array<float, 3>&, float) {}
+
+// Effects
+Effects::Effects(SDL_Renderer* renderer, const formats::Templates& templates)
+    : renderer_(renderer), templates_(templates) {}
+void Effects::setHouseColours(const HouseColours&) {}
+void Effects::reset() {}
+void Effects::update(const game::World&, const TileAtlas&, float seconds, const Camera&, int, int, bool) {
+    clock += seconds;
+}
+void Effects::drawGround(const Camera&) {}
+void Effects::drawMarks(const Camera&) {}
+void Effects::drawAir(const Camera&) {}
+void Effects::drawPost(int, int) {}
+bool Effects::drawCraters(const game::World&, const TileAtlas&, const Camera&, int, int, int, int, bool) {
+    return false;
+}
+void Effects::buildHaze(std::vector<SDL_Vertex>&, std::vector<int>&, const Project&, float, float,
+                        bool) const {}
+const Effects::UnitVisual* Effects::unitVisual(int, int) const {
+    return nullptr;
+}
+Effects::HulkLook Effects::hulkLook(const Hulk&, double) const {
+    return {};
+}
+bool Effects::collapseLook(int, int, CollapseLook&, float) const {
+    return false;
+}
+
+// Order feedback
+void OrderFeedback::addPuff(int, int) {}
+void OrderFeedback::addMove(float, float, bool) {}
+void OrderFeedback::addAttackMove(float, float) {}
+void OrderFeedback::addAttackUnit(int, int) {}
+void OrderFeedback::addAttackBuilding(int, int) {}
+void OrderFeedback::addOutside(float, float) {}
+void OrderFeedback::hoverOutside(float, float) {}
+void OrderFeedback::update(double) {}
+void OrderFeedback::clear() {}
+void OrderFeedback::drawModern(SDL_Renderer*, const game::World&, const ToScreen&) const {}
+
+// Motion
+void MotionInterpolator::reset() {}
+void MotionInterpolator::beforeTick(const game::World&) {}
+void MotionInterpolator::apply(game::World&, float, float, SmoothDrive*) {}
+void MotionInterpolator::restore(game::World&) {}
+void MotionInterpolator::applyDrawn(game::World&) {}
+void MotionInterpolator::restoreDrawn(game::World&) {}
+void MotionInterpolator::toSim(const game::World&, float&, float&) const {}
+int headingAsDrawn(const game::World&, const game::Unit&) {
+    return 0;
+}
+void SmoothDrive::reset() {}
+void SmoothDrive::beginFrame(double, float, float) {}
+void SmoothDrive::unit(const game::World&, const game::Unit&, int, int, int, float&, float&) {}
+const SmoothDrive::Out* SmoothDrive::out(int, int) const {
+    return nullptr;
+}
+float SmoothDrive::facingOf(float, float) {
+    return 0;
+}
+VehicleMotion::VehicleMotion(const formats::Templates& templates) : templates_(templates) {}
+void VehicleMotion::reset() {}
+void VehicleMotion::update(const game::World&, float, const SmoothDrive*, bool) {}
+const VehicleMotion::Pose* VehicleMotion::pose(int, int) const {
+    return nullptr;
+}
+MuzzleTips::MuzzleTips(const formats::R16File& sprites, const formats::Templates& templates)
+    : sprites_(sprites), templates_(templates) {}
+bool MuzzleTips::turreted(int) const {
+    return false;
+}
+bool MuzzleTips::tip(const game::Unit&, float, float&, float&, float&) const {
+    return false;
+}
+
+// Pictures and pointers
+UiImage loadUiImage(SDL_Renderer*, const std::string&, const std::string&, bool, bool) {
+    return {};
+}
+UiImage loadUiImageFile(SDL_Renderer*, const std::string&, bool) {
+    return {};
+}
+const char* cursorName(Cursor) {
+    return "?";
+}
+CursorRenderer::CursorRenderer(SDL_Renderer* renderer, const std::string&) : renderer_(renderer) {}
+CursorRenderer::~CursorRenderer() = default;
+bool CursorRenderer::showSystem(Cursor, float, bool, float) {
+    return false;
+}
+void CursorRenderer::draw(Cursor, float, float, float, bool) {}
+
+// The battlefield itself
+int colourSlotOf(const game::World&, int side) {
+    return side;
+}
+void drawGroupBadge(SDL_Renderer*, TtfFont*, int, float, float, float) {}
+MapRenderer::MapRenderer(SDL_Renderer* renderer, TileAtlas& tiles, SpriteCache& sprites,
+                         const formats::Templates& templates)
+    : atlas(&tiles), renderer_(renderer), sprites_(sprites), templates_(templates) {}
+MapRenderer::~MapRenderer() = default;
+void MapRenderer::draw(const game::World&, const game::Scenario&, const Camera&, int, int) {}
+void MapRenderer::updateEffects(const game::World&, const Camera&, int, int) {}
+void MapRenderer::setModernEffects(bool) {}
+void MapRenderer::resetEffects() {}
+int MapRenderer::effectParticles() const {
+    return 0;
+}
+void MapRenderer::forgetWorld() {}
+void MapRenderer::enableArtPrefetch() {}
+void MapRenderer::prefetchArt(const game::World&, const float*) {}
+void MapRenderer::blit(const Sprite&, float, float, const Camera&, Blend, float, float, float) {}
+void MapRenderer::blitUnit(const Sprite&, float, float, const Camera&, Blend, float) {}
+void MapRenderer::blitScreen(const Sprite&, float, float, float, Blend, float, SDL_FPoint) {}
+
+} // namespace vyr::render

@@ -1,0 +1,56 @@
+// The scene in more than 8 bits: brought to the screen through tone mapping, a colour grade and the player's
+// picture settings.
+#pragma once
+
+#include "render/drawing.h"
+
+#include <SDL3/SDL_rect.h>
+#include <SDL3/SDL_render.h>
+
+namespace vyr::render {
+
+struct DisplayAdjust {
+    float brightness = 0;
+    float contrast = 0;
+    float gamma = 1;
+    float saturation = 0;
+
+    bool operator==(const DisplayAdjust&) const = default;
+    static DisplayAdjust fromSettings(int brightness, int contrast, int gamma, int saturation);
+};
+
+struct Grade {
+    float desaturation = 0; // 0: no grade
+    float toe = 0;
+    float cool = 0;
+    float lift = 0;
+
+    static Grade natural(float strength);
+};
+
+// What the window can show, told by the program whenever it changes.
+void setHdrOutput(bool extended, float headroom);
+bool hdrOutputExtended();
+float hdrOutputHeadroom();
+// The texture that stands for the screen; null: the window itself.
+void setScreenTarget(SDL_Texture* texture);
+SDL_Texture* screenTarget();
+
+class Hdr {
+public:
+    explicit Hdr(SDL_Renderer* renderer);
+
+    // Tested once; the reason of a "no" is logged.
+    bool available();
+    static TexturePtr createTarget(SDL_Renderer* renderer, int w, int h);
+    // Draws the scene's top left w x h pixels, with the halo (may be null), onto the current target.
+    bool compose(SDL_Texture* scene, int w, int h, SDL_Texture* bloom, float bloomStrength,
+                 const SDL_FRect& target, bool toneMap, const Grade& grade);
+    bool presentCanvas(SDL_Texture* canvas, const SDL_FRect& target, bool extended,
+                       const DisplayAdjust& adjust);
+
+private:
+    SDL_Renderer* renderer_;
+};
+
+} // namespace vyr::render

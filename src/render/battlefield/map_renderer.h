@@ -1,0 +1,352 @@
+// Draws the battlefield in the 2D looks. One frame runs through its passes in a fixed order: ground, what
+// lies on it, buildings and units from back to front, the air, light, marks and the shroud. Drawing only
+// reads the world.
+//
+// The running game sets the public members, then calls draw(). Pointers are borrowed and may be null, which
+// switches off what needs them. The functions are grouped by the file that defines them.
+#pragma once
+
+#include "game/world/side.h"
+#include "render/battlefield/camera.h"
+#include "render/battlefield/scene_light.h"
+#include "render/drawing.h"
+#include "render/sprites/effect_anchors.h"
+#include "render/sprites/sprite_cache.h"
+
+#include <SDL3/SDL_rect.h>
+#include <SDL3/SDL_render.h>
+
+#include <array>
+#include <cstdint>
+#include <memory>
+#include <string_view>
+#include <vector>
+
+namespace vyr::formats {
+struct BuildingTemplate;
+struct R16Frame;
+struct Templates;
+} // namespace vyr::formats
+
+namespace vyr::game {
+struct MapObject;
+struct Scenario;
+class World;
+} // namespace vyr::game
+
+namespace vyr::render {
+
+class Bloom;
+class ControlGroups;
+class Effects;
+class Hdr;
+class MuzzleTips;
+class OrderFeedback;
+class SceneLights;
+class ShroudHaze2D;
+class SoftShroud;
+class StormGusts;
+class StormLightning;
+class TerrainLayer;
+class TileAtlas;
+class TtfFont;
+class VehicleMotion;
+class Wildlife;
+class WildlifeSprites;
+class WindLayer;
+
+// The row of the house colours in which a side's sprites are drawn.
+int colourSlotOf(const game::World& world, int side);
+// The number of a player's group beside a unit's bar: its right edge is at x, its middle at y.
+void drawGroupBadge(SDL_Renderer* renderer, TtfFont* font, int group, float x, float y, float scale);
+
+class MapRenderer {
+public:
+    enum class Blend : std::uint8_t {
+        Normal,   // shadow, then picture
+        Flash,    // and the picture once more, as light
+        Additive, // as light
+        Half,     // half transparent
+        Shadow,   // the picture's outline, as a shadow
+        Subtract,
+        Add,
+        RedShift,
+        GreenShift,
+        Wreck, // darkened, with embers
+    };
+
+    MapRenderer(SDL_Renderer* renderer, TileAtlas& atlas, SpriteCache& sprites,
+                const formats::Templates& templates);
+    ~MapRenderer();
+    MapRenderer(const MapRenderer&) = delete;
+    MapRenderer& operator=(const MapRenderer&) = delete;
+
+    // ---------------------------------------------------------------- What the running game sets
+
+    bool showMarkers = false; // the map's markers
+    bool shroudOn = true;     // the shroud is drawn and hides what is under it
+    bool softShroudOn = false;
+    bool shroudFade = false;    // newly seen ground fades in (soft shroud)
+    bool sandstormHaze = false; // the soft shroud looks like a sandstorm
+    bool stormLightning = true;
+    bool originalLook = false;
+    bool dustHaze = false;
+    bool sandDrift = false;
+    int viewerSide = 0;
+    int healthBarMode = 3;   // 0 selected, 1 and damaged buildings, 2 and damaged units, 3 all
+    int groupNumberMode = 0; // 0 none, 1 selected units, 2 all units
+    float infantryScale = 1;
+    float frameSeconds = 0; // since the frame before
+    double renderTick = -1; // the tick this frame shows, with its fraction; -1: the world's own
+    std::array<float, 3> ambientTint{1, 1, 1};
+    std::array<float, 3> sunDir{-0.45f, 0.75f, -0.48f};
+    float sunAzimuth = 135; // degrees
+
+    TerrainLayer* terrainLayer = nullptr;
+    const SceneLight* sceneLight = nullptr;
+    SceneLights* sceneLights = nullptr;
+    Bloom* bloom = nullptr;
+    Hdr* hdr = nullptr;
+    const VehicleMotion* vehicleMotion = nullptr;
+    const EffectAnchors* anchors = nullptr;
+    const OrderFeedback* orderFeedback = nullptr;
+    const ControlGroups* controlGroups = nullptr;
+    const Wildlife* wildlife = nullptr;
+    TtfFont* badgeFont = nullptr;
+    TileAtlas* atlas; // set again whenever it is rebuilt
+
+    // ---------------------------------------------------------------- map_renderer.cpp
+
+    // Draws a w x h view into the renderer's current target.
+    void draw(const game::World& world, const game::Scenario& scenario, const Camera& camera, int w, int h);
+    // Advances the effects by the time since the last call. draw() does it; the 3D look calls it itself.
+    void updateEffects(const game::World& world, const Camera& camera, int w, int h);
+
+    void setModernEffects(bool on);
+    void resetEffects();
+    int effectParticles() const;
+    Effects* effects() { return effects_.get(); }
+    SoftShroud* softShroud() { return softShroud_.get(); }
+    // For a new world.
+    void forgetWorld();
+
+    // ---------------------------------------------------------------- prefetch.cpp
+
+    // Once, after the sprite cache's memory budget is set.
+    void enableArtPrefetch();
+    // Before every frame. `view` is left, top, right and bottom in world pixels; null: the whole map.
+    void prefetchArt(const game::World& world, const float* view);
+
+    // ---------------------------------------------------------------- blits.cpp
+
+    // (x, y) is the picture's top left corner in world pixels, the angle is in degrees, clockwise, about
+    // the pivot in world pixels.
+    void blit(const Sprite& sprite, float x, float y, const Camera& camera, Blend blend = Blend::Normal,
+              float angle = 0, float pivotX = 0, float pivotY = 0);
+    // (x, y) is where the sprite's hotspot lands, in world pixels; it turns about it.
+    void blitUnit(const Sprite& sprite, float x, float y, const Camera& camera, Blend blend = Blend::Normal,
+                  float angle = 0);
+    // (x, y) is the top left corner on the screen; `scale` is screen pixels per sprite pixel.
+    void blitScreen(const Sprite& sprite, float x, float y, float scale, Blend blend = Blend::Normal,
+                    float angle = 0, SDL_FPoint pivot = {0, 0});
+
+private:
+    struct Cells {
+        int x0, y0, x1, y1; // x1 and y1 are the first beyond
+    };
+    struct GlowDraw {
+        SDL_Texture* texture;
+        SDL_FRect rect;
+        float strength;
+    };
+    // Who casts the shadow being drawn, in screen pixels.
+    struct ShadowPivot {
+        bool active = false;
+        float x = 0, y = 0;
+        float reachX = 0, reachY = 0; // shadow pixels closer than this stay where they are
+    };
+    // How a sprite leans with its vehicle.
+    struct BodyPose {
+        bool on = false;
+        float shearX = 0, shearY = 0;
+        float offsetX = 0, offsetY = 0;
+        float lift = 0;
+        float pivotX = 0, pivotY = 0;
+    };
+    struct WreckLook {
+        float brightness = 1, ember = 0, alpha = 1;
+    };
+    // Everything set for the drawing of one object.
+    struct ObjectState {
+        float unitScale = 1;
+        float glowStrength = 0;
+        float silhouetteFade = 1;
+        ShadowPivot pivot;
+        BodyPose pose;
+        WreckLook wreck;
+    };
+    // Puts it back, also when drawing throws.
+    class ObjectScope;
+    // Draws into a texture of the viewport's size while it lives.
+    class TargetScope;
+    struct Silhouette {
+        float foot = 0;   // screen y of the lowest solid row
+        float squash = 1; // of everything above it
+        float offsetX = 0, offsetY = 0;
+        float lightX = 0, lightY = 0;
+        float spanMin = 0, spanMax = 1;
+    };
+    // None: objects cast their own shadows. Mask: they draw only these, into the mask. Done: the mask is
+    // drawn.
+    enum class SilhouettePass : std::uint8_t { None, Mask, Done };
+    struct Entry {
+        std::int32_t row; // world pixels
+        std::int32_t order;
+        const game::Building* building;
+        const game::Unit* unit;
+    };
+    struct Footprint {
+        float centreX, centreY, halfWidth, halfHeight; // world pixels
+    };
+    struct BuildingLook;
+
+    // map_renderer.cpp
+    SDL_Texture* acquireTarget(TexturePtr& texture, const char* what, bool hdrWanted);
+    void drawObjects(const game::World& world, const Camera& camera, int w, int h);
+    void drawCrates(const game::World& world, const Camera& camera);
+    void drawShroudPass(const game::World& world, const Camera& camera, int w, int h);
+    bool isShrouded(const game::World& world, int cellX, int cellY) const;
+    double ticksShown(const game::World& world) const;
+
+    // frame_lights.cpp: what light does to the finished picture
+    void drawLights(const game::World& world, const Camera& camera, int w, int h);
+    void composeBloom(SDL_Texture* scene, int w, int h);
+
+    // terrain.cpp
+    Cells visibleCells(const game::World& world, const Camera& camera, int w, int h) const;
+    void drawTerrain(const game::World& world, const Camera& camera, int w, int h);
+    void drawDecals(const game::World& world, const Camera& camera, const Cells& cells);
+    void drawShroud(const game::World& world, const Camera& camera, int w, int h);
+    SDL_Texture* shroudTexture(int shroudByte);
+
+    // lens.cpp
+    bool buildLens(const formats::R16Frame& frame, float x, float y, int size);
+
+    // painter.cpp: buildings and units from back to front
+    void collect(const game::World& world);
+    void drawSilhouettes(const game::World& world, const Camera& camera);
+    void drawSorted(const game::World& world, const Camera& camera);
+
+    // shadows.cpp
+    void drawShadow(SDL_Texture* texture, const SDL_FRect& rect, float angle, SDL_FPoint pivot,
+                    bool fromModel);
+    void prepareSilhouette(const Sprite& body, float x, float y, const Camera& camera, bool infantry);
+    void drawSilhouetteShadow(const Sprite& sprite, float x, float y, const Camera& camera, float angle);
+    void sweepSilhouette(const Sprite& sprite, float x, float y, const Camera& camera, float angle);
+    void projectSilhouette(const Sprite& sprite, float x, float y, const Camera& camera, float k);
+    void sweepBuildingSilhouette(const Sprite& sprite, float x, float y, const Camera& camera, float base,
+                                 float reveal);
+    void emitSweep(float offsetX, float offsetY, int steps);
+    void drawToMask(SDL_Texture* texture);
+
+    // units.cpp
+    const Sprite* unitSprite(int type, bool turret, float facing, bool smooth, int step, int state,
+                             int colour, bool grey, float& rotation);
+    void drawUnit(const game::World& world, const game::Unit& unit, const Camera& camera);
+    void drawHulks(const game::World& world, const Camera& camera);
+    void drawFlyers(const game::World& world, const Camera& camera, bool high);
+
+    // moving_objects.cpp
+    void drawParticles(const game::World& world, const Camera& camera, int w, int h);
+    void drawExplosions(const game::World& world, const Camera& camera, bool high);
+    void drawBullets(const game::World& world, const Camera& camera);
+    void drawCursorPuffs(const Camera& camera);
+    void drawMarker(const game::MapObject& object, const Camera& camera);
+
+    // buildings.cpp
+    void drawBuildingBase(const game::World& world, const game::Building& building, const Camera& camera);
+    const Sprite* drawBuilding(const game::World& world, const game::Building& building,
+                               const Camera& camera);
+    Footprint footprint(const game::Building& building) const;
+    int houseVariant(const game::World& world, const game::Building& building) const;
+    float buildingGlowK(const game::World& world, const game::Building& building) const;
+    float deathAge(const game::World& world, const game::Building& building) const;
+    float tickFraction(const game::World& world) const;
+    void drawCollapsed(const Sprite& sprite, float x, float y, const Camera& camera, bool whole);
+    void drawWeldFlashes(const game::World& world, const game::Building& building, const Camera& camera);
+    void drawWorkLamps(const game::World& world, const game::Building& building, const Camera& camera);
+    bool glowTexture();
+    void drawGlow(const EffectAnchor& anchor, const Camera& camera, float size, const Rgb& colour,
+                  float alpha);
+
+    // buildup.cpp: buildings that rise out of the sand
+    bool packBuildup(const game::World& world, const game::Building& building);
+    void prepareBuildup(const game::World& world, const game::Building& building, float progress);
+    float buildupCut(const Sprite& sprite, float topY, float groundY, const Camera& camera,
+                     float progress) const;
+    void blitBuildup(const Sprite& sprite, float x, float y, const Camera& camera, float cut);
+    void drawBuildupRubble(const game::Building& building, float x0, float x1, float cut,
+                           const Camera& camera, float progress, int layer);
+
+    // marks.cpp
+    void drawClassicUnitSelection(const game::World& world, const game::Unit& unit, const Camera& camera);
+    void drawClassicBuildingSelection(const game::World& world, const game::Building& building,
+                                      const Sprite* sprite, const Camera& camera);
+    void drawClassicBox(int x, int y, int size, int health, int maxHealth, const Camera& camera);
+    void drawMark(int frame, int x, int y, const Camera& camera);
+    void drawPips(int x, int y, int filled, int total, const Camera& camera);
+    void drawSelection(const game::World& world, const game::Unit& unit, const Camera& camera);
+    void drawHealthBars(const game::World& world, const Camera& camera);
+    void drawBuildingMarks(const game::World& world, const game::Building& building, const Camera& camera);
+    void drawBar(float x, float y, float w, float h, float fraction);
+    void drawPipRow(float x, float y, float w, float h, int filled, int total, float scale);
+    int groupOf(const game::Unit& unit) const;
+
+    SDL_Renderer* renderer_;
+    SpriteCache& sprites_;
+    const formats::Templates& templates_;
+
+    // Of the object being drawn.
+    ObjectState object_;
+    Silhouette silhouette_;
+
+    // Of the frame.
+    ShadowWarp shadowWarp_;
+    SilhouettePass silhouettePass_ = SilhouettePass::None;
+    std::vector<Entry> entries_;
+    std::array<std::vector<GlowDraw>, 2> glowQueues_; // below and above the flyers
+    std::size_t glowLayer_ = 0;
+    bool flyersDrawn_ = false;
+    bool flyerCoverOn_ = false; // blits draw only over the cover rectangles, tinted
+    bool flyerCoverHit_ = false;
+    std::vector<SDL_FRect> flyerCover_;
+    Rgb coverTint_{1, 1, 1};
+    double lastEffectsTick_ = -1;
+    double hazeClock_ = -1; // seconds
+
+    // Scratch, kept for its capacity.
+    std::vector<SDL_Vertex> vertices_;
+    std::vector<int> indices_;
+    std::vector<SDL_FPoint> points_, texturePoints_;
+    std::vector<EffectAnchor> anchorScratch_;
+    std::vector<std::int32_t> prefetchTypes_;
+
+    // Made when first needed.
+    std::vector<TexturePtr> shroudTextures_; // by shroud byte
+    TexturePtr glowTexture_, rockTexture_, puffTexture_;
+    TexturePtr sceneTarget_, hazeTarget_, silhouetteMask_, silhouetteBlur_;
+    bool sceneTargetHdr_ = false;
+    TexturePtr lensTexture_;
+    int lensSide_ = 0;
+    std::vector<Colour> lens_, lensBehind_;
+    std::unique_ptr<Effects> effects_;
+    std::unique_ptr<MuzzleTips> muzzleTips_;
+    std::unique_ptr<SoftShroud> softShroud_;
+    std::unique_ptr<ShroudHaze2D> shroudHaze_;
+    std::unique_ptr<StormLightning> lightning_;
+    std::unique_ptr<StormGusts> gusts_;
+    std::unique_ptr<WindLayer> windLayer_;
+    std::unique_ptr<WildlifeSprites> wildlifeSprites_;
+};
+
+} // namespace vyr::render

@@ -1,0 +1,17 @@
+// The integer mixer behind everything that looks random in the picture. It has no state: the same place,
+// object and time look the same in every frame and on every machine.
+#pragma once
+
+#include <cstdint>
+
+namespace vyr::render {
+
+constexpr std::uint32_t lowbias32(std::uint32_t x) {
+    x ^= x >> 16;
+    x *= 0x7FEB352Du;
+    x ^= x >> 15;
+    x *= 0x846CA68Bu;
+    return x ^ x >> 16;
+}
+
+} // namespace vyr::render
