@@ -184,6 +184,8 @@ struct Settings {
     static Settings load(); // never fails
     bool save() const;
     void write(std::ostream& out) const;
+    // One value as the file writes it; a key that is not known changes nothing.
+    void set(std::string_view key, const std::string& value);
     static std::string path();            // empty: there is no user folder
     static std::string previewCacheDir(); // likewise
 
