@@ -1,17 +1,184 @@
 #include "game/world/world.h"
 
-namespace vyr::game {
+#include <algorithm>
 
-Unit* World::changeUnitOwner(int, int, int, bool) {
-    return {};
+namespace vyr::game {
+namespace {
+
+// Takes a vehicle's mark off a cell; infantry under it keep the cell for their side.
+void clearVehicle(Cell* cell) {
+    if (!cell) return;
+    if (cell->flags & cell::Infantry) {
+        const u32 infantrySide = (cell->flags & cell::InfantrySide) >> cell::InfantrySideShift;
+        cell->flags = (cell->flags & ~0xfu) | infantrySide;
+    } else {
+        cell->flags &= ~cell::Vehicle;
+    }
 }
-bool World::captureBuilding(int, int, int) {
-    return {};
+
+void markVehicle(Cell* cell, int side) {
+    if (cell) cell->flags = (cell->flags & ~0xfu) | static_cast<u32>(side) | cell::Vehicle;
 }
-void World::updateInfiltrating(Unit&) {}
-bool World::deviatedOwnerAlive(const Unit&) const {
-    return {};
+
+} // namespace
+
+Unit* World::changeUnitOwner(int from, int to, int slot, bool keepState) {
+    Side& loser = sides[from & 7];
+    slot = static_cast<int>(static_cast<std::size_t>(static_cast<u32>(slot)) % loser.units.size());
+    Unit& old = loser.units[slot];
+    if (!loser.holds(slot, SlotKind::Unit) || old.flags & unit::Gone) return nullptr;
+    to &= 7;
+    constexpr u32 kRetired = 0x600000;
+    Cell* standing = cellAt(old.cellX, old.cellY);
+    Cell* next = old.flags & unit::HoldsNextCell ? cellAt(old.nextCellX, old.nextCellY) : nullptr;
+
+    if (templateOf(old).isInfantry) {
+        if (standing) standing->flags &= ~(0x20u << old.spot);
+        if (next) next->flags &= ~(0x20u << old.nextSpot);
+        old.flags |= kRetired;
+        unitAdjustState(old, UnitState::Dead);
+        return nullptr;
+    }
+
+    const int created = addUnit(to, static_cast<int>(old.type), old.cellX & 0xff, old.cellY & 0xff,
+                                old.cellX & 0xff, old.cellY & 0xff, 0, 0);
+    if (created < 0) return nullptr;
+    const bool held = standing && standing->flags & cell::Vehicle && !kind::holdsNoCell(kindOf(old));
+    clearVehicle(standing);
+    clearVehicle(next);
+
+    Unit& unit = sides[to].units[created];
+    const u32 creationTick = unit.creationTick;
+    unit = old;
+    unit.inUse = 1;
+    unit.slot = static_cast<u32>(created);
+    unit.side = static_cast<u32>(to);
+    unit.creationTick = creationTick;
+    unit.selected = false;
+    unit.trackedSide = 0xff;
+    unit.trackedSlot = kNoSlot;
+    unit.sinceHit = 0xff;
+    unit.targetSide = 0xff;
+    unit.targetSlot = kNoSlot;
+    unit.resumeState = UnitState::Idle;
+    unit.destX = unit.nextCellX;
+    unit.destY = unit.nextCellY;
+    unit.group = 0xff;
+    if (!keepState) unitAdjustState(unit, UnitState::Moving);
+    if (next) markVehicle(next, to);
+    if (held) markVehicle(standing, to);
+    unit.flags |= unit::QuietHarvester;
+
+    old.flags |= kRetired;
+    old.state = UnitState::Dead;
+    return &unit;
 }
-void World::breakAlliance(int, int) {}
+
+bool World::captureBuilding(int from, int to, int slot) {
+    from &= 7;
+    to &= 7;
+    Side &loser = sides[from], &winner = sides[to];
+    slot = static_cast<int>(static_cast<std::size_t>(static_cast<u32>(slot)) % loser.buildings.size());
+    Building* old = building(from, slot);
+    if (!old || old->flags & (building::Selling | building::SoldAtOnce)) return false;
+    const bool canGrow = poolsGrow == 1 && winner.links.size() < kPoolLimit;
+    if (!winner.present || (winner.freeSlots.empty() && !canGrow)) {
+        messages.push_back({kPoolFullMessage, ticks});
+        return false;
+    }
+
+    const int type = static_cast<int>(old->type);
+    const int x = cellOf(old->x), y = (pixelOf(old->y) - templateOf(*old).offsetY) / 32;
+    removeBuildingFromMap(*old);
+    const int created = addBuilding(to, type, x, y, false, true, true);
+    if (created < 0) return false;
+    Building& taken = winner.buildings[created];
+    taken = *old;
+    taken.inUse = 1;
+    taken.slot = static_cast<u32>(created);
+    taken.side = static_cast<u32>(to);
+    taken.attackerSide = 0xff;
+    taken.attackerSlot = kNoSlot;
+    if (old->selected) {
+        for (Side& side : sides) {
+            for (Unit& unit : liveUnits(side)) unit.selected = false;
+            for (Building& building : liveBuildings(side)) building.selected = false;
+        }
+        taken.selected = true;
+    }
+
+    old->deathTimer = 1;
+    old->state = UnitState::Dead;
+    old->flags |= building::StaysWhenDestroyed | 0x100000;
+
+    updateStorage();
+    const int buildingClass = classOf(taken);
+    if ((buildingClass == buildingclass::Refinery || buildingClass == buildingclass::Silo) &&
+        loser.storage > 0) {
+        // The stored spice goes along, but never more than there is.
+        const i64 share = static_cast<i64>(loser.spice) * 2000 / loser.storage;
+        const int loot = static_cast<int>(std::clamp<i64>(share, 0, std::max(loser.spice, 0)));
+        if (loot > 0 && spend(from, loot)) winner.spiceDrip += loot;
+    }
+
+    if (taken.flags & building::Primary) taken.flags &= ~(building::Primary | building::Producing);
+    taken.flags &= ~(building::Repairing | building::InfiltratorEntering);
+    taken.flags |= building::Captured;
+
+    for (Unit& unit : liveUnits(loser)) {
+        if (kindOf(unit) != kind::Harvester || unit.state != UnitState::UnloadingSpice ||
+            (unit.homeSlot & 0xffff) != static_cast<u32>(slot)) {
+            continue;
+        }
+        ++loser.unitsLost;
+        ++loser.unitsLostByType[unit.type];
+        Unit* harvester = changeUnitOwner(from, to, static_cast<int>(unit.slot), true);
+        if (harvester) harvester->homeSlot = static_cast<u32>(created);
+    }
+    if (taken.state != UnitState::Dead) taken.state = UnitState::Idle;
+    return true;
+}
+
+void World::updateInfiltrating(Unit& unit) {
+    if (moveUnitSimple(unit, false, false)) return;
+    const int side = static_cast<int>(unit.side), victim = static_cast<int>(unit.targetSide & 0xff);
+    const int targetSlot = static_cast<int>(unit.targetSlot);
+    Building* target = targetSlot == kNoSlot ? nullptr : building(victim, targetSlot);
+    if (target && !(target->flags & (building::Selling | building::SoldAtOnce))) {
+        const auto turnHostile = [&] {
+            if (alliance[victim][side] == 2) breakAlliance(victim, side);
+        };
+        if (kindOf(unit) == kind::Capturer) {
+            if (captureBuilding(victim, side, targetSlot)) {
+                ++sides[victim].buildingsLost;
+                ++sides[side].buildingsKilled;
+                ++sides[side].buildingCount;
+                turnHostile();
+                vessen(side, "CAPTURE", false, 0, 0);
+                if (victim != side) vessen(victim, "BUILDINGLOST", false, 0, 0);
+            }
+        } else {
+            ++sides[victim].buildingsLost;
+            ++sides[side].buildingsKilled;
+            turnHostile();
+            destroyBuilding(*target, false);
+            vessen(victim, "BUILDINGLOST", false, 0, 0);
+        }
+    }
+    unit.flags |= 0x200000;
+    setInfantryAnim(unit, 0);
+    ++sides[side].unitsLost;
+    ++sides[side].unitsLostByType[unit.type];
+    destroyUnit(unit);
+}
+
+bool World::deviatedOwnerAlive(const Unit& unit) const {
+    return unit.flags & unit::Deviated && unit.rightfulSide < kSides &&
+           (hasBuildings[unit.rightfulSide] || hasUnits[unit.rightfulSide]);
+}
+
+void World::breakAlliance(int a, int b) {
+    alliance[a & 7][b & 7] = alliance[b & 7][a & 7] = 1;
+}
 
 } // namespace vyr::game

@@ -1,25 +1,193 @@
 #include "game/world/world.h"
 
+#include <algorithm>
+#include <stdexcept>
+
 namespace vyr::game {
+namespace {
 
-World::World(int w, int h, const Rules& gameRules, int local)
-    : width(w), height(h), rules(gameRules), localSide(local) {}
-World::World(const formats::MapFile&, const formats::MisFile&, const formats::TileAtr&, const TileData&,
-             const Rules& gameRules, int, int, int)
-    : rules(gameRules) {}
-World::World(const formats::MapFile&, const formats::MisFile&, const formats::TileAtr&, const TileData&,
-             const Rules& gameRules, const SkirmishSetup&)
-    : rules(gameRules) {}
+const formats::Templates kNoTemplates{};
+const formats::Vars kBuiltInRules = [] {
+    formats::Vars vars{};
+    vars.harvestunloaddelay = 60;
+    vars.harvestblobvalue = 100;
+    vars.harvestloadspicedelay = 60;
+    vars.starportupdatedelay = 1500;
+    vars.starportstockincreasedelay = 1500;
+    vars.starportstockincreaseprob = 10;
+    vars.starportcostvariationpercent = 25;
+    vars.starportfrigatedelay = 1500;
+    vars.refineryexplosionoffsetx = 62;
+    vars.refineryexplosionoffsety = -79;
+    vars.harvesterdrivedistance = 64;
+    vars.repairdrivedistance = 64;
+    vars.buildingrepairvalue = 12;
+    vars.unitrepairvalue = 8;
+    vars.singleplayerdelay = 2;
+    vars.numberofdalvis = 2;
+    vars.sandwormappetite = 3;
+    vars.sandworminitialsleep = 50;
+    vars.sandwormfedsleep = 40;
+    vars.sandwormshotsleep = 90;
+    vars.numberofcrates = 1;
+    vars.cratesperplayer = 0;
+    vars.devastatorexplodedelay = 100;
+    vars.ignoredistance = 2;
+    vars.cratecash = 1000;
+    vars.showwarnings = 1;
+    vars.zazivuvuraccuracy = 3;
+    return vars;
+}();
+const RulesExt kBuiltInMissionRules{};
 
-void World::initSides(const formats::MisFile*) {}
-void World::initEconomy(bool) {}
-
-Scenario buildScenario(const formats::MapFile&, const formats::MisFile&, const formats::Templates&,
-                       const TileData&) {
-    return {};
+Rules completed(Rules rules) {
+    if (!rules.templates) rules.templates = &kNoTemplates;
+    if (!rules.gameRules) rules.gameRules = &kBuiltInRules;
+    if (!rules.missionRules) rules.missionRules = &kBuiltInMissionRules;
+    return rules;
 }
-std::array<int, kSides> sideObjectCounts(const formats::MapFile&, const TileData&) {
-    return {};
+
+// Flyers outside the map and stored routes hold cells in 8 bits.
+const formats::MapFile& checked(const formats::MapFile& map) {
+    if (map.width > kLargestMap || map.height > kLargestMap) {
+        throw std::runtime_error("The map is too large to play on");
+    }
+    return map;
+}
+
+} // namespace
+
+const formats::Vars& World::builtInRules() {
+    return kBuiltInRules;
+}
+
+World::World(int mapWidth, int mapHeight, const Rules& gameData, int playedSide)
+    : width(mapWidth), height(mapHeight),
+      cells(static_cast<std::size_t>(mapWidth) * static_cast<std::size_t>(mapHeight)),
+      rules(completed(gameData)), localSide(playedSide), particles(kParticles) {
+    initSides(nullptr);
+    aiInit(nullptr);
+    initEconomy(false);
+}
+
+World::World(const formats::MapFile& map, const formats::MisFile& missionFile,
+             const formats::TileAtr& tileAttributes, const TileData& tileData, const Rules& gameData,
+             int playedSide, int playAs, int level)
+    : difficulty(std::clamp(level, 0, 2)), width(checked(map).width), height(map.height),
+      cells(static_cast<std::size_t>(width) * static_cast<std::size_t>(height)), rules(completed(gameData)),
+      localSide(playedSide & 7), particles(kParticles) {
+    initSides(&missionFile);
+    aiInit(&missionFile);
+    if (playAs >= 0 && (playAs & 7) != localSide) {
+        playAsSide = playAs & 7;
+        setupPlayAs(missionFile);
+    }
+    loadMissionEvents(missionFile);
+    spawnMapObjects(map, tileAttributes, tileData, nullptr);
+    if (mission.enabled) extInitMap(map, tileAttributes);
+    initEconomy(true);
+    ticks = 0;
+}
+
+World::World(const formats::MapFile& map, const formats::MisFile& missionFile,
+             const formats::TileAtr& tileAttributes, const TileData& tileData, const Rules& gameData,
+             const SkirmishSetup& setup)
+    : difficulty(setup.difficulty), skirmish(1), width(checked(map).width), height(map.height),
+      cells(static_cast<std::size_t>(width) * static_cast<std::size_t>(height)), seed(setup.seed),
+      rules(completed(gameData)), particles(kParticles), wormsEnabled(setup.worms != 0) {
+    const int players = static_cast<int>(std::min<std::size_t>(setup.players.size(), kSides));
+    const int humans = std::max(players, 1);
+
+    std::array<i32, kSides> colours;
+    colours.fill(-1);
+    colours[0] = setup.colour;
+    for (int i = 0; i < players; ++i) {
+        const SkirmishPlayer& player = setup.players[i];
+        colours[i] = player.colour & 7;
+        if (player.rgb) {
+            colours[i] = static_cast<i32>(0x10000000u | static_cast<u32>(player.colour & 7) << 24 |
+                                          (player.rgb & 0xffffff));
+        }
+    }
+    if (players) {
+        setHumanSides(static_cast<u8>((1 << players) - 1), false);
+        rules.poolsMayGrow = (setup.mpRules & mprule::PoolsGrow) != 0;
+        setMpRules(setup.mpRules);
+    }
+    assignSkirmishColours(colours, humans);
+    if (setup.crates == 1) crateTarget = vars().numberofcrates;
+
+    initSides(&missionFile);
+    for (Side& side : sides) {
+        side.techLevel = setup.techLevel;
+        side.credits = isHuman(side.index) ? setup.credits
+                       : difficulty == 1   ? 10500
+                       : difficulty == 2   ? 14000
+                                           : 7000;
+        side.startCredits = side.credits;
+    }
+    sides[localSide].house = setup.house;
+    for (int i = 0; i < players; ++i) sides[i].house = std::clamp(setup.players[i].house, 0, 2);
+    if (players) applyTeams(setup, players);
+
+    aiInit(&missionFile);
+    missionTimer = missionFile.timer;
+    spawnMapObjects(map, tileAttributes, tileData, &setup);
+    initEconomy(true);
+    ticks = 0;
+}
+
+void World::initSides(const formats::MisFile* missionFile) {
+    poolsGrow = rules.poolsMayGrow;
+    for (int i = 0; i < kSides; ++i) {
+        Side& side = sides[i];
+        side.index = i;
+        side.initPool();
+        if (poolsGrow == 1) side.reservePool(kPoolLimit);
+        side.primary.fill(kNoSlot);
+        side.previousPowerPercent = 0xffff;
+        if (missionFile) {
+            side.house = missionFile->house[i];
+            side.credits = side.startCredits = missionFile->credits[i];
+            side.techLevel = missionFile->techLevel[i];
+            for (int j = 0; j < kSides; ++j) alliance[i][j] = missionFile->alliance[i][j];
+        } else {
+            side.house = i;
+            for (int j = 0; j < kSides; ++j) alliance[i][j] = i != j;
+        }
+    }
+}
+
+void World::initEconomy(bool reveal) {
+    for (Side& side : sides) {
+        updateIcons(side.index);
+        // So the first tick announces nothing.
+        side.announcedBuildingCount = side.buildableBuildings.size();
+        side.announcedUnitCount = side.buildableUnits.size();
+        side.buildingSlot = side.upgradeSlot = {};
+        side.unitSlots.fill({});
+    }
+    for (int i = 0; i < kSides; ++i) {
+        if (ai[i][1]) aiActivate(i);
+    }
+    if (reveal) {
+        revealTilesSeenByBuildingsAndUnits(localSide);
+        for (int i = 0; i < kSides; ++i) {
+            if (mpRules && i != localSide && (humanMask >> i & 1)) revealTilesSeenByBuildingsAndUnits(i);
+        }
+        for (Side& side : sides) initStarport(side);
+    }
+    evaluateAllExists();
+}
+
+int World::unitFor(int id, int house) const {
+    if (id < 0 || id >= kUnitTypes || house < 0 || house >= kSides) return -1;
+    return templates().lookup[id][house];
+}
+
+int World::buildingFor(int id, int house) const {
+    if (id < 0 || id >= kBuildingTypes || house < 0 || house >= kSides) return -1;
+    return templates().lookup[kUnitTypes + id][house];
 }
 
 } // namespace vyr::game

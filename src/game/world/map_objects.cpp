@@ -1,21 +1,553 @@
+#include "formats/data/names.h"
+#include "game/world/spice_tiles.h"
 #include "game/world/world.h"
 
-namespace vyr::game {
+#include <algorithm>
 
-void World::spawnMapObjects(const formats::MapFile&, const formats::TileAtr&, const TileData&,
-                            const SkirmishSetup*) {}
-int World::addUnit(int, int, int, int, int, int, int, int) {
-    return {};
+namespace vyr::game {
+namespace {
+
+constexpr std::array<int, 5> kBloomRespawns{5, 10, 25, 50, 255};
+constexpr std::array<u32, 3> kConcreteMasks{51, 1911, 65535};
+constexpr std::array<u16, 3> kConcreteTiles{651, 671, 691};
+constexpr std::array<std::array<int, 2>, 5> kSpot{{{16, 21}, {23, 14}, {23, 26}, {7, 26}, {7, 14}}};
+
+constexpr u32 kTemplateSkirt = 0x200000;      // bit 0x20 of template byte 90
+constexpr u32 kTemplateNoConcrete = 0x400000; // bit 0x40 of the same
+
+struct PlacedObject {
+    int x, y;
+    int type, side;
+    enum { Unit, Building, Concrete } what;
+};
+
+bool holdsNothing(const formats::TileDataEntry& entry) {
+    return entry.object == 0xffff && entry.side == 0xff && entry.flags == 0xff;
 }
-int World::addBuilding(int, int, int, int, bool, bool, bool) {
-    return {};
+
+// The index in World::primary of a building class, -1 for none.
+int primaryIndex(int buildingClass) {
+    static constexpr std::array<int, 11> kClasses{2, 7, 8, 9, 10, 11, 12, 13, 19, 17, 18};
+    const auto found = std::ranges::find(kClasses, buildingClass);
+    return found == kClasses.end() ? -1 : static_cast<int>(found - kClasses.begin());
 }
-void World::addConcrete(int, int, int, int, u32) {}
-void World::buildingConcreteCount(int, int, int, int&, int&) {}
-void World::markBuildingTiles(int, int, int, int) {}
-void World::updateSpiceInRegion(int, int, int, int) {}
-u32* World::linearCellFlags(int, int) {
-    return {};
+
+template<class Visit> void forMaskCells(u32 mask, Visit visit) {
+    for (int row = 0; row < 4; ++row) {
+        for (int column = 0; column < 4; ++column) {
+            if (mask >> (row * 4 + column) & 1) visit(column, row);
+        }
+    }
+}
+
+} // namespace
+
+void World::spawnMapObjects(const formats::MapFile& map, const formats::TileAtr& tileAttributes,
+                            const TileData& tileData, const SkirmishSetup* setup) {
+    startPositions.clear();
+    startTaken.clear();
+
+    std::vector<PathPoint> encoded;
+    std::vector<PlacedObject> placed;
+    for (int y = 0; y < height; ++y) {
+        for (int x = 0; x < width; ++x) {
+            const formats::MapCell source = map.cells[cellIndex(x, y)];
+            Cell& cell = cells[cellIndex(x, y)];
+            cell.tile = source.tile & 0xfff;
+            cell.flags =
+                cell.tile < tileAttributes.attributes.size() ? tileAttributes.attributes[cell.tile] : 0;
+            cell.shroudByte = 17;
+            cell.mark = 0;
+
+            const int special = source.special;
+            if (special == 1) {
+                cell.tile = 793;
+                cell.flags = 0x216000;
+            } else if (special == 2) {
+                cell.tile = 749;
+                cell.flags = 0x416000;
+            } else if (special == 23) {
+                if (startPositions.size() < kSides) {
+                    startPositions.push_back({x, y});
+                    startTaken.push_back(0);
+                }
+            } else if (special >= 41 && special <= 45) {
+                const int delay = 2000 + draw() % 1000;
+                placeCrate(x, y, static_cast<u32>(delay), static_cast<int>(CrateType::BloomSeed), 4,
+                           kBloomRespawns[special - 41]);
+                cell.tile = 793;
+                cell.flags = 0x217000;
+            } else if (special >= 0x2000) {
+                encoded.push_back({x, y});
+            } else if (special > 3 && special < static_cast<int>(tileData.size()) &&
+                       !holdsNothing(tileData[special])) {
+                const formats::TileDataEntry& entry = tileData[special];
+                if (special >= 60 && special <= 62) {
+                    placed.push_back({x, y, special - 60, 0, PlacedObject::Concrete});
+                } else {
+                    placed.push_back({x, y, entry.object, entry.side,
+                                      entry.flags & 0x80 ? PlacedObject::Building : PlacedObject::Unit});
+                }
+            }
+        }
+    }
+
+    for (const auto [x, y] : encoded) {
+        const int special = map.cells[cellIndex(x, y)].special;
+        if (special & 0x8000) {
+            const int type = special >> 11 & 15;
+            const bool bloom = type >= 7 && type <= 10;
+            const u32 timer = bloom ? static_cast<u32>(2000 + draw() % 1000) : 2147483647u;
+            placeCrate(x, y, timer, type, special >> 8 & 7, bloom ? special & 0xff : 0);
+        } else if (special & 0x4000) {
+            const int side = special >> 6 & 7;
+            Unit* created = unit(side, addUnit(side, special & 0x3f, x, y, x, y, 0, 0));
+            if (!created) continue;
+            created->facing = created->turretFacing = created->turretWanted = (special >> 9 & 7) * 4;
+            if (special & 0x1000) created->flags |= unit::CanCloak;
+            created->dropMark = (special & 0x2000) != 0;
+        } else {
+            const int side = special >> 7 & 7;
+            const int slot = addBuilding(side, special & 0x7f, x, y, true, (special & 0x400) != 0, false);
+            Building* created = building(side, slot);
+            if (!created) continue;
+            if (classOf(*created) == buildingclass::Turret) {
+                created->turretFacing = (special >> 10 & 3) * 8;
+            } else if (special & 0x800) {
+                setBuildingAsPrimary(side, slot);
+            }
+            created->mapMark = (special & 0x1000) != 0;
+        }
+    }
+
+    updateSpiceInRegion(0, 0, width, height);
+
+    if (setup) {
+        std::vector<MapObject> mapUnits;
+        for (const PlacedObject& object : placed) {
+            if (object.what != PlacedObject::Unit || object.side >= kSides) continue;
+            mapUnits.push_back({.x = object.x, .y = object.y, .side = object.side, .templ = object.type});
+        }
+        spawnSkirmishPlayers(*setup, mapUnits);
+        return;
+    }
+
+    for (const PlacedObject& object : placed) {
+        if (object.side >= kSides) continue;
+        const int house = sides[object.side].house;
+        if (object.what == PlacedObject::Concrete) {
+            for (int type = 0; type < special(Special::BuildingCount); ++type) {
+                if (buildingTemplate(type).buildingClass != buildingclass::Concrete) continue;
+                addConcrete(7, type, object.x, object.y, kConcreteMasks[object.type]);
+                break;
+            }
+        } else if (object.what == PlacedObject::Building) {
+            const int type = buildingFor(object.type, house);
+            if (type >= 0) addBuilding(object.side, type, object.x, object.y, true, false, false);
+        } else {
+            const int type = unitFor(object.type, house);
+            if (type >= 0) addUnit(object.side, type, object.x, object.y, object.x, object.y, 0, 0);
+        }
+    }
+}
+
+// The players of a skirmish: houses of the computer sides, start positions, and what stands there.
+// Of the units the map places only worms appear.
+void World::spawnSkirmishPlayers(const SkirmishSetup& setup, std::span<const MapObject> mapUnits) {
+    const int humans =
+        setup.players.empty() ? 1 : static_cast<int>(std::min<std::size_t>(setup.players.size(), kSides));
+    const int players = humans + std::clamp(setup.aiPlayers, 0, kSides);
+
+    ai[0][1] = 0;
+    for (int i = 1; i < kSides; ++i) {
+        ai[i] = ai[0];
+        ai[i][0] = static_cast<u8>(i);
+    }
+    for (int i = humans; i < std::min(players, kSides); ++i) {
+        sides[i].house = draw() % 3;
+        ai[i][0] = static_cast<u8>(i);
+        ai[i][1] = 1;
+    }
+
+    int mcv = -1;
+    for (int type = 0; type < std::min(special(Special::UnitCount), kUnitTypes); ++type) {
+        if (unitTemplate(type).kind == kind::Mcv) mcv = type;
+    }
+    if (mcv < 0 || startPositions.empty()) return;
+
+    const int positions = static_cast<int>(startPositions.size());
+    const auto chooseStart = [&](int player) {
+        if (player < static_cast<int>(setup.players.size())) {
+            const int wanted = setup.players[player].startPosition;
+            if (wanted >= 0 && wanted < positions && !startTaken[wanted]) return wanted;
+        }
+        if (player == 0) return draw() % positions;
+        // The free position farthest from everybody.
+        int best = 0;
+        i64 bestDistance = -1;
+        for (int i = 0; i < positions; ++i) {
+            if (startTaken[i]) continue;
+            i64 nearest = INT32_MAX;
+            for (int j = 0; j < positions; ++j) {
+                if (!startTaken[j]) continue;
+                nearest = std::min(nearest, dist16(startPositions[i].x - startPositions[j].x,
+                                                   startPositions[i].y - startPositions[j].y));
+            }
+            if (nearest > bestDistance) {
+                bestDistance = nearest;
+                best = i;
+            }
+        }
+        return best;
+    };
+
+    int wormsPlaced = 0;
+    for (int player = 0; player < std::min(players, kSides); ++player) {
+        const int start = chooseStart(player);
+        startTaken[start] = 1;
+        int startX = startPositions[start].x, startY = startPositions[start].y;
+        nearestFreeTile(startX, startY, 6);
+        const int house = sides[player].house;
+        const int mcvType = unitFor(unitTemplate(mcv).group, house);
+        if (mcvType >= 0) addUnit(player, mcvType, startX, startY, startX, startY, 0, 0);
+
+        if (setup.techPositions && setup.techLevel <= 9 && house >= 0 && house <= 2) {
+            for (int i = 0; i < std::min(setup.startingUnits, 10); ++i) {
+                const formats::TechPosEntry& entry = setup.techPositions->levels[setup.techLevel][i];
+                if (entry.unitTypes[0] == 255) continue;
+                int x = std::clamp(startX + entry.dx, 0, width - 1),
+                    y = std::clamp(startY + entry.dy, 0, height - 1);
+                nearestFreeTile(x, y, 6);
+                const int type = unitFor(entry.unitTypes[house], house);
+                if (type >= 0) addUnit(player, type, x, y, x, y, 0, 0);
+            }
+        }
+
+        for (const MapObject& object : mapUnits) {
+            const int type = unitFor(object.templ, sides[object.side].house);
+            if (type < 0 || unitTemplate(type).kind != kind::Worm) continue;
+            if (wormsPlaced++ < setup.worms) {
+                addUnit(object.side, type, object.x, object.y, object.x, object.y, 0, 0);
+            }
+        }
+    }
+}
+
+int World::addUnit(int side, int type, int x, int y, int destX, int destY, int subX, int subY) {
+    if (side < 0 || side >= kSides || type < 0 || type >= kUnitTypes) return -1;
+    const formats::UnitTemplate& model = unitTemplate(type);
+    const bool noCell = kind::holdsNoCell(model.kind);
+    Cell* cell = cellAt(x, y);
+    if (!noCell &&
+        (!cell || ((cell->flags & cell::Building) && static_cast<int>(cell->flags & cell::Side) != side))) {
+        return -1;
+    }
+    Side& owner = sides[side];
+    if (!owner.present) return -1;
+    const int slot = owner.allocObject(poolsGrow == 1);
+    if (slot < 0) {
+        messages.push_back({kPoolFullMessage, ticks});
+        return -1;
+    }
+    ++owner.unitCount;
+    ++owner.unitsMade[type];
+
+    Unit& unit = owner.units[slot] = {};
+    unit.inUse = 1;
+    unit.slot = static_cast<u32>(slot);
+    unit.side = unit.targetSide = static_cast<u32>(side);
+    unit.type = static_cast<u32>(type);
+    unit.creationTick = ticks;
+    unit.health = static_cast<i32>(model.maxHealth);
+    unit.flags = model.flags;
+    unit.state = UnitState::Idle;
+    unit.resumeState = UnitState::None;
+    unit.bodyTurnWait = model.bodyTurnDelay;
+    unit.turretTurnWait = model.turretTurnDelay;
+    unit.reload = model.reloadDelay;
+    unit.deathTicks = model.isInfantry ? 50 : 10;
+    unit.stepSpeed = static_cast<i32>(model.speed);
+
+    unit.x = fromPixel(x * 32 + static_cast<i8>(subX) + 16);
+    unit.y = fromPixel(y * 32 + static_cast<i8>(subY) + 16);
+    unit.cellX = unit.nextCellX = unit.orderCellX = x;
+    unit.cellY = unit.nextCellY = unit.orderCellY = y;
+    unit.destX = destX;
+    unit.destY = destY;
+    if (destX != x || destY != y) unit.facing = ((headingOf(destX - x, destY - y) >> 4) + 64) >> 7 & 0x1c;
+
+    owner.linkObject(slot, SlotKind::Unit);
+    if (unitGrid.ready()) unitGrid.add(side, slot);
+    ++owner.unitsAlive[type];
+
+    constexpr i32 kFlightHeight = 60 << 16;
+    switch (model.kind) {
+    case kind::Harvester:
+        ++owner.harvesterCount;
+        unit.homeSlot = static_cast<u32>(getRefineryIndex(side));
+        break;
+    case kind::Carryall: {
+        ++owner.carryallCount;
+        owner.pickupQueueLength = owner.pickupQueueLength > 30 ? 32 : owner.pickupQueueLength + 1;
+        ++owner.carryallsAlive;
+        int borderX = destX & 0xff, borderY = destY & 0xff;
+        unit.facing = unit.turretFacing = carryallEntryPoint(borderX, borderY, 0);
+        unit.x = static_cast<i32>(static_cast<u32>(borderX) << 21);
+        unit.y = static_cast<i32>(static_cast<u32>(borderY) << 21);
+        unit.z = kFlightHeight;
+        unit.flags |= unit::Airborne;
+        unit.cellX = unit.nextCellX = unit.orderCellX = borderX & 0xff;
+        unit.cellY = unit.nextCellY = unit.orderCellY = borderY & 0xff;
+        unit.destX = x & 0xff;
+        unit.destY = y & 0xff;
+        unit.state = UnitState::Moving;
+        break;
+    }
+    case kind::Frigate:
+    case kind::Bomber:
+    case 15:
+        unit.z = kFlightHeight;
+        unit.flags |= unit::Airborne;
+        break;
+    case kind::Missile:
+        unit.flags |= unit::Missile | unit::Airborne;
+        unit.z = kFlightHeight;
+        unit.facing = 0;
+        unit.cloakCounter = 8;
+        unit.state = UnitState::Moving;
+        unit.destX = width / 2;
+        unit.destY = height / 2;
+        break;
+    default: break;
+    }
+
+    if (model.kind != kind::Carryall && model.kind != kind::Missile) {
+        if (unit.destX != x || unit.destY != y) {
+            unitAdjustState(unit, UnitState::LeavingBuilding);
+        } else if (model.kind == kind::Harvester) {
+            unitAdjustState(unit, UnitState::Harvesting);
+        }
+        if (!mpRules && side != localSide && model.kind != kind::Frigate)
+            unitAdjustState(unit, UnitState::Guarding);
+    }
+    if (model.kind == kind::Worm) {
+        unit.animTick = vars().sandworminitialsleep;
+        unit.state = UnitState::WormSleeping;
+        unit.flags |= 0x200000;
+    }
+
+    if (!noCell && !(cell->flags & cell::Vehicle)) {
+        if (model.isInfantry) {
+            for (int spot = 4; spot >= 0; --spot) {
+                const u32 bit = 0x20u << spot;
+                if (cell->flags & bit) continue;
+                cell->flags = (cell->flags & ~(cell::Side | cell::Vehicle | cell::InfantrySide)) | bit |
+                              static_cast<u32>(side) | static_cast<u32>(side) << cell::InfantrySideShift;
+                unit.spot = unit.nextSpot = spot;
+                unit.x += (kSpot[spot][0] - 16) * 65536;
+                unit.y += (kSpot[spot][1] - 16) * 65536;
+                break;
+            }
+        } else {
+            cell->flags = (cell->flags & ~cell::Side) | cell::Vehicle | static_cast<u32>(side);
+        }
+    }
+
+    if (model.kind == kind::StealthInfantry || unitNamed(type, formats::names::kStealthUnit))
+        unit.flags |= unit::CanCloak;
+    return slot;
+}
+
+int World::addBuilding(int side, int type, int x, int y, bool initial, bool noFreeHarvester,
+                       bool keepYardStill) {
+    if (side < 0 || side >= kSides || type < 0 || type >= kBuildingTypes || !sides[side].present) return -1;
+    Side& owner = sides[side];
+    const int slot = owner.allocObject(poolsGrow == 1);
+    if (slot < 0) {
+        messages.push_back({kPoolFullMessage, ticks});
+        return -1;
+    }
+    const formats::BuildingTemplate& model = buildingTemplate(type);
+    ++owner.buildingCount;
+    ++owner.buildingsMade[type];
+
+    Building& building = owner.buildings[slot] = {};
+    building.inUse = 1;
+    building.slot = static_cast<u32>(slot);
+    building.side = static_cast<u32>(side);
+    building.targetSide = side;
+    building.type = static_cast<u32>(type);
+    building.templ6 = model.turretTurnDelay;
+    building.templ7 = model.reloadDelay;
+
+    const bool yard = model.buildingClass == buildingclass::ConstructionYard;
+    if (!(model.flags & kTemplateNoConcrete) && (initial || (!noFreeHarvester && yard))) {
+        addConcrete(side, type, x, y, model.placementMask);
+    }
+    int need = 0, have = 0;
+    buildingConcreteCount(type, x, y, need, have);
+    building.flags = model.flags;
+    building.health = static_cast<i32>(model.maxHealth);
+    if (!(model.flags & building::FullHealth)) {
+        building.health = static_cast<i32>(
+            model.maxHealth * static_cast<u32>(have) / 2 / static_cast<u32>(need) + model.maxHealth / 2);
+        if (have != need) building.flags |= building::PartlyOnSand;
+    }
+
+    building.x = static_cast<i32>(static_cast<u32>(x) << 21);
+    building.y = fromPixel(y * 32 + model.offsetY);
+    building.cellX = building.rightCell = x;
+    building.cellY = building.bottomCell = y;
+    forMaskCells(model.footprint, [&](int column, int row) {
+        building.rightCell = std::max(building.rightCell, x + column);
+        building.bottomCell = std::max(building.bottomCell, y + row);
+    });
+
+    building.creationTick = static_cast<i32>(ticks);
+    if (!initial && special(Special::BuildUpFrames, type)) {
+        building.phaseTick = static_cast<i32>(ticks);
+        building.flags |= building::BuildingUp;
+    }
+    ++owner.groupCount[model.group % kBuildingTypes];
+    owner.linkObject(slot, SlotKind::Building);
+    if (unitGrid.ready()) unitGrid.addBuilding(side);
+    updateIcons(side);
+
+    const int primary = primaryIndex(model.buildingClass);
+    if (primary >= 0 && owner.primary[primary] == kNoSlot) {
+        owner.primary[primary] = slot;
+        building.flags |= building::Primary;
+    }
+    if (!initial && !keepYardStill) {
+        if (Building* yardBuilding = this->building(side, owner.primary[0]))
+            yardBuilding->flags |= building::WorksOnce;
+    }
+    if (isHuman(side)) revealBuildingType(side, type, x, y);
+
+    markBuildingTiles(side, type, x, y);
+    forMaskCells(model.footprint, [&](int column, int row) {
+        if (Cell* cell = cellAt(x + column, y + row)) {
+            cell->buildingSide = static_cast<u16>(side);
+            cell->buildingSlot = static_cast<u16>(slot);
+        }
+    });
+    if (model.buildingClass == buildingclass::Refinery && !noFreeHarvester) {
+        queueDelivery(owner, x + 2, y + 1, special(Special::HarvesterType), 1, 4);
+    }
+    if (model.flags & kTemplateSkirt) placeBuildingSkirt(x, y, type);
+    return slot;
+}
+
+void World::addConcrete(int side, int buildingType, int x, int y, u32 mask) {
+    forMaskCells(mask, [&](int column, int row) {
+        Cell* cell = cellAt(x + column, y + row);
+        if (!cell) return;
+        if (isHuman(side)) revealBuildingType(side, buildingType, x + column, y + row);
+        if ((cell->flags & (cell::Buildable | cell::Occupied | cell::Concrete | cell::Crate)) !=
+            cell::Buildable)
+            return;
+        if (y + row == 0 && !buildTopRow) return;
+        cell->mark = 0;
+        cell->tile = kConcreteTiles[draw() % 3];
+        cell->flags =
+            static_cast<u32>(side) << cell::ConcreteSideShift | cell::Concrete | (cell->flags & ~0xe1bf8u);
+    });
+}
+
+void World::buildingConcreteCount(int type, int x, int y, int& need, int& have) {
+    const formats::BuildingTemplate& model = buildingTemplate(type);
+    need = have = 0;
+    forMaskCells(model.placementMask, [&](int column, int row) {
+        if (Cell* cell = cellAt(x + column, y + row)) cell->mark = 0;
+    });
+    forMaskCells(model.footprint, [&](int column, int row) {
+        ++need;
+        const Cell* cell = cellAt(x + column, y + row);
+        if (cell && cell->flags & cell::Concrete) ++have;
+    });
+    need = std::max(need, 1);
+}
+
+void World::markBuildingTiles(int side, int type, int x, int y) {
+    const formats::BuildingTemplate& model = buildingTemplate(type);
+    forMaskCells(model.placementMask, [&](int column, int row) {
+        if (Cell* cell = cellAt(x + column, y + row)) cell->flags &= ~cell::Buildable;
+    });
+    forMaskCells(model.footprint, [&](int column, int row) {
+        Cell* cell = cellAt(x + column, y + row);
+        if (!cell) return;
+        // Whoever stands where the building goes up now belongs to its side.
+        for (int other = 0; other < kSides && cell->flags & cell::Units; ++other) {
+            if (other == side) continue;
+            int slot = kNoSlot;
+            while (const Unit* found = getNextUnitOnTile(x + column, y + row, other, slot)) {
+                ++sides[other].unitsLost;
+                ++sides[other].unitsLostByType[found->type];
+                changeUnitOwner(other, side, slot, false);
+            }
+        }
+        cell->flags = static_cast<u32>(side) | cell::Building | (cell->flags & ~0x8017u);
+    });
+
+    const auto letIn = [&](int column, int row) {
+        if (Cell* cell = cellAt(x + column, y + row)) cell->flags |= cell::OwnVehiclesEnter;
+    };
+    switch (model.buildingClass) {
+    case buildingclass::RepairPad:
+        forMaskCells(model.footprint, [&](int column, int row) {
+            if (column != 1 || row != 1) letIn(column, row);
+        });
+        break;
+    case 7: letIn(2, 1); break;
+    case 8: letIn(0, 2); break;
+    case buildingclass::Wall:
+    case buildingclass::Turret:
+        if (Cell* cell = cellAt(x, y)) cell->flags |= cell::Wall;
+        break;
+    default: break;
+    }
+}
+
+void World::updateSpiceInRegion(int x0, int y0, int x1, int y1) {
+    const auto holdsSpice = [&](int x, int y) {
+        const Cell* cell = cellAt(x, y);
+        return !cell || cell->flags & cell::Spice;
+    };
+    for (int y = std::max(y0, 0); y < std::min(y1, height); ++y) {
+        for (int x = std::max(x0, 0); x < std::min(x1, width); ++x) {
+            Cell& cell = cells[cellIndex(x, y)];
+            const u32 level = (cell.flags & cell::Spice) >> cell::SpiceShift;
+            if (level == 0) continue;
+            if (level >= 3) {
+                cell.tile = thickSpiceTile(x, y);
+                continue;
+            }
+            int neighbours = 0, bit = 0;
+            for (int dy = -1; dy <= 1; ++dy) {
+                for (int dx = -1; dx <= 1; ++dx) {
+                    if (dx == 0 && dy == 0) continue;
+                    neighbours |= holdsSpice(x + dx, y + dy) << bit++;
+                }
+            }
+            cell.tile = thinSpiceTile(static_cast<u8>(neighbours));
+        }
+    }
+}
+
+bool World::unitNamed(int type, std::string_view name) const {
+    constexpr std::size_t kNames = 97596, kNameSize = 450;
+    const auto* text = reinterpret_cast<const char*>(templates().image.data()) + kNames + kNameSize * type;
+    if (text[name.size()] != '\0') return false;
+    return std::equal(name.begin(), name.end(), text, [](char a, char b) {
+        const auto lower = [](char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c; };
+        return lower(a) == lower(b);
+    });
+}
+
+u32* World::linearCellFlags(int x, int y) {
+    if (x < 0 || y < 0) return nullptr;
+    const std::size_t index = cellIndex(x, y);
+    return index < cells.size() ? &cells[index].flags : nullptr;
 }
 
 } // namespace vyr::game

@@ -1,19 +1,159 @@
+#include "formats/data/player_colours.h"
 #include "game/world/world.h"
 
-namespace vyr::game {
+#include <algorithm>
+#include <bit>
 
-void World::setHumanSides(u8, bool) {}
-void World::setMpRules(u32) {}
-void World::applyMpRules() {}
-bool World::orderAllowed(const Order&) const {
-    return {};
+namespace vyr::game {
+namespace {
+
+bool isCustomColour(i32 colour) {
+    return (static_cast<u32>(colour) & 0x90000000u) == 0x10000000u;
 }
-void World::surrender(int) {}
-void World::aiTakeover(int) {}
-bool World::hostileToHuman(int) const {
-    return {};
+
+} // namespace
+
+void World::setHumanSides(u8 mask, bool reveal) {
+    mpRules = 1;
+    if (mask == 0) mask = static_cast<u8>(1 << (localSide & 7));
+    humanMask = mask;
+    if (!(mask >> (localSide & 7) & 1)) localSide = std::countr_zero(mask);
+
+    for (int side = 0; side < kSides; ++side) {
+        if (!(mask >> side & 1)) {
+            shroud[side].clear();
+            continue;
+        }
+        ai[side][1] = 0;
+        if (side == (localSide & 7)) {
+            shroud[side].clear(); // the local view lives in the cells
+        } else if (shroud[side].size() != cells.size()) {
+            shroud[side].assign(cells.size(), 17);
+            if (reveal) revealTilesSeenByBuildingsAndUnits(side);
+        }
+    }
 }
-void World::applyTeams(const SkirmishSetup&, int) {}
-void World::assignSkirmishColours(const std::array<i32, kSides>&, int) {}
+
+void World::setMpRules(u32 bits) {
+    mpRuleBits = bits;
+    applyMpRules();
+}
+
+void World::applyMpRules() {
+    if (mpRules != 1) return;
+    rallyEnabled = (mpRuleBits & mprule::RallyPoints) != 0;
+    modernMovement = (mpRuleBits & mprule::ModernMovement) != 0;
+    starportRetry = (mpRuleBits & mprule::StarportRetry) != 0;
+    buildTopRow = (mpRuleBits & mprule::BuildTopRow) != 0;
+    modernAi = (mpRuleBits & mprule::ModernAi) != 0;
+    groupOrderLimit = mpRuleBits & mprule::NoGroupLimit ? 0 : 64;
+}
+
+bool World::orderAllowed(const Order& order) const {
+    if (mpRules != 1) return true;
+    if (order.type >= OrderType::CheatSetCredits && order.type <= OrderType::CheatCancelReinforcement)
+        return false;
+    switch (order.type) {
+    case OrderType::AutoAdd:
+    case OrderType::AutoInfinite:
+    case OrderType::AutoRemove: return mpRuleBits & mprule::AutoQueue;
+    case OrderType::SetRallyPoint: return mpRuleBits & mprule::RallyPoints;
+    case OrderType::AttackMove:
+        if (mpRuleBits & mprule::AttackMove) return true;
+        return mpRuleBits & mprule::ModernAi && !(humanMask >> (order.side & 7) & 1);
+    default: return true;
+    }
+}
+
+void World::surrender(int which) {
+    if (!mpRules) return;
+    const int side = which & 7;
+    if (!skirmish) {
+        if (!won) lost = 1;
+        return;
+    }
+    // Copies: what dies may take other objects with it.
+    std::vector<int> buildings, units;
+    for (const Building& building : liveBuildings(sides[side]))
+        buildings.push_back(static_cast<int>(building.slot));
+    for (const Unit& unit : liveUnits(sides[side])) units.push_back(static_cast<int>(unit.slot));
+    for (const int slot : buildings) {
+        Building* target = building(side, slot);
+        if (target && target->state != UnitState::Dead) destroyBuilding(*target, true);
+    }
+    for (const int slot : units) {
+        Unit* target = unit(side, slot);
+        if (target && target->state != UnitState::Dead && !(target->flags & (unit::Carried | unit::Gone))) {
+            destroyUnit(*target);
+        }
+    }
+    if (humanMask >> side & 1 && sideOutcome[side] == 0) sideOutcome[side] = 2;
+}
+
+void World::aiTakeover(int which) {
+    const int side = which & 7;
+    if (!mpRules || ai[side][1]) return;
+    for (Unit& unit : liveUnits(sides[side])) unit.selected = false;
+    for (Building& building : liveBuildings(sides[side])) building.selected = false;
+    ai[side][0] = static_cast<u8>(side);
+    ai[side][1] = 1;
+    if (skirmish) aiActivate(side);
+}
+
+// A neutral relation counts as hostile here.
+bool World::hostileToHuman(int which) const {
+    const int side = which & 7;
+    if (!mpRules) return alliance[side][localSide & 7] != 0;
+    if (humanMask >> side & 1) return false;
+    for (int human = 0; human < kSides; ++human) {
+        if (humanMask >> human & 1 && alliance[side][human]) return true;
+    }
+    return false;
+}
+
+void World::applyTeams(const SkirmishSetup& setup, int humans) {
+    const int count = std::clamp(setup.aiPlayers + humans, 0, kSides);
+    std::array<int, kSides> teams{};
+    for (int i = 0; i < count; ++i) {
+        const std::size_t index = static_cast<std::size_t>(i < humans ? i : i - humans);
+        if (i < humans) {
+            teams[i] = index < setup.players.size() ? setup.players[index].team : 0;
+        } else {
+            teams[i] = index < setup.aiTeams.size() ? setup.aiTeams[index] : 0;
+        }
+    }
+    if (std::ranges::all_of(teams, [](int team) { return team == 0; })) return;
+    for (int a = 0; a < count; ++a) {
+        for (int b = 0; b < count; ++b) alliance[a][b] = a != b && (teams[a] == 0 || teams[a] != teams[b]);
+    }
+}
+
+void World::assignSkirmishColours(const std::array<i32, kSides>& colours, int count) {
+    const int players = std::clamp(count, 1, kSides);
+    for (int i = 0; i < players; ++i)
+        sideColours[i] = isCustomColour(colours[i]) ? colours[i] : colours[i] & 0xff;
+    if (count > 5) return;
+
+    // Every other side draws a preset that no earlier side has and that no player's own colour resembles.
+    const auto clashes = [&](int side, int colour) {
+        for (int i = 0; i < players; ++i) {
+            if (isCustomColour(colours[i]) &&
+                formats::colourDistance(formats::presetRgb(colour), static_cast<u32>(colours[i]) & 0xffffff) <
+                    10.0) {
+                return true;
+            }
+        }
+        return std::find(sideColours.begin(), sideColours.begin() + side, colour) !=
+               sideColours.begin() + side;
+    };
+    for (int side = players; side <= 5; ++side) {
+        int colour = 0;
+        do {
+            do colour = draw() & 7;
+            while (colour == 4 || colour == 7);
+        } while (clashes(side, colour));
+        sideColours[side] = colour;
+    }
+}
 
 } // namespace vyr::game

@@ -1,58 +1,487 @@
 #include "game/world/world.h"
 
-namespace vyr::game {
+#include <algorithm>
 
-void World::processOrder(const Order&) {}
-void World::processBuildingAttackOrder(const Order&) {}
-void World::specialWeapon(int, int, int, int) {}
-bool World::unitAdjustState(Unit&, UnitState) {
-    return {};
+namespace vyr::game {
+namespace {
+
+bool oneOf(UnitState state, std::initializer_list<UnitState> states) {
+    return std::ranges::find(states, state) != states.end();
 }
-Unit* World::unit(int, int) {
-    return {};
+
+// While a unit is in one of these states neither "stop" nor "scatter" reaches it.
+bool cannotBeInterrupted(UnitState state) {
+    return oneOf(state,
+                 {UnitState::LeavingBuilding, UnitState::MovingAway, UnitState::Carried, UnitState::Unused20,
+                  UnitState::Infiltrating, UnitState::Repairing, UnitState::LeavingRepairPad});
 }
-const Unit* World::unit(int, int) const {
-    return {};
+
+bool inRange(int value, int count) {
+    return value >= 0 && value < count;
 }
-Building* World::building(int, int) {
-    return {};
+
+} // namespace
+
+Unit* World::unit(int side, int slot) {
+    return inRange(side, kSides) && sides[side].holds(slot, SlotKind::Unit) ? &sides[side].units[slot]
+                                                                            : nullptr;
 }
-const Building* World::building(int, int) const {
-    return {};
+const Unit* World::unit(int side, int slot) const {
+    return const_cast<World*>(this)->unit(side, slot);
 }
-Unit* World::unitAt(int, int, int&, int&) {
-    return {};
+
+Building* World::building(int side, int slot) {
+    return inRange(side, kSides) && sides[side].holds(slot, SlotKind::Building) ? &sides[side].buildings[slot]
+                                                                                : nullptr;
 }
-Building* World::buildingAt(int, int, int&, int&) {
-    return {};
+const Building* World::building(int side, int slot) const {
+    return const_cast<World*>(this)->building(side, slot);
 }
-const Building* World::selectedBarrelBuilding(int) const {
-    return {};
+
+Unit* World::unitAt(int px, int py, int& side, int& slot) {
+    return getUnitOnTile(px, py, side, slot, false);
 }
-void World::discardPendingOrders() {}
-int World::unitHeading(const Unit&) const {
-    return {};
+
+Building* World::buildingAt(int x, int y, int& side, int& slot) {
+    slot = kNoSlot;
+    const Cell* cell = cellAt(x, y);
+    if (!cell || !(cell->flags & cell::Building)) return nullptr;
+    const int owner = static_cast<int>(cell->flags & cell::Side);
+    const auto covers = [&](const Building& candidate) {
+        return classOf(candidate) != buildingclass::Concrete && buildingOccupiesTile(candidate, x, y);
+    };
+    // The cell nearly always names the building itself.
+    Building* found = cell->buildingSide == owner ? building(owner, cell->buildingSlot) : nullptr;
+    if (!found || !covers(*found)) {
+        found = nullptr;
+        for (Building& candidate : liveBuildings(sides[owner])) {
+            if (!covers(candidate)) continue;
+            found = &candidate;
+            break;
+        }
+    }
+    if (!found) return nullptr;
+    side = owner;
+    slot = static_cast<int>(found->slot);
+    return found;
 }
-bool World::orderMove(int, int, int, int) {
-    return {};
+
+const Building* World::buildingAt(int x, int y, int& side, int& slot) const {
+    return const_cast<World*>(this)->buildingAt(x, y, side, slot);
 }
-bool World::orderStop(int, int) {
-    return {};
+
+const Building* World::selectedBarrelBuilding(int side) const {
+    if (!inRange(side, kSides)) return nullptr;
+    for (const Building& candidate : liveBuildings(sides[side])) {
+        if (candidate.selected && templateOf(candidate).art != -1) return &candidate;
+    }
+    return nullptr;
 }
-bool World::orderAttackUnit(int, int, int, int) {
-    return {};
+
+void World::discardPendingOrders() {
+    pending.clear();
 }
-bool World::orderAttackBuilding(int, int, int, int) {
-    return {};
+
+int World::unitHeading(const Unit& unit) const {
+    if (unit.modernHeading >= 0 && isModernVehicle(unit) &&
+        facingOf(unit.modernHeading) == (unit.facing & 31)) {
+        return unit.modernHeading;
+    }
+    return unit.facing << 11;
 }
-bool World::orderAttackTile(int, int, int, int) {
-    return {};
+
+// ---------------------------------------------------------------------------------------------------
+// Giving orders
+
+bool World::orderMove(int side, int slot, int x, int y) {
+    if (!onMap(x, y)) return false;
+    pending.push_back({.type = OrderType::Move, .side = side, .slot = slot, .x = x, .y = y});
+    return true;
 }
-bool World::orderBuildingAttackUnit(int, int, int, int) {
-    return {};
+
+bool World::orderStop(int side, int slot) {
+    pending.push_back({.type = OrderType::Stop, .side = side, .slot = slot});
+    return true;
 }
-bool World::orderBuildingAttackBuilding(int, int, int, int) {
-    return {};
+
+bool World::orderAttackUnit(int side, int slot, int targetSide, int targetSlot) {
+    pending.push_back({.type = OrderType::AttackUnit,
+                       .side = side,
+                       .slot = slot,
+                       .targetSide = targetSide,
+                       .targetSlot = targetSlot});
+    return true;
+}
+
+bool World::orderAttackBuilding(int side, int slot, int targetSide, int targetSlot) {
+    pending.push_back({.type = OrderType::AttackBuilding,
+                       .side = side,
+                       .slot = slot,
+                       .targetSide = targetSide,
+                       .targetSlot = targetSlot});
+    return true;
+}
+
+bool World::orderAttackTile(int side, int slot, int x, int y) {
+    if (!onMap(x, y)) return false;
+    pending.push_back({.type = OrderType::AttackTile, .side = side, .slot = slot, .x = x, .y = y});
+    return true;
+}
+
+bool World::orderBuildingAttackUnit(int side, int building, int targetSide, int targetSlot) {
+    pending.push_back({.type = OrderType::BuildingAttackUnit,
+                       .side = side,
+                       .slot = building,
+                       .targetSide = targetSide,
+                       .targetSlot = targetSlot});
+    return true;
+}
+
+bool World::orderBuildingAttackBuilding(int side, int building, int targetSide, int targetSlot) {
+    pending.push_back({.type = OrderType::BuildingAttackBuilding,
+                       .side = side,
+                       .slot = building,
+                       .targetSide = targetSide,
+                       .targetSlot = targetSlot});
+    return true;
+}
+
+// ---------------------------------------------------------------------------------------------------
+// Executing them
+
+// Orders come from other players, saved games and scripts: what they name may not exist.
+static bool orderIsSound(const World& world, const Order& order) {
+    if (!inRange(order.side, kSides)) return false;
+    switch (order.type) {
+    case OrderType::Move:
+    case OrderType::AttackTile:
+    case OrderType::PlaceBuilding:
+    case OrderType::Retreat:
+    case OrderType::AttackMove:
+        if (!world.onMap(order.x, order.y)) return false;
+        return order.type != OrderType::PlaceBuilding || inRange(order.targetSlot, kBuildingTypes);
+    case OrderType::BuildBuilding:
+    case OrderType::CancelBuilding:
+    case OrderType::Upgrade:
+    case OrderType::CancelUpgrade: return inRange(order.x, kBuildingTypes);
+    case OrderType::BuildUnit:
+    case OrderType::CancelUnit:
+    case OrderType::StarportPick:
+    case OrderType::StarportUnpick:
+    case OrderType::AutoAdd:
+    case OrderType::AutoInfinite:
+    case OrderType::AutoRemove: return inRange(order.x, kUnitTypes);
+    default: return true;
+    }
+}
+
+void World::processOrder(const Order& order) {
+    if (!orderIsSound(*this, order) || !orderAllowed(order)) return;
+    const int side = order.side;
+    switch (order.type) {
+    case OrderType::SetPrimary: return setBuildingAsPrimary(side, order.slot);
+    case OrderType::RepairBuilding:
+        if (Building* target = building(side, order.slot)) target->flags ^= building::Repairing;
+        return;
+    case OrderType::SellBuilding: return sellBuilding(side, order.slot);
+    case OrderType::BuildBuilding: return buildingPick(side, order.x);
+    case OrderType::CancelBuilding: return buildingCancel(side, order.x);
+    case OrderType::PlaceBuilding: return placeBuilding(side, order.targetSlot, order.x, order.y);
+    case OrderType::BuildUnit: return unitPick(side, order.x);
+    case OrderType::CancelUnit: return unitCancel(side, order.x);
+    case OrderType::Upgrade: return upgradePick(side, order.x);
+    case OrderType::CancelUpgrade: return upgradeCancel(side, order.x);
+    case OrderType::SpecialWeapon: return specialWeapon(side, order.targetSlot, order.x, order.y);
+    case OrderType::StarportPick: return starportPick(side, order.x);
+    case OrderType::StarportUnpick: return starportUnpick(side, order.x);
+    case OrderType::StarportPurchase: return starportPurchase(side);
+    case OrderType::StarportCancel: return starportCancel(side);
+    case OrderType::AutoAdd: return autoAdd(side, order.x, order.y);
+    case OrderType::AutoInfinite: return autoInfinite(side, order.x);
+    case OrderType::AutoRemove: return autoRemove(side, order.x);
+    case OrderType::SetRallyPoint: return setRallyPoint(side, order.slot, order.x, order.y);
+    case OrderType::BuildingAttackUnit:
+    case OrderType::BuildingAttackBuilding: return processBuildingAttackOrder(order);
+    case OrderType::AttackMove: return processAttackMoveOrder(order);
+    default: break;
+    }
+    if (order.type >= OrderType::CheatSetCredits) return processCheatOrder(order);
+
+    Unit* found = unit(side, order.slot);
+    if (!found) return;
+    if (!attackMoves.empty()) cancelAttackMove(side, order.slot);
+    processUnitOrder(*found, order);
+}
+
+void World::processUnitOrder(Unit& unit, const Order& order) {
+    const formats::UnitTemplate& model = templateOf(unit);
+    const int side = order.side;
+    const bool armed = model.primaryWeapon != -1;
+    const auto enter = [&](UnitState state) {
+        if (!unitAdjustState(unit, state)) return false;
+        unit.resumeState = UnitState::None;
+        return true;
+    };
+    if (order.type != OrderType::Stop && !unitCanTakeOrders(&unit, order.type != OrderType::RepairUnit))
+        return;
+
+    switch (order.type) {
+    case OrderType::Move:
+        if (model.kind == kind::Harvester && cells[cellIndex(order.x, order.y)].flags & cell::Spice) {
+            if (!enter(UnitState::MovingToHarvest)) return;
+            unit.orderCellX = unit.destX = order.x;
+            unit.orderCellY = unit.destY = order.y;
+        } else {
+            if (!enter(UnitState::Moving)) return;
+            unit.destX = order.x;
+            unit.destY = order.y;
+            if (modernMovement && isModernVehicle(unit)) {
+                formationEntries.push_back({side, order.slot, order.x, order.y});
+            }
+        }
+        return;
+
+    case OrderType::Stop:
+        if (cannotBeInterrupted(unit.state)) return;
+        unitAdjustState(unit, UnitState::Moving);
+        unit.resumeState = UnitState::None;
+        unit.destX = unit.nextCellX;
+        unit.destY = unit.nextCellY;
+        return;
+
+    case OrderType::AttackUnit: {
+        const Unit* target = this->unit(order.targetSide, order.targetSlot);
+        if (!target || target->flags & unit::OffMap || !armed || target == &unit) return;
+        if (!enter(UnitState::AttackUnit)) return;
+        unit.targetSide = static_cast<u32>(order.targetSide);
+        unit.targetSlot = static_cast<u32>(order.targetSlot);
+        return;
+    }
+
+    case OrderType::AttackBuilding:
+        if (!building(order.targetSide, order.targetSlot) || !enter(UnitState::AttackBuilding)) return;
+        unit.targetSide = static_cast<u32>(order.targetSide);
+        unit.targetSlot = static_cast<u32>(order.targetSlot);
+        return;
+
+    case OrderType::AttackTile:
+        if (!armed || !enter(UnitState::AttackTile)) return;
+        unit.destX = order.x;
+        unit.destY = order.y;
+        return;
+
+    case OrderType::DockAtRefinery:
+        if (model.kind != kind::Harvester || !enter(UnitState::MovingToRefinery)) return;
+        unit.homeSlot = static_cast<u32>(order.targetSlot) & 0xffff;
+        return;
+
+    case OrderType::Deploy:
+        switch (model.kind) {
+        case kind::Saboteur:
+            if (unit.flags & unit::CanCloak) return;
+            unit.flags |= unit::CanCloak;
+            playNamed("S_STEALTHUP", 0, unit.nextCellX, unit.nextCellY);
+            return;
+        case kind::Mcv: enter(UnitState::Deploying); return;
+        case kind::SelfDestructing:
+            if (enter(UnitState::Selfdestruct)) unit.cloakCounter = vars().devastatorexplodedelay;
+            return;
+        case kind::Thumper: enter(UnitState::Thumper); return;
+        default: return;
+        }
+
+    case OrderType::Guard:
+        if (!enter(UnitState::Guarding)) return;
+        unit.orderCellX = unit.nextCellX;
+        unit.orderCellY = unit.nextCellY;
+        unit.targetSlot = kNoSlot;
+        return;
+
+    case OrderType::Retreat:
+        if (model.kind == kind::Harvester &&
+            sides[side].groupCount[special(Special::RefineryGroup) % kBuildingTypes] > 0) {
+            unitAdjustState(unit, UnitState::MovingToRefinery);
+        } else if (unitAdjustState(unit, UnitState::Moving)) {
+            unit.destX = order.x;
+            unit.destY = order.y;
+        }
+        return;
+
+    case OrderType::RepairUnit:
+        if (model.isInfantry || !enter(UnitState::MovingToRepairPad)) return;
+        unit.padSlot = static_cast<u32>(order.targetSlot) & 0xffff;
+        return;
+
+    case OrderType::Scatter: {
+        if (cannotBeInterrupted(unit.state)) return;
+        const int fromX = unit.cellX & 0xff, fromY = unit.cellY & 0xff;
+        int x = fromX, y = fromY;
+        bool found = false;
+        for (int tries = 0; tries < 8 && !found; ++tries) {
+            draw();
+            x = fromX;
+            y = fromY;
+            stepInDirection(x, y, static_cast<int>(seed >> 14 & 0x1c));
+            found = canUnitUseSquare(x, y, unit, side, 0);
+        }
+        if (found || findFreeAdjacentSquare(fromX, fromY, unit, side, x, y, 0)) {
+            if (!unitAdjustState(unit, UnitState::Moving)) return;
+        } else {
+            if (!findFreeAdjacentSquare(fromX, fromY, unit, side, x, y, 2)) return;
+            if (!unitAdjustState(unit, UnitState::MovingAway)) return;
+            unit.resumeState = UnitState::Moving;
+        }
+        unit.destX = x & 0xff;
+        unit.destY = y & 0xff;
+        return;
+    }
+
+    default: return;
+    }
+}
+
+void World::processBuildingAttackOrder(const Order& order) {
+    Building* shooter = building(order.side, order.slot);
+    if (!shooter || templateOf(*shooter).art == -1 || shooter->state == UnitState::Dead) return;
+    if (order.type == OrderType::BuildingAttackUnit) {
+        const Unit* target = unit(order.targetSide, order.targetSlot);
+        if (!target || target->flags & unit::OffMap) return;
+        shooter->state = UnitState::AttackUnit;
+    } else {
+        const Building* target = building(order.targetSide, order.targetSlot);
+        if (!target || target == shooter) return;
+        shooter->state = UnitState::AttackBuilding;
+    }
+    shooter->targetSide = order.targetSide;
+    shooter->targetSlot = order.targetSlot;
+}
+
+void World::specialWeapon(int side, int weaponKind, int x, int y) {
+    bool ready = false;
+    for (ProductionSlot& slot : sides[side].unitSlots) {
+        if (!inRange(slot.type, kUnitTypes) || slot.progress != kProgressDone) continue;
+        if (unitTemplate(slot.type).kind != weaponKind) continue;
+        slot.type = -1;
+        slot.orderPending = 0;
+        ready = true;
+    }
+    if (!ready || cells.empty()) return;
+    x = std::clamp(x, 0, width - 1);
+    y = std::clamp(y, 0, height - 1);
+
+    const auto release = [&](Special typeByte, int count) {
+        const int type = special(typeByte);
+        int exitX = 0, exitY = 0, toX = 0, toY = 0;
+        if (!inRange(type, kUnitTypes) || !findUnitExitBuilding(type, side, exitX, exitY, toX, toY, true))
+            return;
+        for (int i = 0; i < count; ++i) addUnit(side, type, exitX, exitY, toX, toY, 0, 0);
+    };
+    switch (weaponKind) {
+    case kind::Bomber: {
+        int homeX = 0, homeY = 0;
+        homeViewPosition(side, homeX, homeY);
+        launchOrnithopters(side, homeX / 32, homeY / 32, x & 0xff, y & 0xff);
+        return;
+    }
+    case kind::Missile: {
+        const int spread = vars().zazivuvuraccuracy, span = spread ? 2 * spread : 1;
+        const int offX = spread - draw() % span;
+        const int offY = spread - draw() % span;
+        launchZazivUvur(side, std::clamp(x + offX, 0, width - 1), std::clamp(y + offY, 0, height - 1));
+        return;
+    }
+    case kind::StealthInfantry: return release(Special::StealthInfantryType, vars().numberofdalvis);
+    case kind::Saboteur: return release(Special::SaboteurType, 1);
+    default: return;
+    }
+}
+
+bool World::unitAdjustState(Unit& unit, UnitState state) {
+    const formats::UnitTemplate& model = templateOf(unit);
+    const int wanted = static_cast<int>(state);
+    const bool special = wanted >= 3 && wanted <= 32;
+
+    switch (model.kind) {
+    case kind::Harvester:
+    case kind::Capturer:
+    case kind::Saboteur:
+    case kind::Worm:
+    case kind::Mcv:
+    case kind::SelfDestructing:
+    case kind::Exploding:
+    case kind::StealthInfantry:
+    case 13:
+    case kind::Thumper:
+    case 16: break;
+    case kind::Carryall:
+    case kind::Frigate:
+    case kind::Bomber:
+    case kind::Missile:
+        if (special && !oneOf(state, {UnitState::Moving, UnitState::Dead, UnitState::Unused20,
+                                      UnitState::FlyingDown, UnitState::FlyingUp})) {
+            return false;
+        }
+        break;
+    default:
+        if ((wanted >= 11 && wanted <= 16) || (wanted >= 21 && wanted <= 23) ||
+            (wanted >= 27 && wanted <= 32)) {
+            return false;
+        }
+    }
+    if (model.primaryWeapon == -1) {
+        if (oneOf(state, {UnitState::Guarding, UnitState::AttackUnit, UnitState::AttackTile,
+                          UnitState::AttackingBlocker})) {
+            return false;
+        }
+        if (state == UnitState::AttackBuilding && model.kind != kind::Capturer &&
+            model.kind != kind::Saboteur) {
+            return false;
+        }
+    }
+
+    unit.routeLen = unit.pathLen = unit.waitTimer = 0;
+    unit.waiting = 0;
+    if (state != UnitState::AttackingBlocker) unit.passLevel = 0;
+    unit.flags = (unit.flags & ~unit::ReplanAfterTurn) | unit::FreshOrder;
+
+    const UnitState now = unit.state;
+    if (state == now) return true;
+    if (now == UnitState::Dead) return false;
+    if (oneOf(now, {UnitState::Infiltrating, UnitState::Deploying, UnitState::Selfdestruct}) &&
+        state != UnitState::Dead) {
+        return false;
+    }
+    if (state == UnitState::MovingAway) {
+        if (oneOf(now, {UnitState::MovingToHarvest, UnitState::EnteringRefinery, UnitState::UnloadingSpice,
+                        UnitState::LeavingRefinery, UnitState::Repairing, UnitState::LeavingRepairPad})) {
+            return false;
+        }
+        unit.resumeState = now == UnitState::AwaitingAirlift ? UnitState::Idle : now;
+        unit.state = UnitState::MovingAway;
+        return true;
+    }
+    switch (now) {
+    case UnitState::LeavingRefinery:
+        if (state != UnitState::Dead && !(state == UnitState::MovingToHarvest && unit.animFrame == 0))
+            return false;
+        break;
+    case UnitState::UnloadingSpice:
+        if (!oneOf(state, {UnitState::LeavingRefinery, UnitState::Dead})) return false;
+        break;
+    case UnitState::EnteringRefinery:
+        if (!oneOf(state, {UnitState::UnloadingSpice, UnitState::LeavingRefinery, UnitState::Dead}))
+            return false;
+        break;
+    default: break;
+    }
+    if (state == UnitState::Idle && unit.resumeState != UnitState::None) {
+        unit.state = unit.resumeState == UnitState::AwaitingAirlift ? UnitState::Idle : unit.resumeState;
+        unit.resumeState = UnitState::None;
+        return true;
+    }
+    if (state == UnitState::Dead) unit.selected = false;
+    unit.state = state;
+    return true;
 }
 
 } // namespace vyr::game

@@ -63,7 +63,7 @@ struct Order {
     i32 x = 0, y = 0; // a cell, or small parameters
     i32 targetSide = 0;
     i32 targetSlot = kNoSlot;
-    std::vector<u8> payload; // only the reinforcement cheat fills it
+    std::vector<u8> payload{}; // only the reinforcement cheat fills it
 
     bool operator==(const Order&) const = default;
 };

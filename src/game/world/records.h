@@ -281,6 +281,29 @@ struct Building {
     u8 scriptByte = 0; // only mission scripts touch it
 };
 
+// Bits of a weapon's flag word, copied into its bullets.
+namespace weapon {
+inline constexpr u32 Arcs = 0x1;
+inline constexpr u32 ChangesHeight = 0x2;
+inline constexpr u32 LeavesTrail = 0x10;
+inline constexpr u32 Homing = 0x20;
+inline constexpr u32 Deviator = 0x40;
+inline constexpr u32 CyclesFrames = 0x80;
+inline constexpr u32 Falls = 0x100;
+inline constexpr u32 Bounces = 0x400;
+inline constexpr u32 FullRange = 0x800; // damages the ground under the second half of its flight
+inline constexpr u32 StopsAtWalls = 0x1000;
+} // namespace weapon
+
+// Bits of Explosion::flags.
+namespace explosion {
+inline constexpr u32 Rises = 0x1;
+inline constexpr u32 Delayed = 0x20;
+inline constexpr u32 Blinks = 0x400;
+inline constexpr u32 Hidden = 0x800; // this tick, while it blinks
+inline constexpr u32 MovesOnce = 0x1000;
+} // namespace explosion
+
 struct Bullet {
     u8 inUse = 0;
     u8 weaponByte = 0;

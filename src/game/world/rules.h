@@ -17,7 +17,7 @@ namespace vyr::game {
 
 // The size bytes of a building picture's frame record.
 struct ArtSize {
-    u8 width = 0, height = 0;
+    u8 height = 0, width = 0;
     u16 offset = 0;
     i32 value = 0;
 };

@@ -17,6 +17,9 @@ struct TileDataEntry;
 
 namespace vyr::game {
 
+// Flyers waiting outside the map use the cells up to 255.
+inline constexpr int kLargestMap = 248;
+
 using TileData = std::array<formats::TileDataEntry, 1000>;
 
 struct SkirmishPlayer {
@@ -61,7 +64,6 @@ struct Scenario {
     std::vector<MapObject> objects;
 };
 
-// construction.cpp
 Scenario buildScenario(const formats::MapFile& map, const formats::MisFile& mission,
                        const formats::Templates& templates, const TileData& tileData);
 // Units and buildings the map places, by side.

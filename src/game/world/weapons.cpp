@@ -1,66 +1,612 @@
 #include "game/world/world.h"
 
-namespace vyr::game {
+#include <algorithm>
+#include <cmath>
+#include <optional>
 
-int World::warheadVersus(int, int) const {
-    return {};
+namespace vyr::game {
+namespace {
+
+constexpr u8 kCloakChange = 22; // ticks a cloak or uncloak takes
+
+// A square spiral around a cell: left 1, down 1, right 2, up 2, left 3 ... in 8-bit cell numbers.
+struct Spiral {
+    u8 x, y;
+    int direction = 0, leg = 1, left = 1;
+
+    void step() {
+        static constexpr std::array<int, 4> kDx{-1, 0, 1, 0}, kDy{0, 1, 0, -1}, kInc{0, 1, 0, 1};
+        x = static_cast<u8>(x + kDx[direction]);
+        y = static_cast<u8>(y + kDy[direction]);
+        if (--left == 0) {
+            leg += kInc[direction];
+            left = leg;
+            direction = (direction + 1) & 3;
+        }
+    }
+};
+constexpr int spiralBound(u32 range) {
+    return static_cast<int>(2 * range / 32 + 2);
 }
-int World::warheadRadius(int) const {
-    return {};
+
+// Squared pixel distance between two 16-bit points.
+i64 distance2(int ax, int ay, int bx, int by) {
+    const i64 dx = ax - bx, dy = ay - by;
+    return dx * dx + dy * dy;
 }
-ArtSize World::buildingFrameSize(int, int) const {
-    return {};
+i64 square16(u32 range) {
+    return static_cast<i64>(static_cast<u16>(range)) * static_cast<u16>(range);
 }
-ArtSize World::buildingImageSize(const Building&) const {
-    return {};
+
+// What a shooter with these two weapons reaches; none without a weapon for the kind of target.
+struct Reach {
+    u32 first = 0, second = 0;
+    bool firstAntiAir = false, secondAntiAir = false;
+
+    Reach(const World& world, int weapon1, int weapon2) {
+        if (weapon1 >= 0) {
+            first = world.weaponTemplate(weapon1).range;
+            firstAntiAir = world.weaponTemplate(weapon1).antiAir;
+        }
+        if (weapon2 >= 0) {
+            second = world.weaponTemplate(weapon2).range;
+            secondAntiAir = world.weaponTemplate(weapon2).antiAir;
+        }
+    }
+    u32 ground() const { return std::max(first, second); }
+    std::optional<u32> air() const {
+        if (firstAntiAir && secondAntiAir) return ground();
+        if (firstAntiAir) return first;
+        if (secondAntiAir) return second;
+        return std::nullopt;
+    }
+};
+
+std::optional<u32> reachOf(const World& world, int weapon1, int weapon2, bool air) {
+    if (weapon1 < 0) return std::nullopt;
+    const Reach reach(world, weapon1, weapon2);
+    return air ? reach.air() : reach.ground();
 }
-void World::closestBuildingTile(int, int, const Building&, int&, int&) const {}
-int World::closestBuildingTileManhattan(const Building&, int, int, int&, int&) const {
-    return {};
+
+bool unitReaches(const Unit& unit, int x, int y, u32 range) {
+    return distance2(static_cast<u16>(unit.cellX * 32), static_cast<u16>(unit.cellY * 32), (x & 0xff) * 32,
+                     (y & 0xff) * 32) <= square16(range);
 }
-bool World::canUnitAttackTile(const Unit&, int, int, bool) const {
-    return {};
+
+int turretFacingTo(int fromX, int fromY, int toX, int toY) {
+    return ((headingOf(toX - fromX, toY - fromY) >> 4) + 64) >> 7 & 31;
 }
-bool World::canBuildingAttackTile(const Building&, int, int, bool) const {
-    return {};
+
+void startUncloaking(Unit& unit) {
+    unit.cloakTimer = kCloakChange;
+    unit.flags &= ~unit::Cloaked;
 }
-bool World::isBuildingInRange(const Building&, const Building&, int&, int&) const {
-    return {};
+
+} // namespace
+
+int World::warheadVersus(int weapon, int armour) const {
+    if (!rules.warheads) return 100;
+    const int warhead = weaponTemplate(weapon).warhead;
+    return armour > 11 || warhead > 29 ? 0 : rules.warheads->warheads[warhead].versus[armour];
 }
-bool World::unitTileOccupiedByBuilding(const Unit&) const {
-    return {};
+
+int World::warheadRadius(int weapon) const {
+    const int warhead = weaponTemplate(weapon).warhead;
+    return !rules.warheads || warhead > 29 ? 0 : rules.warheads->warheads[warhead].value1;
 }
-bool World::findNearestEnemy(int, int, int, u32, int&, int&, int&, int&, int, int, bool, bool, bool) const {
-    return {};
+
+ArtSize World::buildingFrameSize(int art, int frame) const {
+    if (!rules.buildingSizes || art < 0) return {};
+    const auto& [arts, frames] = *rules.buildingSizes;
+    const std::size_t index = static_cast<std::size_t>(art) * 32 + static_cast<std::size_t>(frame);
+    if (frame >= 0 && index < frames.size() && (frames[index].height || frames[index].width))
+        return frames[index];
+    return static_cast<std::size_t>(art) < arts.size() ? arts[art] : ArtSize{};
 }
-bool World::findNearestEnemyBuilding(int, int, int, int&, int&, int&, int&, int, int, bool) const {
-    return {};
+
+ArtSize World::buildingImageSize(const Building& building) const {
+    const formats::BuildingTemplate& model = templateOf(building);
+    const ArtSize size = buildingFrameSize(model.imageArt, 0);
+    if (size.height || size.width) return size;
+    return {model.offsetY, model.pixelWidth, size.offset, 0};
 }
-int World::newBestBullet(int, int, u32, int, int, int) const {
-    return {};
+
+void World::closestBuildingTile(int x, int y, const Building& building, int& cx, int& cy) const {
+    const formats::BuildingTemplate& model = templateOf(building);
+    const int left = (pixelOf(building.x) + 16) / 32, top = (pixelOf(building.y) - model.offsetY + 16) / 32;
+    cx = left;
+    cy = top;
+    int best = INT32_MAX;
+    for (int bit = 0; bit < 16; ++bit) {
+        if (!(model.footprint >> bit & 1)) continue;
+        const int column = left + bit % 4, row = top + bit / 4;
+        const int distance = (column - x) * (column - x) + (row - y) * (row - y);
+        if (distance >= best) continue;
+        best = distance;
+        cx = column;
+        cy = row;
+    }
 }
-void World::fireAt(Unit&, int, int, int, int, int) {}
-bool World::unitAutoTarget(Unit&) {
-    return {};
+
+int World::closestBuildingTileManhattan(const Building& building, int x, int y, int& cx, int& cy) const {
+    const formats::BuildingTemplate& model = templateOf(building);
+    const int left = pixelOf(building.x) / 32, top = (pixelOf(building.y) - model.offsetY) / 32;
+    cx = left;
+    cy = top;
+    int best = 2048;
+    for (int bit = 0; bit < 16; ++bit) {
+        if (!(model.footprint >> bit & 1)) continue;
+        const int column = left + bit % 4, row = top + bit / 4;
+        const int distance = std::abs(x - column) + std::abs(y - row);
+        if (distance >= best) continue;
+        best = distance;
+        cx = column;
+        cy = row;
+    }
+    return best;
 }
-bool World::attackUnit(Unit&) {
-    return {};
+
+bool World::canUnitAttackTile(const Unit& unit, int x, int y, bool air) const {
+    const formats::UnitTemplate& model = templateOf(unit);
+    const auto range = reachOf(*this, model.primaryWeapon, model.secondaryWeapon, air);
+    return range && unitReaches(unit, x, y, *range);
 }
-bool World::attackBuilding(Unit&) {
-    return {};
+
+bool World::canBuildingAttackTile(const Building& building, int x, int y, bool air) const {
+    const formats::BuildingTemplate& model = templateOf(building);
+    const auto range = reachOf(*this, model.primaryWeapon, model.secondaryWeapon, air);
+    return range && distance2(static_cast<u16>(pixelOf(building.x) + 16),
+                              static_cast<u16>(pixelOf(building.y) - model.offsetY + 16),
+                              (x & 0xff) * 32 + 16, (y & 0xff) * 32 + 16) <= square16(*range);
 }
-bool World::attackTile(Unit&) {
-    return {};
+
+bool World::isBuildingInRange(const Building& shooter, const Building& target, int& cx, int& cy) const {
+    const int x = (pixelOf(shooter.x) + 16) / 32;
+    const int y = (pixelOf(shooter.y) - templateOf(shooter).offsetY + 16) / 32;
+    closestBuildingTile(x, y, target, cx, cy);
+    return canBuildingAttackTile(shooter, cx, cy, false);
 }
-bool World::unitDecloak(Unit&) {
-    return {};
+
+bool World::unitTileOccupiedByBuilding(const Unit& unit) const {
+    const auto built = [this](int x, int y) {
+        const Cell* cell = cellAt(x, y);
+        return cell && cell->flags & cell::Building;
+    };
+    return built(unit.cellX, unit.cellY) ||
+           (unit.flags & unit::HoldsNextCell && built(unit.nextCellX, unit.nextCellY));
 }
-bool World::unitCloak(Unit&) {
-    return {};
+
+bool World::findNearestEnemy(int px, int py, int side, u32 rangeOverride, int& outX, int& outY, int& outSide,
+                             int& outSlot, int weapon1, int weapon2, bool seeCloaked, bool air,
+                             bool worms) const {
+    outSlot = kNoSlot;
+    if (weapon1 < 0) return false;
+    const Reach reach(*this, weapon1, weapon2);
+    const int startX = px / 32, startY = py / 32;
+    const int fromX = static_cast<u16>(px), fromY = static_cast<u16>(py);
+
+    // Walks the cells around the start, nearest ring first, until `found` answers true.
+    const auto scan = [&](u32 range, auto found) {
+        const int bound = spiralBound(range);
+        Spiral spiral{static_cast<u8>(startX), static_cast<u8>(startY)};
+        do {
+            spiral.step();
+            if (spiral.x < width && spiral.y < height &&
+                found(cells[cellIndex(spiral.x, spiral.y)], spiral.x, spiral.y)) {
+                return true;
+            }
+        } while (spiral.leg < bound);
+        return false;
+    };
+    const auto inRange = [&](int x, int y, u32 range) {
+        return distance2(fromX, fromY, x * 32 + 16, y * 32 + 16) <= square16(range);
+    };
+    const auto hit = [&](const Unit& unit) {
+        outX = unit.x / 65536;
+        outY = unit.y / 65536;
+        outSide = static_cast<int>(unit.side);
+        outSlot = static_cast<int>(unit.slot);
+        return true;
+    };
+
+    const u32 groundRange = rangeOverride ? rangeOverride : reach.ground();
+    const auto& relation = alliance[side & 7];
+    if (unitGrid.ready()) {
+        const int range = static_cast<int>(std::max(groundRange, reach.ground())) + 64;
+        const u32 near = unitGrid.sidesNear(px - range, py - range, px + range, py + range);
+        if (!(near & hostileMask(side))) return false;
+    }
+    if (scan(groundRange, [&](const Cell& cell, int x, int y) {
+            if (!(cell.flags & cell::Units) || relation[cell.flags & cell::Side] != 1) return false;
+            if (!inRange(x, y, groundRange)) return false;
+            int unitSide = 0, unitSlot = 0;
+            const Unit* unit = getUnitOnTile(x * 32 + 16, y * 32 + 16, unitSide, unitSlot, !seeCloaked);
+            return unit && unit->state != UnitState::Dead && hit(*unit);
+        })) {
+        return true;
+    }
+    if (rangeOverride) return false;
+
+    if (air && (reach.firstAntiAir || reach.secondAntiAir)) {
+        const u32 range = reach.firstAntiAir && !reach.secondAntiAir ? reach.first : reach.ground();
+        const u32 frigate = static_cast<u32>(special(Special::FrigateType));
+        if (scan(range, [&](const Cell& cell, int x, int y) {
+                if (!(cell.flags & cell::Aircraft) || !inRange(x, y, range)) return false;
+                for (int other = 0; other < kSides; ++other) {
+                    if (relation[other] != 1) continue;
+                    for (const Unit& unit : liveUnits(sides[other])) {
+                        if (unit.flags & unit::Airborne && unit.type != frigate &&
+                            (unit.cellX == x || unit.nextCellX == x) &&
+                            (unit.cellY == y || unit.nextCellY == y)) {
+                            return hit(unit);
+                        }
+                    }
+                }
+                return false;
+            })) {
+            return true;
+        }
+    }
+    return worms && scan(reach.ground(), [&](const Cell& cell, int x, int y) {
+               if (!(cell.flags & cell::Worm) || !inRange(x, y, reach.ground())) return false;
+               for (const Side& other : sides) {
+                   for (const Unit& unit : liveUnits(other)) {
+                       if (unit.state == UnitState::WormWandering && !(unit.flags & unit::Cloaked) &&
+                           unit.cellX == x && unit.cellY == y) {
+                           return hit(unit);
+                       }
+                   }
+               }
+               return false;
+           });
 }
-bool World::enemyNearStealth(int, int, int, int) const {
-    return {};
+
+bool World::findNearestEnemyBuilding(int px, int py, int side, int& outX, int& outY, int& outSide,
+                                     int& outSlot, int weapon1, int weapon2, bool turretsOnly) const {
+    outSide = 0;
+    outSlot = kNoSlot;
+    if (weapon1 < 0) return false;
+    const u32 range = Reach(*this, weapon1, weapon2).ground();
+    if (unitGrid.ready()) {
+        const int reach = static_cast<int>(range) + 64;
+        if (!(unitGrid.buildingSidesNear(px - reach, py - reach, px + reach, py + reach) & hostileMask(side)))
+            return false;
+    }
+    const int bound = spiralBound(range);
+    const auto& relation = alliance[side & 7];
+    Spiral spiral{static_cast<u8>(px / 32), static_cast<u8>(py / 32)};
+    do {
+        const int x = spiral.x, y = spiral.y;
+        if (x < width && y < height) {
+            const u32 flags = cells[cellIndex(x, y)].flags;
+            if (flags & cell::Building && relation[flags & cell::Side] == 1 &&
+                distance2(static_cast<u16>(px), static_cast<u16>(py), x * 32 + 16, y * 32 + 16) <=
+                    square16(range)) {
+                int owner = 0, slot = 0;
+                const Building* building = buildingAt(x, y, owner, slot);
+                const int buildingClass = building ? classOf(*building) : buildingclass::Wall;
+                if (turretsOnly ? buildingClass == buildingclass::Turret
+                                : buildingClass != buildingclass::Wall) {
+                    outX = x * 32 + 16;
+                    outY = y * 32 + 16;
+                    outSide = owner;
+                    outSlot = slot;
+                    return true;
+                }
+            }
+        }
+        spiral.step();
+    } while (spiral.leg < bound);
+    return false;
 }
-void World::updateStealth(Unit&) {}
+
+// The sides, a bit each, that `side` fights.
+u32 World::hostileMask(int side) const {
+    u32 mask = 0;
+    for (int other = 0; other < kSides; ++other) mask |= static_cast<u32>(hostile(side, other)) << other;
+    return mask;
+}
+
+int World::newBestBullet(int weapon1, int weapon2, u32 distance, int targetSide, int targetSlot,
+                         int targetKind) const {
+    int armour = 0;
+    if (targetSide >= 0 && targetSide < kSides && targetSlot >= 0 &&
+        static_cast<std::size_t>(targetSlot) < sides[targetSide].links.size() && targetSlot != kNoSlot) {
+        if (targetKind == 2) {
+            const u32 type = sides[targetSide].buildings[targetSlot].type;
+            armour = type < kBuildingTypes ? buildingTemplate(static_cast<int>(type)).armour : 0;
+        } else if (targetKind == 1) {
+            const Unit& target = sides[targetSide].units[targetSlot];
+            if (target.flags & unit::Airborne) {
+                if (weapon2 < 0 || weaponTemplate(weapon1).antiAir) return weapon1;
+                return weaponTemplate(weapon2).antiAir ? weapon2 : weapon1;
+            }
+            armour = templateOf(target).armour;
+        }
+    }
+    if (weapon2 < 0) return weapon1;
+
+    const formats::WeaponTemplate &first = weaponTemplate(weapon1), &second = weaponTemplate(weapon2);
+    const auto beyond = [distance](u32 range) { return distance > range * range; };
+    if (first.range < second.range) {
+        if (beyond(first.range)) return weapon2;
+    } else if (beyond(second.range)) {
+        return weapon1;
+    }
+    const u32 firstEffect = static_cast<u32>(warheadVersus(weapon1, armour)) * static_cast<u32>(first.damage);
+    const u32 secondEffect =
+        static_cast<u32>(warheadVersus(weapon2, armour)) * static_cast<u32>(second.damage);
+    return secondEffect >= firstEffect ? weapon2 : weapon1;
+}
+
+void World::fireAt(Unit& unit, int targetX, int targetY, int targetSide, int targetSlot, int targetKind) {
+    const formats::UnitTemplate& model = templateOf(unit);
+    const int px = pixelOf(unit.x), py = pixelOf(unit.y);
+    if (model.primaryWeapon < 0 || (static_cast<u16>(px) == targetX && static_cast<u16>(py) == targetY))
+        return;
+
+    const int facing = turretFacingTo(px, py, targetX, targetY);
+    if (facing != (model.hasTurret ? unit.turretFacing : unit.facing)) {
+        if (model.hasTurret) {
+            rotateTurret(unit, facing);
+            if (unit.flags & unit::TurretLocked) {
+                unit.bodyTurnWait = 0;
+                rotateBody(unit, facing);
+            }
+        } else {
+            rotateBody(unit, facing);
+        }
+        return;
+    }
+    if (unitIsHiddenStealth(unit)) {
+        unitDecloak(unit);
+        return;
+    }
+
+    const int barrel = model.turretArt != -1 ? unit.turretFacing : unit.facing;
+    const int side = static_cast<int>(unit.side);
+    if (model.muzzleFlash != -1) {
+        const int flash = addExplosion(side, model.muzzleFlash, px, py, 0, 0, 0, 0, 0);
+        if (flash >= 0) sides[side].explosions[flash].frame = barrel;
+    }
+    const int offset = barrel * 512 + model.muzzleOffset * 32;
+    const int muzzleX = px + sinTableFlat(offset) / 65536, muzzleY = py - cosTableFlat(offset) / 65536;
+    const double dx = static_cast<u16>(muzzleX) - targetX, dy = static_cast<u16>(muzzleY) - targetY;
+    const u32 distance = static_cast<u16>(toInt(std::sqrt(dx * dx + dy * dy)));
+    const int weapon = newBestBullet(model.primaryWeapon, model.secondaryWeapon, distance * distance,
+                                     targetSide, targetSlot, targetKind);
+    unit.sinceFired = 0;
+
+    if (distance >= 32) {
+        const int spread = static_cast<int>(distance / 32);
+        targetX += draw() % (8 * spread) - 4 * spread;
+        targetY += draw() % (8 * spread) - 4 * spread;
+    }
+    playSound(weaponTemplate(weapon).sound, muzzleX >> 5, muzzleY >> 5);
+
+    // Whoever is shot at sees who shoots.
+    if (targetSide >= 0 && targetSide < kSides && isHuman(targetSide)) {
+        const int x = unit.nextCellX, y = unit.nextCellY;
+        if (const ShroudRef seen = shroudRef(targetSide); seen && onMap(x, y)) {
+            seen[static_cast<int>(cellIndex(x, y))] = 0;
+            updateShroudInRegionOf(targetSide, x - 2, y - 2, x + 2, y + 2);
+        }
+    }
+    const bool atUnit = targetKind == 1;
+    addBullet(side, weapon, 0, static_cast<int>(unit.slot), static_cast<u16>(muzzleX),
+              static_cast<u16>(muzzleY), static_cast<u16>(targetX), static_cast<u16>(targetY),
+              atUnit ? targetSlot : kNoSlot, atUnit ? targetSide : -1);
+    unit.flags |= unit::Fired;
+    unit.reload = model.reloadDelay;
+    if (model.isInfantry) setInfantryAnim(unit, 2);
+}
+
+bool World::unitAutoTarget(Unit& unit) {
+    if (unit.reload) return true;
+    const formats::UnitTemplate& model = templateOf(unit);
+    const int weapon1 = model.primaryWeapon, weapon2 = model.secondaryWeapon;
+    if (weapon1 < 0 && weapon2 < 0) return false;
+
+    int targetSide = static_cast<int>(unit.targetSide), targetSlot = static_cast<int>(unit.targetSlot);
+    if (targetSlot != kNoSlot && targetSide < kSides && targetSide != static_cast<int>(unit.side)) {
+        if (const Building* target = building(targetSide, targetSlot);
+            target && classOf(*target) == buildingclass::Turret) {
+            int cx = 0, cy = 0;
+            closestBuildingTile(unit.cellX, unit.cellY, *target, cx, cy);
+            if (canUnitAttackTile(unit, cx, cy, false)) {
+                fireAt(unit, cx * 32 + 16, cy * 32 + 16, targetSide, targetSlot, 2);
+                return true;
+            }
+        } else if (const Unit* enemy = this->unit(targetSide, targetSlot); enemy && weapon1 >= 0) {
+            const int x = static_cast<i16>(pixelOf(enemy->x)) / 32,
+                      y = static_cast<i16>(pixelOf(enemy->y)) / 32;
+            if (unitReaches(unit, x, y, Reach(*this, weapon1, weapon2).ground())) {
+                fireAt(unit, pixelOf(enemy->x), pixelOf(enemy->y), targetSide, targetSlot, 1);
+                return true;
+            }
+        }
+    }
+
+    const int side = static_cast<int>(unit.side), px = unit.cellX * 32 + 16, py = unit.cellY * 32 + 16;
+    int hitX = 0, hitY = 0;
+    if (findNearestEnemy(px, py, side, 0, hitX, hitY, targetSide, targetSlot, weapon1, weapon2, false, true,
+                         true)) {
+        unit.targetSide = static_cast<u32>(targetSide);
+        unit.targetSlot = static_cast<u32>(targetSlot);
+        const Unit* enemy = this->unit(targetSide, targetSlot);
+        if (!enemy) return true;
+        // A worm under somebody's feet is left alone.
+        int standingSide = 0, standingSlot = 0;
+        if (kindOf(*enemy) == kind::Worm && getUnitOnTile(hitX, hitY, standingSide, standingSlot, false))
+            return true;
+        fireAt(unit, hitX, hitY, targetSide, targetSlot, 1);
+        return true;
+    }
+    if (findNearestEnemyBuilding(px, py, side, hitX, hitY, targetSide, targetSlot, weapon1, weapon2, true)) {
+        unit.targetSide = static_cast<u32>(targetSide);
+        unit.targetSlot = static_cast<u32>(targetSlot);
+        fireAt(unit, hitX, hitY, targetSide, targetSlot, 2);
+        return true;
+    }
+    return false;
+}
+
+bool World::attackUnit(Unit& unit) {
+    const int targetSide = static_cast<int>(unit.targetSide), targetSlot = static_cast<int>(unit.targetSlot);
+    const Unit* target = targetSlot == kNoSlot ? nullptr : this->unit(targetSide, targetSlot);
+    if (!target || target->state == UnitState::Dead || !onMap(target->nextCellX, target->nextCellY)) {
+        if (!unit.stepsLeft) return false;
+        moveUnit(unit); // finish the step
+        return true;
+    }
+    if (!unit.stepsLeft && canUnitAttackTile(unit, target->cellX, target->cellY, false)) {
+        if (unit.reload) return true;
+        unit.destX = unit.cellX;
+        unit.destY = unit.cellY;
+        fireAt(unit, pixelOf(target->x), pixelOf(target->y), targetSide, targetSlot, 1);
+        return true;
+    }
+    unit.destX = target->nextCellX;
+    unit.destY = target->nextCellY;
+    moveUnit(unit);
+    return true;
+}
+
+bool World::attackBuilding(Unit& unit) {
+    const int targetSide = static_cast<int>(unit.targetSide), targetSlot = static_cast<int>(unit.targetSlot);
+    Building* target = targetSlot == kNoSlot ? nullptr : building(targetSide, targetSlot);
+    if (!target || target->state == UnitState::Dead) {
+        if (!unit.stepsLeft) return false;
+        moveUnit(unit);
+        return true;
+    }
+    const formats::UnitTemplate& model = templateOf(unit);
+    const int x = pixelOf(unit.x) >> 5, y = pixelOf(unit.y) >> 5;
+    if (model.kind == kind::Capturer || model.kind == kind::Saboteur) {
+        enterBuilding(unit, *target, x, y);
+        return true;
+    }
+    int cx = 0, cy = 0;
+    closestBuildingTile(x, y, *target, cx, cy);
+    const auto range = reachOf(*this, model.primaryWeapon, model.secondaryWeapon, false);
+    if (!range || unit.stepsLeft || !unitReaches(unit, cx, cy, *range)) {
+        unit.destX = cx;
+        unit.destY = cy;
+        moveUnit(unit);
+        return true;
+    }
+    if (unit.reload) return true;
+    unit.destX = unit.nextCellX;
+    unit.destY = unit.nextCellY;
+    fireAt(unit, cx * 32 + 16, cy * 32 + 16, targetSide, targetSlot, 2);
+    return true;
+}
+
+// Capturing and sabotaging infantry walk up to the building and into it.
+void World::enterBuilding(Unit& unit, Building& target, int x, int y) {
+    const formats::BuildingTemplate& model = templateOf(target);
+    const int left = static_cast<i16>(pixelOf(target.x)) / 32;
+    const int top = static_cast<i16>(pixelOf(target.y) - model.offsetY) / 32;
+    int entryX = -1, entryY = -1;
+    for (int bit = 0; bit < 16 && entryX < 0; ++bit) {
+        const int column = left + bit % 4, row = top + bit / 4;
+        if (!(model.footprint >> bit & 1) || std::abs(y - row) > 1 || std::abs(x - column) > 1) continue;
+        entryX = column;
+        entryY = row;
+    }
+    if (entryX < 0 || unit.stepsLeft) {
+        closestBuildingTile(x, y, target, unit.destX, unit.destY);
+        moveUnit(unit);
+        return;
+    }
+    const u32 allowed = kindOf(unit) == kind::Capturer ? building::MayBeCaptured : building::MayBeSabotaged;
+    if (target.flags & (building::Selling | building::SoldAtOnce | building::InfiltratorEntering) ||
+        !(target.flags & allowed)) {
+        unitAdjustState(unit, UnitState::Idle);
+        return;
+    }
+    if (Cell* cell = cellAt(unit.cellX, unit.cellY)) cell->flags &= ~(0x20u << unit.spot);
+    if (unit.flags & unit::HoldsNextCell) {
+        if (Cell* cell = cellAt(unit.nextCellX, unit.nextCellY)) cell->flags &= ~(0x20u << unit.nextSpot);
+    }
+    unit.destX = entryX;
+    unit.destY = entryY;
+    unitAdjustState(unit, UnitState::Infiltrating);
+    unit.flags |= unit::Gone;
+    target.flags |= building::InfiltratorEntering;
+    unitDecloak(unit);
+}
+
+bool World::attackTile(Unit& unit) {
+    const formats::UnitTemplate& model = templateOf(unit);
+    const auto range = reachOf(*this, model.primaryWeapon, model.secondaryWeapon, false);
+    if (unit.stepsLeft || !range || !unitReaches(unit, unit.destX, unit.destY, *range)) {
+        moveUnit(unit);
+        return true;
+    }
+    if (unit.reload) return true;
+    if (unit.cellX == unit.destX && unit.cellY == unit.destY) return false;
+    fireAt(unit, unit.destX * 32 + 16, unit.destY * 32 + 16, 255, kNoSlot, 0);
+    return true;
+}
+
+bool World::unitDecloak(Unit& unit) {
+    if (!(unit.flags & unit::Cloaked) || unit.cloakTimer) return false;
+    startUncloaking(unit);
+    return true;
+}
+
+bool World::unitCloak(Unit& unit) {
+    if (!(unit.flags & unit::CanCloak)) return false;
+    unit.cloakTimer = static_cast<u8>(kCloakChange - unit.cloakTimer);
+    unit.flags |= unit::Cloaked;
+    return true;
+}
+
+// Infantry and armed buildings of any other side, friend or foe, give a stealth unit away.
+bool World::enemyNearStealth(int centreX, int centreY, int side, int radius) const {
+    for (int y = std::max(centreY - radius, 0); y <= std::min(centreY + radius, height - 2); ++y) {
+        for (int x = std::max(centreX - radius, 0); x <= std::min(centreX + radius, width - 2); ++x) {
+            const u32 flags = cells[cellIndex(x, y)].flags;
+            if (static_cast<int>(flags & cell::Side) == side) continue;
+            if (flags & cell::Infantry) return true;
+            if (!(flags & cell::Wall)) continue;
+            int owner = 0, slot = 0;
+            const Building* building = buildingAt(x, y, owner, slot);
+            if (building && templateOf(*building).primaryWeapon != -1) return true;
+        }
+    }
+    return false;
+}
+
+void World::updateStealth(Unit& unit) {
+    if (!(unit.flags & unit::CanCloak) && unit.cloakTimer == 0) {
+        unit.flags &= ~(unit::Cloaked | unit::CanCloak);
+        return;
+    }
+    const int side = static_cast<int>(unit.side);
+    if (unit.flags & unit::Cloaked && side != (viewSide >= 0 ? viewSide : localSide)) unit.selected = false;
+    if (unit.cloakTimer && --unit.cloakTimer) return;
+
+    const bool busy = unit.state == UnitState::Selfdestruct || unit.state == UnitState::Thumper;
+    bool near = true;
+    if (unit.flags & unit::Cloaked && (unit.sinceHit < 5 || busy)) {
+        startUncloaking(unit);
+    } else {
+        near = enemyNearStealth(unit.cellX, unit.cellY, side, 1);
+        if (near) unitDecloak(unit);
+    }
+    const formats::UnitTemplate& model = templateOf(unit);
+    if (static_cast<u32>(unit.health) < model.maxHealth / 3 && unitIsHiddenStealth(unit)) {
+        unitDecloak(unit);
+        return;
+    }
+    if (near || unit.flags & unit::Cloaked) return;
+    const bool waiting = unit.state == UnitState::AwaitingAirlift || unit.state == UnitState::Carried;
+    if (unit.sinceHit >= 5 && !busy && !waiting &&
+        unit.sinceFired > static_cast<u8>(model.reloadDelay / 8 + 1)) {
+        unitCloak(unit);
+    }
+}
 
 } // namespace vyr::game

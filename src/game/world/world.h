@@ -6,6 +6,10 @@
 // The functions are grouped by the file that defines them.
 #pragma once
 
+#include "formats/data/map_file.h"
+#include "formats/data/mis_file.h"
+#include "formats/data/rules_tables.h"
+#include "formats/data/templates.h"
 #include "game/computer/ai_state.h"
 #include "game/missions/mission_events.h"
 #include "game/world/angles.h"
@@ -15,17 +19,15 @@
 #include "game/world/rules.h"
 #include "game/world/scenario.h"
 #include "game/world/side.h"
+#include "game/world/special_numbers.h"
+#include "game/world/unit_grid.h"
 
 #include <array>
 #include <span>
 #include <string>
+#include <string_view>
 #include <utility>
 #include <vector>
-
-namespace vyr::formats {
-struct TileAtr;
-struct ExplosionTemplate;
-} // namespace vyr::formats
 
 namespace vyr::game {
 
@@ -154,6 +156,10 @@ public:
     CameraRequest cameraRequest;
     std::string missionText;
 
+    // Scratch of the tick, no part of the state.
+    UnitGrid unitGrid;
+    std::vector<u64> blastTargets;
+
     // ---------------------------------------------------------------- Small helpers, used everywhere
 
     // The one random generator: advances `seed` once and returns 0..32767. A caller that wants other
@@ -183,6 +189,24 @@ public:
 
     const formats::Templates& templates() const { return *rules.templates; }
     const formats::Vars& vars() const { return *rules.gameRules; }
+    const formats::UnitTemplate& unitTemplate(int type) const { return templates().unit(type); }
+    const formats::BuildingTemplate& buildingTemplate(int type) const { return templates().building(type); }
+    const formats::WeaponTemplate& weaponTemplate(int weapon) const { return templates().weapon(weapon); }
+    const formats::UnitTemplate& templateOf(const Unit& unit) const {
+        return unitTemplate(static_cast<int>(unit.type));
+    }
+    const formats::BuildingTemplate& templateOf(const Building& building) const {
+        return buildingTemplate(static_cast<int>(building.type));
+    }
+    int kindOf(const Unit& unit) const { return templateOf(unit).kind; }
+    int classOf(const Building& building) const { return templateOf(building).buildingClass; }
+    // The template a house uses for a unit or building id; -1 for none.
+    int unitFor(int id, int house) const;
+    int buildingFor(int id, int house) const;
+    // A special byte of the templates file, or entry `index` of a list of them.
+    int special(Special what, int index = 0) const {
+        return templates().image[static_cast<int>(what) + index];
+    }
 
     // ---------------------------------------------------------------- construction.cpp
 
@@ -197,6 +221,8 @@ public:
           const formats::TileAtr& tileAttributes, const TileData& tileData, const Rules& rules,
           const SkirmishSetup& setup);
 
+    // The game-rule values of a game whose data brings none.
+    static const formats::Vars& builtInRules();
     void initSides(const formats::MisFile* mission);
     void initEconomy(bool reveal);
 
@@ -204,17 +230,20 @@ public:
 
     void spawnMapObjects(const formats::MapFile& map, const formats::TileAtr& tileAttributes,
                          const TileData& tileData, const SkirmishSetup* setup);
+    void spawnSkirmishPlayers(const SkirmishSetup& setup, std::span<const MapObject> mapUnits);
     int addUnit(int side, int type, int x, int y, int destX, int destY, int subX, int subY);
     int addBuilding(int side, int type, int x, int y, bool initial, bool noFreeHarvester, bool keepYardStill);
     void addConcrete(int side, int buildingType, int x, int y, u32 mask);
     void buildingConcreteCount(int type, int x, int y, int& need, int& have);
     void markBuildingTiles(int side, int type, int x, int y);
     void updateSpiceInRegion(int x0, int y0, int x1, int y1);
+    bool unitNamed(int type, std::string_view name) const; // by the name in the templates file
     u32* linearCellFlags(int x, int y);
 
     // ---------------------------------------------------------------- orders.cpp
 
     void processOrder(const Order& order);
+    void processUnitOrder(Unit& unit, const Order& order);
     void processBuildingAttackOrder(const Order& order);
     void specialWeapon(int side, int kind, int x, int y);
     // The one way an order changes a unit's state; false when the unit refuses.
@@ -225,6 +254,7 @@ public:
     const Building* building(int side, int slot) const;
     Unit* unitAt(int px, int py, int& side, int& slot);
     Building* buildingAt(int x, int y, int& side, int& slot);
+    const Building* buildingAt(int x, int y, int& side, int& slot) const;
     const Building* selectedBarrelBuilding(int side) const;
     void discardPendingOrders();
     int unitHeading(const Unit& unit) const;
@@ -245,6 +275,7 @@ public:
     std::vector<int> orderGroupAgainstBuilding(int side, int targetSide) const;
     bool selectionCanCrush(int side) const;
     bool selectionArmed(int side) const;
+    void armReply(int side);
 
     // ---------------------------------------------------------------- tick.cpp
 
@@ -404,6 +435,7 @@ public:
                           bool worms) const;
     bool findNearestEnemyBuilding(int px, int py, int side, int& outX, int& outY, int& outSide, int& outSlot,
                                   int weapon1, int weapon2, bool turretsOnly) const;
+    u32 hostileMask(int side) const;
     int newBestBullet(int weapon1, int weapon2, u32 distance2, int targetSide, int targetSlot,
                       int targetKind) const;
     void fireAt(Unit& unit, int px, int py, int targetSide, int targetSlot, int targetKind);
@@ -411,6 +443,7 @@ public:
     bool attackUnit(Unit& unit); // the three: false when the target is gone
     bool attackBuilding(Unit& unit);
     bool attackTile(Unit& unit);
+    void enterBuilding(Unit& unit, Building& target, int x, int y);
     bool unitDecloak(Unit& unit);
     bool unitCloak(Unit& unit);
     bool enemyNearStealth(int x, int y, int side, int radius) const;
@@ -428,6 +461,10 @@ public:
     int addBullet(int side, int weapon, int delay, int sourceSlot, int fromX, int fromY, int toX, int toY,
                   int targetSlot, int targetSide);
     bool updateBullet(Bullet& bullet); // false when it has ended
+    bool flyHoming(Bullet& bullet);
+    void bulletArrives(const Bullet& bullet);
+    void bulletHits(const Bullet& bullet, int px, int py);
+    void bulletImpact(const Bullet& bullet, int px, int py);
 
     // ---------------------------------------------------------------- capture.cpp
 
@@ -472,7 +509,20 @@ public:
     // ---------------------------------------------------------------- damage.cpp
 
     void damageTiles(int px, int py, i32 z, int weapon, int attackerSide, int attackerSlot, bool deviator);
+    struct Blast {
+        int weapon;
+        int attacker; // side in the low byte, 0xff for nobody
+        int attackerSlot;
+        bool anonymous;
+        bool spice;
+        bool deviator;
+    };
+    bool anyBuildingWithin(int px, int py, int radius) const;
+    void provoke(int victim, const Blast& blast);
+    void damageBuilding(Building& building, int damage, const Blast& blast);
+    void damageUnit(Unit& unit, int damage, const Blast& blast);
     void destroyBuilding(Building& building, bool surrendered);
+    void throwDebris(const Building& building, int px, int py);
     void destroyUnit(Unit& unit);
     void releaseSurvivors(Building& building);
     bool getRandomAdjacentTileExt(int& x, int& y);

@@ -1,0 +1,163 @@
+// Unit, building, weapon and explosion templates: the older game's rules table. The file's fixed part
+// is kept as it stands; the records below are its layout.
+#pragma once
+
+#include <array>
+#include <cstddef>
+#include <cstdint>
+#include <cstring>
+#include <string>
+#include <vector>
+
+namespace vyr::formats {
+
+struct UnitTemplate {
+    std::uint8_t houseMask = 0;
+    std::uint8_t group = 0; // the unit type its house versions share
+    std::uint8_t armour = 0;
+    std::uint8_t bodyTurnDelay = 0;
+    std::uint32_t maxHealth = 0;
+    std::uint32_t speed = 0; // 16.16 pixels per tick
+    std::int8_t primaryWeapon = 0;
+    std::int8_t secondaryWeapon = 0;
+    std::uint8_t reloadDelay = 0;
+    std::uint8_t turretTurnDelay = 0;
+    std::uint8_t sight = 0;
+    std::uint8_t isInfantry = 0;
+    std::array<std::uint8_t, 6> unknown18{};
+    std::int32_t turretArt = 0;
+    std::int32_t cost = 0;
+    std::int32_t buildSpeed = 0;
+    std::uint8_t techLevel = 0;
+    std::uint8_t starportBuyable = 0;
+    std::uint8_t hasTurret = 0;
+    std::uint8_t factoryUpgradeLevel = 0;
+    std::int32_t builtAt = 0;
+    std::uint8_t factoryHouseMask = 0;
+    std::uint8_t kind = 0;
+    std::uint8_t unknown46 = 0;
+    std::int8_t deathExplosion = 0;
+    std::int32_t prerequisiteGroup = 0;
+    std::uint8_t unknown52 = 0;
+    std::uint8_t crushes = 0;
+    std::uint8_t unknown54 = 0;
+    std::uint8_t muzzleOffset = 0;
+    std::uint32_t flags = 0;
+    std::array<std::uint8_t, 104> unknown60{};
+    std::int32_t ackPriority = 0;
+    std::int8_t muzzleFlash = 0;
+    std::uint8_t speedClass = 0;
+    std::uint8_t skirmishOnly = 0;
+    std::array<std::uint8_t, 85> unknown171{};
+};
+static_assert(sizeof(UnitTemplate) == 256 && offsetof(UnitTemplate, ackPriority) == 164);
+
+struct BuildingTemplate {
+    std::uint32_t maxHealth = 0;
+    std::uint8_t houseMask = 0;
+    std::uint8_t armour = 0;
+    std::uint8_t turretTurnDelay = 0;
+    std::uint8_t reloadDelay = 0;
+    std::int32_t shakes = 0;
+    std::int8_t primaryWeapon = 0;
+    std::int8_t secondaryWeapon = 0;
+    std::uint8_t sight = 0;
+    std::uint8_t canFire = 0;
+    std::uint8_t techLevel = 0;
+    std::array<std::uint8_t, 3> upgradeTechLevel{};
+    std::int32_t imageArt = 0;
+    std::int32_t art = 0;
+    std::int32_t cost = 0;
+    std::array<std::int32_t, 3> upgradeCost{};
+    std::int32_t buildSpeed = 0;
+    std::array<std::int32_t, 3> upgradeSpeed{};
+    std::int32_t power = 0;
+    std::int32_t prerequisiteGroup = 0;
+    std::uint8_t prerequisiteHouseMask = 0;
+    std::uint8_t prerequisiteUpgradeLevel = 0;
+    std::array<std::uint8_t, 2> unknown70{};
+    std::int32_t prerequisiteGroup2 = 0;
+    std::uint8_t prerequisiteHouseMask2 = 0;
+    std::uint8_t prerequisiteUpgradeLevel2 = 0;
+    std::uint8_t weaponsNeedPower = 0;
+    std::int8_t deathExplosion = 0;
+    std::uint32_t placementMask = 0;
+    std::uint32_t footprint = 0;
+    std::uint32_t flags = 0;
+    std::uint8_t buildingClass = 0;
+    std::array<std::uint8_t, 3> unknown93{};
+    std::int8_t exitX = 0, exitY = 0;
+    std::int8_t exitToX = 0, exitToY = 0;
+    std::array<std::uint8_t, 32> turretFrames{};
+    std::uint8_t unknown132 = 0;
+    std::uint8_t workingSpeed = 0;
+    std::uint8_t offsetY = 0;
+    std::uint8_t pixelWidth = 0;
+    std::uint8_t group = 0;
+    std::uint8_t survivorsFrame = 0;
+    std::uint8_t buildUpArt = 0;
+    std::uint8_t workingArt = 0;
+    std::int8_t muzzleFlash = 0;
+    std::array<std::uint8_t, 127> unknown141{};
+
+    bool burns() const { return flags & 0x200; }
+};
+static_assert(sizeof(BuildingTemplate) == 268 && offsetof(BuildingTemplate, buildingClass) == 92);
+
+struct WeaponTemplate {
+    std::int32_t speed = 0;
+    std::int32_t damage = 0;
+    std::uint32_t flags = 0;
+    std::int32_t sound = 0;
+    std::uint8_t art = 0;
+    std::int8_t hitExplosion = 0;
+    std::uint8_t trailExplosion = 0;
+    std::uint8_t byte19 = 0;
+    std::uint8_t antiAir = 0;
+    std::uint8_t warhead = 0;
+    std::array<std::uint8_t, 2> unknown22{};
+    std::uint32_t range = 0;
+};
+static_assert(sizeof(WeaponTemplate) == 28);
+
+struct ExplosionTemplate {
+    std::uint8_t unknown0 = 0;
+    std::uint8_t blink = 0;
+    std::array<std::uint8_t, 2> unknown2{};
+    std::int32_t sound = 0;
+};
+static_assert(sizeof(ExplosionTemplate) == 8);
+
+struct Templates {
+    static constexpr std::size_t kImageSize = 133140;
+    alignas(8) std::array<std::uint8_t, kImageSize> image{};
+    std::vector<ExplosionTemplate> explosions;
+    std::vector<std::string> explosionNames;
+    std::vector<std::int32_t> explosionFrameCounts;
+    std::vector<std::int32_t> explosionValues; // flag bits of a new explosion
+    // First frames in the main sprite archive.
+    std::vector<std::int32_t> unitArtFrames, buildingArtFrames, bulletArtFrames, explosionArtFrames;
+    std::int32_t unitIconFrame = 0, buildingIconFrame = 0;
+    std::vector<std::int32_t> buildUpArtFrames, animationArtFrames;
+    // Record numbers by type and house: units in rows 0..59, buildings from row 60; -1 for none.
+    std::array<std::array<std::int32_t, 8>, 160> lookup{};
+
+    // How many directions a weapon's projectile is drawn from.
+    int projectileDirections(int i) const {
+        std::int32_t frames = 0;
+        std::memcpy(&frames, &image[45454 + std::size_t{4} * weapon(i).art], sizeof frames);
+        return frames;
+    }
+    UnitTemplate& unit(int i) { return reinterpret_cast<UnitTemplate&>(image[i * 256]); }
+    const UnitTemplate& unit(int i) const { return reinterpret_cast<const UnitTemplate&>(image[i * 256]); }
+    BuildingTemplate& building(int i) { return reinterpret_cast<BuildingTemplate&>(image[15360 + i * 268]); }
+    const BuildingTemplate& building(int i) const {
+        return reinterpret_cast<const BuildingTemplate&>(image[15360 + i * 268]);
+    }
+    WeaponTemplate& weapon(int i) { return reinterpret_cast<WeaponTemplate&>(image[42160 + i * 28]); }
+    const WeaponTemplate& weapon(int i) const {
+        return reinterpret_cast<const WeaponTemplate&>(image[42160 + i * 28]);
+    }
+};
+
+} // namespace vyr::formats

@@ -1,0 +1,95 @@
+#include "game/world/unit_grid.h"
+
+#include <algorithm>
+
+namespace vyr::game {
+
+void UnitGrid::build(const std::array<Side, kSides>& sides, int width, int height, int fastestPixels) {
+    // A carryall takes up its cargo, and infantry change their spot, within a cell.
+    margin = 40 + 2 * fastestPixels;
+    columns = std::max((width * 32 >> kBlockShift) + 1, 1);
+    rows = std::max((height * 32 >> kBlockShift) + 1, 1);
+    blocks.assign(static_cast<std::size_t>(columns) * static_cast<std::size_t>(rows), {});
+    added.clear();
+    addedSides = addedBuildings = 0;
+    blockOf.clear();
+
+    // Counted first, then sorted into the blocks. What flies outside the map counts for its border.
+    for (const Side& side : sides) {
+        for (const Unit& unit : liveUnits(side)) {
+            const int column = std::clamp(pixelOf(unit.x) >> kBlockShift, 0, columns - 1);
+            const int row = std::clamp(pixelOf(unit.y) >> kBlockShift, 0, rows - 1);
+            const u32 block = static_cast<u32>(row * columns + column);
+            blockOf.push_back(block);
+            ++blocks[block].end;
+            const bool worm = unit.state >= UnitState::WormWandering && unit.state <= UnitState::WormSleeping;
+            blocks[block].sides |= worm ? 0xff : static_cast<u8>(1 << side.index);
+        }
+        for (const Building& building : liveBuildings(side)) {
+            const int column = std::clamp(building.cellX * 32 >> kBlockShift, 0, columns - 1);
+            const int row = std::clamp(building.cellY * 32 >> kBlockShift, 0, rows - 1);
+            blocks[static_cast<std::size_t>(row * columns + column)].buildingSides |=
+                static_cast<u8>(1 << side.index);
+        }
+    }
+    u32 next = 0;
+    for (Block& block : blocks) {
+        const u32 count = block.end;
+        block.first = block.end = next;
+        next += count;
+    }
+    entries.resize(blockOf.size());
+    u32 order = 0;
+    for (const Side& side : sides) {
+        for (int slot = side.first(SlotKind::Unit); slot >= 0; slot = side.next(slot)) {
+            entries[blocks[blockOf[order]].end++] = {order, static_cast<u16>(side.index),
+                                                     static_cast<u16>(slot)};
+            ++order;
+        }
+    }
+    built = true;
+}
+
+void UnitGrid::add(int side, int slot) {
+    // Behind everything its side had, and in the order of creation.
+    const u32 order = static_cast<u32>(entries.size() + added.size());
+    added.push_back({order, static_cast<u16>(side), static_cast<u16>(slot)});
+    addedSides = 0xff;
+}
+
+bool UnitGrid::wasAdded(const Entry& entry) const {
+    return std::ranges::any_of(
+        added, [&](const Entry& late) { return late.side == entry.side && late.slot == entry.slot; });
+}
+
+UnitGrid::Area UnitGrid::blocksNear(int left, int top, int right, int bottom) const {
+    return {std::clamp((left - margin) >> kBlockShift, 0, columns - 1),
+            std::clamp((top - margin) >> kBlockShift, 0, rows - 1),
+            std::clamp((right + margin) >> kBlockShift, 0, columns - 1),
+            std::clamp((bottom + margin) >> kBlockShift, 0, rows - 1)};
+}
+
+u32 UnitGrid::sidesNear(int left, int top, int right, int bottom) const {
+    const Area area = blocksNear(left, top, right, bottom);
+    u32 found = addedSides;
+    for (int row = area.top; row <= area.bottom; ++row) {
+        for (int column = area.left; column <= area.right; ++column) {
+            found |= blocks[static_cast<std::size_t>(row * columns + column)].sides;
+        }
+    }
+    return found;
+}
+
+u32 UnitGrid::buildingSidesNear(int left, int top, int right, int bottom) const {
+    // Buildings are entered by their top-left cell and reach three cells farther.
+    const Area area = blocksNear(left - 96, top - 96, right, bottom);
+    u32 found = addedBuildings;
+    for (int row = area.top; row <= area.bottom; ++row) {
+        for (int column = area.left; column <= area.right; ++column) {
+            found |= blocks[static_cast<std::size_t>(row * columns + column)].buildingSides;
+        }
+    }
+    return found;
+}
+
+} // namespace vyr::game

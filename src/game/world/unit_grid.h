@@ -1,0 +1,69 @@
+// Where units and buildings are, in blocks of four by four cells, so that a blast or a search need not look
+// at all of them. Built anew at the start of each tick's object updates and valid until their end; it is no
+// part of the state. Units created meanwhile are kept beside the blocks. A unit may have moved since the grid
+// was built, so what is near a place is answered with a margin, and callers test the units they get.
+#pragma once
+
+#include "game/world/side.h"
+
+#include <array>
+#include <vector>
+
+namespace vyr::game {
+
+class UnitGrid {
+public:
+    void build(const std::array<Side, kSides>& sides, int width, int height, int fastestPixels);
+    void clear() { built = false; }
+    void add(int side, int slot);
+    void addBuilding(int side) { addedBuildings |= 1u << side; }
+    bool ready() const { return built; }
+
+    // The sides (a bit each) with any unit near the rectangle of pixels. A worm counts for every side.
+    u32 sidesNear(int left, int top, int right, int bottom) const;
+    u32 buildingSidesNear(int left, int top, int right, int bottom) const;
+
+    // Calls visit(order, side, slot) for every unit near the rectangle, in no particular sequence;
+    // `order` rises from side to side and along each side's list.
+    template<class Visit> void visit(int left, int top, int right, int bottom, Visit visit) const {
+        const Area area = blocksNear(left, top, right, bottom);
+        for (int row = area.top; row <= area.bottom; ++row) {
+            for (int column = area.left; column <= area.right; ++column) {
+                const Block& block = blocks[static_cast<std::size_t>(row * columns + column)];
+                for (u32 i = block.first; i < block.end; ++i) {
+                    const Entry& entry = entries[i];
+                    if (added.empty() || !wasAdded(entry)) visit(entry.order, entry.side, entry.slot);
+                }
+            }
+        }
+        for (const Entry& entry : added) visit(entry.order, entry.side, entry.slot);
+    }
+
+private:
+    struct Entry {
+        u32 order;
+        u16 side, slot;
+    };
+    struct Block {
+        u32 first = 0, end = 0;
+        u8 sides = 0, buildingSides = 0;
+    };
+    struct Area {
+        int left, top, right, bottom;
+    };
+    static constexpr int kBlockShift = 7; // of pixels
+
+    Area blocksNear(int left, int top, int right, int bottom) const;
+    bool wasAdded(const Entry& entry) const; // the slot was freed and holds another unit now
+
+    bool built = false;
+    int columns = 0, rows = 0;
+    int margin = 0;
+    std::vector<Block> blocks;
+    std::vector<Entry> entries;
+    std::vector<Entry> added;
+    std::vector<u32> blockOf; // scratch of build()
+    u32 addedSides = 0, addedBuildings = 0;
+};
+
+} // namespace vyr::game

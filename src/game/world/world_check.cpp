@@ -1,0 +1,181 @@
+#include "game/world/world_check.h"
+
+#include <bit>
+#include <format>
+
+namespace vyr::game {
+namespace {
+
+constexpr std::size_t kMostFaults = 20;
+
+void checkPools(const Side& side, std::vector<std::string>& faults) {
+    std::vector<u8> seen(side.links.size());
+    const auto take = [&](int slot, const char* where) {
+        if (static_cast<std::size_t>(static_cast<u32>(slot)) >= seen.size()) {
+            faults.push_back(
+                std::format("side {}: slot {} in {} is outside the pool", side.index, slot, where));
+            return false;
+        }
+        if (seen[slot]++) {
+            faults.push_back(std::format("side {}: slot {} in {} is held twice", side.index, slot, where));
+            return false;
+        }
+        return true;
+    };
+    for (int kind = 1; kind <= 4; ++kind) {
+        int previous = -1;
+        for (int slot = side.head[kind]; slot != -1; slot = side.links[slot].next) {
+            if (!take(slot, "a list")) return;
+            if (side.links[slot].prev != previous || static_cast<int>(side.links[slot].kind) != kind) {
+                faults.push_back(std::format("side {}: the link of slot {} is wrong", side.index, slot));
+            }
+            previous = slot;
+        }
+        if (side.tail[kind] != previous)
+            faults.push_back(std::format("side {}: wrong tail of list {}", side.index, kind));
+    }
+    for (const int slot : side.freeSlots) {
+        if (take(slot, "the free stack") && side.links[slot].kind != SlotKind::Free) {
+            faults.push_back(std::format("side {}: free slot {} has a kind", side.index, slot));
+        }
+    }
+    for (std::size_t slot = 0; slot < seen.size(); ++slot) {
+        if (!seen[slot]) faults.push_back(std::format("side {}: slot {} is lost", side.index, slot));
+    }
+}
+
+void checkMarks(const World& world, std::vector<std::string>& faults) {
+    constexpr u32 kMarks = cell::Occupied;
+    std::vector<u32> held(world.cells.size()); // marks that something accounts for
+    const auto hold = [&](int x, int y, u32 mark) {
+        if (world.onMap(x, y)) held[world.cellIndex(x, y)] |= mark;
+    };
+    for (const Side& side : world.sides) {
+        for (const Unit& unit : liveUnits(side)) {
+            const formats::UnitTemplate& model = world.templateOf(unit);
+            if (kind::holdsNoCell(model.kind)) continue;
+            const u32 here = model.isInfantry ? 0x20u << unit.spot : cell::Vehicle;
+            const u32 next = model.isInfantry ? 0x20u << unit.nextSpot : cell::Vehicle;
+            hold(unit.cellX, unit.cellY, here);
+            if (unit.flags & unit::HoldsNextCell) hold(unit.nextCellX, unit.nextCellY, next);
+
+            const bool atRest =
+                !unit.stepsLeft && unit.state != UnitState::Dead && !(unit.flags & unit::OffMap);
+            const Cell* cell = world.cellAt(unit.cellX, unit.cellY);
+            if (atRest && !model.isInfantry && (!cell || !(cell->flags & cell::Vehicle))) {
+                faults.push_back(std::format("side {}: vehicle {} (type {}, state {}) at {}, {} has no mark",
+                                             side.index, unit.slot, unit.type, static_cast<int>(unit.state),
+                                             unit.cellX, unit.cellY));
+            }
+        }
+        for (const Building& building : liveBuildings(side)) {
+            const u32 footprint = world.templateOf(building).footprint;
+            for (int bit = 0; bit < 16; ++bit) {
+                if (footprint >> bit & 1)
+                    hold(building.cellX + bit % 4, building.cellY + bit / 4, cell::Building);
+            }
+        }
+    }
+    for (int y = 0; y < world.height; ++y) {
+        for (int x = 0; x < world.width; ++x) {
+            const std::size_t i = world.cellIndex(x, y);
+            if (const u32 stray = world.cells[i].flags & kMarks & ~held[i]) {
+                faults.push_back(
+                    std::format("cell {}, {} keeps the mark {:#x} of something gone", x, y, stray));
+            }
+        }
+    }
+}
+
+struct Hasher {
+    u64 state = 0x9e3779b97f4a7c15u;
+
+    void word(u64 value) { state = std::rotl((state ^ value) * 0xff51afd7ed558ccdu, 29); }
+    template<class... Values> void add(const Values&... values) { (one(values), ...); }
+
+private:
+    void one(float value) { word(std::bit_cast<u32>(value)); }
+    template<class Value>
+        requires(std::is_integral_v<Value> || std::is_enum_v<Value>)
+    void one(Value value) {
+        word(static_cast<u64>(value));
+    }
+    template<class Range>
+        requires requires(const Range& range) { range.begin(); }
+    void one(const Range& range) {
+        word(range.size());
+        for (const auto& value : range) one(value);
+    }
+    void one(const ProductionSlot& slot) {
+        add(slot.type, slot.progress, slot.costAccrued, slot.paid, slot.onHold, slot.orderPending);
+    }
+    void one(const AutoBuildEntry& entry) { add(entry.type, entry.count); }
+    void one(const PickupRequest& request) {
+        add(request.state, request.unitSlot, request.carryallSlot, request.destX, request.destY,
+            request.waitTicks);
+    }
+    void one(const Delivery& delivery) {
+        add(delivery.x, delivery.y, delivery.launched, delivery.active, delivery.tick, delivery.types,
+            delivery.method);
+    }
+    void one(const Crate& crate) {
+        add(crate.x, crate.y, crate.type, crate.active, crate.stage, crate.timer);
+    }
+    void one(const AttackMove& entry) { add(entry.side, entry.slot, entry.x, entry.y, entry.engaged); }
+    void one(const Order& order) {
+        add(order.type, order.side, order.slot, order.x, order.y, order.targetSide, order.targetSlot,
+            order.payload);
+    }
+};
+
+} // namespace
+
+std::vector<std::string> findFaults(const World& world) {
+    std::vector<std::string> faults;
+    for (const Side& side : world.sides) {
+        checkPools(side, faults);
+        if (faults.size() > kMostFaults) return faults;
+    }
+    checkMarks(world, faults);
+    return faults;
+}
+
+u64 stateHash(const World& world) {
+    Hasher hash;
+    hash.add(world.ticks, world.seed, world.alliance, world.shakeTicks, world.missionTimer, world.won,
+             world.lost, world.hasBuildings, world.hasUnits, world.deadOrder, world.sideOutcome, world.crates,
+             world.particleCount, world.pending, world.attackMoves, world.ai);
+    for (const Cell& cell : world.cells) {
+        hash.word(static_cast<u64>(cell.flags) << 32 | static_cast<u64>(cell.tile) << 16 | cell.mark);
+    }
+    for (const Side& side : world.sides) {
+        hash.add(side.credits, side.spice, side.storage, side.creditsDrip, side.spiceDrip, side.techLevel,
+                 side.freeSlots, side.unitCount, side.buildingCount, side.unitsLost, side.buildingsLost,
+                 side.unitsKilled, side.buildingsKilled, side.harvesterCount, side.carryallCount,
+                 side.unitsAlive, side.groupCount, side.primary, side.powerPercent, side.upgradeLevel,
+                 side.buildingSlot, side.unitSlots, side.upgradeSlot, side.autoQueue, side.pickupQueue,
+                 side.deliveries, side.starportPrice, side.starportStock);
+        for (const Unit& unit : liveUnits(side)) {
+            hash.add(unit.slot, unit.type, unit.health, unit.flags, unit.state, unit.resumeState,
+                     unit.targetSide, unit.targetSlot, unit.x, unit.y, unit.z, unit.destX, unit.destY,
+                     unit.cellX, unit.cellY, unit.nextCellX, unit.nextCellY, unit.stepsLeft, unit.facing,
+                     unit.turretFacing, unit.reload, unit.routeLen, unit.passLevel, unit.waitTimer,
+                     unit.cloakCounter, unit.animFrame, unit.sinceHit, unit.modernHeading, unit.modernSpeed);
+        }
+        for (const Building& building : liveBuildings(side)) {
+            hash.add(building.slot, building.type, building.health, building.flags, building.state,
+                     building.targetSlot, building.turretFacing, building.templ7, building.deathTimer);
+        }
+        for (const Bullet& bullet : liveBullets(side)) {
+            hash.add(bullet.slot, bullet.weapon, bullet.x, bullet.y, bullet.z, bullet.ticksLeft,
+                     bullet.targetSlot);
+        }
+        for (const Explosion& explosion : liveExplosions(side)) {
+            hash.add(explosion.slot, explosion.type, explosion.frame, explosion.countdown, explosion.x,
+                     explosion.y);
+        }
+    }
+    return hash.state;
+}
+
+} // namespace vyr::game

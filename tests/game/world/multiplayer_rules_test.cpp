@@ -1,0 +1,79 @@
+#include "game/support/flat_world.h"
+
+#include <gtest/gtest.h>
+
+using namespace testworld;
+
+TEST(HumanSides, HaveViewsOfTheirOwn) {
+    Game game;
+    game.world.setHumanSides(0x06, false);
+    EXPECT_EQ(game.world.localSide, 1);
+    EXPECT_TRUE(game.world.shroud[1].empty()) << "the local view lives in the cells";
+    ASSERT_EQ(game.world.shroud[2].size(), 64u * 64);
+    EXPECT_EQ(game.world.shroud[2][5], 17);
+    EXPECT_TRUE(game.world.shroud[3].empty());
+    game.world.shroud[2][5] = 0;
+    game.world.setHumanSides(0x06, false);
+    EXPECT_EQ(game.world.shroud[2][5], 0) << "what was seen stays seen";
+
+    Game other(8, 8, 3);
+    other.world.setHumanSides(0, false);
+    EXPECT_EQ(other.world.humanMask, 0x08);
+}
+
+TEST(Rules, DecideWhichOrdersArePermitted) {
+    Game game;
+    const auto allowed = [&](OrderType type, int side) {
+        return game.world.orderAllowed({.type = type, .side = side});
+    };
+    EXPECT_TRUE(allowed(OrderType::CheatAddCredits, 0)) << "alone, everything is";
+    game.world.setHumanSides(1, false);
+    struct Case {
+        u32 rules;
+        OrderType type;
+        int side;
+        bool allowed;
+    };
+    for (const Case& row : std::initializer_list<Case>{
+             {0xffffffff, OrderType::CheatAddCredits, 0, false},
+             {0, OrderType::Move, 0, true},
+             {0, OrderType::AutoAdd, 0, false},
+             {mprule::AutoQueue, OrderType::AutoRemove, 0, true},
+             {0, OrderType::SetRallyPoint, 0, false},
+             {mprule::RallyPoints, OrderType::SetRallyPoint, 0, true},
+             {0, OrderType::AttackMove, 1, false},
+             {mprule::ModernAi, OrderType::AttackMove, 0, false},
+             {mprule::ModernAi, OrderType::AttackMove, 1, true},
+             {mprule::AttackMove, OrderType::AttackMove, 0, true},
+         }) {
+        game.world.setMpRules(row.rules);
+        EXPECT_EQ(allowed(row.type, row.side), row.allowed) << row.rules << " " << static_cast<int>(row.type);
+    }
+    game.world.setMpRules(0x24);
+    EXPECT_EQ(game.world.rallyEnabled, 1);
+    EXPECT_EQ(game.world.groupOrderLimit, 0);
+    EXPECT_EQ(game.world.modernMovement, 0);
+}
+
+TEST(Teams, AreFriendsAmongThemselves) {
+    Game game;
+    SkirmishSetup setup;
+    setup.players = {{.team = 1}, {.team = 1}};
+    setup.aiPlayers = 2;
+    setup.aiTeams = {2, 0};
+    game.world.applyTeams(setup, 2);
+    EXPECT_FALSE(game.world.hostile(0, 1));
+    EXPECT_TRUE(game.world.hostile(0, 2));
+    EXPECT_TRUE(game.world.hostile(2, 3));
+    EXPECT_TRUE(game.world.hostile(3, 0));
+    EXPECT_FALSE(game.world.hostile(3, 3));
+}
+
+TEST(Colours, ComputerSidesTakeWhatIsLeft) {
+    Game game;
+    game.world.assignSkirmishColours({1, 2, -1, -1, -1, -1, -1, -1}, 2);
+    std::array<int, 8> taken{};
+    for (int side = 0; side < 6; ++side) ++taken[game.world.sideColours[side]];
+    EXPECT_EQ(taken, (std::array<int, 8>{1, 1, 1, 1, 0, 1, 1, 0}));
+    EXPECT_EQ(game.world.sideColours[6], -1);
+}

@@ -1,0 +1,87 @@
+#include "game/support/flat_world.h"
+
+#include <gtest/gtest.h>
+
+using namespace testworld;
+
+TEST(UnitState, RefusesWhatTheUnitCannotDo) {
+    Game game;
+    struct Case {
+        int type;
+        UnitState now, wanted;
+        bool accepted;
+        UnitState then;
+    };
+    using enum UnitState;
+    for (const Case& row : std::initializer_list<Case>{
+             {Tank, Idle, Moving, true, Moving},
+             {Tank, Idle, Harvesting, false, Idle},
+             {Harvester, Idle, Harvesting, true, Harvesting},
+             {Harvester, Idle, AttackUnit, false, Idle},
+             {Engineer, Idle, AttackBuilding, true, AttackBuilding},
+             {Carryall, Moving, Idle, true, Idle},
+             {Carryall, Moving, AwaitingAirlift, false, Moving},
+             {Tank, Dead, Idle, false, Dead},
+             {Engineer, Infiltrating, Moving, false, Infiltrating},
+             {Engineer, Infiltrating, Dead, true, Dead},
+             {Harvester, UnloadingSpice, Moving, false, UnloadingSpice},
+             {Harvester, UnloadingSpice, LeavingRefinery, true, LeavingRefinery},
+             {Harvester, EnteringRefinery, MovingAway, false, EnteringRefinery},
+         }) {
+        Unit& unit = game.at(0, game.unit(0, row.type, 10, 10));
+        unit.state = row.now;
+        EXPECT_EQ(game.world.unitAdjustState(unit, row.wanted), row.accepted)
+            << row.type << static_cast<int>(row.wanted);
+        EXPECT_EQ(unit.state, row.then);
+        EXPECT_TRUE(unit.flags & unit::FreshOrder || !row.accepted);
+        game.world.sides[0].freeObject(static_cast<int>(unit.slot));
+    }
+}
+
+TEST(UnitState, StepsAsideAndComesBack) {
+    Game game;
+    Unit& tank = game.at(0, game.unit(0, Tank, 10, 10));
+    game.world.unitAdjustState(tank, UnitState::AttackTile);
+    game.world.unitAdjustState(tank, UnitState::MovingAway);
+    EXPECT_EQ(tank.resumeState, UnitState::AttackTile);
+    game.world.unitAdjustState(tank, UnitState::Idle);
+    EXPECT_EQ(tank.state, UnitState::AttackTile);
+    EXPECT_EQ(tank.resumeState, UnitState::None);
+}
+
+TEST(Orders, DISABLED_WaitForTheTickAndMayOutliveTheirUnit) {
+    Game game;
+    const int slot = game.unit(2, Tank, 10, 10);
+    EXPECT_FALSE(game.world.orderMove(2, slot, 64, 3));
+    EXPECT_TRUE(game.world.orderMove(2, slot, 20, 10));
+    EXPECT_EQ(game.at(2, slot).destX, 10);
+    game.world.sides[2].freeObject(slot);
+    ASSERT_EQ(game.building(2, Wall, 5, 5), slot);
+    game.world.tick();
+    EXPECT_EQ(game.buildingAt(2, slot).state, UnitState::Idle);
+    EXPECT_TRUE(game.world.pending.empty());
+}
+
+// Orders come over the network: nothing in them may be trusted.
+TEST(Orders, ThatNameTheImpossibleAreDropped) {
+    Game game;
+    const int tank = game.unit(0, Tank, 10, 10);
+    const Order base{.side = 0, .slot = tank, .targetSlot = tank};
+    for (const int number : {-2147483647 - 1, -1, 64, 99, 100, 255, 70000, 2147483647}) {
+        for (int type = -2; type < 48; ++type) {
+            for (int field = 0; field < 6; ++field) {
+                Order order = base;
+                order.type = static_cast<OrderType>(type);
+                (field == 0   ? order.side
+                 : field == 1 ? order.slot
+                 : field == 2 ? order.x
+                 : field == 3 ? order.y
+                 : field == 4 ? order.targetSide
+                              : order.targetSlot) = number;
+                game.world.processOrder(order);
+            }
+        }
+    }
+    const Unit& unit = game.at(0, tank);
+    EXPECT_TRUE(game.world.onMap(unit.destX, unit.destY));
+}
