@@ -11,8 +11,8 @@
 namespace vyr::render {
 
 struct DrawnItem {
-    const char* kind; // "text", or the widget: "button", "toggle", "slider", "choice", "list", "row", ...
-    std::string text; // as drawn, or the widget's whole label
+    const char* kind; // "text" (one line), "paragraph", "help", or the widget: "button", "toggle", "row", ...
+    std::string text; // a line as drawn; otherwise the whole text or label, also where it is shown shortened
     SDL_FRect rect;   // in render coordinates
 };
 

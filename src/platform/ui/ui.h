@@ -13,6 +13,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -207,24 +208,35 @@ public:
 
 private:
     struct Interaction {
-        std::int32_t id;
-        bool over;
-        bool clicked; // by the pointer
-        bool focused;
+        std::int32_t id = -1;
+        bool over = false;
+        bool clicked = false; // with the pointer
+        bool focused = false;
     };
-    Interaction interact(const SDL_FRect& rect, bool enabled = true);
-    bool takeActivate(std::int32_t id);
+    Interaction interact(const SDL_FRect& rect);
+    // Enter or Space on the focused widget; clears `activate`.
+    bool takeActivate(const Interaction& it);
 
-    bool inOpenView() const;
+    void keyPressed(const SDL_KeyboardEvent& event);
+    void touchMoved();
+    void startFling();
+    bool inOpenView(float x, float y) const;
     bool touchStartedIn(const SDL_FRect& rect) const;
+
+    bool describes(const SDL_FRect& row) const;
     void drawHelpPanel();
+
     void rowHighlight(const SDL_FRect& row, const Interaction& it);
-    void rowLabel(const SDL_FRect& row, std::string_view label, float room);
+    void rowLabel(const SDL_FRect& row, std::string_view label, float right);
     bool sliderImpl(const SDL_FRect& row, std::string_view label, float& fraction, std::string_view valueText,
                     float keyStep);
+
+    void closeScroll();
     void applyTouch(float& offset, float maximum);
-    void drawListRows(const SDL_FRect& rect, const std::vector<ListRow>& rows, int selected, float offset,
-                      float rowHeight, float textScale, bool over, bool focused);
+    void listRow(const SDL_FRect& rect, const ListRow& row, float scale, bool odd, bool isSelected,
+                 bool focused, bool listHovered);
+
+    std::optional<SDL_FPoint> testPointer_; // stands in for the mouse
 };
 
 } // namespace vyr::platform

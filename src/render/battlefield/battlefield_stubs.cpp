@@ -1,4 +1,5 @@
 // Stand-ins for parts of the battlefield's picture that are still to come.
+#include "formats/data/r16_file.h"
 #include "render/battlefield/bloom.h"
 #include "render/battlefield/cursors.h"
 #include "render/battlefield/hdr.h"
@@ -14,10 +15,6 @@
 #include "render/effects/effects.h"
 #include "render/hud/order_feedback.h"
 #include "render/wildlife/wildlife.h"
-
-namespace vyr::formats {
-struct R16File {};
-} // namespace vyr::formats
 
 namespace vyr::render {
 

@@ -45,6 +45,9 @@ public:
 private:
     SDL_FRect rectAt(int tile, float atlasScale) const;
     bool usesHalf(float zoom) const;
+    std::vector<Colour> plainPicture(const formats::R16File& tiles);
+    std::vector<Colour> scaledPicture(const std::vector<Colour>& plain, const ArtPack* pack,
+                                      std::string_view tileSet);
 };
 
 } // namespace vyr::render

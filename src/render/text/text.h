@@ -41,13 +41,16 @@ private:
     };
 
     // Takes bytes in the font's own encoding.
-    float drawRun(std::string_view bytes, float x, float y, Colour colour, float scale);
+    void drawRun(std::string_view bytes, float x, float y, Colour colour, float scale);
 
     SDL_Renderer* renderer_;
     const formats::Font& font_;
     TexturePtr atlas_; // null when it could not be made: text is measured but not drawn
     std::vector<GlyphRect> glyphRects_;
 };
+
+// The simple sense of UTF-8: lead bytes with as many following bytes as they ask for.
+bool isUtf8(std::string_view text);
 
 // A TrueType face drawn at whole pixel sizes, never scaled. Glyphs are rasterised once for each size, into
 // one texture a size. The font's bytes are not copied and must outlive the object. Main thread only.
@@ -61,8 +64,10 @@ public:
     // The bytes were recognised as a font; otherwise nothing is drawn and every width is 0.
     bool valid() const { return valid_; }
 
-    // (x, y) is the top left of the line.
-    float draw(std::string_view text, float x, float y, float pixelSize, Colour colour);
+    // (x, y) is the top left of the line. With a shadow offset the text stands on a copy of itself that many
+    // pixels right and down, black with three quarters of the colour's alpha.
+    float draw(std::string_view text, float x, float y, float pixelSize, Colour colour,
+               float shadowOffset = 0);
     // Rounded up to a whole pixel.
     float width(std::string_view text, float pixelSize);
 
@@ -74,23 +79,27 @@ private:
         std::int32_t x = 0, y = 0, width = 0, height = 0; // in the atlas; no size: nothing to draw
         std::int32_t offsetX = 0, offsetY = 0;            // from the pen on the baseline
         float advance = 0;
+        bool known = false;
     };
-    struct Atlas {
-        TexturePtr texture;
-        std::int32_t penX = 1, penY = 1, rowHeight = 0;
-        float scale = 0;
-        float baseline = 0;
-        std::unordered_map<std::uint32_t, Glyph> glyphs;
-    };
+    struct Atlas;
 
     Atlas& atlas(float pixelSize);
     const Glyph& glyph(Atlas& atlas, std::uint32_t codePoint);
-    float kerning(const Atlas& atlas, std::uint32_t previous, std::uint32_t codePoint) const;
+    void rasterise(Atlas& atlas, std::uint32_t codePoint, Glyph& glyph);
+    // In font units; looked up in the font once for each pair.
+    int kerning(std::uint32_t previous, std::uint32_t codePoint);
+    // Calls visit(glyph, pen) for each character; returns the advance of the line.
+    template<class Visit> float layout(Atlas& atlas, std::string_view text, Visit visit);
 
     SDL_Renderer* renderer_;
     std::unique_ptr<stbtt_fontinfo> info_;
     bool valid_ = false;
-    std::unordered_map<std::int32_t, Atlas> atlases_;
+    std::unordered_map<std::int32_t, std::unique_ptr<Atlas>> atlases_;
+    std::vector<std::int16_t> asciiKerning_; // 128 x 128
+    std::unordered_map<std::uint64_t, std::int16_t> kerning_;
+    std::vector<std::uint32_t> codePoints_; // of the text being laid out
+    std::vector<SDL_Vertex> vertices_;      // of the text being drawn
+    std::vector<int> indices_;
 };
 
 } // namespace vyr::render

@@ -1,0 +1,259 @@
+#include "platform/ui/ui.h"
+
+#include "formats/text/languages.h"
+#include "render/drawn_items.h"
+
+#include <SDL3/SDL_keyboard.h>
+#include <SDL3/SDL_mouse.h>
+#include <SDL3/SDL_timer.h>
+#include <SDL3/SDL_touch.h>
+
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+#include <cstdlib>
+#include <utility>
+
+namespace vyr::platform {
+
+static std::unique_ptr<render::TtfFont> loadFont(SDL_Renderer* renderer, const char* name) {
+    std::size_t size = 0;
+    const unsigned char* data = render::embeddedFont(name, size);
+    auto font = std::make_unique<render::TtfFont>(renderer, data, size);
+    if (!font->valid()) font.reset();
+    return font;
+}
+
+Ui::Ui(SDL_Renderer* target)
+    : renderer(target), fontRegular(loadFont(target, "play_regular")),
+      fontBold(loadFont(target, "play_bold")) {
+    // Screenshots of hover help need a pointer that stands still.
+    const char* hover = std::getenv("VYR_TEST_HOVER");
+    SDL_FPoint point;
+    if (hover && std::sscanf(hover, "%f,%f", &point.x, &point.y) == 2) testPointer_ = point;
+}
+
+static float scaleFor(int w, int h, float share) {
+    const float fit = std::min(static_cast<float>(w) / 640.0f, static_cast<float>(h) / 400.0f);
+    // The small amount keeps an exact quarter from rounding up.
+    return std::max(std::ceil(fit * share * 4 - 0.001f) / 4, 1.0f);
+}
+
+float Ui::labelScaleFor(int w, int h) {
+    return scaleFor(w, h, 0.8f);
+}
+float Ui::bodyScaleFor(int w, int h) {
+    return scaleFor(w, h, 0.5f);
+}
+
+// Pixels per window point: touch thresholds are in points.
+static float pixelDensity(SDL_Renderer* renderer) {
+    SDL_Window* window = renderer ? SDL_GetRenderWindow(renderer) : nullptr;
+    int pixels = 0, points = 0, unused = 0;
+    if (!window || !SDL_GetWindowSizeInPixels(window, &pixels, &unused) ||
+        !SDL_GetWindowSize(window, &points, &unused) || pixels < 1 || points < 1)
+        return 1;
+    return static_cast<float>(pixels) / static_cast<float>(points);
+}
+
+void Ui::handleEvent(const SDL_Event& event) {
+    switch (event.type) {
+    case SDL_EVENT_KEY_DOWN: keyPressed(event.key); break;
+    case SDL_EVENT_TEXT_INPUT:
+        textInput += formats::lang::toCodepage(event.text.text, formats::lang::activeCodepage());
+        break;
+    case SDL_EVENT_MOUSE_MOTION:
+        mouseX = event.motion.x;
+        mouseY = event.motion.y;
+        moved = true;
+        if (touchDown && event.motion.which == SDL_TOUCH_MOUSEID) touchMoved();
+        break;
+    case SDL_EVENT_MOUSE_BUTTON_DOWN:
+        if (event.button.button != SDL_BUTTON_LEFT) break;
+        mouseX = event.button.x;
+        mouseY = event.button.y;
+        pressed = held = true;
+        touchPress = touchDown = event.button.which == SDL_TOUCH_MOUSEID;
+        touchMode = 0;
+        touchScrolled = false;
+        inertia = 0;
+        if (touchDown) {
+            touchStartX = mouseX;
+            touchStartY = mouseY;
+            touchLastNs = 0;
+        }
+        break;
+    case SDL_EVENT_MOUSE_BUTTON_UP:
+        if (event.button.button != SDL_BUTTON_LEFT) break;
+        mouseX = event.button.x;
+        mouseY = event.button.y;
+        released = true;
+        held = false;
+        if (touchDown && touchMode == 1) {
+            touchScrolled = true;
+            startFling();
+        }
+        touchDown = false;
+        break;
+    case SDL_EVENT_MOUSE_WHEEL: wheel += event.wheel.y; break;
+    default: break;
+    }
+}
+
+void Ui::keyPressed(const SDL_KeyboardEvent& event) {
+    keyDown = true;
+    switch (event.key) {
+    case SDLK_BACKSPACE: {
+        ++backspaces;
+        SDL_Window* window = SDL_GetKeyboardFocus();
+        if (!window || !SDL_TextInputActive(window)) back = true;
+        break;
+    }
+    case SDLK_TAB: tab += event.mod & SDL_KMOD_SHIFT ? -1 : 1; break;
+    case SDLK_RETURN:
+    case SDLK_SPACE:
+    case SDLK_KP_ENTER: activate = true; break;
+    case SDLK_ESCAPE: back = true; break;
+    case SDLK_PAGEUP: --page; break;
+    case SDLK_PAGEDOWN: ++page; break;
+    case SDLK_RIGHT: ++navX; break;
+    case SDLK_LEFT: --navX; break;
+    case SDLK_DOWN: ++navY; break;
+    case SDLK_UP: --navY; break;
+    default: break;
+    }
+}
+
+// A touch first moves a little without meaning anything; then it either scrolls or goes sideways for good.
+void Ui::touchMoved() {
+    if (touchMode == 0) {
+        const float slop = 10 * pixelDensity(renderer);
+        const float dx = std::abs(mouseX - touchStartX);
+        const float dy = std::abs(mouseY - touchStartY);
+        if (dy > slop && dy >= dx) {
+            touchMode = 1;
+            pressedId = dragId = -1; // it no longer clicks or drags anything
+            scrollBarDrag = false;
+            touchLastY = mouseY;
+            touchVelocity = 0;
+        } else if (dx > slop) {
+            touchMode = 2;
+        }
+    }
+    if (touchMode != 1) return;
+    const std::uint64_t now = SDL_GetTicksNS();
+    const float distance = mouseY - touchLastY;
+    const double seconds = static_cast<double>(now - touchLastNs) / 1e9;
+    if (touchLastNs != 0 && seconds > 0.0005)
+        touchVelocity = 0.6f * touchVelocity + 0.4f * static_cast<float>(distance / seconds);
+    touchAccum += distance;
+    touchLastY = mouseY;
+    touchLastNs = now;
+}
+
+void Ui::startFling() {
+    const float density = pixelDensity(renderer);
+    const bool rested = touchLastNs == 0 || SDL_GetTicksNS() - touchLastNs >= 100'000'000;
+    inertia = rested || std::abs(touchVelocity) <= 150 * density
+                  ? 0
+                  : std::clamp(touchVelocity, -4000 * density, 4000 * density);
+}
+
+void Ui::beginFrame() {
+    if (inScroll) closeScroll(); // left open by a page that threw
+    widgetCount = 0;
+    hotId = -1;
+    if (render::gDrawnItems) render::gDrawnItems->clear();
+    if (testPointer_) {
+        mouseX = testPointer_->x;
+        mouseY = testPointer_->y;
+    }
+    SDL_SetRenderDrawBlendMode(renderer, SDL_BLENDMODE_BLEND);
+
+    const std::uint64_t now = SDL_GetTicksNS();
+    const float seconds =
+        lastFrameNs == 0 ? 0
+                         : std::min(static_cast<float>(static_cast<double>(now - lastFrameNs) / 1e9), 0.1f);
+    lastFrameNs = now;
+    touchPending = touchAccum;
+    touchAccum = 0;
+    if (inertia != 0 && !touchDown) {
+        touchPending += inertia * seconds;
+        inertia *= std::exp(-3.5f * seconds);
+        if (std::abs(inertia) < 30) inertia = 0;
+    }
+
+    if (lastWidgetCount > 0 && focusHold == 0) focus = std::clamp(focus, 0, lastWidgetCount - 1);
+}
+
+void Ui::endFrame() {
+    if (!tip.empty()) drawHelpPanel();
+
+    if (focusHold > 0) --focusHold;
+    focusMoved = false;
+    const std::int32_t step = navY + navX + tab;
+    if (widgetCount > 0 && step != 0) {
+        focus = ((focus + step) % widgetCount + widgetCount) % widgetCount;
+        focusMoved = true;
+    }
+    if (!held) scrollBarDrag = false;
+    lastWidgetCount = widgetCount;
+    if (released) {
+        pressedId = dragId = -1;
+        touchScrolled = false;
+        if (!touchDown) touchPress = false;
+    }
+
+    touchPending = wheel = 0;
+    moved = pressed = released = false;
+    navY = navX = tab = page = 0;
+    activate = back = keyDown = false;
+    textInput.clear();
+    backspaces = 0;
+}
+
+static bool inside(const SDL_FRect& rect, float x, float y) {
+    return x >= rect.x && x < rect.x + rect.w && y >= rect.y && y < rect.y + rect.h;
+}
+
+// Widgets scrolled out of the view cannot be hovered.
+bool Ui::inOpenView(float x, float y) const {
+    return !inScroll || inside(scrollView, x, y);
+}
+
+bool Ui::hovered(const SDL_FRect& rect) const {
+    return inside(rect, mouseX, mouseY) && inOpenView(mouseX, mouseY);
+}
+
+bool Ui::touchStartedIn(const SDL_FRect& rect) const {
+    return inside(rect, touchStartX, touchStartY) && inOpenView(touchStartX, touchStartY);
+}
+
+bool Ui::pressAndRelease(std::int32_t id, bool over) {
+    if (!over) return false;
+    if (moved) focus = id;
+    if (pressed) pressedId = focus = id;
+    return released && pressedId == id;
+}
+
+void Ui::noteFocus(std::int32_t id, const SDL_FRect& rect) {
+    if (!inScroll || id != focus) return;
+    focusRect = rect;
+    focusInView = true;
+}
+
+Ui::Interaction Ui::interact(const SDL_FRect& rect) {
+    Interaction it;
+    it.id = nextId();
+    noteFocus(it.id, rect);
+    it.over = hovered(rect);
+    it.clicked = pressAndRelease(it.id, it.over);
+    it.focused = focus == it.id;
+    return it;
+}
+
+bool Ui::takeActivate(const Interaction& it) {
+    return it.focused && std::exchange(activate, false);
+}
+
+} // namespace vyr::platform

@@ -1,0 +1,154 @@
+#include "render/text/translate.h"
+
+#include "render/text/text.h"
+
+#include <gmock/gmock.h>
+
+#include <cctype>
+#include <filesystem>
+#include <fstream>
+#include <iterator>
+#include <set>
+#include <sstream>
+
+using namespace vyr::render;
+namespace fs = std::filesystem;
+
+namespace {
+
+class Translate : public testing::Test {
+protected:
+    ~Translate() override { setUiLanguage("en"); }
+};
+
+std::string readText(const fs::path& path) {
+    std::ifstream in(path, std::ios::binary);
+    return {std::istreambuf_iterator<char>(in), {}};
+}
+
+std::vector<std::vector<std::string>> readTable(const char* name) {
+    std::istringstream in(readText(fs::path(CORVANE_SOURCE_DIR) / "src/render/text" / name));
+    std::vector<std::vector<std::string>> rows;
+    for (std::string line; std::getline(in, line);) {
+        std::vector<std::string>& row = rows.emplace_back();
+        std::istringstream cells(line + '\t');
+        for (std::string cell; std::getline(cells, cell, '\t');) row.push_back(cell);
+    }
+    rows.erase(rows.begin());
+    return rows;
+}
+
+// "%d of %s" gives "%d%s".
+std::string conversionsOf(const std::string& text) {
+    std::string result;
+    for (std::size_t at = text.find('%'); at != std::string::npos; at = text.find('%', at)) {
+        const std::size_t end = text.find_first_of("%csdiufgxX", at + 1);
+        result += text.substr(at, end + 1 - at);
+        at = end + 1;
+    }
+    return result;
+}
+
+std::string edgesOf(const std::string& text) {
+    const std::size_t first = text.find_first_not_of(' '), last = text.find_last_not_of(' ');
+    if (first == std::string::npos) return text;
+    return text.substr(0, first) + "|" + text.substr(last + 1);
+}
+
+} // namespace
+
+TEST_F(Translate, FollowsTheLanguage) {
+    const char* on = "On";
+    EXPECT_EQ(tr(on), on);
+    for (const auto& [code, text] : {std::pair{"de", "An"},
+                                     {"fr", "Oui"},
+                                     {"es", "S\u00ed"},
+                                     {"ru-pc", "\u0412\u043a\u043b"},
+                                     {"fr_FR", "On"},
+                                     {"FR", "On"}}) {
+        setUiLanguage(code);
+        EXPECT_STREQ(tr("On"), text) << code;
+    }
+    setUiLanguage("fr");
+    EXPECT_STREQ(tr("Loading"), "Loading"); // English on purpose
+    EXPECT_STREQ(tr("Password "), "Password ");
+    EXPECT_EQ(tr(nullptr), nullptr);
+}
+
+TEST_F(Translate, FormatsAreCutBetweenCharacters) {
+    EXPECT_EQ(trf("%d of %s", 2, "three"), "2 of three");
+    std::string russian;
+    for (int i = 0; i < 600; ++i) russian += "\u0436";
+    const std::string even = trf("%s", russian.c_str());
+    EXPECT_EQ(even.size(), 1022u);
+    EXPECT_TRUE(isUtf8(even));
+    EXPECT_EQ(TtfFont::decode(even).front(), 0x436u);
+    EXPECT_EQ(trf("%s", std::string(2000, 'x').c_str()).size(), 1023u);
+}
+
+TEST_F(Translate, OptionHelpIsFoundByLabelWithOrWithoutValue) {
+    for (const char* label :
+         {"Game speed (%d ticks/s)", "Game speed (20 ticks/s)", "Music volume (80%)", "VSync"})
+        EXPECT_NE(optionHelp(label), nullptr) << label;
+    for (const char* label : {"Cheats (on)", "No such option", ""})
+        EXPECT_EQ(optionHelp(label), nullptr) << label;
+    EXPECT_STREQ(optionHelp("UI scale")->clip, "ui-scale");
+    EXPECT_STREQ(optionHelp("Cheats")->clip, "");
+    setUiLanguage("de");
+    EXPECT_NE(optionHelp("UI scale"), nullptr);
+}
+
+TEST_F(Translate, TablesAreWellFormed) {
+    std::set<std::string> keys;
+    for (const auto& row : readTable("ui_texts.tsv")) {
+        ASSERT_EQ(row.size(), 5u) << row[0];
+        EXPECT_TRUE(keys.insert(row[0]).second) << "twice: " << row[0];
+        for (std::size_t i = 1; i < 5; ++i) {
+            if (row[i].empty() || row[i] == "-") continue;
+            EXPECT_EQ(conversionsOf(row[i]), conversionsOf(row[0])) << row[0];
+            EXPECT_EQ(edgesOf(row[i]), edgesOf(row[0])) << row[0];
+        }
+    }
+    for (const auto& row : readTable("option_help.tsv")) {
+        ASSERT_EQ(row.size(), 7u) << row[0];
+        EXPECT_FALSE(row[2].empty()) << row[0];
+    }
+}
+
+// The texts that a source file hands to tr and trf: string literals, joined where several stand side by side.
+static std::vector<std::string> translatedIn(const std::string& source) {
+    std::vector<std::string> texts;
+    for (std::size_t at = source.find("tr"); at != std::string::npos; at = source.find("tr", at)) {
+        const bool wordBefore = at > 0 && (std::isalnum(source[at - 1]) || source[at - 1] == '_');
+        at += 2;
+        if (source[at] == 'f') ++at;
+        if (wordBefore || source[at] != '(') continue;
+        std::string text;
+        bool found = false;
+        while ((at = source.find_first_not_of(" \n", at + 1)) != std::string::npos && source[at] == '"') {
+            found = true;
+            for (++at; source[at] != '"'; ++at) {
+                if (source[at] == '\\') ++at;
+                text += source[at];
+            }
+        }
+        if (found) texts.push_back(text);
+    }
+    return texts;
+}
+
+// A text without a row is never translated.
+TEST_F(Translate, EveryTextInTheSourcesHasARow) {
+    EXPECT_THAT(translatedIn("x = tr(\"On\") + trf(\n  \"a \\\"b\\\" \"\n \"c\", str(\"no\")) + tr(name);"),
+                testing::ElementsAre("On", "a \"b\" c"));
+    std::set<std::string> keys;
+    for (const auto& row : readTable("ui_texts.tsv")) keys.insert(row[0]);
+    for (const fs::directory_entry& entry :
+         fs::recursive_directory_iterator(fs::path(CORVANE_SOURCE_DIR) / "src")) {
+        if (entry.path().extension() != ".cpp" && entry.path().extension() != ".h") continue;
+        for (const std::string& text : translatedIn(readText(entry.path()))) {
+            EXPECT_TRUE(keys.contains(text)) << entry.path() << " shows \"" << text
+                                             << "\": add a row for it to src/render/text/ui_texts.tsv";
+        }
+    }
+}
