@@ -24,7 +24,8 @@ struct UnitTemplate {
     std::uint8_t turretTurnDelay = 0;
     std::uint8_t sight = 0;
     std::uint8_t isInfantry = 0;
-    std::array<std::uint8_t, 6> unknown18{};
+    std::array<std::uint8_t, 2> unknown18{};
+    std::int32_t bodyArt = 0;
     std::int32_t turretArt = 0;
     std::int32_t cost = 0;
     std::int32_t buildSpeed = 0;
@@ -35,7 +36,7 @@ struct UnitTemplate {
     std::int32_t builtAt = 0;
     std::uint8_t factoryHouseMask = 0;
     std::uint8_t kind = 0;
-    std::uint8_t unknown46 = 0;
+    std::uint8_t selectionSize = 0; // place not proved
     std::int8_t deathExplosion = 0;
     std::int32_t prerequisiteGroup = 0;
     std::uint8_t unknown52 = 0;
@@ -43,7 +44,8 @@ struct UnitTemplate {
     std::uint8_t unknown54 = 0;
     std::uint8_t muzzleOffset = 0;
     std::uint32_t flags = 0;
-    std::array<std::uint8_t, 104> unknown60{};
+    std::array<std::uint8_t, 32> facingFrames{}; // picture within an animation step, by facing
+    std::array<std::int32_t, 18> voices{};
     std::int32_t ackPriority = 0;
     std::int8_t muzzleFlash = 0;
     std::uint8_t speedClass = 0;
@@ -89,7 +91,7 @@ struct BuildingTemplate {
     std::int8_t exitX = 0, exitY = 0;
     std::int8_t exitToX = 0, exitToY = 0;
     std::array<std::uint8_t, 32> turretFrames{};
-    std::uint8_t unknown132 = 0;
+    std::uint8_t selectionSize = 0; // place not proved
     std::uint8_t workingSpeed = 0;
     std::uint8_t offsetY = 0;
     std::uint8_t pixelWidth = 0;
@@ -101,6 +103,8 @@ struct BuildingTemplate {
     std::array<std::uint8_t, 127> unknown141{};
 
     bool burns() const { return flags & 0x200; }
+    bool hasGlowingWork() const { return flags & 0x80; } // its working pictures are drawn as light
+    bool standsBack() const { return flags & 0x20; }     // drawn as if it stood a cell further back
 };
 static_assert(sizeof(BuildingTemplate) == 268 && offsetof(BuildingTemplate, buildingClass) == 92);
 
@@ -142,6 +146,19 @@ struct Templates {
     // Record numbers by type and house: units in rows 0..59, buildings from row 60; -1 for none.
     std::array<std::array<std::int32_t, 8>, 160> lookup{};
 
+    // A record names no art with a number out of range.
+    static bool isUnitArt(int art) { return art >= 0 && art < 90; }
+    static bool isBuildingArt(int art) { return art >= 0 && art < 120; }
+    // Pictures of a unit art: one for each facing, for every step of its animation.
+    int unitArtFacings(int art) const { return number(44464, art); }
+    int unitArtSteps(int art) const { return number(44824, art); }
+    // Pictures of a building art besides its base: this many whole ones, then as many damaged ones.
+    int buildingArtStates(int art) const { return number(45715, art); }
+    int buildUpFrames(int art) const { return image[133038 + static_cast<std::size_t>(art)]; }
+    int workingFrames(int art) const { return image[132938 + static_cast<std::size_t>(art)]; }
+    // The explosion type whose pictures show a harvester unloading; -1 for none.
+    int dockingAnimation() const { return static_cast<std::int8_t>(image[132660]); }
+
     // How many directions a weapon's projectile is drawn from.
     int projectileDirections(int i) const {
         std::int32_t frames = 0;
@@ -157,6 +174,13 @@ struct Templates {
     WeaponTemplate& weapon(int i) { return reinterpret_cast<WeaponTemplate&>(image[42160 + i * 28]); }
     const WeaponTemplate& weapon(int i) const {
         return reinterpret_cast<const WeaponTemplate&>(image[42160 + i * 28]);
+    }
+
+private:
+    int number(std::size_t table, int index) const {
+        std::int32_t value = 0;
+        std::memcpy(&value, &image[table + 4 * static_cast<std::size_t>(index)], sizeof value);
+        return value;
     }
 };
 
