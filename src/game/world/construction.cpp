@@ -180,6 +180,16 @@ void World::initEconomy(bool reveal) {
     evaluateAllExists();
 }
 
+int World::unitTypeCount() const { return std::min(special(Special::UnitCount), kUnitTypes); }
+int World::buildingTypeCount() const { return std::min(special(Special::BuildingCount), kBuildingTypes); }
+
+bool World::ownsBuildingOfClass(int side, int buildingClass) const {
+    for (const Building& building : liveBuildings(sides[side & 7])) {
+        if (building.state != UnitState::Dead && classOf(building) == buildingClass) return true;
+    }
+    return false;
+}
+
 int World::unitFor(int id, int house) const {
     if (id < 0 || id >= kUnitTypes || house < 0 || house >= kSides) return -1;
     return templates().lookup[id][house];

@@ -200,6 +200,10 @@ public:
     }
     int kindOf(const Unit& unit) const { return templateOf(unit).kind; }
     int classOf(const Building& building) const { return templateOf(building).buildingClass; }
+    int unitTypeCount() const;     // types the game data fills, at most kUnitTypes
+    int buildingTypeCount() const; // at most kBuildingTypes
+    u32 weaponRange(int weapon) const { return weapon < 0 ? 0 : weaponTemplate(weapon).range; } // pixels
+    bool ownsBuildingOfClass(int side, int buildingClass) const;
     // The template a house uses for a unit or building id; -1 for none.
     int unitFor(int id, int house) const;
     int buildingFor(int id, int house) const;
