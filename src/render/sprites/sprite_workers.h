@@ -1,5 +1,5 @@
-// Worker threads that build sprites ahead of need. They only ever call prepare(); textures, and everything else
-// of the cache, belong to the main thread. What both share is in Async, under its mutex.
+// Worker threads that build sprites ahead of need. They only ever call prepare(); textures, and everything
+// else of the cache, belong to the main thread. What both share is in Async, under its mutex.
 #pragma once
 
 #include "render/sprites/sprite_cache.h"

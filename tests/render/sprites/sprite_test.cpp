@@ -209,6 +209,30 @@ TEST_F(Sprites, WorkersComeToTheSamePicture) {
     EXPECT_EQ(pixelsOf(screen), expected);
 }
 
+TEST_F(Sprites, MemoryRestsWithinTheBudgetWhenTheViewRests) {
+    const formats::R16File file = plainFrames(200);
+    SpriteCache cache(screen.renderer, file, houses);
+    cache.setHq(true);
+    cache.setPrefetchGroups({0});
+    constexpr std::uint64_t kOne = 4 * (64 * 64 + 32 * 32 + 16 * 16);
+    cache.setMemoryBudget(30 * kOne, 4);
+    const auto frame = [&](int first) {
+        for (int i = first; i < first + 10; ++i) {
+            cache.prefetch(i, -1, 2);
+            ASSERT_NE(cache.get(i), nullptr);
+        }
+        SDL_Delay(1);
+        cache.pump(1);
+    };
+    for (int first = 0; first < 180; ++first) frame(first);
+    for (int i = 0; i < 2000 && !(cache.settled() && cache.bytes <= cache.budget); ++i) frame(180);
+    const std::uint64_t evicted = cache.evicted;
+    for (int i = 0; i < 20; ++i) frame(180);
+    EXPECT_LE(cache.bytes, cache.budget);
+    EXPECT_EQ(cache.evicted, evicted); // nothing comes and goes
+    EXPECT_GT(evicted, 100u);
+}
+
 TEST_F(Sprites, SubstitutesStayInTheirGroup) {
     formats::R16File file = plainFrames(40);
     file.frames[21] = {};
