@@ -86,10 +86,14 @@ void Ui::infoMark(const SDL_FRect& row, std::string_view label, float rightLimit
     SDL_RenderGeometry(renderer, nullptr, ring.data(), static_cast<int>(ring.size()), indices.data(),
                        static_cast<int>(indices.size()));
 
+    // The letter i. Rounding must not close the gap below its dot.
     const float stroke = std::max(std::round(0.13f * size), 1.0f);
     const float x = std::round(centreX - stroke / 2);
-    fill({x, std::round(mark.y + 0.22f * size), stroke, stroke}, colour);
-    fill({x, std::round(mark.y + 0.42f * size), stroke, std::round(0.36f * size)}, colour);
+    const float dot = std::round(mark.y + 0.22f * size);
+    const float bottom = std::round(mark.y + 0.42f * size) + std::round(0.36f * size);
+    const float stem = std::max(std::round(mark.y + 0.42f * size), dot + stroke + 1);
+    fill({x, dot, stroke, stroke}, colour);
+    fill({x, stem, stroke, bottom - stem}, colour);
 }
 
 void Ui::rowNote(const SDL_FRect& row, std::string_view label, std::string_view note) {
