@@ -2,6 +2,8 @@
 #pragma once
 
 #include <cstdint>
+#include <span>
+#include <string>
 #include <vector>
 
 namespace vyr::formats {
@@ -15,5 +17,8 @@ struct MapFile {
     std::int32_t width = 0, height = 0;
     std::vector<MapCell> cells; // row by row
 };
+
+MapFile parseMap(std::span<const std::uint8_t> bytes);
+MapFile loadMap(const std::string& path);
 
 } // namespace vyr::formats

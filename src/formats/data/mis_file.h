@@ -3,6 +3,7 @@
 
 #include <array>
 #include <cstdint>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -25,5 +26,8 @@ struct MisFile {
     std::vector<std::array<std::uint8_t, 72>> extEvents;
     std::vector<std::array<std::uint8_t, 28>> extConditions;
 };
+
+MisFile parseMis(std::span<const std::uint8_t> bytes);
+MisFile loadMis(const std::string& path);
 
 } // namespace vyr::formats

@@ -1,11 +1,42 @@
 // Every word and file name that must match the older game's files.
 #pragma once
 
+#include <array>
 #include <string_view>
 
 namespace vyr::formats::names {
 
 inline constexpr std::string_view kStealthUnit = "Stealth Raider";
 inline constexpr std::string_view kGrenadier = "Grenadier";
+
+// --- Folders -----------------------------------------------------------------------------------------------
+inline constexpr const char* kGameFolder = "Torvana"; // of an installation; "data" lies in it
+inline constexpr const char* kPublisherFolder = "Brannock";
+inline constexpr const char* kMaps = "maps";
+inline constexpr const char* kMissions = "Missions";
+inline constexpr const char* kCustomCampaigns = "CustomCampaignData";
+inline constexpr const char* kCampaignArt = "SplashArtData"; // in a custom campaign's folder
+
+// --- Houses ------------------------------------------------------------------------------------------------
+// By house number.
+inline constexpr std::array<const char*, 8> kHouses{"Velantis", "Morvaskar", "Ilvar",       "Rodeded",
+                                                    "Dalvis",   "Smugglers", "Mercenaries", "Sandworm"};
+// Of the three playable houses, in the names of their missions ("V1V2").
+inline constexpr std::string_view kHouseInitials = "VMI";
+// As the titles of community missions name them, in the order their campaigns are listed.
+inline constexpr std::array<std::string_view, 8> kHouseWords{
+    "Velantis", "Morvaskar", "Ilvar", "Khemratis", "Rodeded", "Dalvis", "Smugglers", "Mercenaries"};
+
+// --- Maps and campaigns ------------------------------------------------------------------------------------
+inline constexpr std::array<std::string_view, 26> kStockMaps{
+    "2PLAY1",  "2PLAY2", "2PLAY3", "2PLAY4", "2PLAY5", "2PLAY6", "2PLAY7", "2PLAY8", "2PLAY9",
+    "2PLAY10", "3PLAY1", "4PLAY1", "4PLAY2", "4PLAY3", "4PLAY4", "4PLAY5", "4PLAY6", "4PLAY7",
+    "6PLAY1",  "6PLAY2", "8PLAY1", "8PLAY2", "8PLAY3", "8PLAY4", "8PLAY5", "8PLAY6"};
+// A campaign folder whose title cannot be told from its name.
+inline constexpr std::string_view kEquinoxFolder = "hallornsequinox";
+inline constexpr const char* kEquinoxTitle = "Hallorns' Equinox";
+// The tenth mission of this campaign does not say so in its title.
+inline constexpr std::string_view kZoneZeroStem = "saverian cordon zone zero z";
+inline constexpr const char* kZoneZeroCampaign = "Saverian Cordon: Zone Zero";
 
 } // namespace vyr::formats::names

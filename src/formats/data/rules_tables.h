@@ -4,6 +4,7 @@
 
 #include <array>
 #include <cstdint>
+#include <span>
 #include <string>
 
 namespace vyr::formats {
@@ -37,35 +38,36 @@ struct TileAtr {
     std::array<std::uint32_t, 800> values{};
 };
 
-// The members are named by the keys that set them in a mission's [Vars] section.
+// The members are named by the keys that set them in a mission's [Vars] section. Their first values hold when
+// nothing sets them.
 struct Vars {
-    std::int32_t harvestunloaddelay = 0;
-    std::int32_t harvestblobvalue = 0;
-    std::int32_t harvestloadspicedelay = 0;
-    std::int32_t starportupdatedelay = 0;
-    std::int32_t starportstockincreasedelay = 0;
-    std::int32_t starportstockincreaseprob = 0;
-    std::int32_t starportcostvariationpercent = 0;
-    std::int32_t starportfrigatedelay = 0;
-    std::int32_t refineryexplosionoffsetx = 0;
-    std::int32_t refineryexplosionoffsety = 0;
-    std::int32_t harvesterdrivedistance = 0;
-    std::int32_t repairdrivedistance = 0;
-    std::int32_t buildingrepairvalue = 0;
-    std::int32_t unitrepairvalue = 0;
-    std::int32_t singleplayerdelay = 0;
-    std::uint8_t numberofdalvis = 0;
-    std::uint8_t sandwormappetite = 0;
-    std::uint8_t sandworminitialsleep = 0;
-    std::uint8_t sandwormfedsleep = 0;
-    std::uint8_t sandwormshotsleep = 0;
-    std::uint8_t numberofcrates = 0;
+    std::int32_t harvestunloaddelay = 60;
+    std::int32_t harvestblobvalue = 100;
+    std::int32_t harvestloadspicedelay = 60;
+    std::int32_t starportupdatedelay = 1500;
+    std::int32_t starportstockincreasedelay = 1500;
+    std::int32_t starportstockincreaseprob = 10;
+    std::int32_t starportcostvariationpercent = 25;
+    std::int32_t starportfrigatedelay = 1500;
+    std::int32_t refineryexplosionoffsetx = 62;
+    std::int32_t refineryexplosionoffsety = -79;
+    std::int32_t harvesterdrivedistance = 64;
+    std::int32_t repairdrivedistance = 64;
+    std::int32_t buildingrepairvalue = 12;
+    std::int32_t unitrepairvalue = 8;
+    std::int32_t singleplayerdelay = 2;
+    std::uint8_t numberofdalvis = 2;
+    std::uint8_t sandwormappetite = 3;
+    std::uint8_t sandworminitialsleep = 50;
+    std::uint8_t sandwormfedsleep = 40;
+    std::uint8_t sandwormshotsleep = 90;
+    std::uint8_t numberofcrates = 1;
     std::uint8_t cratesperplayer = 0;
-    std::uint8_t devastatorexplodedelay = 0;
-    std::int32_t ignoredistance = 0;
-    std::int32_t cratecash = 0;
-    std::uint8_t showwarnings = 0;
-    std::uint8_t zazivuvuraccuracy = 0;
+    std::uint8_t devastatorexplodedelay = 100;
+    std::int32_t ignoredistance = 2;
+    std::int32_t cratecash = 1000;
+    std::uint8_t showwarnings = 1;
+    std::uint8_t zazivuvuraccuracy = 3;
 };
 
 struct TechPosEntry {
@@ -75,5 +77,23 @@ struct TechPosEntry {
 struct TechPos {
     std::array<std::array<TechPosEntry, 10>, 10> levels{};
 };
+
+using Bytes = std::span<const std::uint8_t>;
+
+std::array<TileDataEntry, 1000> parseTileData(Bytes bytes);
+std::array<std::uint32_t, 256> parseColours(Bytes bytes); // 16 sets of 16 shades
+ArmourTable parseArmour(Bytes bytes);
+SpeedTable parseSpeed(Bytes bytes);
+TileAtr parseTileAtr(Bytes bytes);
+Vars parseVars(Bytes bytes);
+TechPos parseTechPos(Bytes bytes);
+
+std::array<TileDataEntry, 1000> loadTileData(const std::string& path);
+std::array<std::uint32_t, 256> loadColours(const std::string& path);
+ArmourTable loadArmour(const std::string& path);
+SpeedTable loadSpeed(const std::string& path);
+TileAtr loadTileAtr(const std::string& path);
+Vars loadVars(const std::string& path);
+TechPos loadTechPos(const std::string& path);
 
 } // namespace vyr::formats

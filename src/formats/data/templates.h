@@ -2,10 +2,12 @@
 // is kept as it stands; the records below are its layout.
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <cstddef>
 #include <cstdint>
 #include <cstring>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -159,6 +161,12 @@ struct Templates {
     // The explosion type whose pictures show a harvester unloading; -1 for none.
     int dockingAnimation() const { return static_cast<std::int8_t>(image[132660]); }
 
+    // How many records and arts the file fills in; modified files may claim more than there is room for.
+    int unitCount() const { return std::min<int>(image[45188], 60); }
+    int buildingCount() const { return std::min<int>(image[46195], 100); }
+    int unitArtCount() const { return std::clamp(number(45184, 0), 0, 90); }
+    int buildingArtCount() const { return std::clamp(number(45711, 0), 0, 120); }
+
     // How many directions a weapon's projectile is drawn from.
     int projectileDirections(int i) const {
         std::int32_t frames = 0;
@@ -183,5 +191,8 @@ private:
         return value;
     }
 };
+
+Templates parseTemplates(std::span<const std::uint8_t> bytes);
+Templates loadTemplates(const std::string& path);
 
 } // namespace vyr::formats

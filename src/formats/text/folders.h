@@ -9,6 +9,7 @@
 
 #include <array>
 #include <cstdint>
+#include <map>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -28,6 +29,11 @@ bool isSafeName(std::string_view name);
 // An entry of the folder, or a regular file in it; case does not matter, sub-paths are allowed.
 std::string findInFolder(const std::string& folder, const std::string& name);
 std::string findFileInFolder(const std::string& folder, const std::string& name);
+std::string parentFolder(const std::string& folder); // with or without a separator at its end
+
+// What lies in a folder, by lower-cased name: for many look-ups without asking the disk again.
+using FolderIndex = std::map<std::string, std::string>;
+FolderIndex indexFolder(const std::string& folder);
 
 std::string missionsDir(const std::string& dataDir); // never empty; the folder may not exist
 std::string findDataMap(const std::string& dataDir, const std::string& name);

@@ -1,7 +1,13 @@
 #include "formats/text/text_tools.h"
 
+#include "formats/data/files.h"
+
 #include <algorithm>
+#include <exception>
+#include <filesystem>
 #include <limits>
+#include <system_error>
+#include <vector>
 
 namespace vyr::formats {
 
@@ -59,10 +65,42 @@ std::int32_t leadingInt(std::string_view text) {
                                                               std::numeric_limits<std::int32_t>::max()));
 }
 
+// The conversions of a printf format. A per cent sign and a blank usually mean "50 % of": `strict` leaves
+// those out.
+static std::vector<std::string_view> conversionsOf(std::string_view format, bool strict) {
+    std::vector<std::string_view> found;
+    for (std::size_t at = format.find('%'); at != format.npos; at = format.find('%', at)) {
+        const std::string_view options = strict ? "-+#0123456789.*$'hlLqjzt" : " -+#0123456789.*$'hlLqjzt";
+        const std::size_t end = format.find_first_not_of(options, at + 1);
+        if (end == format.npos) break;
+        if (isLetter(format[end])) found.push_back(format.substr(at, end + 1 - at));
+        at = end + (format[end] == '%' || isLetter(format[end]) ? 1 : 0);
+    }
+    return found;
+}
+
+bool sameConversions(std::string_view original, std::string_view translation) {
+    return conversionsOf(original, true).empty() ||
+           conversionsOf(original, false) == conversionsOf(translation, false);
+}
+
 std::string fileStem(std::string_view path) {
     path = path.substr(path.rfind('/') + 1);
     const std::size_t dot = path.rfind('.');
     return std::string(dot == 0 ? path : path.substr(0, dot));
+}
+
+std::optional<std::string> readText(const std::string& path) {
+    std::error_code error;
+    if (!std::filesystem::is_regular_file(path, error)) return {};
+    const std::uintmax_t size = std::filesystem::file_size(path, error);
+    if (error || size > kLargestText) return {};
+    try {
+        const auto bytes = readFile(path);
+        return std::string(bytes.begin(), bytes.end());
+    } catch (const std::exception&) {
+        return {};
+    }
 }
 
 } // namespace vyr::formats

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -36,7 +37,15 @@ bool endsWithNoCase(std::string_view text, std::string_view suffix);
 std::int64_t leadingNumber(std::string_view text);
 std::int32_t leadingInt(std::string_view text);
 
-// File names cut from a name or path, without touching the disk.
+// Whether a translation can take the place of a text that the program fills in as printf does: it must ask
+// for the same values in the same order. A text that asks for none may say anything.
+bool sameConversions(std::string_view original, std::string_view translation);
+
 std::string fileStem(std::string_view path); // without folder and last extension
+
+// A text file whole. Texts come from downloads too: what is no regular file or larger than any real text
+// counts as unreadable.
+inline constexpr std::uintmax_t kLargestText = 4 << 20;
+std::optional<std::string> readText(const std::string& path);
 
 } // namespace vyr::formats

@@ -16,6 +16,9 @@ std::string normalizeDataDir(const std::string& path);
 std::string discoverDataDir(const std::string& explicitDir, const std::string& settingsDir,
                             std::vector<std::string>* examined = nullptr);
 
+// In the folder of a finished import.
+inline constexpr const char* kExtractedMarker = ".vyr-extracted";
+
 // Imports are unpacked here, films kept beside it. The override comes from the command line.
 std::string gameDataRoot(const std::string& importRoot);
 std::string appMoviesDir(const std::string& importRoot);

@@ -1,0 +1,44 @@
+// The image of a PS1 disc: its directory and the files packed into its two archives.
+#pragma once
+
+#include <cstdint>
+#include <fstream>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace vyr::formats::ps1 {
+
+struct FatEntry {
+    std::string name;
+    std::uint32_t sector = 0; // from the start of its archive
+    std::uint32_t size = 0;   // bytes
+    bool xa = false;          // lies in DATA.XA, else in DATA.MIX
+};
+
+class Disc {
+public:
+    struct DirEntry {
+        std::string name;
+        std::uint32_t lba = 0; // first sector
+        std::uint32_t size = 0;
+    };
+
+    bool open(const std::string& imagePath); // false: see `error`
+    bool find(std::string_view name, DirEntry& entry) const;
+    // Data of consecutive sectors; shorter when the image ends.
+    std::vector<std::uint8_t> readForm1(std::uint32_t firstSector, std::uint32_t byteCount);
+
+    std::string path; // of the image read, also when a cue sheet named it
+    std::string error;
+    std::uint32_t sectorCount = 0;
+    std::vector<DirEntry> dir;
+    std::vector<FatEntry> fat;
+    std::uint32_t xaStart = 0;
+    std::uint32_t mixStart = 0; // 0: the disc has no DATA.MIX
+
+private:
+    std::ifstream stream_;
+};
+
+} // namespace vyr::formats::ps1

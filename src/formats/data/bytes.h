@@ -1,0 +1,34 @@
+// Reading little-endian values from bytes, with a check before every read.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <span>
+#include <string_view>
+
+namespace vyr::formats {
+
+// Owns nothing. A read that would pass the end throws "unexpected end of data" and moves nothing.
+class ByteReader {
+public:
+    explicit ByteReader(std::span<const std::uint8_t> bytes, std::size_t start = 0)
+        : data(bytes.data()), size(bytes.size()), pos(start) {}
+
+    std::size_t remaining() const { return size - pos; }
+    std::uint8_t u8() { return take(1)[0]; }
+    std::uint16_t u16();
+    std::uint32_t u32();
+    void skip(std::size_t count) { take(count); }
+    std::span<const std::uint8_t> take(std::size_t count);
+
+    const std::uint8_t* data;
+    std::size_t size;
+    std::size_t pos;
+};
+
+// FNV-1a, 64 bits; further data continues an earlier result.
+inline constexpr std::uint64_t kFnvStart = 0xcbf29ce484222325;
+std::uint64_t fnv1a64(std::span<const std::uint8_t> bytes, std::uint64_t state = kFnvStart);
+std::uint64_t fnv1a64(std::string_view text, std::uint64_t state = kFnvStart);
+
+} // namespace vyr::formats

@@ -1,0 +1,175 @@
+#include "platform/data/data_folder.h"
+
+#include "formats/data/files.h"
+#include "formats/data/names.h"
+
+#include <SDL3/SDL_filesystem.h>
+#include <SDL3/SDL_log.h>
+
+#include <algorithm>
+#include <array>
+#include <cstdlib>
+#include <filesystem>
+#include <string_view>
+#include <system_error>
+#include <utility>
+
+namespace vyr::platform {
+
+namespace fs = std::filesystem;
+using formats::findFileNoCase;
+
+namespace {
+
+bool isDir(const fs::path& path) {
+    std::error_code error;
+    return !path.empty() && fs::is_directory(path, error);
+}
+
+std::string joined(const std::string& folder, const char* name) {
+    return folder.empty() ? std::string() : (fs::path(folder) / name).string();
+}
+
+// Follows a path of several names, each without regard to case.
+std::string walk(std::string folder, std::initializer_list<const char*> names) {
+    for (const char* name : names) folder = folder.empty() ? folder : findFileNoCase(folder, name);
+    return folder;
+}
+
+// The imports below the folder that were unpacked completely, the newest first.
+std::vector<std::string> finishedImports(const std::string& root) {
+    std::vector<std::pair<fs::file_time_type, std::string>> imports;
+    std::error_code error;
+    for (fs::directory_iterator entry(root, error), end; !error && entry != end; entry.increment(error)) {
+        std::error_code unreadable;
+        const auto time = fs::last_write_time(entry->path() / kExtractedMarker, unreadable);
+        if (!unreadable && isDir(entry->path())) imports.emplace_back(time, entry->path().string());
+    }
+    std::ranges::sort(imports, [](const auto& a, const auto& b) {
+        return a.first != b.first ? a.first > b.first : a.second < b.second;
+    });
+    std::vector<std::string> paths;
+    for (auto& [time, path] : imports) paths.push_back(std::move(path));
+    return paths;
+}
+
+} // namespace
+
+bool isDataDir(const std::string& path) {
+    return isDir(path) && !findFileNoCase(path, "DATA.R16").empty() &&
+           !walk(path, {"bin", "Templates.bin"}).empty();
+}
+
+std::string normalizeDataDir(const std::string& path) {
+    if (isDataDir(path)) return path;
+    const char* game = formats::names::kGameFolder;
+    for (const std::string& candidate :
+         {walk(path, {"data"}), walk(path, {game, "data"}), walk(path, {"game", game, "data"}),
+          walk(path, {formats::names::kPublisherFolder, game, "data"})})
+        if (isDataDir(candidate)) return candidate;
+    return {};
+}
+
+std::vector<std::string> programFolders(int levels) {
+    std::vector<std::string> folders;
+    const char* base = SDL_GetBasePath();
+    if (!base) return folders;
+    fs::path folder = fs::path(base).lexically_normal();
+    if (!folder.has_filename()) folder = folder.parent_path();
+    for (int level = 0; level <= levels && !folder.empty(); level++) {
+        folders.push_back(folder.string());
+        if (folder.parent_path() == folder) break;
+        folder = folder.parent_path();
+    }
+    return folders;
+}
+
+std::string discoverDataDir(const std::string& explicitDir, const std::string& settingsDir,
+                            std::vector<std::string>* examined) {
+    const auto tried = [examined](const std::string& candidate) {
+        if (candidate.empty()) return std::string();
+        if (examined) examined->push_back(candidate);
+        return normalizeDataDir(candidate);
+    };
+    if (!explicitDir.empty()) return tried(explicitDir);
+
+    const char* game = formats::names::kGameFolder;
+    if (std::string found = tried(walk(portableDir(), {game, "data"})); !found.empty()) return found;
+    if (std::string found = tried(settingsDir); !found.empty()) return found;
+    for (const std::string& folder : programFolders(4)) {
+        const fs::path path(folder);
+        const std::string name = path.filename().string();
+        // Inside an application bundle the first place that counts is the folder that holds the bundle.
+        if (path.extension() == ".app" || name == "Contents" || name == "Resources" || name == "MacOS")
+            continue;
+        if (std::string found = tried(folder); !found.empty()) return found;
+    }
+    std::error_code error;
+    if (const fs::path working = fs::current_path(error); !error)
+        if (std::string found = tried((working / "game" / game / "data").string()); !found.empty())
+            return found;
+    for (const std::string& import : finishedImports(gameDataRoot({})))
+        if (std::string found = tried(walk(import, {game})); !found.empty()) return found;
+    return {};
+}
+
+std::string gameDataRoot(const std::string& importRoot) {
+    return importRoot.empty() ? joined(prefPath(), "GameData") : importRoot;
+}
+
+std::string appMoviesDir(const std::string& importRoot) {
+    if (importRoot.empty()) return joined(prefPath(), "Movies");
+    fs::path root(importRoot);
+    if (!root.has_filename()) root = root.parent_path();
+    return (root.parent_path() / "Movies").string();
+}
+
+std::string portableMoviesDir() {
+    return walk(portableDir(), {"Movies"});
+}
+
+std::string builtinCampaignsDir() {
+    if (const char* chosen = std::getenv("VYR_CAMPAIGNS_DIR"); chosen && *chosen)
+        return isDir(chosen) && std::string_view(chosen) != "-" ? chosen : std::string();
+    for (const std::string& folder : programFolders(5))
+        if (const fs::path campaigns = fs::path(folder) / "campaigns"; isDir(campaigns))
+            return campaigns.string();
+    std::error_code error;
+    const fs::path campaigns = fs::current_path(error) / "campaigns";
+    return !error && isDir(campaigns) ? campaigns.string() : std::string();
+}
+
+const std::vector<std::string>& builtinMissionDirs() {
+    static const std::vector<std::string> folders = [] {
+        const std::string root = builtinCampaignsDir();
+        std::vector<std::string> found;
+        std::error_code error;
+        if (!root.empty())
+            for (fs::directory_iterator entry(root, error), end; !error && entry != end;
+                 entry.increment(error))
+                if (isDir(entry->path()) && !entry->path().filename().string().starts_with('.'))
+                    found.push_back(entry->path().string());
+        std::ranges::sort(found);
+        if (root.empty())
+            SDL_Log("Built-in campaigns: no 'campaigns' folder next to the program");
+        else
+            SDL_Log("Built-in campaigns: %s (%zu)", root.c_str(), found.size());
+        return found;
+    }();
+    return folders;
+}
+
+std::string documentsDir() {
+    return {};
+}
+DocumentsScan scanDocuments() {
+    return {};
+}
+std::vector<std::string> documentsMovieDirs() {
+    return {};
+}
+std::vector<std::string> usualInstallDirs() {
+    return {};
+}
+
+} // namespace vyr::platform
