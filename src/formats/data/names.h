@@ -3,11 +3,19 @@
 
 #include <array>
 #include <string_view>
+#include <utility>
 
 namespace vyr::formats::names {
 
 inline constexpr std::string_view kStealthUnit = "Stealth Raider";
 inline constexpr std::string_view kGrenadier = "Grenadier";
+// Names of buildings end in this when they train infantry.
+inline constexpr std::string_view kBarracksEnding = " BARRACKS";
+
+// How hard a shot shakes the vehicle whose name holds the word; the first that fits.
+inline constexpr std::pair<std::string_view, float> kShotWeights[] = {
+    {"SIEGE", 1.4f},  {"DEVASTATOR", 1.2f}, {"MISSILE", 0.45f}, {"DEVIATOR", 0.45f},
+    {"SONIC", 0.35f}, {"TRIKE", 0.14f},     {"QUAD", 0.14f},    {"RAIDER", 0.14f}};
 
 // --- Folders -----------------------------------------------------------------------------------------------
 inline constexpr const char* kGameFolder = "Torvana"; // of an installation; "data" lies in it

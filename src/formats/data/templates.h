@@ -9,6 +9,7 @@
 #include <cstring>
 #include <span>
 #include <string>
+#include <string_view>
 #include <vector>
 
 namespace vyr::formats {
@@ -158,6 +159,9 @@ struct Templates {
     int buildingArtStates(int art) const { return number(45715, art); }
     int buildUpFrames(int art) const { return image[133038 + static_cast<std::size_t>(art)]; }
     int workingFrames(int art) const { return image[132938 + static_cast<std::size_t>(art)]; }
+    // The names in capitals that the file gives its types.
+    std::string_view unitName(int type) const { return text(97596, type); }
+    std::string_view buildingName(int type) const { return text(46196, type); }
     // The explosion type whose pictures show a harvester unloading; -1 for none.
     int dockingAnimation() const { return static_cast<std::int8_t>(image[132660]); }
 
@@ -185,6 +189,12 @@ struct Templates {
     }
 
 private:
+    std::string_view text(std::size_t table, int index) const {
+        constexpr std::size_t kSize = 450;
+        const std::string_view record(
+            reinterpret_cast<const char*>(&image[table + kSize * static_cast<std::size_t>(index)]), kSize);
+        return record.substr(0, record.find('\0'));
+    }
     int number(std::size_t table, int index) const {
         std::int32_t value = 0;
         std::memcpy(&value, &image[table + 4 * static_cast<std::size_t>(index)], sizeof value);

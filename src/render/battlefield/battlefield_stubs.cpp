@@ -58,9 +58,6 @@ void SceneLights::screenRects2D(const Camera&, int, int, bool, std::vector<SDL_F
 float buildingGlow(const game::World&, const formats::Templates&, int, int, float, double, bool, int) {
     return 0;
 }
-float buildupProgress(const formats::Templates&, const game::Building&, float) {
-    return -1;
-}
 bool weldFlash(const game::World&, const game::Building&, const formats::Templates&, int, WeldFlash&) {
     return false;
 }
@@ -203,41 +200,6 @@ void OrderFeedback::update(double) {}
 void OrderFeedback::clear() {}
 void OrderFeedback::drawModern(SDL_Renderer*, const game::World&, const ToScreen&) const {}
 
-// Motion
-void MotionInterpolator::reset() {}
-void MotionInterpolator::beforeTick(const game::World&) {}
-void MotionInterpolator::apply(game::World&, float, float, SmoothDrive*) {}
-void MotionInterpolator::restore(game::World&) {}
-void MotionInterpolator::applyDrawn(game::World&) {}
-void MotionInterpolator::restoreDrawn(game::World&) {}
-void MotionInterpolator::toSim(const game::World&, float&, float&) const {}
-int headingAsDrawn(const game::World&, const game::Unit&) {
-    return 0;
-}
-void SmoothDrive::reset() {}
-void SmoothDrive::beginFrame(double, float, float) {}
-void SmoothDrive::unit(const game::World&, const game::Unit&, int, int, int, float&, float&) {}
-const SmoothDrive::Out* SmoothDrive::out(int, int) const {
-    return nullptr;
-}
-float SmoothDrive::facingOf(float, float) {
-    return 0;
-}
-VehicleMotion::VehicleMotion(const formats::Templates& templates) : templates_(templates) {}
-void VehicleMotion::reset() {}
-void VehicleMotion::update(const game::World&, float, const SmoothDrive*, bool) {}
-const VehicleMotion::Pose* VehicleMotion::pose(int, int) const {
-    return nullptr;
-}
-MuzzleTips::MuzzleTips(const formats::R16File& sprites, const formats::Templates& templates)
-    : sprites_(sprites), templates_(templates) {}
-bool MuzzleTips::turreted(int) const {
-    return false;
-}
-bool MuzzleTips::tip(const game::Unit&, float, float&, float&, float&) const {
-    return false;
-}
-
 // Pictures and pointers
 UiImage loadUiImage(SDL_Renderer*, const std::string&, const std::string&, bool, bool) {
     return {};
@@ -245,37 +207,7 @@ UiImage loadUiImage(SDL_Renderer*, const std::string&, const std::string&, bool,
 UiImage loadUiImageFile(SDL_Renderer*, const std::string&, bool) {
     return {};
 }
-const char* cursorName(Cursor) {
-    return "?";
-}
-CursorRenderer::CursorRenderer(SDL_Renderer* renderer, const std::string&) : renderer_(renderer) {}
-CursorRenderer::~CursorRenderer() = default;
-bool CursorRenderer::showSystem(Cursor, float, bool, float) {
-    return false;
-}
-void CursorRenderer::draw(Cursor, float, float, float, bool) {}
 
-// The battlefield itself
-int colourSlotOf(const game::World&, int side) {
-    return side;
-}
-void drawGroupBadge(SDL_Renderer*, TtfFont*, int, float, float, float) {}
-MapRenderer::MapRenderer(SDL_Renderer* renderer, TileAtlas& tiles, SpriteCache& sprites,
-                         const formats::Templates& templates)
-    : atlas(&tiles), renderer_(renderer), sprites_(sprites), templates_(templates) {}
-MapRenderer::~MapRenderer() = default;
-void MapRenderer::draw(const game::World&, const game::Scenario&, const Camera&, int, int) {}
-void MapRenderer::updateEffects(const game::World&, const Camera&, int, int) {}
-void MapRenderer::setModernEffects(bool) {}
-void MapRenderer::resetEffects() {}
-int MapRenderer::effectParticles() const {
-    return 0;
-}
-void MapRenderer::forgetWorld() {}
-void MapRenderer::enableArtPrefetch() {}
-void MapRenderer::prefetchArt(const game::World&, const float*) {}
-void MapRenderer::blit(const Sprite&, float, float, const Camera&, Blend, float, float, float) {}
-void MapRenderer::blitUnit(const Sprite&, float, float, const Camera&, Blend, float) {}
-void MapRenderer::blitScreen(const Sprite&, float, float, float, Blend, float, SDL_FPoint) {}
+void MapRenderer::drawBuildupRubble(const game::Building&, float, float, float, const Camera&, float, int) {}
 
 } // namespace vyr::render

@@ -10,6 +10,7 @@
 #include "render/battlefield/camera.h"
 #include "render/battlefield/scene_light.h"
 #include "render/drawing.h"
+#include "render/effects/effects.h"
 #include "render/sprites/effect_anchors.h"
 #include "render/sprites/sprite_cache.h"
 
@@ -26,6 +27,7 @@ namespace vyr::formats {
 struct BuildingTemplate;
 struct R16Frame;
 struct Templates;
+struct UnitTemplate;
 } // namespace vyr::formats
 
 namespace vyr::game {
@@ -38,7 +40,6 @@ namespace vyr::render {
 
 class Bloom;
 class ControlGroups;
-class Effects;
 class Hdr;
 class MuzzleTips;
 class OrderFeedback;
@@ -180,20 +181,26 @@ private:
     struct ObjectState {
         float unitScale = 1;
         float glowStrength = 0;
-        float silhouetteFade = 1;
+        float silhouetteFade = 1; // of the painted shadow, once a silhouette was cast
         ShadowPivot pivot;
         BodyPose pose;
         WreckLook wreck;
     };
     // Puts it back, also when drawing throws.
-    class ObjectScope;
-    // Draws into a texture of the viewport's size while it lives.
-    class TargetScope;
+    class ObjectScope {
+    public:
+        explicit ObjectScope(MapRenderer& owner) : owner_(owner) {}
+        ~ObjectScope() { owner_.object_ = {}; }
+        ObjectScope(const ObjectScope&) = delete;
+        ObjectScope& operator=(const ObjectScope&) = delete;
+
+    private:
+        MapRenderer& owner_;
+    };
     struct Silhouette {
-        float foot = 0;   // screen y of the lowest solid row
-        float squash = 1; // of everything above it
-        float offsetX = 0, offsetY = 0;
-        float lightX = 0, lightY = 0;
+        float foot = 0;          // screen row of the lowest solid pixels
+        float squash = 1;        // of everything above it
+        SDL_FPoint offset{0, 0}; // of the far side of the shadow
         float spanMin = 0, spanMax = 1;
     };
     // None: objects cast their own shadows. Mask: they draw only these, into the mask. Done: the mask is
@@ -205,25 +212,41 @@ private:
         const game::Building* building;
         const game::Unit* unit;
     };
-    struct Footprint {
-        float centreX, centreY, halfWidth, halfHeight; // world pixels
+    // A building that rises out of the sand.
+    struct Buildup {
+        std::uint32_t seed = 0;
+        float stage = 0; // 0 to 1: how much of the picture shows
+        float heapBase = 0;
+        Rgb soil{0.78f, 0.63f, 0.44f};
+        SDL_FRect box{}; // its cells, in world pixels
     };
-    struct BuildingLook;
+    struct Glow {
+        float size; // world pixels
+        Rgb colour;
+        float alpha;
+    };
+    struct UnitMark {
+        float x, y, half; // screen pixels
+    };
 
     // map_renderer.cpp
-    SDL_Texture* acquireTarget(TexturePtr& texture, const char* what, bool hdrWanted);
-    void drawObjects(const game::World& world, const Camera& camera, int w, int h);
+    SDL_Texture* acquireTarget(TexturePtr& texture, const char* what);
+    SDL_Texture* acquireScene();
     void drawCrates(const game::World& world, const Camera& camera);
-    void drawShroudPass(const game::World& world, const Camera& camera, int w, int h);
-    bool isShrouded(const game::World& world, int cellX, int cellY) const;
+    void drawRefraction(const Camera& camera);
+    bool drawShroudPass(const game::World& world, const Camera& camera, int w, int h);
     double ticksShown(const game::World& world) const;
+    float tickFraction(const game::World& world) const;
 
-    // frame_lights.cpp: what light does to the finished picture
-    void drawLights(const game::World& world, const Camera& camera, int w, int h);
-    void composeBloom(SDL_Texture* scene, int w, int h);
+    // frame_lights.cpp
+    bool drawAmbientTint(int w, int h);
+    void drawGlows(std::vector<GlowDraw>& glows);
+    void drawLights(const game::World& world, const Camera& camera, int w, int h, bool tinted);
+    void composeBloom(SDL_Texture* scene);
 
     // terrain.cpp
     Cells visibleCells(const game::World& world, const Camera& camera, int w, int h) const;
+    bool isShrouded(const game::World& world, int cellX, int cellY) const;
     void drawTerrain(const game::World& world, const Camera& camera, int w, int h);
     void drawDecals(const game::World& world, const Camera& camera, const Cells& cells);
     void drawShroud(const game::World& world, const Camera& camera, int w, int h);
@@ -232,26 +255,36 @@ private:
     // lens.cpp
     bool buildLens(const formats::R16Frame& frame, float x, float y, int size);
 
-    // painter.cpp: buildings and units from back to front
-    void collect(const game::World& world);
+    // painter.cpp
+    bool nearView(const game::Building& building, const Camera& camera) const;
+    bool nearView(const game::Unit& unit, const Camera& camera) const;
+    bool nearView(float x, float y, float margin, const Camera& camera) const;
+    void collect(const game::World& world, const Camera& camera);
     void drawSilhouettes(const game::World& world, const Camera& camera);
+    bool blurMask(SDL_Texture* mask, float opacity, float radius);
     void drawSorted(const game::World& world, const Camera& camera);
+    void drawUnitMark(const game::Unit& unit, const Camera& camera);
 
     // shadows.cpp
-    void drawShadow(SDL_Texture* texture, const SDL_FRect& rect, float angle, SDL_FPoint pivot,
-                    bool fromModel);
+    void drawShadow(SDL_Texture* texture, const SDL_FRect& rect, float firstRow, float angle,
+                    SDL_FPoint pivot, bool fromModel);
+    SDL_FRect unitRect(const Sprite& sprite, float x, float y, const Camera& camera) const;
     void prepareSilhouette(const Sprite& body, float x, float y, const Camera& camera, bool infantry);
     void drawSilhouetteShadow(const Sprite& sprite, float x, float y, const Camera& camera, float angle);
     void sweepSilhouette(const Sprite& sprite, float x, float y, const Camera& camera, float angle);
     void projectSilhouette(const Sprite& sprite, float x, float y, const Camera& camera, float k);
     void sweepBuildingSilhouette(const Sprite& sprite, float x, float y, const Camera& camera, float base,
                                  float reveal);
-    void emitSweep(float offsetX, float offsetY, int steps);
+    void sweep(SDL_FPoint offset, int steps);
     void drawToMask(SDL_Texture* texture);
+    void drawGeometry(SDL_Texture* texture);
 
     // units.cpp
-    const Sprite* unitSprite(int type, bool turret, float facing, bool smooth, int step, int state,
+    const Sprite* unitSprite(const formats::UnitTemplate& rules, int art, float facing, int colour, bool grey,
+                             float& rotation);
+    const Sprite* bodySprite(const game::Unit& unit, const formats::UnitTemplate& rules, float facing,
                              int colour, bool grey, float& rotation);
+    SDL_FPoint poseBody(const game::Unit& unit, float x, float y, float facing, const Camera& camera);
     void drawUnit(const game::World& world, const game::Unit& unit, const Camera& camera);
     void drawHulks(const game::World& world, const Camera& camera);
     void drawFlyers(const game::World& world, const Camera& camera, bool high);
@@ -264,43 +297,47 @@ private:
     void drawMarker(const game::MapObject& object, const Camera& camera);
 
     // buildings.cpp
+    float deathAge(const game::World& world, const game::Building& building) const;
+    float glowOf(const game::World& world, const game::Building& building) const;
+    int houseVariant(const game::World& world, const game::Building& building) const;
+    void placeShadow(const game::Building& building, const Camera& camera);
     void drawBuildingBase(const game::World& world, const game::Building& building, const Camera& camera);
     const Sprite* drawBuilding(const game::World& world, const game::Building& building,
                                const Camera& camera);
-    Footprint footprint(const game::Building& building) const;
-    int houseVariant(const game::World& world, const game::Building& building) const;
-    float buildingGlowK(const game::World& world, const game::Building& building) const;
-    float deathAge(const game::World& world, const game::Building& building) const;
-    float tickFraction(const game::World& world) const;
-    void drawCollapsed(const Sprite& sprite, float x, float y, const Camera& camera, bool whole);
+    void drawCollapsed(const Sprite& sprite, float x, float y, const Camera& camera,
+                       const Effects::CollapseLook& look, bool asOne);
+    void drawGlow(const EffectAnchor& anchor, const Camera& camera, const Glow& outer, const Glow& inner);
     void drawWeldFlashes(const game::World& world, const game::Building& building, const Camera& camera);
     void drawWorkLamps(const game::World& world, const game::Building& building, const Camera& camera);
-    bool glowTexture();
-    void drawGlow(const EffectAnchor& anchor, const Camera& camera, float size, const Rgb& colour,
-                  float alpha);
 
-    // buildup.cpp: buildings that rise out of the sand
-    bool packBuildup(const game::World& world, const game::Building& building);
+    // buildup.cpp
+    static float buildupStage(float progress);
+    float risingProgress(const game::World& world, const game::Building& building);
     void prepareBuildup(const game::World& world, const game::Building& building, float progress);
     float buildupCut(const Sprite& sprite, float topY, float groundY, const Camera& camera,
                      float progress) const;
     void blitBuildup(const Sprite& sprite, float x, float y, const Camera& camera, float cut);
+
+    // rubble.cpp: layer 0 lies behind the building, layer 1 before it
     void drawBuildupRubble(const game::Building& building, float x0, float x1, float cut,
                            const Camera& camera, float progress, int layer);
 
     // marks.cpp
-    void drawClassicUnitSelection(const game::World& world, const game::Unit& unit, const Camera& camera);
-    void drawClassicBuildingSelection(const game::World& world, const game::Building& building,
-                                      const Sprite* sprite, const Camera& camera);
-    void drawClassicBox(int x, int y, int size, int health, int maxHealth, const Camera& camera);
     void drawMark(int frame, int x, int y, const Camera& camera);
     void drawPips(int x, int y, int filled, int total, const Camera& camera);
-    void drawSelection(const game::World& world, const game::Unit& unit, const Camera& camera);
-    void drawHealthBars(const game::World& world, const Camera& camera);
-    void drawBuildingMarks(const game::World& world, const game::Building& building, const Camera& camera);
+    void drawClassicBox(int x, int y, int size, int health, int maxHealth, const Camera& camera);
+    void drawClassicUnitSelection(const game::Unit& unit, const Camera& camera);
+    void drawClassicBuildingSelection(const game::World& world, const game::Building& building,
+                                      const Sprite* sprite, const Camera& camera);
+    static int spicePips(const formats::BuildingTemplate& rules);
+    static int filledPips(const game::World& world, const game::Building& building, int pips);
+    int groupOf(const game::Unit& unit) const;
+    UnitMark unitMark(const game::Unit& unit, std::int32_t height, const Camera& camera) const;
+    void drawSelection(const game::Unit& unit, const Camera& camera);
     void drawBar(float x, float y, float w, float h, float fraction);
     void drawPipRow(float x, float y, float w, float h, int filled, int total, float scale);
-    int groupOf(const game::Unit& unit) const;
+    void drawBuildingMarks(const game::World& world, const game::Building& building, const Camera& camera);
+    void drawHealthBars(const game::World& world, const Camera& camera);
 
     SDL_Renderer* renderer_;
     SpriteCache& sprites_;
@@ -309,8 +346,10 @@ private:
     // Of the object being drawn.
     ObjectState object_;
     Silhouette silhouette_;
+    Buildup buildup_;
 
     // Of the frame.
+    int viewWidth_ = 0, viewHeight_ = 0;
     ShadowWarp shadowWarp_;
     SilhouettePass silhouettePass_ = SilhouettePass::None;
     std::vector<Entry> entries_;
@@ -328,8 +367,8 @@ private:
     std::vector<SDL_Vertex> vertices_;
     std::vector<int> indices_;
     std::vector<SDL_FPoint> points_, texturePoints_;
+    std::vector<int> shape_;
     std::vector<EffectAnchor> anchorScratch_;
-    std::vector<std::int32_t> prefetchTypes_;
 
     // Made when first needed.
     std::vector<TexturePtr> shroudTextures_; // by shroud byte
@@ -338,7 +377,7 @@ private:
     bool sceneTargetHdr_ = false;
     TexturePtr lensTexture_;
     int lensSide_ = 0;
-    std::vector<Colour> lens_, lensBehind_;
+    std::vector<Colour> lens_, lensBehind_, lensPixels_;
     std::unique_ptr<Effects> effects_;
     std::unique_ptr<MuzzleTips> muzzleTips_;
     std::unique_ptr<SoftShroud> softShroud_;

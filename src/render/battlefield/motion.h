@@ -13,6 +13,7 @@
 namespace vyr::formats {
 struct R16File;
 struct Templates;
+struct UnitTemplate;
 } // namespace vyr::formats
 
 namespace vyr::game {
@@ -59,6 +60,13 @@ private:
         bool valid = false;
         std::int32_t frame = 0;
     };
+    struct Frame {
+        bool interpolate;
+        double alpha;
+        float smoothSeconds;
+        double blend; // how far the smoothed place follows this frame
+        SmoothDrive* drive;
+    };
     enum class Kind : std::uint8_t { Unit, Bullet, Explosion };
     struct Saved {
         Kind kind;
@@ -68,9 +76,8 @@ private:
     };
 
     static void put(game::World& world, std::vector<Saved>& saved);
-    void applyUnit(game::World& world, game::Unit& unit, float alpha, bool interpolate, float smoothSeconds,
-                   double blend, SmoothDrive* drive);
-    bool standsElsewhere(const game::Unit& unit, const Drawn*& drawn) const;
+    void moveUnit(const game::World& world, game::Unit& unit, const Frame& frame);
+    const Drawn* standsElsewhere(const game::Unit& unit) const;
 
     std::array<std::vector<Previous>, game::kSides> units_, bullets_, explosions_;
     std::array<std::vector<Drawn>, game::kSides> drawn_;
@@ -169,7 +176,9 @@ private:
     };
 
     static bool makeCorner(Corner& corner, Vec a, Vec b, Vec c);
-    static Vec curvePoint(const Corner& corner, float u);
+    void followWay(State& state, const game::Unit& unit, Vec at);
+    Vec curve(const State& state, Vec at, bool moving, float simulated, Vec& direction) const;
+    void turnTurret(State& state, float target) const;
     void measure(State& state, Vec at, float turned) const;
 
     std::array<std::vector<State>, game::kSides> states_;
@@ -215,12 +224,15 @@ private:
         Pose pose;
     };
 
-    float random();
+    float random(); // 0 to 1
+    static void swing(Spring& spring, float target, float stiffness, float damping, float seconds);
+    void updateVehicle(const game::World& world, const game::Unit& unit, const formats::UnitTemplate& rules,
+                       State& state, float seconds, const SmoothDrive* drive, bool bumps);
+    void recoil(const game::World& world, std::int32_t now);
 
     const formats::Templates& templates_;
     std::array<std::vector<State>, game::kSides> states_;
     std::array<float, game::kUnitTypes> weights_{};
-    float elapsed_ = 0; // seconds
     std::int32_t lastShotTick_ = 0;
     bool shotTickSet_ = false;
     std::uint32_t random_ = 0x2545F491;

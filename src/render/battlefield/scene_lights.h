@@ -96,9 +96,6 @@ inline constexpr std::uint32_t kLaunchCore = 0xFFF0C8;
 // animation, else a short flash. `trapWave`: a wind trap's glow follows its power and its vanes.
 float buildingGlow(const game::World& world, const formats::Templates& templates, int side, int slot,
                    float night, double clockSeconds, bool trapWave, int blink);
-// How far a building has gone up, 0 to 1, backwards while it is sold; -1 when it does neither. `fraction` is
-// the part of the current tick that is shown.
-float buildupProgress(const formats::Templates& templates, const game::Building& building, float fraction);
 // Which of a working building's `count` weld points flashes now; false for none.
 bool weldFlash(const game::World& world, const game::Building& building, const formats::Templates& templates,
                int count, WeldFlash& flash);

@@ -1,0 +1,408 @@
+#include "formats/data/names.h"
+#include "formats/data/r16_file.h"
+#include "formats/data/templates.h"
+#include "game/world/world.h"
+#include "render/battlefield/footprint.h"
+#include "render/battlefield/map_renderer.h"
+#include "render/battlefield/scene_lights.h"
+#include "render/effects/effects.h"
+#include "render/sprites/art_pack.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+
+namespace vyr::render {
+
+namespace {
+
+constexpr std::uint32_t kWorking = game::building::Producing | game::building::WorksOnce;
+constexpr std::uint32_t kChanging = game::building::BuildingUp | game::building::Selling;
+constexpr std::uint32_t kNoBase = 0x100000; // neither a base picture nor a silhouette
+constexpr int kDamagedBase = 15;            // of an art pack's extra frames
+constexpr int kRepairSign = 3;              // sprite frame
+constexpr int kAnimations = 100;            // build-up and working arts
+
+bool isDamaged(const game::Building& building, const formats::BuildingTemplate& rules) {
+    return 2 * static_cast<std::int64_t>(building.health) < rules.maxHealth;
+}
+
+bool isWallPiece(const formats::BuildingTemplate& rules) {
+    return rules.buildingClass == game::buildingclass::Wall ||
+           rules.buildingClass == game::buildingclass::Turret;
+}
+
+int lifeFrame(int frame) {
+    return kLifeFrames + 16 * frame;
+}
+
+// Which of its pictures a wall piece shows, by the neighbours it joins: 1 left, 2 above, 4 right, 8 below.
+int wallShape(const game::World& world, const formats::Templates& templates, const game::Building& piece) {
+    static constexpr int kShapes[16] = {0, 2, 3, 12, 1, 6, 11, 7, 4, 13, 5, 9, 15, 10, 8, 14};
+    static constexpr int kStepX[4] = {-1, 0, 1, 0}, kStepY[4] = {0, -1, 0, 1};
+    int joined = 0;
+    for (int i = 0; i < 4; ++i) {
+        const int x = piece.cellX + kStepX[i], y = piece.cellY + kStepY[i];
+        const game::Cell* cell = world.cellAt(x, y);
+        if (!cell || cell->buildingSide >= game::kSides) continue;
+        const game::Building* other = world.building(cell->buildingSide, cell->buildingSlot);
+        if (other && other->cellX == x && other->cellY == y && isWallPiece(templates.building(other->type)))
+            joined |= 1 << i;
+    }
+    return kShapes[joined];
+}
+
+// A silo's pictures show how full the side's stores are.
+int fillLevel(const game::Side& side, int levels) {
+    if (side.storage <= 0) return 0;
+    const std::int64_t level = static_cast<std::int64_t>(side.spice) * 4500 / side.storage / 1500;
+    return static_cast<int>(std::clamp(level, std::int64_t{0}, std::int64_t{std::max(levels, 1) - 1}));
+}
+
+} // namespace
+
+// ---------------------------------------------------------------- What a building looks like now
+
+float MapRenderer::tickFraction(const game::World& world) const {
+    return renderTick >= 0 ? static_cast<float>(std::clamp(renderTick - world.ticks, 0.0, 1.0)) : 0;
+}
+
+float MapRenderer::deathAge(const game::World& world, const game::Building& building) const {
+    const int ticks = building.deathTimer <= 30 ? 30 - building.deathTimer : 0;
+    return (static_cast<float>(ticks) + tickFraction(world)) / 20;
+}
+
+float MapRenderer::glowOf(const game::World& world, const game::Building& building) const {
+    if (!sceneLight || sceneLight->neutral || sceneLight->night <= 0.001f || originalLook) return 0;
+    const int blink = anchors ? anchors->buildingGlowBlink(static_cast<int>(building.type)) : 0;
+    return buildingGlow(world, templates_, static_cast<int>(building.side), static_cast<int>(building.slot),
+                        sceneLight->night, std::max(renderTick, 0.0) / 20, false, blink);
+}
+
+// An art pack may have another barracks for the house that trains its own troops in it.
+int MapRenderer::houseVariant(const game::World& world, const game::Building& building) const {
+    constexpr int kHouse = 3;
+    const ArtPack* pack = sprites_.pack;
+    const int art = templates_.building(building.type).imageArt;
+    if (!pack || world.sides[building.side].house != kHouse || !formats::Templates::isBuildingArt(art) ||
+        !templates_.buildingName(static_cast<int>(building.type))
+             .ends_with(formats::names::kBarracksEnding) ||
+        !pack->hasFrame(templates_.buildingArtFrames[art] + 1 + kHouseVariant))
+        return 0;
+    return kHouseVariant;
+}
+
+void MapRenderer::placeShadow(const game::Building& building, const Camera& camera) {
+    const formats::BuildingTemplate& rules = templates_.building(building.type);
+    const CellBox box = cellBox(rules.footprint ? rules.footprint : rules.placementMask);
+    const auto centre = [](int cell, int first, int last) {
+        return static_cast<float>(32 * cell + 16 * (first + last) + 16);
+    };
+    object_.pivot = {true, camera.exactX(centre(building.cellX, box.column0, box.column1)),
+                     camera.exactY(centre(building.cellY, box.row0, box.row1)),
+                     static_cast<float>(16 * (box.column1 - box.column0) + 12) * camera.zoom,
+                     static_cast<float>(16 * (box.row1 - box.row0) + 12) * camera.zoom};
+}
+
+// ---------------------------------------------------------------- Drawing it
+
+void MapRenderer::drawBuildingBase(const game::World& world, const game::Building& building,
+                                   const Camera& camera) {
+    const formats::BuildingTemplate& rules = templates_.building(building.type);
+    if (!formats::Templates::isBuildingArt(rules.imageArt) || (building.flags & kNoBase) ||
+        !nearView(building, camera))
+        return;
+    const ObjectScope scope(*this);
+    object_.glowStrength = glowOf(world, building);
+    placeShadow(building, camera);
+
+    const float progress = risingProgress(world, building);
+    const bool rises = progress >= 0;
+    // The pictures of the building site hold the base too.
+    if (!rises && (building.flags & kChanging) && building.sellCountdown / 3 < rules.survivorsFrame) return;
+
+    const int house = colourSlotOf(world, static_cast<int>(building.side));
+    const int first = templates_.buildingArtFrames[rules.imageArt];
+    const int states = templates_.buildingArtStates(rules.imageArt);
+    const int variant = houseVariant(world, building);
+    const bool hasBody = sprites_.get(first + 1, house) != nullptr;
+    int frame = first + variant;
+    if (isDamaged(building, rules)) {
+        const int packBase = lifeFrame(first) + variant + kDamagedBase;
+        if (!hasBody && states >= 1) {
+            frame = first + 1 + states;
+        } else if (hasBody && sprites_.pack && sprites_.pack->hasFrame(packBase)) {
+            frame = packBase;
+        }
+    }
+    const Sprite* base = sprites_.get(frame, house);
+    if (!base) return;
+    const float x = static_cast<float>(32 * building.cellX),
+                y = static_cast<float>(32 * building.cellY + rules.offsetY);
+    const auto left = [&](const Sprite& sprite) { return x - static_cast<float>(sprite.frame->x); };
+    const auto top = [&](const Sprite& sprite) { return y - static_cast<float>(sprite.frame->y); };
+
+    if (rises) {
+        const Sprite* body = hasBody ? sprites_.get(first + variant + 1, house) : nullptr;
+        const Sprite& measured = body ? *body : *base;
+        prepareBuildup(world, building, progress);
+        const float cut = buildupCut(measured, top(measured), y, camera, progress);
+        const float rubbleEnd = x + static_cast<float>(rules.pixelWidth);
+        if (!hasBody) drawBuildupRubble(building, x, rubbleEnd, cut, camera, progress, 0);
+        blitBuildup(*base, left(*base), top(*base), camera, cut);
+        if (!hasBody) drawBuildupRubble(building, x, rubbleEnd, cut, camera, progress, 1);
+        return;
+    }
+    Effects::CollapseLook look;
+    if (effects_ && building.state == game::UnitState::Dead &&
+        effects_->collapseLook(static_cast<int>(building.side), static_cast<int>(building.slot), look,
+                               deathAge(world, building))) {
+        object_.wreck = {look.brightness, 0, look.alpha};
+        if (look.alpha > 0) blit(*base, left(*base), top(*base), camera, Blend::Wreck);
+        return;
+    }
+    blit(*base, left(*base), top(*base), camera);
+}
+
+const Sprite* MapRenderer::drawBuilding(const game::World& world, const game::Building& building,
+                                        const Camera& camera) {
+    const formats::BuildingTemplate& rules = templates_.building(building.type);
+    if (!formats::Templates::isBuildingArt(rules.imageArt)) return nullptr;
+    const ObjectScope scope(*this);
+    placeShadow(building, camera);
+
+    const int side = static_cast<int>(building.side), slot = static_cast<int>(building.slot);
+    const int house = colourSlotOf(world, side);
+    const bool flashes = building.flash & 2, grey = flashes && originalLook;
+    const Blend blend = flashes && !originalLook ? Blend::Flash : Blend::Normal;
+    const bool damaged = isDamaged(building, rules);
+    const int variant = houseVariant(world, building);
+    const int first = templates_.buildingArtFrames[rules.imageArt];
+    const int states = templates_.buildingArtStates(rules.imageArt);
+    const auto sprite = [&](int frame) { return sprites_.get(frame, house, grey); };
+
+    int state = 0, damagedState = 0;
+    if (rules.buildingClass == game::buildingclass::Silo) {
+        state = fillLevel(world.sides[building.side], states);
+    } else if (isWallPiece(rules)) {
+        state = damagedState = wallShape(world, templates_, building);
+    }
+    const int whole = first + 1 + state;
+    int frame = whole;
+    if (damaged && sprite(first + 1 + states + damagedState + variant))
+        frame = first + 1 + states + damagedState;
+    const Sprite* body = sprite(frame + variant);
+    if (!body && variant) body = sprite(frame);
+    const bool hasTurret = formats::Templates::isBuildingArt(rules.art);
+    const Sprite* turret =
+        hasTurret ? sprite(templates_.buildingArtFrames[rules.art] +
+                           rules.turretFrames[static_cast<std::size_t>(building.turretFacing & 31)] + 1)
+                  : nullptr;
+
+    // A building site, or work going on
+    const Sprite* overlay = nullptr;
+    Blend overlayBlend = blend;
+    const float progress = risingProgress(world, building);
+    const bool rises = progress >= 0;
+    if (rises) {
+        // The finished pictures are shown, cut off.
+    } else if (building.flags & kChanging) {
+        const int step = building.sellCountdown / 3;
+        const Sprite* site = rules.buildUpArt < kAnimations
+                                 ? sprite(templates_.buildUpArtFrames[rules.buildUpArt] + step)
+                                 : nullptr;
+        if (!body || step < rules.survivorsFrame) {
+            body = site;
+            turret = nullptr;
+        } else {
+            overlay = site;
+        }
+    } else if ((building.flags & game::building::HasWorkingArt) && (building.flags & kWorking) && !damaged &&
+               rules.workingArt < kAnimations) {
+        const int speed = std::max<int>(templates_.building(rules.workingArt).workingSpeed, 1);
+        const int step = building.animTick / speed;
+        if (step < templates_.workingFrames(rules.workingArt))
+            overlay = sprite(templates_.animationArtFrames[rules.workingArt] + step);
+        if (rules.hasGlowingWork() && !grey) overlayBlend = Blend::Additive;
+    }
+
+    Effects::CollapseLook look;
+    const bool collapses = effects_ && building.state == game::UnitState::Dead &&
+                           effects_->collapseLook(side, slot, look, deathAge(world, building));
+
+    const auto x = static_cast<float>(32 * building.cellX),
+               y = static_cast<float>(32 * building.cellY + rules.offsetY);
+    const float offsetX = hasTurret ? rules.exitX : 0, offsetY = hasTurret ? rules.exitY : 0;
+    const auto left = [&](const Sprite& s) { return x + offsetX - static_cast<float>(s.frame->x); };
+    const auto top = [&](const Sprite& s) { return y + offsetY - static_cast<float>(s.frame->y); };
+
+    const bool castsSilhouette = silhouettePass_ != SilhouettePass::None && body && body->packHotspot &&
+                                 body->hasFoot && !(building.flags & kNoBase);
+    if (silhouettePass_ == SilhouettePass::Mask) {
+        if (!castsSilhouette) return body;
+        const float standing = rises ? buildupStage(progress) : collapses ? 1 - look.sink : 1;
+        const float halfHeight = object_.pivot.reachY / camera.zoom;
+        sweepBuildingSilhouette(*body, left(*body), top(*body), camera, 2 * (halfHeight + 4), standing);
+        return body;
+    }
+    if (castsSilhouette) object_.silhouetteFade = 1 - shadowWarp_.silhouette;
+
+    if (collapses) {
+        if (body) drawCollapsed(*body, left(*body), top(*body), camera, look, false);
+        if (turret) drawCollapsed(*turret, left(*turret), top(*turret), camera, look, true);
+        return body;
+    }
+    if (rises) {
+        if (!body) return nullptr;
+        prepareBuildup(world, building, progress);
+        const float cut = buildupCut(*body, top(*body), y, camera, progress);
+        const float rubbleEnd = x + static_cast<float>(rules.pixelWidth);
+        drawBuildupRubble(building, x, rubbleEnd, cut, camera, progress, 0);
+        blitBuildup(*body, left(*body), top(*body), camera, cut);
+        if (turret) blitBuildup(*turret, left(*turret), top(*turret), camera, cut);
+        drawBuildupRubble(building, x, rubbleEnd, cut, camera, progress, 1);
+        return body;
+    }
+
+    const float glow = glowOf(world, building);
+    object_.glowStrength = glow;
+    if (body) blit(*body, left(*body), top(*body), camera, blend);
+    object_.glowStrength = 0;
+    if (turret) blit(*turret, left(*turret), top(*turret), camera, blend);
+
+    const bool changing = building.flags & kChanging;
+    if (body && !damaged && !changing && sprites_.pack) {
+        const game::Side& owner = world.sides[building.side];
+        const bool powered = rules.power < 0 || owner.powerDrain == 0 || owner.powerPercent >= 100;
+        const int frames = sprites_.pack->lifeFrames(whole, variant);
+        if (frames > 1 && powered) {
+            const int step =
+                static_cast<int>((3 * slot + static_cast<std::int64_t>(ticksShown(world) * 0.5)) % frames);
+            const Sprite* life = step > 0 ? sprite(lifeFrame(whole) + variant + step) : nullptr;
+            if (life) blit(*life, left(*life), top(*life), camera, blend);
+        }
+    }
+    const bool anchored = anchors && !changing;
+    if (overlay) {
+        const bool welds = anchored &&
+                           anchors->buildingAnchors(world, side, slot, "fx_weld", anchorScratch_) &&
+                           !anchorScratch_.empty();
+        const int type = static_cast<int>(building.type);
+        if ((!welds || anchors->buildingOverlayKeep(type)) &&
+            !(anchored && anchors->buildingOverlayOff(type))) {
+            object_.glowStrength = glow;
+            blit(*overlay, x - static_cast<float>(overlay->frame->x),
+                 y - static_cast<float>(overlay->frame->y), camera, overlayBlend);
+            object_.glowStrength = 0;
+        }
+        if (welds) drawWeldFlashes(world, building, camera);
+    }
+    if (anchored) drawWorkLamps(world, building, camera);
+
+    if ((building.flags & game::building::Repairing) && ((world.ticks + building.slot) & 32)) {
+        const Sprite* under = body ? body : sprites_.get(first, house);
+        const Sprite* sign = sprites_.get(kRepairSign);
+        if (under && sign)
+            blit(*sign, x + static_cast<float>(under->width / 2 - under->frame->x - sign->width / 2),
+                 y + static_cast<float>(under->height / 2 - under->frame->y - sign->height / 2), camera);
+    }
+    return body;
+}
+
+// ---------------------------------------------------------------- Its end, and its lights
+
+void MapRenderer::drawCollapsed(const Sprite& sprite, float x, float y, const Camera& camera,
+                                const Effects::CollapseLook& look, bool asOne) {
+    const float zoom = camera.zoom;
+    const float left = camera.screenX(x + look.shiftX), top = camera.screenY(y + look.shiftY);
+    const float w = std::round(sprite.drawW * zoom), h = std::round(sprite.drawH * zoom);
+    SDL_Texture* textures[2] = {sprite.shadow, sprite.colour};
+    if (!sprite.levels.empty()) {
+        textures[0] = sprite.level(zoom).shadow;
+        textures[1] = sprite.level(zoom).colour;
+    }
+    const Effects::CollapseLook::Slab whole{0, 1, look.sink, 0};
+    const std::span<const Effects::CollapseLook::Slab> slabs =
+        asOne ? std::span(&whole, 1)
+              : std::span(look.slabs)
+                    .first(std::min(static_cast<std::size_t>(look.slabCount), look.slabs.size()));
+    for (int pass = 0; pass < 2; ++pass) {
+        if (!textures[pass] || (pass == 0 && look.sink > 0.45f)) continue;
+        const float light = pass == 0 ? 1 : look.brightness;
+        const SDL_FColor colour{light, 0.93f * light, 0.86f * light, 1};
+        vertices_.clear();
+        indices_.clear();
+        for (const Effects::CollapseLook::Slab& slab : slabs) {
+            const int q = static_cast<int>(vertices_.size());
+            const float x0 = left + slab.u0 * w, x1 = left + slab.u1 * w, lean = slab.lean * zoom;
+            vertices_.push_back({{x0 + lean, top + slab.drop * h}, colour, {slab.u0, 0}});
+            vertices_.push_back({{x1 + lean, top + slab.drop * h}, colour, {slab.u1, 0}});
+            vertices_.push_back({{x1, top + h}, colour, {slab.u1, 1 - slab.drop}});
+            vertices_.push_back({{x0, top + h}, colour, {slab.u0, 1 - slab.drop}});
+            for (const int i : {0, 1, 2, 0, 2, 3}) indices_.push_back(q + i);
+        }
+        drawGeometry(textures[pass]);
+    }
+}
+
+// Two round glows, a wide one in the first colour and a small bright one in the second.
+void MapRenderer::drawGlow(const EffectAnchor& anchor, const Camera& camera, const Glow& outer,
+                           const Glow& inner) {
+    if (!glowTexture_) glowTexture_ = makeWeldGlowTexture(renderer_);
+    SDL_Texture* texture = glowTexture_.get();
+    if (!texture) return;
+    const TextureStateGuard guard(texture);
+    const float x = (anchor.x - camera.x) * camera.zoom,
+                y = (anchor.y - anchor.height - camera.y) * camera.zoom;
+    for (const Glow& glow : {outer, inner}) {
+        const float size = anchor.size * glow.size * camera.zoom;
+        SDL_SetTextureColorModFloat(texture, glow.colour[0], glow.colour[1], glow.colour[2]);
+        SDL_SetTextureAlphaModFloat(texture, std::min(1.0f, glow.alpha));
+        const SDL_FRect rect{x - size / 2, y - size / 2, size, size};
+        SDL_RenderTexture(renderer_, texture, nullptr, &rect);
+    }
+}
+
+void MapRenderer::drawWeldFlashes(const game::World& world, const game::Building& building,
+                                  const Camera& camera) {
+    static const bool all = std::getenv("VYR_WELD_ALL") != nullptr;
+    if (!anchors->buildingAnchors(world, static_cast<int>(building.side), static_cast<int>(building.slot),
+                                  "fx_weld", anchorScratch_))
+        return;
+    const int count = static_cast<int>(anchorScratch_.size());
+    WeldFlash flash{-1, 1, 1};
+    if (!all && !weldFlash(world, building, templates_, count, flash)) return;
+    for (int i = 0; i < count; ++i) {
+        if (all || i == flash.which)
+            drawGlow(anchorScratch_[static_cast<std::size_t>(i)], camera,
+                     {26 * flash.size, {0.55f, 0.75f, 1}, 0.75f * flash.intensity},
+                     {9 * flash.size, {0.92f, 0.96f, 1}, flash.intensity});
+    }
+}
+
+void MapRenderer::drawWorkLamps(const game::World& world, const game::Building& building,
+                                const Camera& camera) {
+    static const bool all = std::getenv("VYR_WORK_ALL") != nullptr;
+    const int side = static_cast<int>(building.side), slot = static_cast<int>(building.slot);
+    if (anchors->buildingAnchors(world, side, slot, "fx_work", anchorScratch_) && !anchorScratch_.empty()) {
+        std::array<float, 16> levels{};
+        const bool lit =
+            workLamps(world, building, templates_, static_cast<int>(anchorScratch_.size()), levels);
+        if (all) levels.fill(1);
+        for (std::size_t i = 0; (lit || all) && i < std::min(anchorScratch_.size(), levels.size()); ++i) {
+            if (levels[i] > 0.01f)
+                drawGlow(anchorScratch_[i], camera, {18, {1, 0.62f, 0.16f}, levels[i]},
+                         {7, {1, 0.93f, 0.75f}, levels[i]});
+        }
+    }
+    if (anchors->buildingAnchors(world, side, slot, "fx_launch", anchorScratch_) && !anchorScratch_.empty()) {
+        float strength = 0, size = 1;
+        const bool lit = launchFlame(world, building, templates_, strength, size);
+        if (all) strength = size = 1;
+        for (std::size_t i = 0; (lit || all) && i < anchorScratch_.size(); ++i)
+            drawGlow(anchorScratch_[i], camera, {64 * size, {1, 0.45f, 0.1f}, 0.8f * strength},
+                     {22 * size, {1, 0.88f, 0.55f}, strength});
+    }
+}
+
+} // namespace vyr::render
