@@ -1,9 +1,16 @@
 #include "platform/app/app.h"
+#include "platform/app/relaunch.h"
 
-#include <utility>
+#include <cstdio>
 
 int main(int argc, char** argv) {
     using namespace vyr::platform;
-    App app(parseArgs(argc, argv));
+    relaunchWithAllocatorSetting(argv);
+    Options options = parseArgs(argc, argv);
+    if (options.help) {
+        std::fputs(optionsHelp().c_str(), stdout);
+        return 0;
+    }
+    App app(std::move(options));
     return app.run();
 }

@@ -1,0 +1,125 @@
+#include "formats/data/files.h"
+#include "platform/app/app.h"
+#include "platform/app/environment.h"
+#include "platform/app/numbers.h"
+#include "platform/app/output_size.h"
+#include "platform/data/data_folder.h"
+#include "platform/data/game_data.h"
+#include "platform/data/game_text.h"
+#include "platform/data/language.h"
+#include "render/text/translate.h"
+
+#include <algorithm>
+#include <fstream>
+
+namespace vyr::platform {
+
+// Replaces everything that depends on the data folder. Whoever refers to a thing loses it before it goes.
+bool App::loadData(const std::string& dataDir) {
+    applyLanguage(settings, dataDir, options.ps1, appMoviesDir(options.gameDataRoot));
+    loadedLanguageKey = languageKey(settings);
+    try {
+        gameFont = loadGameFont(dataDir, false);
+    } catch (const std::exception& error) {
+        SDL_Log("Font: %s", error.what());
+        return false;
+    }
+    loadedDataDir = dataDir;
+
+    ui->textRenderer = nullptr;
+    menu->previews = nullptr;
+    previews.reset();
+    text = std::make_unique<render::TextRenderer>(renderer, gameFont);
+    ui->textRenderer = text.get();
+    previews = std::make_unique<GraphicsPreviews>(renderer, *text);
+    previews->setData(dataDir, loadedLanguageKey,
+                      environmentOr("VYR_PREVIEWS_DIR", interactive ? Settings::previewCacheDir() : ""),
+                      settings.textLanguage());
+    previews->synchronous = !interactive && !std::getenv("VYR_PREVIEWS_ASYNC");
+
+    menu->previews = previews.get();
+    menu->setData(dataDir);
+    movies->setData(dataDir);
+    loadCursors(dataDir);
+    if (audio) {
+        soundBank = std::make_unique<SoundBank>(dataDir);
+        soundBank->startPrefetch();
+        music = options.noMusic ? MusicPlayer() : MusicPlayer(dataDir);
+    }
+    if (interactive && !settings.gameSpeedStored) importOldSettings(dataDir);
+    SDL_Log("Game data: %s", dataDir.c_str());
+    return true;
+}
+
+void App::loadCursors(const std::string& dataDir) {
+    cursors.reset();
+    try {
+        cursors =
+            std::make_unique<render::CursorRenderer>(renderer, formats::findFileNoCase(dataDir, "MOUSE.R16"));
+        SDL_HideCursor();
+    } catch (const std::exception& error) {
+        SDL_Log("Cursors: %s (using the system cursor)", error.what());
+        SDL_ShowCursor();
+    }
+}
+
+// The first start takes two values over from the older game's own settings.
+void App::importOldSettings(const std::string& dataDir) {
+    const std::string path = formats::findFileNoCase(dataDir + "/..", "torvana.ini");
+    if (!path.empty()) {
+        std::ifstream in(path, std::ios::binary);
+        bool first = true;
+        for (std::string line; std::getline(in, line); first = false) {
+            if (first && line.starts_with("\xEF\xBB\xBF")) line.erase(0, 3);
+            if (line.ends_with('\r')) line.pop_back();
+            const std::size_t equals = line.find('=');
+            if (equals == std::string::npos) continue;
+            const auto value = intFrom(line.substr(equals + 1));
+            if (!value) continue;
+            if (line.starts_with("GameSpeed="))
+                settings.gameSpeed = std::clamp(*value, Settings::kMinGameSpeed, Settings::kMaxGameSpeed);
+            if (line.starts_with("ScrollRate="))
+                settings.scrollRate = std::clamp(*value, Settings::kMinScrollRate, Settings::kMaxScrollRate);
+        }
+        SDL_Log("Imported GameSpeed %d / ScrollRate %d from %s", settings.gameSpeed, settings.scrollRate,
+                path.c_str());
+    }
+    settings.gameSpeedStored = true;
+    persistSettings();
+}
+
+void App::drawLoading(const std::string& detail) {
+    beginFrame();
+    const SDL_Point size = drawingSize(renderer);
+    const auto w = static_cast<float>(size.x), h = static_cast<float>(size.y);
+    const float s = size.y >= 1100 ? 2 : 1;
+    SDL_SetRenderDrawColor(renderer, 0, 0, 0, 255);
+    SDL_RenderClear(renderer);
+    ui->gradient({0, 0, w, h}, 0xff0a121a, 0xff000000);
+    ui->text(render::tr("Loading"), w / 2, h / 2 - ui->textHeight(2 * s), 0xff8cd6ff, 2 * s, Align::Centre);
+    ui->text(detail, w / 2, h / 2 + 6 * s, 0xff7c9cb0, s, Align::Centre);
+    presentFrame();
+}
+
+void App::startupMovie() {
+    if (loadedDataDir.empty()) return;
+    if (const std::string& name = options.movie; !name.empty()) {
+        const bool isFile = name.find_first_of("./") != std::string::npos;
+        if (!(isFile ? movies->playFile(name) : movies->play(name, options.movieHouse, true)))
+            SDL_Log("--movie %s: cannot play it", name.c_str());
+        return;
+    }
+    // A game or a lobby must not wait behind the introduction.
+    if (!interactive || !options.map.empty() || options.load >= 0 || !settings.introOnStartup ||
+        runningGame || netConnect)
+        return;
+    if (settings.introSeen) {
+        movies->play("mve_fast", 0, false);
+    } else if (movies->play("mve_intro1", 0, false)) {
+        movies->queue("mve_intro2", 0);
+        settings.introSeen = true;
+        persistSettings();
+    }
+}
+
+} // namespace vyr::platform

@@ -1,0 +1,184 @@
+// From a request to a running game: new ones, replays, saved ones.
+#include "platform/app/app.h"
+#include "platform/app/user_folders.h"
+#include "platform/data/game_data.h"
+#include "platform/session/save_slots.h"
+#include "render/text/translate.h"
+#include "render3d/core/gpu.h"
+#include "render3d/models/memory.h"
+
+#include <algorithm>
+#include <filesystem>
+#include <format>
+
+namespace vyr::platform {
+
+void App::logMap(const GameData& data) {
+    const auto count = [&](int kind) {
+        return static_cast<int>(std::ranges::count(data.scenario.objects, kind,
+                                                   [](const auto& object) { return int(object.kind); }));
+    };
+    SDL_Log("Map %s: %dx%d, tileset %s, %d buildings, %d units", data.start.map.c_str(),
+            static_cast<int>(data.scenario.width), static_cast<int>(data.scenario.height),
+            data.tilesetFile.c_str(), count(0), count(1));
+}
+
+// Nothing of the old game may be in use by the GPU when the next one builds its renderers.
+void App::closeGame() {
+    runningGame.reset();
+    SDL_FlushRenderer(renderer);
+    if (SDL_GPUDevice* device = render3d::gpuDeviceOf(renderer)) SDL_WaitForGPUIdle(device);
+}
+
+bool App::startGame(const GameStart& request) {
+    GameStart start = request;
+    if (start.unitMovement < 0)
+        start.unitMovement = options.movement >= 0 ? options.movement : settings.unitMovement;
+    if (start.starportRetry < 0) start.starportRetry = settings.starportRetry;
+    if (start.buildTopRow < 0) start.buildTopRow = settings.buildTopRow;
+    if (start.modernAi < 0) start.modernAi = settings.modernAi;
+    if (!capturing()) drawLoading(start.title.empty() ? start.map : start.title);
+    SDL_Log("Mission start: difficulty %s (%d) map %s",
+            start.difficulty == 0   ? "Easy"
+            : start.difficulty == 2 ? "Hard"
+                                    : "Normal",
+            start.difficulty, start.map.c_str());
+
+    lastError.clear();
+    std::unique_ptr<GameData> data;
+    try {
+        data = std::make_unique<GameData>(loadGameData(loadedDataDir, start));
+    } catch (const std::exception& error) {
+        SDL_Log("Failed to load game data: %s", error.what());
+        lastError = error.what();
+        return false;
+    }
+    logMap(*data);
+
+    const SessionConfig config = sessionConfig(start);
+    if (previews) previews->release();
+    closeGame();
+    render::mem::releaseFreeMemory();
+    if (soundBank && soundBank->setOverlay(data->modsDataDir)) soundBank->startPrefetch();
+    render::mem::checkpoint("game data loaded");
+    try {
+        runningGame = std::make_unique<Session>(renderer, std::move(data), settings, audio.get(),
+                                                soundBank.get(), config);
+    } catch (const std::exception& error) {
+        SDL_LogError(SDL_LOG_CATEGORY_APPLICATION, "Failed to start the game: %s", error.what());
+        lastError = error.what();
+        closeGame();
+        return false;
+    }
+    runningGame->movies = movies.get();
+    render::mem::checkpoint("session created");
+    if (!options.record.empty() || options.recordFpsGiven) {
+        std::error_code ignored;
+        if (!options.record.empty()) std::filesystem::create_directories(options.record, ignored);
+        runningGame->fixedFrameSeconds = 1.0 / std::max(options.recordFps, 1);
+    }
+
+    // These belong to the first game alone.
+    options.at.reset();
+    options.killBuilding.reset();
+    options.battle = options.vfxDemo = options.select = false;
+    options.ticks = 0;
+    return true;
+}
+
+// Takes over the network game or the replay that waits for this start.
+SessionConfig App::sessionConfig(const GameStart& start) {
+    SessionConfig config;
+    config.at = options.at;
+    config.zoom = options.zoom;
+    config.ticks = options.ticks;
+    config.battle = options.battle;
+    config.vfxDemo = options.vfxDemo;
+    config.persistent = interactive;
+    config.select = options.select;
+    config.reveal = options.reveal;
+    if (options.killBuilding) config.killBuilding = *options.killBuilding;
+    config.cursorMode = options.cursorMode;
+    if (options.smoke) config.cursorAt = options.cursorAt;
+    config.sidebarPage = options.sidebarPage;
+    config.cameraTilt = options.cameraTilt;
+    config.cameraYaw = options.cameraYaw;
+    config.classicPeek = options.classicPeek;
+    config.tacticalPause = options.tacticalPause;
+    config.safeInsets = options.safeInsets;
+    config.interactive = interactive;
+    config.viewSide = options.mpView;
+
+    if (netConnect && netConnect->started() && start.mp) {
+        config.netGame = netConnect->takeGame(SDL_GetTicks());
+        config.netGame->reportDir = prefPath() + "desync";
+        netConnect.reset();
+    }
+    if (const std::shared_ptr<game::Replay> replay = std::exchange(pendingReplay, nullptr);
+        replay && start.replay) {
+        config.replay = replay;
+        if (replay->player < replay->start.players.size())
+            config.viewSide = replay->start.sideOf(static_cast<int>(replay->player));
+    }
+    return config;
+}
+
+bool App::startReplay(const std::string& path, std::string& error) {
+    try {
+        pendingReplay = std::make_shared<game::Replay>(readReplayFile(path));
+    } catch (const std::exception& failure) {
+        error = failure.what();
+        return false;
+    }
+    GameStart start = gameStartOf(pendingReplay->start);
+    start.replay = true;
+    start.title = std::string(render::tr("Replay")) + " - " +
+                  (pendingReplay->title.empty() ? start.map : pendingReplay->title);
+    if (startGame(start)) return true;
+    error = lastError;
+    return false;
+}
+
+bool App::loadSavedGame(int slot, std::string& error) {
+    const std::vector<std::uint8_t> file = readSaveSlot(slot, error);
+    if (file.empty()) return false;
+    game::SaveMeta meta;
+    std::span<const std::uint8_t> world;
+    try {
+        meta = game::readSaveFile(file, world);
+    } catch (const std::exception& failure) {
+        error = failure.what();
+        return false;
+    }
+
+    if (meta.kind == 1) {
+        if (meta.house < 0 || meta.house > 2 || meta.territoryMission < 1 || meta.territoryMission > 9) {
+            error = std::format("Bad campaign-map save (house {}, mission {})", meta.house,
+                                meta.territoryMission);
+            return false;
+        }
+        runningGame.reset();
+        menu->openCampaignSave(meta);
+        persistSettings();
+        SDL_Log("Loaded the territory map: house %d, mission %d", meta.house, meta.territoryMission);
+        return true;
+    }
+
+    const int ticks = std::exchange(options.ticks, 0); // they come after the saved ones
+    if (!startGame(gameStartOf(meta))) {
+        error =
+            "Could not load the game data for " + meta.mission + (lastError.empty() ? "" : ": " + lastError);
+        return false;
+    }
+    try {
+        runningGame->applySave(meta, world);
+    } catch (const std::exception& failure) {
+        runningGame.reset();
+        error = std::string("Could not restore the save: ") + failure.what();
+        return false;
+    }
+    if (ticks > 0) runningGame->runTicks(ticks);
+    return true;
+}
+
+} // namespace vyr::platform

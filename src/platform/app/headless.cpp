@@ -1,0 +1,147 @@
+// Modes that do one task without a window and end with its exit code.
+#include "platform/app/app.h"
+#include "platform/app/environment.h"
+#include "platform/app/not_built.h"
+#include "platform/app/user_folders.h"
+#include "platform/data/data_folder.h"
+#include "platform/data/game_data.h"
+#include "platform/data/language.h"
+#include "platform/selftest/selftest.h"
+#include "platform/session/save_slots.h"
+
+#include <algorithm>
+#include <cinttypes>
+#include <cstdio>
+#include <map>
+
+namespace vyr::platform {
+
+namespace {
+
+constexpr const char* kNoData = "no Torvana data folder found (use --data DIR)";
+
+} // namespace
+
+std::string App::dataWithLanguage() {
+    const std::string dataDir = discoverDataDir(options.dataDir, settings.dataDir);
+    if (!dataDir.empty()) applyLanguage(settings, dataDir, options.ps1, appMoviesDir(options.gameDataRoot));
+    return dataDir;
+}
+
+int App::runInstallFrom() {
+    return notBuilt("--install-from");
+}
+
+int App::runMpHeadlessMode() {
+    const std::string dataDir = dataWithLanguage();
+    if (dataDir.empty()) {
+        std::printf("MP-RESULT status=error error=\"%s\"\n", kNoData);
+        return 1;
+    }
+    Settings defaults;
+    defaults.dataDir = dataDir;
+    return runMpHeadless(options, defaults, dataDir,
+                         environmentOr("VYR_MP_REPORT_DIR", prefPath() + "desync"));
+}
+
+int App::runReplayVerify() {
+    const auto failed = [](const char* error) {
+        std::printf("REPLAY-RESULT status=error error=\"%s\"\n", error);
+        std::fflush(stdout);
+        return 1;
+    };
+    const std::string dataDir = discoverDataDir(options.dataDir, settings.dataDir);
+    if (dataDir.empty()) return failed(kNoData);
+    try {
+        const game::Replay replay = readReplayFile(options.replay);
+        const GameData data = loadGameData(dataDir, gameStartOf(replay.start));
+        const std::unique_ptr<game::World> world = makeMpWorld(data, replay.start);
+        if (!replay.resumeWorld.empty())
+            game::loadWorldState(*world, replay.resumeWorld, replay.resumeVersion);
+        const game::ReplayVerdict verdict = game::verifyReplay(*world, replay);
+        std::printf("REPLAY-RESULT status=%s ticks=%u hash=%016" PRIx64 " recorded=%016" PRIx64
+                    " checks=%u mismatches=%u first_mismatch=%u orders=%zu\n",
+                    verdict.ok ? "ok" : "mismatch", verdict.ticks, verdict.hash, replay.endHash,
+                    verdict.checks, verdict.mismatches, verdict.firstMismatch, replay.orders.size());
+        std::fflush(stdout);
+        return verdict.ok ? 0 : 2;
+    } catch (const std::exception& error) {
+        return failed(error.what());
+    }
+}
+
+int App::runSimTest() {
+    const std::string dataDir = dataWithLanguage();
+    if (dataDir.empty()) {
+        SDL_Log("Failed to load game data: %s", kNoData);
+        return 1;
+    }
+    GameStart start;
+    start.map = options.map;
+    start.tileset = options.tileset;
+    start.unitMovement = options.movement;
+    if (options.mpSelftest) {
+        if (start.map == "2PLAY1.MAP") start.map = "4PLAY1.MAP";
+        start.skirmish = true;
+        start.opponents = 1;
+        start.techLevel = 7;
+        start.crates = true;
+        start.mp = hotSeatStart(start, {0, 1}, Settings(), 12345, {});
+    }
+
+    GameData data;
+    try {
+        data = loadGameData(dataDir, start);
+    } catch (const std::exception& error) {
+        SDL_Log("Failed to load game data: %s", error.what());
+        return 1;
+    }
+    logMap(data);
+
+    if (options.mpSelftest) return runMpSelfTest(data);
+    if (!options.balanceProbe) return platform::runSimTest(data);
+    constexpr const char* pilots[] = {"idle", "ai", "rush", "hold", "build"};
+    const auto* pilot = std::ranges::find(pilots, options.pilot);
+    return runBalanceProbe(data, {.ticks = options.ticks > 0 ? options.ticks : 30000,
+                                  .pilot = pilot == std::end(pilots) ? 0 : static_cast<int>(pilot - pilots),
+                                  .difficulty = options.difficulty >= 0 ? options.difficulty : 1,
+                                  .seed = static_cast<int>(options.seed),
+                                  .pilotFrom = options.pilotFrom,
+                                  .buildLimit = options.buildLimit,
+                                  .assaultFrom = options.assaultFrom,
+                                  .strikeSide = options.strikeSide,
+                                  .strikeFrom = options.strikeFrom});
+}
+
+// Says where the game's sounds come from.
+int App::runSoundTest() {
+    const std::string dataDir = dataWithLanguage();
+    if (dataDir.empty()) {
+        SDL_Log("No data folder");
+        return 1;
+    }
+    SoundBank bank(dataDir);
+    int missing = 0;
+    for (const char* name : {"BUTTON", "S_LMG", "S_GAMESAVED", "M_MISSIONWON", "I_MISSIONWON", "S_UNITREADY",
+                             "M_BUILDREADY", "I_LOWPOWER", "S_UNDERATTACK", "M_WORMSIGN", "I_FRIGATEIN3",
+                             "S_MISSIONFAILED", "S_MISSIONWON", "S_VL_INF_REP1", "S_VL_VEH_CON2"}) {
+        const std::string source = bank.sourceOf(name);
+        SDL_Log("sound-test: %-16s -> %s", name, source.empty() ? "[missing]" : source.c_str());
+        missing += source.empty() ? 1 : 0;
+    }
+
+    std::map<std::string, int> counts;
+    for (int sample = 0;; ++sample) {
+        const std::string name = bank.nameOf(sample);
+        if (name.empty()) break;
+        std::string source = bank.sourceOf(name);
+        source.resize(std::min(source.rfind('/'), source.size()));
+        if (source.starts_with("ps1:")) source = "the PS1 disc";
+        ++counts[source.empty() ? "[missing]" : source];
+    }
+    for (const auto& [source, count] : counts)
+        SDL_Log("sound-test: %4d samples from %s", count, source.c_str());
+    return missing > 0 ? 1 : 0;
+}
+
+} // namespace vyr::platform

@@ -1,0 +1,197 @@
+// From the command line to the first frame, in a fixed order.
+#include "platform/app/app.h"
+#include "platform/app/environment.h"
+#include "platform/app/not_built.h"
+#include "platform/app/watchdog.h"
+#include "platform/data/data_folder.h"
+#include "platform/downloads/downloads.h"
+#include "render/text/translate.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <cstdlib>
+
+namespace vyr::platform {
+
+namespace {
+
+constexpr const char* kNoData = "no Torvana data folder found (use --data DIR)";
+
+// Options whose parts of the program are still to come. Whoever builds such a part removes its line.
+const char* notBuiltYet(const Options& o) {
+    if (o.host || !o.join.empty()) return "Network games";
+    if (!o.replay.empty()) return "--replay";
+    if (o.load >= 0) return "--load";
+    return nullptr;
+}
+
+} // namespace
+
+int App::run() {
+    if (!options.installFrom.empty()) {
+        if (runInstallFrom() != 0) return 1;
+        if (options.installOnly) {
+            commandLineMode = true;
+            return 0;
+        }
+    }
+    if (const auto code = runWithoutWindow()) {
+        commandLineMode = true;
+        return *code;
+    }
+
+    if (!initVideo()) return 1;
+    if (!options.mute && !capturing()) audio = std::make_unique<Audio>();
+    movies->audio = audio.get();
+    if (!findData()) return 1;
+    showSafeModeNotice();
+    if (!options.renderPreviews.empty()) {
+        if (previews) return previews->renderShippedSet(options.renderPreviews, settings);
+        SDL_Log("--render-previews: no game data (use --data DIR)");
+        return 1;
+    }
+    if (const auto code = startWhatWasAsked()) return *code;
+    if (!options.menuScreenshot.empty() && !openScreenshotPage()) return 1;
+    startupMovie();
+    return frameLoop();
+}
+
+std::optional<int> App::runWithoutWindow() {
+    const TextSink log = [](const std::string& line) { SDL_Log("%s", line.c_str()); };
+    if (options.updateCheck) return AppUpdateChecker::instance().runBlocking(log);
+    if (options.artpackCheck || options.artpackInstall)
+        return ArtPackDownloader::instance().runBlocking(options.artpackInstall, log);
+    if (!options.httpGetUrl.empty()) return httpGetToFile(options.httpGetUrl, options.httpGetFile, log);
+    if (!options.coopTable.empty()) return writeCoopTable();
+    if (options.simtest) return runSimTest();
+    if (options.mpHeadless && (options.host || !options.join.empty())) return runMpHeadlessMode();
+    if (!options.replay.empty() && options.replayVerify) return runReplayVerify();
+    if (options.soundTest) return runSoundTest();
+    if (const char* what = notBuiltYet(options)) return notBuilt(what);
+    return std::nullopt;
+}
+
+int App::writeCoopTable() {
+    const std::string dataDir = discoverDataDir(options.dataDir, settings.dataDir);
+    if (dataDir.empty()) {
+        SDL_Log("--coop-table: %s", kNoData);
+        return 1;
+    }
+    std::string table;
+    try {
+        table = coopTable(dataDir, options.coopReview);
+    } catch (const std::exception& error) {
+        SDL_Log("--coop-table: %s", error.what());
+        return 1;
+    }
+    std::FILE* file = std::fopen(options.coopTable.c_str(), "wb");
+    bool written = file && std::fwrite(table.data(), 1, table.size(), file) == table.size();
+    written = file && std::fclose(file) == 0 && written;
+    SDL_Log(written ? "Co-op table: %s" : "Co-op table: cannot write %s", options.coopTable.c_str());
+    return written ? 0 : 1;
+}
+
+bool App::findData() {
+    std::vector<std::string> candidates;
+    const std::string found = discoverDataDir(options.dataDir, settings.dataDir, &candidates);
+    if (!found.empty() && loadData(found)) {
+        if (interactive && options.dataDir.empty() && settings.dataDir != found) {
+            settings.dataDir = found;
+            persistSettings();
+        }
+        return true;
+    }
+    SDL_Log("No Torvana data folder found");
+    menu->lookedIn = candidates;
+    const bool showsDataPage = !options.menuScreenshot.empty() && options.menuPage.starts_with("datadir");
+    if (!capturing() || showsDataPage) return true;
+    SDL_Log("Failed to load game data: no data folder (use --data DIR)");
+    return false;
+}
+
+void App::showSafeModeNotice() {
+    if (!safeModeActive || safeModeReason != "the last start did not finish") return;
+    render::setUiLanguage(settings.textLanguage());
+    menu->showNotice(render::tr("The last start failed - started in safe mode. Check Options → Graphics."));
+}
+
+// A problem with what the command line asked for: the exit code of a capture, or nothing where the menu shows
+// the text and the program goes on.
+std::optional<int> App::failed(const char* what, const std::string& error) {
+    SDL_Log("%s: %s", what, error.c_str());
+    if (capturing()) return 1;
+    return std::nullopt;
+}
+
+// A replay, a network game, a map or a saved game: the first that was asked for.
+std::optional<int> App::startWhatWasAsked() {
+    if (loadedDataDir.empty()) return std::nullopt;
+    std::string error;
+    if (!options.replay.empty()) {
+        if (startReplay(options.replay, error)) return std::nullopt;
+        menu->showNotice(error);
+        return failed("Replay", error);
+    }
+    if (!options.map.empty()) {
+        if (!startGame(startFromOptions())) {
+            if (capturing()) return 1;
+            return std::nullopt;
+        }
+        if (options.save >= 0 && !runningGame->saveToSlot(options.save, error, "", false))
+            return failed("Save failed", error);
+        return std::nullopt;
+    }
+    if (options.load >= 0 && !loadSavedGame(options.load, error)) {
+        menu->open(MenuPage::Load);
+        menu->pageMessage = error;
+        return failed("Load failed", error);
+    }
+    return std::nullopt;
+}
+
+GameStart App::startFromOptions() const {
+    GameStart start;
+    start.map = start.title = options.map;
+    start.tileset = options.tileset;
+    start.playAs = options.playAs;
+    if (!options.skirmish) return start;
+    start.skirmish = true;
+    start.title = "Skirmish - " + options.map;
+    start.house = settings.skirmishHouse;
+    start.opponents = options.skirmishAi >= 1 ? std::min(options.skirmishAi, 7) : settings.skirmishAi;
+    start.techLevel = settings.skirmishTech;
+    start.credits = settings.skirmishCredits;
+    start.difficulty = settings.skirmishDifficulty;
+    if (!options.mpLocalSides.empty())
+        start.mp = hotSeatStart(start, options.mpLocalSides, settings, options.seed ? options.seed : 1,
+                                options.mpColours);
+    return start;
+}
+
+// The page that a menu picture shows.
+bool App::openScreenshotPage() {
+    if (options.menuPage.starts_with("pause")) {
+        if (runningGame)
+            runningGame->showPausePage(options.menuPage);
+        else
+            SDL_Log("--menu-page pause needs --map (or --load)");
+        return runningGame != nullptr;
+    }
+    // A loaded campaign save is on its page already.
+    if (options.menuPage.empty() && options.load >= 0 && !runningGame && menu->page == MenuPage::Campaign)
+        return true;
+    runningGame.reset();
+    if (!menu->openByName(options.menuPage)) {
+        SDL_Log("Unknown menu page '%s'", options.menuPage.c_str());
+        return false;
+    }
+    std::string error;
+    if (options.save >= 0 && options.map.empty() && menu->page == MenuPage::Campaign &&
+        menu->campaignOnGlobe() && !menu->saveCampaignMap(options.save, error)) {
+        SDL_Log("Save failed: %s", error.c_str());
+        return false;
+    }
+    return true;
+}
+
+} // namespace vyr::platform
