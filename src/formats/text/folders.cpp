@@ -25,7 +25,7 @@ bool isFolder(const std::string& path) {
 bool isSafeName(std::string_view name) {
     if (name.empty() || name.front() == '/' || name.contains('\0')) return false;
     while (!name.empty()) {
-        const std::size_t end = std::min(name.find('/'), name.size());
+        const std::size_t end = std::min(name.find_first_of("/\\"), name.size());
         if (name.substr(0, end) == "..") return false;
         name.remove_prefix(std::min(end + 1, name.size()));
     }
