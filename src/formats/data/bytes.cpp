@@ -1,5 +1,6 @@
 #include "formats/data/bytes.h"
 
+#include <algorithm>
 #include <stdexcept>
 
 namespace vyr::formats {
@@ -19,6 +20,11 @@ std::uint16_t ByteReader::u16() {
 std::uint32_t ByteReader::u32() {
     const auto bytes = take(4);
     return bytes[0] | bytes[1] << 8 | bytes[2] << 16 | std::uint32_t{bytes[3]} << 24;
+}
+
+std::string fixedName(ByteReader& reader, std::size_t width) {
+    const auto bytes = reader.take(width);
+    return std::string(bytes.begin(), std::ranges::find(bytes, 0));
 }
 
 std::uint64_t fnv1a64(std::span<const std::uint8_t> bytes, std::uint64_t state) {

@@ -4,6 +4,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <span>
+#include <string>
 #include <string_view>
 
 namespace vyr::formats {
@@ -25,6 +26,9 @@ public:
     std::size_t size;
     std::size_t pos;
 };
+
+// A text field of fixed width: it ends at its first zero byte, if there is one.
+std::string fixedName(ByteReader& reader, std::size_t width);
 
 // FNV-1a, 64 bits; further data continues an earlier result.
 inline constexpr std::uint64_t kFnvStart = 0xcbf29ce484222325;

@@ -1,15 +1,72 @@
 #include "formats/data/r16_file.h"
 
+#include "formats/data/bytes.h"
+#include "formats/data/files.h"
+
+#include <format>
 #include <stdexcept>
+#include <utility>
 
 namespace vyr::formats {
 
-R16File parseR16(std::span<const std::uint8_t>, R16Layout) {
-    throw std::runtime_error("R16 archives cannot be read yet");
+namespace {
+
+std::int32_t i32(ByteReader& reader) {
+    return static_cast<std::int32_t>(reader.u32());
 }
 
-R16File loadR16(const std::string&, R16Layout layout) {
-    return parseR16({}, layout);
+std::array<std::uint32_t, 256> readPalette(ByteReader& reader) {
+    reader.skip(8);
+    ByteReader colours(reader.take(512));
+    std::array<std::uint32_t, 256> palette;
+    for (auto& colour : palette) colour = rgb555ToRgba(colours.u16());
+    return palette;
+}
+
+} // namespace
+
+R16File parseR16(std::span<const std::uint8_t> bytes, R16Layout layout) {
+    constexpr std::size_t headerSize = 28; // behind the type
+    constexpr std::int32_t largestSide = 4096;
+    ByteReader reader(bytes);
+    R16File file;
+    while (reader.remaining() > 0) {
+        if (layout == R16Layout::Grouped && file.frames.size() <= 44 && file.frames.size() % 3 == 0)
+            reader.skip(8);
+        const std::size_t start = reader.pos;
+        R16Frame frame;
+        frame.type = reader.u8();
+        if (frame.type != 0) {
+            if (reader.remaining() < headerSize)
+                throw std::runtime_error(std::format("R16: truncated frame header at {}", start));
+            frame.width = i32(reader);
+            frame.height = i32(reader);
+            frame.x = i32(reader);
+            frame.y = i32(reader);
+            reader.skip(4);
+            const bool hasPalette = reader.u32() != 0 && frame.type == 1;
+            frame.bits = reader.u8();
+            frame.headerByte26 = reader.u8();
+            frame.headerByte27 = reader.u8();
+            reader.skip(1);
+            if ((frame.bits != 8 && frame.bits != 16) || frame.width < 1 || frame.width > largestSide ||
+                frame.height < 1 || frame.height > largestSide)
+                throw std::runtime_error(std::format("R16: invalid frame at {}", start));
+            const auto pixels =
+                reader.take(static_cast<std::size_t>(frame.width) * frame.height * frame.bits / 8);
+            frame.pixels.assign(pixels.begin(), pixels.end());
+            if (frame.bits == 8) {
+                if (hasPalette) file.palettes.push_back(readPalette(reader));
+                frame.palette = static_cast<std::int32_t>(file.palettes.size()) - 1;
+            }
+        }
+        file.frames.push_back(std::move(frame));
+    }
+    return file;
+}
+
+R16File loadR16(const std::string& path, R16Layout layout) {
+    return parseR16(readFile(path), layout);
 }
 
 std::uint32_t rgb555ToRgba(std::uint16_t value) {

@@ -11,8 +11,7 @@ namespace vyr::formats {
 namespace {
 
 std::string readString(ByteReader& reader) {
-    const auto bytes = reader.take(reader.u16());
-    return std::string(bytes.begin(), std::ranges::find(bytes, 0));
+    return fixedName(reader, reader.u16());
 }
 
 std::string lower(std::string key) {

@@ -170,6 +170,11 @@ struct Templates {
     int buildingCount() const { return std::min<int>(image[46195], 100); }
     int unitArtCount() const { return std::clamp(number(45184, 0), 0, 90); }
     int buildingArtCount() const { return std::clamp(number(45711, 0), 0, 120); }
+    int bulletArtCount() const { return std::min<int>(image[45710], 64); }
+    int bulletArtFrameCount(int art) const { return number(45454, art); }
+    int explosionArtCount() const {
+        return std::clamp(number(45189, 0), 0, static_cast<int>(explosions.size()));
+    }
 
     // How many directions a weapon's projectile is drawn from.
     int projectileDirections(int i) const {
