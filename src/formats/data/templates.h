@@ -106,8 +106,8 @@ struct BuildingTemplate {
     std::array<std::uint8_t, 127> unknown141{};
 
     bool burns() const { return flags & 0x200; }
-    bool hasGlowingWork() const { return flags & 0x80; } // its working pictures are drawn as light
-    bool standsBack() const { return flags & 0x20; }     // drawn as if it stood a cell further back
+    bool hasGlowingWork() const { return flags & 0x800000; } // its working pictures are drawn as light
+    bool standsBack() const { return flags & 0x200000; }   // drawn as if it stood a cell further back
 };
 static_assert(sizeof(BuildingTemplate) == 268 && offsetof(BuildingTemplate, buildingClass) == 92);
 

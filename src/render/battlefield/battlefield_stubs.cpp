@@ -18,36 +18,6 @@
 
 namespace vyr::render {
 
-// Scene light
-std::array<float, 3> SceneLight::sunDirection(const std::array<float, 3>& base) const {
-    return base;
-}
-SceneLight sceneLight(TimeOfDay, LightingStyle, double, bool) {
-    return {};
-}
-double cycleLength() {
-    return 5400;
-}
-double syncedCycleSeconds(int, std::uint32_t tick, double fraction) {
-    return (tick + fraction) / 20;
-}
-void calmDayCast(SceneLight&) {}
-ShadowWarp spriteShadowWarp(const SceneLight&, float) {
-    return {};
-}
-const char* timeOfDayName(TimeOfDay) {
-    return "day";
-}
-TimeOfDay timeOfDayFrom(const char*) {
-    return TimeOfDay::Day;
-}
-const char* lightingStyleName(LightingStyle) {
-    return "classic";
-}
-LightingStyle lightingStyleFrom(const char*) {
-    return LightingStyle::Classic;
-}
-
 // Lamps and glows
 SceneLights::SceneLights(SDL_Renderer*, const formats::Templates&) {}
 void SceneLights::update(const game::World&, const SceneLight&, double, const float (&)[4], bool,
@@ -199,14 +169,6 @@ void OrderFeedback::hoverOutside(float, float) {}
 void OrderFeedback::update(double) {}
 void OrderFeedback::clear() {}
 void OrderFeedback::drawModern(SDL_Renderer*, const game::World&, const ToScreen&) const {}
-
-// Pictures and pointers
-UiImage loadUiImage(SDL_Renderer*, const std::string&, const std::string&, bool, bool) {
-    return {};
-}
-UiImage loadUiImageFile(SDL_Renderer*, const std::string&, bool) {
-    return {};
-}
 
 void MapRenderer::drawBuildupRubble(const game::Building&, float, float, float, const Camera&, float, int) {}
 
