@@ -162,6 +162,13 @@ struct Templates {
     // The names in capitals that the file gives its types.
     std::string_view unitName(int type) const { return text(97596, type); }
     std::string_view buildingName(int type) const { return text(46196, type); }
+    // Names of a type's pictures, shared by its house versions; empty when the record names none.
+    std::string_view unitArtName(int type) const {
+        return unit(type).group < 60 ? text(124596, unit(type).group, 50) : std::string_view();
+    }
+    std::string_view buildingArtName(int type) const {
+        return building(type).group < 100 ? text(127596, building(type).group, 50) : std::string_view();
+    }
     // The explosion type whose pictures show a harvester unloading; -1 for none.
     int dockingAnimation() const { return static_cast<std::int8_t>(image[132660]); }
 
@@ -194,10 +201,9 @@ struct Templates {
     }
 
 private:
-    std::string_view text(std::size_t table, int index) const {
-        constexpr std::size_t kSize = 450;
+    std::string_view text(std::size_t table, int index, std::size_t size = 450) const {
         const std::string_view record(
-            reinterpret_cast<const char*>(&image[table + kSize * static_cast<std::size_t>(index)]), kSize);
+            reinterpret_cast<const char*>(&image[table + size * static_cast<std::size_t>(index)]), size);
         return record.substr(0, record.find('\0'));
     }
     int number(std::size_t table, int index) const {
