@@ -12,6 +12,7 @@
 #include <string>
 
 #ifdef __SANITIZE_ADDRESS__
+#include <dlfcn.h>
 #include <sanitizer/lsan_interface.h>
 #endif
 
@@ -27,6 +28,8 @@ public:
             renderer = SDL_CreateSoftwareRenderer(surface_);
         } else {
 #ifdef __SANITIZE_ADDRESS__
+            // What the driver keeps for the next screen would look lost once it is unloaded.
+            dlopen("libvulkan_lvp.so", RTLD_LAZY | RTLD_NODELETE);
             const __lsan::ScopedDisabler driverKeepsSomeMemory;
 #endif
             SDL_SetHint(SDL_HINT_VIDEO_DRIVER, "offscreen");

@@ -74,9 +74,9 @@ float MapRenderer::deathAge(const game::World& world, const game::Building& buil
 
 float MapRenderer::glowOf(const game::World& world, const game::Building& building) const {
     if (!sceneLight || sceneLight->neutral || sceneLight->night <= 0.001f || originalLook) return 0;
-    const int blink = anchors ? anchors->buildingGlowBlink(static_cast<int>(building.type)) : 0;
-    return buildingGlow(world, templates_, static_cast<int>(building.side), static_cast<int>(building.slot),
-                        sceneLight->night, std::max(renderTick, 0.0) / 20, false, blink);
+    const int blink = anchors ? anchors->buildingGlowBlink(building.type) : 0;
+    return buildingGlow(world, templates_, building.side, building.slot, sceneLight->night,
+                        std::max(renderTick, 0.0) / 20, false, blink);
 }
 
 // An art pack may have another barracks for the house that trains its own troops in it.
@@ -85,8 +85,7 @@ int MapRenderer::houseVariant(const game::World& world, const game::Building& bu
     const ArtPack* pack = sprites_.pack;
     const int art = templates_.building(building.type).imageArt;
     if (!pack || world.sides[building.side].house != kHouse || !formats::Templates::isBuildingArt(art) ||
-        !templates_.buildingName(static_cast<int>(building.type))
-             .ends_with(formats::names::kBarracksEnding) ||
+        !templates_.buildingName(building.type).ends_with(formats::names::kBarracksEnding) ||
         !pack->hasFrame(templates_.buildingArtFrames[art] + 1 + kHouseVariant))
         return 0;
     return kHouseVariant;
@@ -121,7 +120,7 @@ void MapRenderer::drawBuildingBase(const game::World& world, const game::Buildin
     // The pictures of the building site hold the base too.
     if (!rises && (building.flags & kChanging) && building.sellCountdown / 3 < rules.survivorsFrame) return;
 
-    const int house = colourSlotOf(world, static_cast<int>(building.side));
+    const int house = colourSlotOf(world, building.side);
     const int first = templates_.buildingArtFrames[rules.imageArt];
     const int states = templates_.buildingArtStates(rules.imageArt);
     const int variant = houseVariant(world, building);
@@ -155,8 +154,7 @@ void MapRenderer::drawBuildingBase(const game::World& world, const game::Buildin
     }
     Effects::CollapseLook look;
     if (effects_ && building.state == game::UnitState::Dead &&
-        effects_->collapseLook(static_cast<int>(building.side), static_cast<int>(building.slot), look,
-                               deathAge(world, building))) {
+        effects_->collapseLook(building.side, building.slot, look, deathAge(world, building))) {
         object_.wreck = {look.brightness, 0, look.alpha};
         if (look.alpha > 0) blit(*base, left(*base), top(*base), camera, Blend::Wreck);
         return;
@@ -194,10 +192,9 @@ const Sprite* MapRenderer::drawBuilding(const game::World& world, const game::Bu
     const Sprite* body = sprite(frame + variant);
     if (!body && variant) body = sprite(frame);
     const bool hasTurret = formats::Templates::isBuildingArt(rules.art);
-    const Sprite* turret =
-        hasTurret ? sprite(templates_.buildingArtFrames[rules.art] +
-                           rules.turretFrames[static_cast<std::size_t>(building.turretFacing & 31)] + 1)
-                  : nullptr;
+    const Sprite* turret = hasTurret ? sprite(templates_.buildingArtFrames[rules.art] +
+                                              rules.turretFrames[building.turretFacing & 31] + 1)
+                                     : nullptr;
 
     // A building site, or work going on
     const Sprite* overlay = nullptr;
@@ -366,16 +363,13 @@ void MapRenderer::drawGlow(const EffectAnchor& anchor, const Camera& camera, con
 void MapRenderer::drawWeldFlashes(const game::World& world, const game::Building& building,
                                   const Camera& camera) {
     static const bool all = std::getenv("VYR_WELD_ALL") != nullptr;
-    if (!anchors->buildingAnchors(world, static_cast<int>(building.side), static_cast<int>(building.slot),
-                                  "fx_weld", anchorScratch_))
-        return;
+    if (!anchors->buildingAnchors(world, building.side, building.slot, "fx_weld", anchorScratch_)) return;
     const int count = static_cast<int>(anchorScratch_.size());
     WeldFlash flash{-1, 1, 1};
     if (!all && !weldFlash(world, building, templates_, count, flash)) return;
     for (int i = 0; i < count; ++i) {
         if (all || i == flash.which)
-            drawGlow(anchorScratch_[static_cast<std::size_t>(i)], camera,
-                     {26 * flash.size, {0.55f, 0.75f, 1}, 0.75f * flash.intensity},
+            drawGlow(anchorScratch_[i], camera, {26 * flash.size, {0.55f, 0.75f, 1}, 0.75f * flash.intensity},
                      {9 * flash.size, {0.92f, 0.96f, 1}, flash.intensity});
     }
 }

@@ -46,7 +46,7 @@ float jag(std::uint32_t seed, float x, float stage) {
 } // namespace
 
 float buildupProgress(const formats::Templates& templates, const game::Building& building, float fraction) {
-    const int art = templates.building(static_cast<int>(building.type)).buildUpArt;
+    const int art = templates.building(building.type).buildUpArt;
     const int frames = art < kAnimations ? templates.buildUpFrames(art) : 0;
     if (!(building.flags & kChanging) || frames == 0) return -1;
     const float direction = building.flags & game::building::BuildingUp ? 1.0f : -1.0f;
@@ -63,10 +63,10 @@ float MapRenderer::buildupStage(float progress) {
 
 // The progress of a building that rises out of the sand; -1 for all others.
 float MapRenderer::risingProgress(const game::World& world, const game::Building& building) {
-    const formats::BuildingTemplate& rules = templates_.building(static_cast<int>(building.type));
+    const formats::BuildingTemplate& rules = templates_.building(building.type);
     if (!(building.flags & kChanging) || originalLook || !formats::Templates::isBuildingArt(rules.imageArt))
         return -1;
-    const int house = colourSlotOf(world, static_cast<int>(building.side));
+    const int house = colourSlotOf(world, building.side);
     const int first = templates_.buildingArtFrames[rules.imageArt];
     const Sprite* body = sprites_.get(first + houseVariant(world, building) + 1, house);
     if (!body) body = sprites_.get(first, house);
@@ -81,7 +81,7 @@ float MapRenderer::risingProgress(const game::World& world, const game::Building
 }
 
 void MapRenderer::prepareBuildup(const game::World& world, const game::Building& building, float progress) {
-    const formats::BuildingTemplate& rules = templates_.building(static_cast<int>(building.type));
+    const formats::BuildingTemplate& rules = templates_.building(building.type);
     const CellBox box = cellBox(rules.footprint ? rules.footprint : rules.placementMask);
     const int x0 = building.cellX + box.column0, x1 = building.cellX + box.column1 + 1;
     const int y0 = building.cellY + box.row0, y1 = building.cellY + box.row1 + 1;

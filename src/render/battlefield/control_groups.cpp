@@ -32,7 +32,7 @@ void ControlGroups::set(const game::Unit& unit, int group) {
 
 void ControlGroups::assign(game::World& world, int side, int group) {
     if (side < 0 || side >= game::kSides) return;
-    for (game::Unit& unit : liveUnits(world.sides[static_cast<unsigned>(side)])) {
+    for (game::Unit& unit : liveUnits(world.sides[side])) {
         int now = groupOf(unit);
         if (unit.selected) {
             now = group;
@@ -51,13 +51,13 @@ void ControlGroups::assign(game::World& world, int side, int group) {
 
 void ControlGroups::select(game::World& world, int side, int group, bool add) const {
     if (side < 0 || side >= game::kSides) return;
-    for (game::Unit& unit : liveUnits(world.sides[static_cast<unsigned>(side)]))
+    for (game::Unit& unit : liveUnits(world.sides[side]))
         unit.selected = (add && unit.selected) || groupOf(unit) == group;
 }
 
 bool ControlGroups::used(const game::World& world, int side, int group) const {
     if (side < 0 || side >= game::kSides) return false;
-    for (const game::Unit& unit : liveUnits(world.sides[static_cast<unsigned>(side)]))
+    for (const game::Unit& unit : liveUnits(world.sides[side]))
         if (groupOf(unit) == group) return true;
     return false;
 }

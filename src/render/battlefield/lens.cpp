@@ -104,8 +104,7 @@ bool MapRenderer::buildLens(const formats::R16Frame& frame, float x, float y, in
                 fromX = std::clamp(static_cast<int>(std::floor((u * 0.6666667f + 8) * unit)), 0, size - 1);
                 fromY = std::clamp(static_cast<int>(std::floor((v * 0.6666667f + 8) * unit)), 0, size - 1);
             }
-            lensPixels_[static_cast<std::size_t>(row * size + column)] =
-                withAlpha(lensBehind_[static_cast<std::size_t>(fromY * size + fromX)], 255);
+            lensPixels_[row * size + column] = withAlpha(lensBehind_[fromY * size + fromX], 255);
         }
     }
     return SDL_UpdateTexture(lensTexture_.get(), &area, lensPixels_.data(), size * 4);

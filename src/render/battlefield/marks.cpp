@@ -83,7 +83,7 @@ void MapRenderer::drawPips(int x, int y, int filled, int total, const Camera& ca
 
 void MapRenderer::drawClassicBox(int x, int y, int size, int health, int maxHealth, const Camera& camera) {
     size = std::clamp(size, 0, 5);
-    const int height = kBoxHeight[static_cast<std::size_t>(size)];
+    const int height = kBoxHeight[size];
     const Sprite* box = sprites_.get(kBox + size);
     const Sprite* corner = sprites_.get(kCorners + 1);
     if (!box || !corner) return;
@@ -110,8 +110,7 @@ void MapRenderer::drawClassicBox(int x, int y, int size, int health, int maxHeal
 
 void MapRenderer::drawClassicUnitSelection(const game::Unit& unit, const Camera& camera) {
     const formats::UnitTemplate& rules = templates_.unit(unit.type);
-    const int size = std::min<int>(rules.selectionSize, 5),
-              height = kBoxHeight[static_cast<std::size_t>(size)];
+    const int size = std::min<int>(rules.selectionSize, 5), height = kBoxHeight[size];
     const Sprite* box = sprites_.get(kBox + size);
     if (!box) return;
     const int left = (unit.x >> 16) - box->width / 2;
@@ -138,11 +137,10 @@ void MapRenderer::drawClassicUnitSelection(const game::Unit& unit, const Camera&
 void MapRenderer::drawClassicBuildingSelection(const game::World& world, const game::Building& building,
                                                const Sprite* sprite, const Camera& camera) {
     const formats::BuildingTemplate& rules = templates_.building(building.type);
-    const int size = std::min<int>(rules.selectionSize, 5),
-              height = kBoxHeight[static_cast<std::size_t>(size)];
+    const int size = std::min<int>(rules.selectionSize, 5), height = kBoxHeight[size];
     if (!sprite && formats::Templates::isBuildingArt(rules.imageArt))
-        sprite = sprites_.get(templates_.buildingArtFrames[rules.imageArt],
-                              colourSlotOf(world, static_cast<int>(building.side)));
+        sprite =
+            sprites_.get(templates_.buildingArtFrames[rules.imageArt], colourSlotOf(world, building.side));
     const int x = building.cellX * 32;
     int y = building.cellY * 32 + rules.offsetY;
     if (rules.buildingClass == game::buildingclass::Silo) y -= 6;
@@ -253,10 +251,10 @@ void MapRenderer::drawBuildingMarks(const game::World& world, const game::Buildi
     const float bottom = camera.screenY(static_cast<float>((building.cellY + box.row1 + 1) * 32)) - 1;
     const float footTop = camera.screenY(static_cast<float>(topCell));
     float pictureTop = footTop;
-    const Sprite* body = formats::Templates::isBuildingArt(rules.imageArt)
-                             ? sprites_.get(templates_.buildingArtFrames[rules.imageArt],
-                                            colourSlotOf(world, static_cast<int>(building.side)))
-                             : nullptr;
+    const Sprite* body =
+        formats::Templates::isBuildingArt(rules.imageArt)
+            ? sprites_.get(templates_.buildingArtFrames[rules.imageArt], colourSlotOf(world, building.side))
+            : nullptr;
     if (body)
         pictureTop = camera.screenY(
             static_cast<float>(std::min(building.cellY * 32 + rules.offsetY - body->frame->y, topCell)));

@@ -19,7 +19,7 @@ bool MuzzleTips::turreted(int type) const {
 // The picture's furthest solid pixels in the direction it points to, close to its middle line.
 MuzzleTips::Tip MuzzleTips::measure(std::int32_t frameNumber, int facing) const {
     if (frameNumber < 0 || static_cast<std::size_t>(frameNumber) >= sprites_.frames.size()) return {};
-    const formats::R16Frame& frame = sprites_.frames[static_cast<std::size_t>(frameNumber)];
+    const formats::R16Frame& frame = sprites_.frames[frameNumber];
     const std::size_t pixelSize = frame.bits == 16 ? 2 : 1;
     const std::size_t count = static_cast<std::size_t>(frame.width) * static_cast<std::size_t>(frame.height);
     if (count == 0 || frame.pixels.size() < count * pixelSize) return {};
@@ -59,14 +59,13 @@ MuzzleTips::Tip MuzzleTips::measure(std::int32_t frameNumber, int facing) const 
 
 bool MuzzleTips::tip(const game::Unit& unit, float facing, float& x, float& y, float& z) const {
     if (unit.type >= game::kUnitTypes) return false;
-    const formats::UnitTemplate& rules = templates_.unit(static_cast<int>(unit.type));
-    const bool turret = turreted(static_cast<int>(unit.type));
+    const formats::UnitTemplate& rules = templates_.unit(unit.type);
+    const bool turret = turreted(unit.type);
     const int art = turret ? rules.turretArt : rules.bodyArt;
     if (!formats::Templates::isUnitArt(art)) return false;
     const float nearest = std::round(facing);
     const int step = static_cast<int>(nearest) & 31;
-    const std::int32_t frame = templates_.unitArtFrames[static_cast<std::size_t>(art)] +
-                               rules.facingFrames[static_cast<std::size_t>(step)];
+    const std::int32_t frame = templates_.unitArtFrames[art] + rules.facingFrames[step];
     const auto [entry, added] = tips_.try_emplace(frame << 6 | step);
     if (added) entry->second = measure(frame, step);
     const Tip& found = entry->second;

@@ -65,9 +65,9 @@ void SmoothDrive::beginFrame(double clock, float alpha, float seconds) {
 
 const SmoothDrive::Out* SmoothDrive::out(int side, int slot) const {
     if (side < 0 || side >= game::kSides || slot < 0) return nullptr;
-    const std::vector<State>& states = states_[static_cast<std::size_t>(side)];
+    const std::vector<State>& states = states_[side];
     if (static_cast<std::size_t>(slot) >= states.size()) return nullptr;
-    const State& state = states[static_cast<std::size_t>(slot)];
+    const State& state = states[slot];
     return state.type >= 0 && state.frame == frame_ ? &state.out : nullptr;
 }
 

@@ -122,7 +122,7 @@ void MapRenderer::drawShroud(const game::World& world, const Camera& camera, int
 SDL_Texture* MapRenderer::shroudTexture(int shroudByte) {
     constexpr int kFirstFrame = 38;
     shroudTextures_.resize(256);
-    TexturePtr& slot = shroudTextures_[static_cast<std::size_t>(shroudByte)];
+    TexturePtr& slot = shroudTextures_[shroudByte];
     if (slot) return slot.get();
     const auto index = static_cast<std::size_t>(shroudByte + kFirstFrame);
     if (index >= sprites_.file.frames.size()) return nullptr;

@@ -38,9 +38,7 @@ const Sprite* MapRenderer::unitSprite(const formats::UnitTemplate& rules, int ar
     if (!formats::Templates::isUnitArt(art)) return nullptr;
     const Facing split = splitFacing(templates_, art, facing);
     rotation = split.rotation;
-    return sprites_.get(templates_.unitArtFrames[art] +
-                            rules.facingFrames[static_cast<std::size_t>(split.picture)],
-                        colour, grey);
+    return sprites_.get(templates_.unitArtFrames[art] + rules.facingFrames[split.picture], colour, grey);
 }
 
 // The body, which may also be marching, working or docking.
@@ -51,8 +49,8 @@ const Sprite* MapRenderer::bodySprite(const game::Unit& unit, const formats::Uni
     const Facing split = splitFacing(templates_, art, facing);
     rotation = split.rotation;
     constexpr int kOwnFrames = 9; // from this state on the picture does not depend on the facing
-    int frame = unit.animState >= kOwnFrames ? unit.animState - kOwnFrames
-                                             : rules.facingFrames[static_cast<std::size_t>(split.picture)];
+    int frame =
+        unit.animState >= kOwnFrames ? unit.animState - kOwnFrames : rules.facingFrames[split.picture];
     frame += templates_.unitArtFrames[art] + templates_.unitArtFacings(art) * unit.animFrame;
     if (rules.kind == game::kind::Harvester && unit.animFrame != 0) {
         rotation = 0;
@@ -66,9 +64,7 @@ const Sprite* MapRenderer::bodySprite(const game::Unit& unit, const formats::Uni
 SDL_FPoint MapRenderer::poseBody(const game::Unit& unit, float x, float y, float facing,
                                  const Camera& camera) {
     const VehicleMotion::Pose* pose =
-        vehicleMotion && !originalLook
-            ? vehicleMotion->pose(static_cast<int>(unit.side), static_cast<int>(unit.slot))
-            : nullptr;
+        vehicleMotion && !originalLook ? vehicleMotion->pose(unit.side, unit.slot) : nullptr;
     if (!pose) return {0, 0};
     constexpr float kTilt = 0.70710677f; // the view looks down at 45 degrees
     const float angle = facing * std::numbers::pi_v<float> / 16;
@@ -183,8 +179,7 @@ void MapRenderer::drawFlyers(const game::World& world, const Camera& camera, boo
         const formats::UnitTemplate& rules = templates_.unit(type);
         const int art = rules.bodyArt;
         if (!formats::Templates::isUnitArt(art)) return nullptr;
-        return sprites_.get(templates_.unitArtFrames[art] +
-                                rules.facingFrames[static_cast<std::size_t>(flyer.facing & 31)] +
+        return sprites_.get(templates_.unitArtFrames[art] + rules.facingFrames[flyer.facing & 31] +
                                 templates_.unitArtFacings(art) * flyer.animFrame,
                             colour);
     };

@@ -29,8 +29,7 @@ float shotWeight(const formats::UnitTemplate& rules, std::string name) {
 
 VehicleMotion::VehicleMotion(const formats::Templates& templates) : templates_(templates) {
     for (int type = 0; type < game::kUnitTypes; ++type)
-        weights_[static_cast<std::size_t>(type)] =
-            shotWeight(templates.unit(type), std::string(templates.unitName(type)));
+        weights_[type] = shotWeight(templates.unit(type), std::string(templates.unitName(type)));
 }
 
 void VehicleMotion::reset() {
@@ -40,9 +39,9 @@ void VehicleMotion::reset() {
 
 const VehicleMotion::Pose* VehicleMotion::pose(int side, int slot) const {
     if (side < 0 || side >= game::kSides || slot < 0) return nullptr;
-    const std::vector<State>& states = states_[static_cast<std::size_t>(side)];
+    const std::vector<State>& states = states_[side];
     if (static_cast<std::size_t>(slot) >= states.size()) return nullptr;
-    const State& state = states[static_cast<std::size_t>(slot)];
+    const State& state = states[slot];
     return state.typePlus1 > 0 ? &state.pose : nullptr;
 }
 
@@ -66,12 +65,12 @@ void VehicleMotion::update(const game::World& world, float seconds, const Smooth
     if (!shotTickSet_ || lastShotTick_ > now) lastShotTick_ = now;
     shotTickSet_ = true;
     for (const game::Side& side : world.sides) {
-        std::vector<State>& states = states_[static_cast<std::size_t>(side.index & 7)];
+        std::vector<State>& states = states_[side.index & 7];
         if (states.size() != side.units.size()) states.assign(side.units.size(), {});
         for (std::size_t slot = 0; slot < states.size(); ++slot)
             if (side.units[slot].inUse != 1) states[slot].typePlus1 = -1;
         for (const game::Unit& unit : liveUnits(side)) {
-            const formats::UnitTemplate& rules = templates_.unit(static_cast<int>(unit.type));
+            const formats::UnitTemplate& rules = templates_.unit(unit.type);
             State& state = states[unit.slot];
             if (rules.isInfantry || (unit.flags & kNoGroundUnit) || rules.kind == game::kind::Worm ||
                 (rules.kind == game::kind::Harvester && unit.animFrame != 0)) {
@@ -89,8 +88,7 @@ void VehicleMotion::updateVehicle(const game::World& world, const game::Unit& un
                                   const SmoothDrive* drive, bool bumps) {
     const float x = static_cast<float>(unit.x) / 65536, y = static_cast<float>(unit.y) / 65536;
     float heading = static_cast<float>(unit.facing & 31) * kPi / 16, rollFactor = 0.008f;
-    const SmoothDrive::Out* out =
-        drive ? drive->out(static_cast<int>(unit.side), static_cast<int>(unit.slot)) : nullptr;
+    const SmoothDrive::Out* out = drive ? drive->out(unit.side, unit.slot) : nullptr;
     if (out) {
         heading = out->facing * kPi / 16;
         rollFactor = 0.03f;
@@ -182,8 +180,7 @@ void VehicleMotion::recoil(const game::World& world, std::int32_t now) {
             state.pose.kickY = dy / distance;
         }
         state.kick.velocity += 26 * weight;
-        if (templates_.unit(static_cast<int>(unit->type)).turretArt >= 0)
-            state.turretKick.velocity += 70 * weight;
+        if (templates_.unit(unit->type).turretArt >= 0) state.turretKick.velocity += 70 * weight;
         const float angle = static_cast<float>(unit->facing & 31) * kPi / 16, s = std::sin(angle),
                     c = std::cos(angle);
         state.pitch.velocity += 0.55f * weight * (state.pose.kickX * s - state.pose.kickY * c);

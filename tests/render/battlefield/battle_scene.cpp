@@ -150,10 +150,10 @@ BattleArt::BattleArt() {
         }
     }
     std::array<std::uint32_t, 256> palette;
-    for (int i = 0; i < 256; ++i) palette[static_cast<std::size_t>(i)] = render::rgba(i, i, i);
+    for (int i = 0; i < 256; ++i) palette[i] = render::rgba(i, i, i);
     const auto ramp = [&](Ramp first, int r0, int g0, int b0, int r1, int g1, int b1) {
         for (int i = 0; i < 16; ++i)
-            palette[static_cast<std::size_t>(first + i)] =
+            palette[first + i] =
                 render::rgba(r0 + (r1 - r0) * i / 15, g0 + (g1 - g0) * i / 15, b0 + (b1 - b0) * i / 15);
     };
     ramp(Grey, 10, 10, 12, 235, 235, 240);
@@ -173,7 +173,7 @@ void BattleArt::paintSprites() {
     frames.resize(206);
     frames[3] = solid(12, 12, Fire, 0.9f); // repair sign
     for (int i = 0; i < 4; ++i) {
-        frames[static_cast<std::size_t>(5 + i)] = picture(4, 4, 0, 0, [=](float x, float y) -> std::uint8_t {
+        frames[5 + i] = picture(4, 4, 0, 0, [=](float x, float y) -> std::uint8_t {
             return static_cast<int>(x) == (i & 1 ? 3 : 0) || static_cast<int>(y) == (i & 2 ? 3 : 0)
                        ? shade(Grey, 1)
                        : 0;
@@ -189,8 +189,8 @@ void BattleArt::paintSprites() {
     for (std::size_t i = 17; i < 27; ++i) frames[i] = solid(4, 6, Fire, 1);
     // Edges of the shroud, darker towards their neighbour
     for (int shroud = 2; shroud < 64; ++shroud) {
-        if (frames[static_cast<std::size_t>(38 + shroud)].type) continue;
-        frames[static_cast<std::size_t>(38 + shroud)] = picture(32, 32, 0, 0, [=](float x, float y) {
+        if (frames[38 + shroud].type) continue;
+        frames[38 + shroud] = picture(32, 32, 0, 0, [=](float x, float y) {
             const float toEdge = shroud & 1 ? x : y;
             return static_cast<std::uint8_t>(std::clamp(31 - toEdge, 0.0f, 31.0f));
         });

@@ -50,7 +50,7 @@ void flatten(BattleScene& scene) {
 }
 
 Colour houseColour(int side) {
-    return test::battleArt().colours[static_cast<std::size_t>(side)][11];
+    return test::battleArt().colours[side][11];
 }
 
 int redness(Colour colour) {
