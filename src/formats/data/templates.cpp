@@ -58,8 +58,8 @@ void numberFrames(Templates& result) {
 
     // The counts as the file has them: its own frames were numbered with these.
     const int units = result.image[45188], buildings = result.image[46195];
-    result.unitIconFrame = frames.take(units + buildings + 11);
-    result.buildingIconFrame = result.unitIconFrame + units + 10;
+    result.unitIconFrame = frames.take(units + 10);
+    result.buildingIconFrame = frames.take(buildings + 1);
     result.buildUpArtFrames.assign(100, 0);
     for (int type = 0; type < result.buildingCount(); type++)
         result.buildUpArtFrames[type] = frames.take(result.buildUpFrames(type));

@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <filesystem>
 #include <system_error>
+#include <unordered_map>
 
 namespace vyr::formats {
 
@@ -74,14 +75,15 @@ IniFile mergeLocalizedIni(const IniFile& base, const IniFile& localized) {
         const IniPairs* pairs = iniSection(translation, section);
         if (!pairs) continue;
         IniPairs& merged = result[section];
+        std::unordered_map<std::string, std::size_t> places; // the first of equal keys counts
+        for (std::size_t i = 0; i < merged.size(); i++) places.emplace(lowerCase(merged[i].first), i);
         for (const auto& [key, value] : *pairs) {
             if (value.empty()) continue;
-            const auto same =
-                std::ranges::find_if(merged, [&](auto& pair) { return sameNoCase(pair.first, key); });
-            if (same != merged.end())
-                same->second = value;
-            else
+            const auto [place, isNew] = places.emplace(lowerCase(key), merged.size());
+            if (isNew)
                 merged.emplace_back(key, value);
+            else
+                merged[place->second].second = value;
         }
     }
     return result;

@@ -2,6 +2,7 @@
 // skirmish maps. Texts are UTF-8.
 #pragma once
 
+#include "formats/data/names.h"
 #include "formats/data/string_table.h"
 #include "formats/text/community.h"
 
@@ -13,7 +14,9 @@
 
 namespace vyr::platform {
 
-inline constexpr std::array<const char*, 3> kHouseNames{"Velantis", "Morvaskar", "Ilvar"};
+// The playable houses.
+inline constexpr std::array kHouseNames{formats::names::kHouses[0], formats::names::kHouses[1],
+                                        formats::names::kHouses[2]};
 
 struct MissionInfo {
     std::string mapFile; // a game is started with it
