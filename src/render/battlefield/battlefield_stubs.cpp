@@ -3,7 +3,6 @@
 #include "render/battlefield/bloom.h"
 #include "render/battlefield/cursors.h"
 #include "render/battlefield/hdr.h"
-#include "render/battlefield/map_renderer.h"
 #include "render/battlefield/motion.h"
 #include "render/battlefield/scene_lights.h"
 #include "render/battlefield/shroud_haze.h"
@@ -169,7 +168,5 @@ void OrderFeedback::hoverOutside(float, float) {}
 void OrderFeedback::update(double) {}
 void OrderFeedback::clear() {}
 void OrderFeedback::drawModern(SDL_Renderer*, const game::World&, const ToScreen&) const {}
-
-void MapRenderer::drawBuildupRubble(const game::Building&, float, float, float, const Camera&, float, int) {}
 
 } // namespace vyr::render

@@ -20,12 +20,6 @@ namespace {
 constexpr std::uint32_t kChanging = game::building::BuildingUp | game::building::Selling;
 constexpr int kAnimations = 100;
 
-// Uniform in 0 .. 1 for item `i` of a building's random choices.
-float buildupHash(std::uint32_t seed, std::uint32_t i, std::uint32_t salt) {
-    const std::uint32_t h = lowbias32(lowbias32(i * 0x85ebca77u + salt) ^ (seed * 0x9e3779b1u));
-    return static_cast<float>(h & 0xffffff) / 16777215;
-}
-
 float smoothNoise(std::uint32_t seed, float x) {
     const float cell = std::floor(x), f = x - cell;
     const auto value = [&](float at) {
@@ -44,6 +38,11 @@ float jag(std::uint32_t seed, float x, float stage) {
 }
 
 } // namespace
+
+float buildupHash(std::uint32_t seed, std::uint32_t item, std::uint32_t salt) {
+    const std::uint32_t h = lowbias32(lowbias32(item * 0x85ebca77u + salt) ^ (seed * 0x9e3779b1u));
+    return static_cast<float>(h & 0xffffff) / 16777215;
+}
 
 float buildupProgress(const formats::Templates& templates, const game::Building& building, float fraction) {
     const int art = templates.building(building.type).buildUpArt;

@@ -321,6 +321,11 @@ private:
     // rubble.cpp: layer 0 lies behind the building, layer 1 before it
     void drawBuildupRubble(const game::Building& building, float x0, float x1, float cut,
                            const Camera& camera, float progress, int layer);
+    void drawSoft(SDL_Texture* texture, SDL_FPoint centre, float w, float h, const Rgb& colour, float alpha);
+    void drawStain(const Camera& camera, float progress);
+    void drawRocks(const Camera& camera, float progress, float cutY);
+    void drawDust(const Camera& camera, float x0, float x1, float cutY, float fade);
+    void drawSparks(const Camera& camera, int slot, float x0, float x1, float cut, float fade);
 
     // marks.cpp
     void drawMark(int frame, int x, int y, const Camera& camera);

@@ -20,3 +20,21 @@ TEST(Battlefield, DrawsBothLooksAtEveryZoom) {
         }
     }
 }
+
+TEST(Battlefield, ABuildingRisesOutOfTheSand) {
+    test::BattleScene scene(1280, 720, test::TestScreen::Gpu, true);
+    scene.map.healthBarMode = 0;
+    scene.map.setModernEffects(true);
+    scene.map.renderTick = 0;
+    const int first = test::battleArt().rules.templates.buildingArtFrames[testworld::PowerPlant];
+    for (const int frame : {first, first + 1}) // as if an art pack had drawn it
+        const_cast<render::Sprite*>(scene.sprites.get(frame, 0))->fromPack = true;
+    for (int i = 0; i < 8; ++i) {
+        const int slot = scene.game.building(0, testworld::PowerPlant, 1 + i % 4 * 3, 1 + i / 4 * 3);
+        game::Building& building = scene.game.buildingAt(0, slot);
+        building.flags |= game::building::BuildingUp;
+        building.sellCountdown = 2 + 4 * i; // of 30
+    }
+    scene.draw({0, 0, 3});
+    scene.screen.save("buildup");
+}
