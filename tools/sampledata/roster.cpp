@@ -7,7 +7,6 @@
 namespace sampledata {
 namespace {
 
-// Armour classes, in the order of the armour table.
 enum Armour {
     Flesh,
     Wheels,
@@ -15,13 +14,15 @@ enum Armour {
     HeavyTracks,
     Aircraft,
     WormHide,
-    Concrete,
+    Slab,
     Wall,
     Structure,
     StrongStructure
 };
+constexpr std::string_view kArmourNames[] = {"FLESH",     "WHEELS",          "TRACKS", "HEAVY TRACKS",
+                                             "AIRCRAFT",  "WORM HIDE",       "SLAB",   "WALL",
+                                             "STRUCTURE", "STRONG STRUCTURE"};
 
-// Warheads, in the order of the armour table.
 enum Warhead {
     Bullets,
     Shells,
@@ -37,6 +38,23 @@ enum Warhead {
     SpiceBurst,
     Rubble
 };
+// clang-format off
+constexpr WarheadRow kWarheads[] = { // per cent against each armour
+    {"BULLETS",       {100,  70,  28,  20,  60,  20,   0,  10,  16,  12}, 22, 0},
+    {"SHELLS",        { 40, 100, 100,  85,  30,  60,  60,  80,  75,  65}, 26, 1},
+    {"ROCKETS",       { 35, 110, 100,  80, 130,  60,  60,  70,  85,  75}, 26, 1},
+    {"HOWITZER",      {120,  90,  70,  60,   0,  60, 100, 110, 125, 110}, 46, 3},
+    {"GRENADES",      {130,  80,  45,  40,   0,  40,  50,  60,  75,  60}, 34, 3},
+    {"SOUND",         {150, 110, 110,  80,   0,  80,  20,  40,  60,  50}, 24, 1},
+    {"PLASMA",        { 70, 110, 120, 110,   0,  80,  80, 110, 110, 100}, 34, 2},
+    {"GAS",           {100, 100, 100, 100,   0,   0,   0,   0,  50,  50}, 40, 0},
+    {"BOMBS",         {120, 110, 100,  80,   0,  50, 100, 110, 130, 110}, 44, 3},
+    {"GREAT MISSILE", {150, 120, 110,  90,   0,  80, 120, 130, 140, 130}, 60, 2},
+    {"BLAST",         {130, 110, 100, 100,   0,  80, 100, 110, 120, 110}, 70, 3},
+    {"SPICE BURST",   {150,  80,  60,  30,   0,   0,   0,  20,  20,  10}, 60, 2},
+    {"RUBBLE",        {100,  30,  10,   5,   0,   0,   0,   0,   0,   0}, 16, 1},
+};
+// clang-format on
 
 // Bits of weapons.
 constexpr std::uint32_t kArcs = 0x1, kShadow = 0x2, kTrail = 0x10, kHoming = 0x20, kDeviates = 0x40,
@@ -150,7 +168,7 @@ constexpr std::uint16_t kTower = 0x7772; // three wide, only the middle of its h
 
 constexpr BuildingRow kBuildings[] = {
     {.name = "CONCRETE", .group = "CONCRETE", .houses = Three, .buildingClass = 15, .columns = 2, .rows = 2, .ground = k2x2, .solid = k2x2,
-     .art = "CONCRETE", .cost = 20, .seconds = 2, .health = 1, .armour = Concrete, .sight = 0, .techLevel = 1, .needs = "CONSTRUCTION_YARD"},
+     .art = "CONCRETE", .cost = 20, .seconds = 2, .health = 1, .armour = Slab, .sight = 0, .techLevel = 1, .needs = "CONSTRUCTION_YARD"},
     {.name = "CONSTRUCTION YARD", .group = "CONSTRUCTION_YARD", .houses = Three, .buildingClass = 2, .columns = 3, .rows = 3, .ground = k3x3, .solid = k3x3,
      .art = "CONSTRUCTION_YARD", .buildUp = 16, .working = 8,
      .cost = 2000, .seconds = 60, .health = 3000, .armour = StrongStructure, .power = 0, .sight = 5, .techLevel = 9, .flags = kHouse | kWorks},
@@ -182,7 +200,7 @@ constexpr BuildingRow kBuildings[] = {
      .exitX = 1, .exitY = 1, .exitToX = 1, .exitToY = 2, .flags = kHouse | kWorks | kApron},
     {.name = "OUTPOST", .group = "OUTPOST", .houses = Three, .buildingClass = 1, .columns = 2, .rows = 2, .ground = k2x2, .solid = k2x2,
      .art = "OUTPOST", .buildUp = 10,
-     .cost = 400, .seconds = 12, .health = 1000, .armour = Structure, .power = 40, .sight = 9, .techLevel = 2, .needs = "BARRACKS", .flags = kHouse},
+     .cost = 400, .seconds = 12, .health = 1000, .armour = Structure, .power = 40, .sight = 7, .techLevel = 2, .needs = "BARRACKS", .flags = kHouse},
     {.name = "STAR PORT", .group = "STAR_PORT", .houses = Three, .buildingClass = 13, .columns = 3, .rows = 3, .ground = k3x3, .solid = k3x2,
      .art = "STAR_PORT", .buildUp = 12, .working = 8,
      .cost = 1500, .seconds = 20, .health = 1800, .armour = StrongStructure, .power = 50, .techLevel = 6, .needs = "OUTPOST", .alsoNeeds = "HEAVY_FACTORY",
@@ -230,21 +248,21 @@ constexpr BulletRow kBullets[] = {
 };
 
 constexpr ExplosionRow kExplosions[] = {
-    {"EX_BANG11", 10, "BANG1", kShines},
-    {"EX_BANG13", 12, "BANG2", kShines},
-    {"EX_BANG14", 14, "BANG3", kShines},
-    {"EX_BUILDING", 12, "BUILDDIE", kShines},
-    {"EX_DEVDEATH", 16, "BANG3", kShines},
-    {"EX_ZAZIVUVUR", 16, "BIGBANG", kShines},
-    {"EX_NEW ROCKET", 8, "ROCKHIT", kShines},
-    {"EX_ROCKET", 8, "ROCKHIT", kShines},
-    {"EX_BAZOOKA", 7, "ROCKHIT", kShines},
-    {"EX_GRENADE", 7, "GRENHIT", kShines},
-    {"EX_WALL", 6, "WALLDIE"},
+    {"EX_BANG11", 10, "S_BANG1", kShines},
+    {"EX_BANG13", 12, "S_BANG2", kShines},
+    {"EX_BANG14", 14, "S_BANG3", kShines},
+    {"EX_BUILDING", 12, "S_BUILDDIE", kShines},
+    {"EX_DEVDEATH", 16, "S_BANG3", kShines},
+    {"EX_ZAZIVUVUR", 16, "S_BIGBANG", kShines},
+    {"EX_NEW ROCKET", 8, "S_ROCKHIT", kShines},
+    {"EX_ROCKET", 8, "S_ROCKHIT", kShines},
+    {"EX_BAZOOKA", 7, "S_ROCKHIT", kShines},
+    {"EX_GRENADE", 7, "S_GRENHIT", kShines},
+    {"EX_WALL", 6, "S_WALLDIE"},
     {"EX_MG", 4, ""},
     {"EX_HMG", 4, ""},
-    {"EX_TANKGUN", 6, "SHELLHIT", kShines},
-    {"EX_155MMGUN", 9, "BANG1", kShines},
+    {"EX_TANKGUN", 6, "S_SHELLHIT", kShines},
+    {"EX_155MMGUN", 9, "S_BANG1", kShines},
     {"EX_TRIKEM", 32, "", kBlinks, 0x07},
     {"MUZ_GUN", 32, "", kBlinks, 0x0f},
     {"EX_FLASH", 4, "", kShines},
@@ -252,15 +270,15 @@ constexpr ExplosionRow kExplosions[] = {
     {"EX_SMOKE1", 8, "", kHalf | kRises},
     {"EX_SMOKE3", 10, "", kHalf | kRises},
     {"EX_PUFF", 4, "", kHalf},
-    {"EX_THPUFF", 7, "THUMP", kHalf},
+    {"EX_THPUFF", 7, "S_THUMP", kHalf},
     {"EX_FLAME1", 10, "", kShines},
     {"EX_FLAME2", 10, "", kShines},
     {"EX_DEVSPARK1", 5, "", kShines},
-    {"EX_DEVIATE", 12, "GASHIT", kHalf},
-    {"EX_DEVASTATOR", 10, "PLASHIT", kShines},
+    {"EX_DEVIATE", 12, "S_GASHIT", kHalf},
+    {"EX_DEVASTATOR", 10, "S_PLASHIT", kShines},
     {"EX_WHITEN1", 14, "", kShines},
     {"EX_DHM", 8, "", kHalf},
-    {"EX_WORM", 24, "WORMEAT"},
+    {"EX_WORM", 24, "S_WORMEAT"},
     {"EX_WORMDUST", 8, "", kHalf},
     {"EX_WORMSN1", 5, "", kHalf},
     {"EX_WORMSN2", 5, "", kHalf},
@@ -276,40 +294,40 @@ constexpr ExplosionRow kExplosions[] = {
     {"EX_HARVDUST5", 6, "", kHalf},
     {"EX_HARVDUST6", 6, "", kHalf},
     {"EX_HARVDUST7", 6, "", kHalf},
-    {"EX_SPICEBLOOM", 14, "BLOOM"},
+    {"EX_SPICEBLOOM", 14, "S_BLOOM"},
     {"EX_REF", 10, "", kHalf | kRises},
     {"EX_HARV", 10, ""}, // a harvester driving onto its refinery's dock, in the side's colour
-    {"EX_GREENEXP", 8, "CRATE", kShines},
-    {"EX_CRATEMONEY", 8, "CRATE"},
-    {"EX_CRATEMAP", 8, "CRATE"},
-    {"EX_CRATESTEALTH", 8, "CRATE"},
+    {"EX_GREENEXP", 8, "S_CRATE", kShines},
+    {"EX_CRATEMONEY", 8, "S_CRATE"},
+    {"EX_CRATEMAP", 8, "S_CRATE"},
+    {"EX_CRATESTEALTH", 8, "S_CRATE"},
 };
 
 // The game names the grenade that a dying grenadier drops by its number, 33.
 constexpr WeaponRow kWeapons[] = {
-    {"LMG", "TRACER", 14, 4, 12, Bullets, 0, false, "MGUN", "EX_MG", ""},
-    {"HMG", "TRACER", 22, 4.5, 12, Bullets, 0, false, "MGUN", "EX_HMG", ""},
-    {"M_LMG", "TRACER", 14, 4, 12, Bullets, 0, false, "MGUN", "EX_MG", ""},
-    {"M_HMG", "TRACER", 22, 4.5, 12, Bullets, 0, false, "MGUN", "EX_HMG", ""},
-    {"80MM GUN", "SHELL", 62, 5, 11, Shells, kWalls, false, "TANKGUN", "EX_TANKGUN", ""},
-    {"90MM GUN", "SHELL", 72, 5, 11, Shells, kWalls, false, "TANKGUN", "EX_TANKGUN", ""},
-    {"110MM GUN", "BIG_SHELL", 85, 6.5, 11, Shells, 0, false, "TANKGUN", "EX_TANKGUN", ""},
-    {"ROCKET", "ROCKET", 60, 5.5, 7, Rockets, kTrail | kHoming, true, "ROCKET", "EX_ROCKET", "EX_TRAIL1"},
-    {"NEW ROCKET", "BIG_ROCKET", 110, 8, 8, Rockets, kTrail | kHoming, true, "ROCKET", "EX_NEW ROCKET", "EX_TRAIL1"},
-    {"BAZOOKA", "ROCKET", 42, 5, 7, Rockets, kTrail | kHoming, true, "ROCKET", "EX_BAZOOKA", "EX_TRAIL1"},
-    {"NON HOMING", "ROCKET", 42, 5, 7, Rockets, kTrail, false, "ROCKET", "EX_BAZOOKA", "EX_TRAIL1"},
-    {"MTANK ROCKET", "BIG_ROCKET", 120, 8.5, 7, Rockets, kTrail | kHoming, true, "ROCKET", "EX_NEW ROCKET", "EX_TRAIL1"},
-    {"HYDRA", "ROCKET", 50, 6, 8, Rockets, kTrail, false, "ROCKET", "EX_ROCKET", "EX_TRAIL1"},
-    {"155MM HOWITZER", "BIG_SHELL", 110, 8, 6, Howitzer, kArcs | kShadow, false, "HOWITZER", "EX_155MMGUN", ""},
-    {"155MM SPLIT", "BIG_SHELL", 60, 8, 6, Howitzer, kArcs | kShadow, false, "HOWITZER", "EX_155MMGUN", ""},
-    {"DEVBULLET", "PLASMA", 170, 6, 8, Plasma, kTurnsOver | kGlows, false, "PLASMA", "EX_DEVASTATOR", ""},
+    {"LMG", "TRACER", 14, 4, 12, Bullets, 0, false, "S_LMG", "EX_MG", ""},
+    {"HMG", "TRACER", 22, 4.5, 12, Bullets, 0, false, "S_LMG", "EX_HMG", ""},
+    {"M_LMG", "TRACER", 14, 4, 12, Bullets, 0, false, "S_LMG", "EX_MG", ""},
+    {"M_HMG", "TRACER", 22, 4.5, 12, Bullets, 0, false, "S_LMG", "EX_HMG", ""},
+    {"80MM GUN", "SHELL", 62, 5, 11, Shells, kWalls, false, "S_TANKGUN", "EX_TANKGUN", ""},
+    {"90MM GUN", "SHELL", 72, 5, 11, Shells, kWalls, false, "S_TANKGUN", "EX_TANKGUN", ""},
+    {"110MM GUN", "BIG_SHELL", 85, 6.5, 11, Shells, 0, false, "S_TANKGUN", "EX_TANKGUN", ""},
+    {"ROCKET", "ROCKET", 60, 5.5, 7, Rockets, kTrail | kHoming, true, "S_MISSILE", "EX_ROCKET", "EX_TRAIL1"},
+    {"NEW ROCKET", "BIG_ROCKET", 110, 8, 8, Rockets, kTrail | kHoming, true, "S_MISSILE", "EX_NEW ROCKET", "EX_TRAIL1"},
+    {"BAZOOKA", "ROCKET", 42, 5, 7, Rockets, kTrail | kHoming, true, "S_MISSILE", "EX_BAZOOKA", "EX_TRAIL1"},
+    {"NON HOMING", "ROCKET", 42, 5, 7, Rockets, kTrail, false, "S_MISSILE", "EX_BAZOOKA", "EX_TRAIL1"},
+    {"MTANK ROCKET", "BIG_ROCKET", 120, 8.5, 7, Rockets, kTrail | kHoming, true, "S_MISSILE", "EX_NEW ROCKET", "EX_TRAIL1"},
+    {"HYDRA", "ROCKET", 50, 6, 8, Rockets, kTrail, false, "S_MISSILE", "EX_ROCKET", "EX_TRAIL1"},
+    {"155MM HOWITZER", "BIG_SHELL", 110, 8, 6, Howitzer, kArcs | kShadow, false, "S_HOWITZER", "EX_155MMGUN", ""},
+    {"155MM SPLIT", "BIG_SHELL", 60, 8, 6, Howitzer, kArcs | kShadow, false, "S_HOWITZER", "EX_155MMGUN", ""},
+    {"DEVBULLET", "PLASMA", 170, 6, 8, Plasma, kTurnsOver | kGlows, false, "S_PLASMA", "EX_DEVASTATOR", ""},
     {"DEVASTATOR", "PLASMA", 900, 4, 8, Blast, 0, false, "", "EX_DEVDEATH", ""},
-    {"DEVIATOR", "BIG_ROCKET", 2, 7.5, 7, Gas, kTrail | kHoming | kDeviates, false, "ROCKET", "EX_DEVIATE", "EX_TRAIL1"},
-    {"SOUND", "SOUND", 26, 6.5, 9, Sound, kThrough, false, "SONIC", "", ""},
-    {"ORNIBOMB", "BOMB", 130, 2, 1, Bombs, kFalls, false, "BOMBFALL", "EX_BANG13", ""},
+    {"DEVIATOR", "BIG_ROCKET", 2, 7.5, 7, Gas, kTrail | kHoming | kDeviates, false, "S_MISSILE", "EX_DEVIATE", "EX_TRAIL1"},
+    {"SOUND", "SOUND", 26, 6.5, 9, Sound, kThrough, false, "S_SONIC", "", ""},
+    {"ORNIBOMB", "BOMB", 130, 2, 1, Bombs, kFalls, false, "S_BOMBFALL", "EX_BANG13", ""},
     {"DHBOMB", "DEBRIS", 240, 8, 6, GreatMissile, kArcs | kTurnsOver, false, "", "EX_BANG14", ""},
-    {"BULLET14", "SHELL", 50, 5, 11, Shells, 0, false, "TANKGUN", "EX_TANKGUN", ""},
-    {"DALVIS GUN", "TRACER", 30, 5, 12, Bullets, 0, false, "MGUN", "EX_HMG", ""},
+    {"BULLET14", "SHELL", 50, 5, 11, Shells, 0, false, "S_TANKGUN", "EX_TANKGUN", ""},
+    {"DALVIS GUN", "TRACER", 30, 5, 12, Bullets, 0, false, "S_LMG", "EX_HMG", ""},
     {"SPICEEXPL", "SPICE", 160, 4, 5, SpiceBurst, kArcs | kTurnsOver | kShadow, false, "", "EX_PUFF", ""},
     {"CRATE BLAST", "SHELL", 220, 2, 8, Blast, 0, false, "", "EX_BANG14", ""},
     {"DEBRIS1", "DEBRIS", 4, 3, 4, Rubble, kFalls | kTurnsOver | kShadow, false, "", "EX_PUFF", ""},
@@ -320,7 +338,7 @@ constexpr WeaponRow kWeapons[] = {
     {"DEBRIS6", "DEBRIS", 6, 3, 4, Rubble, kFalls | kTurnsOver | kShadow, false, "", "EX_FLAME2", ""},
     {"SABOTAGE", "SHELL", 1500, 2, 8, Blast, 0, false, "", "EX_BANG14", ""},
     {"COLLAPSE", "SHELL", 150, 2, 8, Blast, 0, false, "", "EX_BANG14", ""},
-    {"GRENADE", "GRENADE", 55, 4.5, 5, Grenades, kArcs | kTurnsOver | kShadow, false, "GRENADE", "EX_GRENADE", ""},
+    {"GRENADE", "GRENADE", 55, 4.5, 5, Grenades, kArcs | kTurnsOver | kShadow, false, "S_GRENADE", "EX_GRENADE", ""},
 };
 static_assert(kWeapons[33].name == "GRENADE");
 
@@ -370,6 +388,12 @@ std::span<const ExplosionRow> explosionRows() {
 }
 std::span<const WeaponRow> weaponRows() {
     return kWeapons;
+}
+std::span<const WarheadRow> warheadRows() {
+    return kWarheads;
+}
+std::span<const std::string_view> armourNames() {
+    return kArmourNames;
 }
 
 } // namespace sampledata

@@ -5,6 +5,7 @@
 // Names in capitals are the ones the game looks for.
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <span>
 #include <string_view>
@@ -130,5 +131,14 @@ struct WeaponRow {
     std::string_view trail; // explosion
 };
 std::span<const WeaponRow> weaponRows();
+
+struct WarheadRow {
+    std::string_view name;
+    std::array<std::uint8_t, 12> versus; // per cent of the damage that reaches each armour
+    int radius;                          // pixels; the damage fades towards it
+    int death;                           // of infantry, 0 to 3
+};
+std::span<const WarheadRow> warheadRows();
+std::span<const std::string_view> armourNames();
 
 } // namespace sampledata

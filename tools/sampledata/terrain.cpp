@@ -1,0 +1,121 @@
+#include "sampledata/terrain.h"
+
+#include "sampledata/writers/bytes_writer.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace sampledata {
+
+namespace {
+
+std::uint32_t mix(std::uint32_t x, std::uint32_t y, std::uint32_t seed) {
+    std::uint32_t value = x * 0x9e3779b1u ^ (y + 0x7f4a7c15u) * 0x85ebca77u ^ seed * 0xc2b2ae3du;
+    value = (value ^ value >> 15) * 0x2c1b3c6du;
+    value = (value ^ value >> 12) * 0x297a2d39u;
+    return value ^ value >> 15;
+}
+
+double lattice(int x, int y, std::uint32_t seed) {
+    return mix(static_cast<std::uint32_t>(x), static_cast<std::uint32_t>(y), seed) / 2147483647.5 - 1;
+}
+
+constexpr Ground kGrounds[] = {Ground::Dunes, Ground::Sand, Ground::Rock,
+                               Ground::Mountain}; // from level -1 on
+
+const std::array<int, 8>& plainTiles(Ground ground) {
+    switch (ground) {
+    case Ground::Dunes: return kDuneTiles;
+    case Ground::Rock: return kRockTiles;
+    case Ground::Mountain: return kMountainTiles;
+    default: return kSandTiles;
+    }
+}
+
+} // namespace
+
+double noise(double x, double y, std::uint32_t seed) {
+    const int cellX = static_cast<int>(std::floor(x)), cellY = static_cast<int>(std::floor(y));
+    const auto ease = [](double t) { return t * t * (3 - 2 * t); };
+    const double u = ease(x - cellX), v = ease(y - cellY);
+    const double upper = std::lerp(lattice(cellX, cellY, seed), lattice(cellX + 1, cellY, seed), u);
+    const double lower = std::lerp(lattice(cellX, cellY + 1, seed), lattice(cellX + 1, cellY + 1, seed), u);
+    return std::lerp(upper, lower, v);
+}
+
+Terrain::Terrain(int w, int h, std::uint32_t seed)
+    : width(w), height(h), seed_(seed), levels_(static_cast<std::size_t>((w + 1) * (h + 1))),
+      specials_(static_cast<std::size_t>(w * h)) {}
+
+void Terrain::shape(const std::function<double(double, double)>& heightAt) {
+    for (int y = 0; y <= height; ++y) {
+        for (int x = 0; x <= width; ++x) {
+            const double value = heightAt(x, y);
+            level(x, y) = value < -1 ? -1 : value < 1 ? 0 : value < 2.5 ? 1 : 2;
+        }
+    }
+    // A cell's corners may differ by one level only: cut down what stands too steep.
+    for (bool changed = true; changed;) {
+        changed = false;
+        for (int y = 0; y < height; ++y) {
+            for (int x = 0; x < width; ++x) {
+                int* corners[] = {&level(x, y), &level(x + 1, y), &level(x + 1, y + 1), &level(x, y + 1)};
+                const int lowest =
+                    **std::ranges::min_element(corners, {}, [](int* corner) { return *corner; });
+                for (int* corner : corners) {
+                    if (*corner <= lowest + 1) continue;
+                    *corner = lowest + 1;
+                    changed = true;
+                }
+            }
+        }
+    }
+}
+
+Ground Terrain::groundOfCorner(int x, int y) const {
+    return kGrounds[static_cast<std::size_t>(level(x, y) + 1)];
+}
+
+bool Terrain::isPlain(int x, int y, Ground ground) const {
+    return x >= 0 && y >= 0 && x < width && y < height && groundOfCorner(x, y) == ground &&
+           groundOfCorner(x + 1, y) == ground && groundOfCorner(x, y + 1) == ground &&
+           groundOfCorner(x + 1, y + 1) == ground;
+}
+
+void Terrain::addSpice(double centreX, double centreY, double radius) {
+    for (int y = 0; y < height; ++y) {
+        for (int x = 0; x < width; ++x) {
+            const double distance =
+                std::hypot(x + 0.5 - centreX, y + 0.5 - centreY) + 1.6 * noise(x * 0.35, y * 0.35, seed_ + 5);
+            if (distance >= radius || !isFree(x, y) || !isPlain(x, y, Ground::Sand)) continue;
+            special(x, y) = distance < radius * 0.62 ? 2 : 1;
+        }
+    }
+}
+
+int Terrain::tile(int x, int y) const {
+    const int corners[] = {level(x, y), level(x + 1, y), level(x + 1, y + 1), level(x, y + 1)};
+    const auto [low, high] = std::ranges::minmax(corners);
+    const std::uint32_t look = mix(static_cast<std::uint32_t>(x), static_cast<std::uint32_t>(y), seed_ + 9);
+    if (low == high) return plainTiles(kGrounds[static_cast<std::size_t>(low + 1)])[look % 8];
+    const TileEdge& edge = kTileEdges[static_cast<std::size_t>(low + 1)];
+    const int upper = edge.upper == Ground::Dunes ? low : high;
+    int shape = 0;
+    for (int i = 0; i < 4; ++i) shape |= (corners[i] == upper) << i;
+    return edge.first + 16 * static_cast<int>(look % kEdgeLooks) + shape;
+}
+
+std::vector<std::uint8_t> Terrain::mapFile() const {
+    ByteWriter out;
+    out.u16(static_cast<unsigned>(width));
+    out.u16(static_cast<unsigned>(height));
+    for (int y = 0; y < height; ++y) {
+        for (int x = 0; x < width; ++x) {
+            out.u16(static_cast<unsigned>(tile(x, y)));
+            out.u16(specials_[index(x, y)]);
+        }
+    }
+    return std::move(out.bytes);
+}
+
+} // namespace sampledata
