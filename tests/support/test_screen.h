@@ -7,6 +7,7 @@
 
 #include <SDL3/SDL.h>
 
+#include <algorithm>
 #include <cstdlib>
 #include <stdexcept>
 #include <string>
@@ -80,6 +81,19 @@ public:
         SDL_ReadSurfacePixel(drawn, 0, 0, &r, &g, &b, &a);
         SDL_DestroySurface(drawn);
         return render::rgba(r, g, b, a);
+    }
+
+    // How many pixels have exactly this colour.
+    int count(render::Colour colour) {
+        SDL_Surface* drawn = read();
+        int found = 0;
+        for (int y = 0; y < drawn->h; ++y) {
+            const auto* row = reinterpret_cast<const render::Colour*>(
+                static_cast<const char*>(drawn->pixels) + y * drawn->pitch);
+            found += static_cast<int>(std::count(row, row + drawn->w, colour));
+        }
+        SDL_DestroySurface(drawn);
+        return found;
     }
 
     // Saves NAME.png in the folder that CORVANE_SCREENSHOTS names, if it does: to look at.

@@ -3,7 +3,9 @@
 
 #include <gtest/gtest.h>
 
+#include <cstdlib>
 #include <format>
+#include <memory>
 
 using namespace vyr;
 
@@ -16,6 +18,8 @@ TEST(Battlefield, DrawsBothLooksAtEveryZoom) {
         for (const float zoom : {0.5f, 1.0f, 2.0f, 4.0f}) {
             scene.screen.clear(render::rgba(255, 0, 255));
             scene.draw({200, 160, zoom});
+            const int gaps = scene.screen.count(render::rgba(255, 0, 255));
+            EXPECT_TRUE(zoom < 1 || gaps == 0) << zoom << " " << gaps;
             scene.screen.save(std::format("{}_{}", hq ? "enhanced" : "original", zoom));
         }
     }
@@ -37,4 +41,22 @@ TEST(Battlefield, ABuildingRisesOutOfTheSand) {
     }
     scene.draw({0, 0, 3});
     scene.screen.save("buildup");
+
+    // Nothing pops when it is done: the last step already shows the finished building.
+    const auto picture = [&](bool finished) {
+        for (game::Building& building : liveBuildings(scene.game.world.sides[0])) {
+            building.sellCountdown = 30;
+            if (finished) building.flags &= ~game::building::BuildingUp;
+        }
+        scene.draw({0, 0, 3});
+        return std::unique_ptr<SDL_Surface, decltype(&SDL_DestroySurface)>(scene.screen.read(),
+                                                                           SDL_DestroySurface);
+    };
+    const auto last = picture(false), done = picture(true);
+    int different = 0;
+    const std::size_t bytes = static_cast<std::size_t>(last->pitch) * last->h;
+    for (std::size_t i = 0; i < bytes; ++i)
+        different += std::abs(static_cast<const Uint8*>(last->pixels)[i] -
+                              static_cast<const Uint8*>(done->pixels)[i]) > 8;
+    EXPECT_LT(different, 100);
 }
