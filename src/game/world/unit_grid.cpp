@@ -5,6 +5,7 @@
 namespace vyr::game {
 
 void UnitGrid::build(const std::array<Side, kSides>& sides, int width, int height, int fastestPixels) {
+    if (unused) return;
     // A carryall takes up its cargo, and infantry change their spot, within a cell.
     margin = 40 + 2 * fastestPixels;
     columns = std::max((width * 32 >> kBlockShift) + 1, 1);
@@ -42,8 +43,14 @@ void UnitGrid::build(const std::array<Side, kSides>& sides, int width, int heigh
     u32 order = 0;
     for (const Side& side : sides) {
         for (int slot = side.first(SlotKind::Unit); slot >= 0; slot = side.next(slot)) {
-            entries[blocks[blockOf[order]].end++] = {order, static_cast<u16>(side.index),
-                                                     static_cast<u16>(slot)};
+            const Unit& unit = side.units[static_cast<std::size_t>(slot)];
+            entries[blocks[blockOf[order]].end++] = {order,
+                                                     static_cast<u16>(slot),
+                                                     static_cast<u8>(side.index),
+                                                     (unit.flags & (unit::Airborne | unit::Carried)) != 0 ||
+                                                         unit.state == UnitState::Carried,
+                                                     static_cast<i16>(unit.cellX),
+                                                     static_cast<i16>(unit.cellY)};
             ++order;
         }
     }
@@ -53,7 +60,7 @@ void UnitGrid::build(const std::array<Side, kSides>& sides, int width, int heigh
 void UnitGrid::add(int side, int slot) {
     // Behind everything its side had, and in the order of creation.
     const u32 order = static_cast<u32>(entries.size() + added.size());
-    added.push_back({order, static_cast<u16>(side), static_cast<u16>(slot)});
+    added.push_back({order, static_cast<u16>(slot), static_cast<u8>(side), true, 0, 0});
     addedSides = 0xff;
 }
 

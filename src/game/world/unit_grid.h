@@ -18,6 +18,7 @@ public:
     void add(int side, int slot);
     void addBuilding(int side) { addedBuildings |= 1u << side; }
     bool ready() const { return built; }
+    bool unused = false; // tests play the same game without the grid: nothing may change
 
     // The sides (a bit each) with any unit near the rectangle of pixels. A worm counts for every side.
     u32 sidesNear(int left, int top, int right, int bottom) const;
@@ -39,10 +40,37 @@ public:
         for (const Entry& entry : added) visit(entry.order, entry.side, entry.slot);
     }
 
+    // The same for the units of one side that may hold a cell.
+    template<class Visit> void visitCell(int side, int x, int y, Visit visit) const {
+        const Area area = blocksNear(x * 32, y * 32, x * 32 + 31, y * 32 + 31);
+        for (int row = area.top; row <= area.bottom; ++row) {
+            for (int column = area.left; column <= area.right; ++column) {
+                const Block& block = blocks[static_cast<std::size_t>(row * columns + column)];
+                if (!(block.sides >> side & 1)) continue;
+                for (u32 i = block.first; i < block.end; ++i) {
+                    const Entry& entry = entries[i];
+                    // On the ground nobody gets farther in a tick than into the next cell, holding the one
+                    // after.
+                    if (entry.side != side || static_cast<u32>(entry.x - x + 2) > 4 ||
+                        static_cast<u32>(entry.y - y + 2) > 4) {
+                        if (entry.side != side || !entry.flies) continue;
+                    }
+                    if (added.empty() || !wasAdded(entry)) visit(entry.order, entry.slot);
+                }
+            }
+        }
+        for (const Entry& entry : added) {
+            if (entry.side == side) visit(entry.order, entry.slot);
+        }
+    }
+
 private:
     struct Entry {
         u32 order;
-        u16 side, slot;
+        u16 slot;
+        u8 side;
+        bool flies; // or is carried
+        i16 x, y;   // its cell
     };
     struct Block {
         u32 first = 0, end = 0;

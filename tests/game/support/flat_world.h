@@ -160,12 +160,13 @@ struct Data {
             templates.lookup[60 + id].fill(id < BuildingTypes ? id : -1);
     }
 
-    Rules rules() const {
+    Rules rules(bool poolsMayGrow = false) const {
         return {.templates = &templates,
                 .terrainSpeeds = &speeds,
                 .warheads = &warheads,
                 .gameRules = &vars,
-                .missionRules = &missionRules};
+                .missionRules = &missionRules,
+                .poolsMayGrow = poolsMayGrow};
     }
 
     u8& at(Special what) { return templates.image[static_cast<int>(what)]; }
@@ -249,8 +250,9 @@ inline constexpr u32 kSandGround = cell::VehiclesPass | cell::InfantryPasses | c
 struct Game {
     World world;
 
-    explicit Game(int width = 64, int height = 64, int localSide = 0, const Data& rules = data())
-        : world(width, height, rules.rules(), localSide) {
+    explicit Game(int width = 64, int height = 64, int localSide = 0, const Data& rules = data(),
+                  bool poolsMayGrow = false)
+        : world(width, height, rules.rules(poolsMayGrow), localSide) {
         ground(kRock);
     }
     void ground(u32 flags) {
