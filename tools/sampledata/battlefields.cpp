@@ -8,6 +8,8 @@
 #include <cmath>
 #include <numbers>
 #include <string>
+#include <utility>
+#include <vector>
 
 namespace sampledata {
 
@@ -87,25 +89,42 @@ Terrain makeBattlefield(const BattlefieldRow& row) {
     const double shelf = std::min(11.0, row.players > 4 ? 9.5 : 0.17 * row.size);
     const double between = start * std::sin(std::numbers::pi / row.players); // half-way to the neighbour
 
+    std::vector<std::pair<double, double>> starts;
+    slices.unfold(row.players, {start, 0}, [&](double x, double y) { starts.emplace_back(x, y); });
+    const auto nearestStart = [&](double x, double y) {
+        double distance = row.size;
+        for (const auto& [startX, startY] : starts)
+            distance = std::min(distance, std::hypot(startX - x, startY - y));
+        return distance;
+    };
+
     Terrain terrain(row.size, row.size, row.seed);
     terrain.shape([&](double x, double y) {
-        const auto [out, across] = slices.fold(x, y);
-        const double rough =
-            noise(out * 0.22, across * 0.22, row.seed) + 0.5 * noise(out * 0.5, across * 0.5, row.seed + 1);
-        // Dunes roll over the open sand, rocks stand out of it.
-        double height =
-            -1.1 * row.dunes + 1.6 * noise(out * 0.09 + 40, across * 0.09, row.seed + 2) + 0.4 * rough + 0.6;
-        const double rocks = noise(out * 0.13, across * 0.13 + 70, row.seed + 3) + 0.25 * rough;
-        if (rocks > 0.55 - 0.12 * row.mountains) height = 1.2 + (rocks - 0.5) * 4.5 * row.mountains;
+        // The slices are alike but no copies: each is bent a little, and its rocks and dunes are partly its
+        // own.
+        const auto [out, across] = slices.fold(x + 4.5 * noise(x * 0.1, y * 0.1, row.seed + 11),
+                                               y + 4.5 * noise(x * 0.1, y * 0.1, row.seed + 12));
+        const auto varied = [&](double scale, std::uint32_t seed) {
+            return 0.55 * noise(out * scale, across * scale + 30, seed) +
+                   0.75 * noise(x * scale, y * scale, seed + 50);
+        };
+        const double rough = varied(0.24, row.seed) + 0.5 * varied(0.55, row.seed + 1);
+
+        double height = 0.9 - 1.1 * row.dunes + 1.9 * varied(0.09, row.seed + 2) + 0.4 * rough;
+        height = std::min(height, 0.9);
+        const double rocks = varied(0.13, row.seed + 3) + 0.25 * rough + 0.12 * row.mountains;
+        if (rocks > 0.5) height = 1.2 + (rocks - 0.5) * 5 * row.mountains;
         // A ridge between neighbours, open in the middle of the map and at its rim.
-        const double ridge = std::hypot((out - 0.72 * start) * 0.5, across - between * 0.86);
-        if (ridge < 4.5 * row.mountains) height = std::max(height, 3.6 - 0.5 * ridge + 0.8 * rough);
+        const double ridge = std::hypot((out - 0.72 * start) * 0.5, across - between * 0.86) - rough;
+        if (ridge < 4.5 * row.mountains) height = std::max(height, 3.8 - 0.5 * ridge + 0.8 * rough);
         // The shelf to build on, with sand all round it.
-        const double base = std::hypot(out - start, across) - 1.3 * rough;
+        const double base = std::min(std::hypot(out - start, across) - 2.6 * rough, nearestStart(x, y) + 3);
         if (base < shelf) return 1.8;
         if (base < shelf + 4) return std::clamp(height, -0.9, 0.9);
         // Spice lies on open sand.
-        if (std::hypot(out - (start - shelf - 6), across - shelf * 0.75) < 6.5 || out < 7) return 0.0;
+        if (std::hypot(out - (start - shelf - 6), across - shelf * 0.75) < 7 ||
+            std::hypot(x - half, y - half) < 9)
+            return 0.0;
         return height;
     });
 
