@@ -1,9 +1,11 @@
 #include "sampledata/sample_game.h"
 
 #include "sampledata/battlefields.h"
+#include "sampledata/campaign.h"
 #include "sampledata/mission_file.h"
 #include "sampledata/rules_files.h"
 #include "sampledata/sprite_archive.h"
+#include "sampledata/texts.h"
 #include "sampledata/writers/bytes_writer.h"
 #include "sampledata/writers/font_writer.h"
 #include "sampledata/writers/r16_writer.h"
@@ -43,6 +45,13 @@ MissionFile skirmish() {
     return mission;
 }
 
+std::string mapList() {
+    std::string list = "[maps]\r\n";
+    for (const BattlefieldRow& row : battlefieldRows())
+        list.append(row.name).append("=").append(row.title).append("\r\n");
+    return list;
+}
+
 } // namespace
 
 void writeSampleGame(const std::filesystem::path& root) {
@@ -52,6 +61,9 @@ void writeSampleGame(const std::filesystem::path& root) {
     writeBattlefields(data / "maps");
     writeFile(data / "maps" / "_SPAWN.MIS", skirmish().bytes());
     writeFile(data / "maps" / "_PRAC.MIS", skirmish().bytes());
+    writeFile(data / "maps" / "MultiplayerMaps.ini", mapList());
+    writeCampaign(data / "Missions");
+    writeFile(data / "UI_DATA" / "Text.UIB", uibFile(gameTexts()));
 }
 
 } // namespace sampledata
