@@ -2,6 +2,8 @@
 
 #include "sampledata/battlefields.h"
 #include "sampledata/campaign.h"
+#include "sampledata/community.h"
+#include "sampledata/languages.h"
 #include "sampledata/mission_file.h"
 #include "sampledata/rules_files.h"
 #include "sampledata/sprite_archive.h"
@@ -64,6 +66,8 @@ void writeSampleGame(const std::filesystem::path& root) {
     writeFile(data / "maps" / "MultiplayerMaps.ini", mapList());
     writeCampaign(data / "Missions");
     writeFile(data / "UI_DATA" / "Text.UIB", uibFile(gameTexts()));
+    writeLanguages(root);
+    writeCommunityMissions(root);
 }
 
 } // namespace sampledata

@@ -100,6 +100,25 @@ TEST(GameData, NamesFromAHostStayInTheDataFolders) {
     EXPECT_EQ(failure(game, skirmishOn("../x.MAP")), "map ../x.MAP not found");
 }
 
+TEST(GameData, MissionsReadNothingOutsideTheirCampaign) {
+    const TinyGame game;
+    game.add("secret.ini", "[Player1]\nname=Secret\n");
+    game.add("secret.uib", test::uibBytes({{"VM1Text2", "Secret"}}));
+    game.add("secret.bin", std::string(256, '\x7F'));
+    game.add("outside/data/DATA.R16", test::r16Bytes(test::tinyFrames(0, 1)));
+    game.add("CustomCampaignData/Coast/readme.txt", "x");
+    addMission(game, "[Basic]\nSideId=99999999999\nTextUib=../../secret.uib\n[Data]\nCampaignFolder=Coast\n"
+                     "ModsFolder=../../outside\nPlayersFile=../../../secret.ini\n"
+                     "ColoursFile=" +
+                         game.root + "/secret.bin\n[Text]\n99999999999=\xC3\xFF\n");
+    const GameData data = loadGameData(game.data, missionOf("dust.map"));
+    EXPECT_EQ(data.modsDataDir, "");
+    EXPECT_EQ(data.sprites.frames.size(), 250u);
+    EXPECT_EQ(data.sideNames[1], "");
+    EXPECT_EQ(data.houseColours[0][0], render::rgba(0, 0, 0));
+    EXPECT_EQ(*data.text.findNoCase("VM1Text2"), "Hold the ridge.__Then march.");
+}
+
 TEST(GameData, MissionsBringTheirSideTextsAndRules) {
     const TinyGame game;
     game.add("Rules.ini", "[Vars]\nCrateCash=7\nInfiniteSpice=1\nCratesPerPlayer=1\n");

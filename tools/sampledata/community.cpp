@@ -1,0 +1,94 @@
+#include "sampledata/community.h"
+
+#include "formats/text/languages.h"
+#include "sampledata/writers/bytes_writer.h"
+
+#include <string>
+#include <string_view>
+
+namespace sampledata {
+
+namespace fs = std::filesystem;
+namespace lang = vyr::formats::lang;
+
+namespace {
+
+struct MissionRow {
+    std::string_view stem;
+    std::string_view battlefield; // mission of the campaign whose map and script it takes
+    std::string_view ini;
+    int codepage = lang::kWestern;
+};
+constexpr MissionRow kMissions[] = {
+    // Loose: named in Russian, with a French translation beside it.
+    {"T1", "V1V1",
+     "[Basic]\nName=Жёлтые пески\nAuthor=Иван\nSideId=0\nBriefing=_Держите гребень._Потом идите на север.\n"
+     "[Text]\n1=Подкрепление прибыло\n[Sides]\n0=Пустынники\n1=Красные\n",
+     lang::kCyrillic},
+    // Put in order by their titles: a step with two versions, a part of a mission, a bonus.
+    {"SL1", "V1V1", "[Basic]\nName=Saltline - Landfall - Velantis Mission 1\nAuthor=Ann\nSideId=0\n"},
+    {"SL2A", "V2V1", "[Basic]\nName=Saltline - Two Roads - Velantis Mission 2a\nAuthor=Ann\nSideId=0\n"},
+    {"SL2B", "V2V2", "[Basic]\nName=Saltline - Two Roads - Velantis Mission 2b\nAuthor=Ann\nSideId=0\n"},
+    {"SL3", "V3V1", "[Basic]\nName=Saltline - The Well - Velantis Mission 3 (Part 1 of 2)\nSideId=0\n"},
+    {"SL, last", "V4V1", "[Basic]\nName=Saltline - Velantis Bonus\nSideId=0\n"},
+    {"B1", "M1V1", "[Basic]\nName=Берег - Миссия 1\nSideId=1\n", lang::kUtf8},
+    {"B2", "M2V1", "[Basic]\nName=Берег - Миссия 2\nSideId=1\n", lang::kUtf8},
+    // Put in order by arc files, with rules, colours and names of its own.
+    {"IC01", "V1V2",
+     "[Basic]\nName=The Beach\nSideId=0\nMusic=AMBUSH.AUD\n"
+     "[Data]\nCampaignFolder=IronCoast\nModsFolder=Mod\nPlayersFile=p.ini\nColoursFile=c.bin\nIntelId=IC\n"
+     "[Vars]\nCrateCash=250\n"},
+    {"IC02", "V2V1", "[Basic]\nName=The Cliff\nSideId=0\n[Data]\nCampaignFolder=IronCoast\nModsFolder=Mod\n"},
+    {"IC02x", "V2V2", "[Basic]\nName=The Cliff, by night\nSideId=0\n[Data]\nCampaignFolder=IronCoast\n"},
+    {"IC03", "V3V1", "[Basic]\nName=The Harbour\nSideId=0\n[Data]\nCampaignFolder=IronCoast\n"},
+};
+
+struct FileRow {
+    std::string_view path; // below the installation
+    std::string_view text;
+};
+constexpr FileRow kFiles[] = {
+    {"data/Missions/T1.fr.ini",
+     "[Basic]\nName=Les sables jaunes\nAuthor=\n[Text]\n1=Des renforts arrivent\n"},
+    {"CustomCampaignData/IronCoast/SplashArtData/config.ini",
+     "[Misc]\nArcs=3\n[IC01]\nTitle=Landfall: the first day\n[IC02]\nIndex=5\n[IC02x]\nIndex=5\n"},
+    {"CustomCampaignData/IronCoast/SplashArtData/arc1.txt", "IC01\r\nIC02\r\nIC02X\r\n"},
+    {"CustomCampaignData/IronCoast/SplashArtData/arc3.txt", "ic03\r\n"},
+    {"CustomCampaignData/IronCoast/Players/p.ini",
+     "[Player0]\nname=The Landing\n[Player1]\nname=Coast Guard\n"},
+    {"CustomCampaignData/IronCoast/Intel/Entries/IC_1.txt", "The beach is mined."},
+    {"CustomCampaignData/IronCoast/Intel/Entries/IC_3.txt", "Their harbour lies behind the cliff."},
+    {"rules.ini", "[Vars]\nSandwormAppetite=4\n"},
+    {"campaigns/sample/campaign.ini", "[Campaign]\nAllMissionsOpen=yes\n"},
+    {"campaigns/sample/alpha.ini", "[Basic]\nName=First Light - Mission "
+                                   "1\nAuthor=Corvane\nSideId=0\nBaseMap=V1V1\nBriefing=Hold the shelf.\n"},
+    {"campaigns/sample/alpha.fr.ini", "[Basic]\nName=L'aube - Mission 1\nBriefing=Tenez le plateau.\n"},
+};
+
+void copyFile(const fs::path& from, const fs::path& to) {
+    fs::create_directories(to.parent_path());
+    fs::copy_file(from, to, fs::copy_options::overwrite_existing);
+}
+
+} // namespace
+
+void writeCommunityMissions(const fs::path& root) {
+    const fs::path missions = root / "data" / "Missions";
+    const auto script = [&](std::string_view mission) {
+        return missions / ("_" + std::string(mission) + ".MIS");
+    };
+    for (const MissionRow& row : kMissions) {
+        const std::string stem(row.stem);
+        copyFile(missions / (std::string(row.battlefield) + ".MAP"), missions / (stem + ".MAP"));
+        copyFile(script(row.battlefield), missions / (stem + ".MIS"));
+        writeFile(missions / (stem + ".ini"), lang::recode(row.ini, lang::kUtf8, row.codepage));
+    }
+    for (const FileRow& row : kFiles) writeFile(root / row.path, row.text);
+    copyFile(script("V1V1"), root / "campaigns/sample/alpha.MIS");
+
+    const fs::path coast = root / "CustomCampaignData/IronCoast";
+    copyFile(root / "data/bin/VARS.BIN", coast / "Mod/data/bin/VARS.BIN");
+    copyFile(root / "data/bin/COLOURS.BIN", coast / "Colours/C.BIN");
+}
+
+} // namespace sampledata
