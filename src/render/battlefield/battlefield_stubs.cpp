@@ -6,7 +6,6 @@
 #include "render/battlefield/motion.h"
 #include "render/battlefield/scene_lights.h"
 #include "render/battlefield/shroud_haze.h"
-#include "render/battlefield/soft_shroud.h"
 #include "render/battlefield/storm.h"
 #include "render/battlefield/terrain_layer.h"
 #include "render/battlefield/ui_images.h"
@@ -104,21 +103,6 @@ int stormClearDiscs(const game::World&, const formats::Templates&, int, const Vi
 ShroudHaze2D::ShroudHaze2D(SDL_Renderer* renderer) : renderer_(renderer) {}
 bool ShroudHaze2D::draw(SDL_Texture*, const SDL_FRect&, const SDL_FRect&, const HazeLook&) {
     return false;
-}
-SoftShroud::SoftShroud(SDL_Renderer* renderer) : renderer_(renderer) {}
-void SoftShroud::forgetWorld() {}
-void SoftShroud::sync(const game::World&) {}
-bool SoftShroud::draw(const game::World&, const Camera&, int, int, ShroudHaze2D*, const HazeLook*) {
-    return false;
-}
-bool SoftShroud::anyDark(float, float, float, float) const {
-    return true;
-}
-float SoftShroud::darknessAt(float, float) const {
-    return 0;
-}
-float SoftShroud::flyerFadeBeyond(float, float, float, float) const {
-    return 1;
 }
 WindLayer::WindLayer(SDL_Renderer* renderer) : renderer_(renderer) {}
 void WindLayer::update(double, float) {}

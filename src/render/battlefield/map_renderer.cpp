@@ -290,16 +290,13 @@ void MapRenderer::drawRefraction(const Camera& camera) {
 
 // Returns whether a storm was drawn that reaches beyond the map.
 bool MapRenderer::drawShroudPass(const game::World& world, const Camera& camera, int w, int h) {
-    if (softShroudOn) {
-        if (!softShroud_) softShroud_ = std::make_unique<SoftShroud>(renderer_);
-        softShroud_->pendingSeconds += frameSeconds;
-        softShroud_->animate = shroudFade;
-        softShroud_->sync(world);
-    }
-    if (!softShroudOn || !softShroud_->ready()) {
+    if (!softShroudOn) {
         drawShroud(world, camera, w, h);
         return false;
     }
+    if (!softShroud_) softShroud_ = std::make_unique<SoftShroud>(renderer_);
+    softShroud_->pendingSeconds += frameSeconds;
+    softShroud_->animate = shroudFade;
     if (!sandstormHaze || std::getenv("VYR_SANDSTORM_OFF")) {
         softShroud_->draw(world, camera, w, h, nullptr, nullptr);
         return false;

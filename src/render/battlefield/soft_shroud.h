@@ -3,9 +3,14 @@
 
 #include "render/battlefield/camera.h"
 #include "render/battlefield/haze_look.h"
+#include "render/battlefield/shroud_field.h"
 #include "render/drawing.h"
 
 #include <SDL3/SDL_render.h>
+
+#include <cstddef>
+#include <cstdint>
+#include <vector>
 
 namespace vyr::game {
 class World;
@@ -25,8 +30,6 @@ public:
     // Syncs and draws; with `haze` and `look` as a sandstorm. Returns whether the storm was drawn.
     bool draw(const game::World& world, const Camera& camera, int w, int h, ShroudHaze2D* haze,
               const HazeLook* look);
-    // There is a texture to draw.
-    bool ready() const { return texture != nullptr; }
 
     // Is anything in the rectangle (world pixels) dark at all?
     bool anyDark(float x0, float y0, float x1, float y1) const;
@@ -39,7 +42,18 @@ public:
     float pendingSeconds = 0; // frame time since the last sync, added by the owner
 
 private:
+    bool prepare(const game::World& world);
+    void collectSources(const game::World& world);
+
     SDL_Renderer* renderer_;
+    const game::World* world_ = nullptr; // only compared
+    int width_ = 0, height_ = 0;         // cells
+    std::size_t pool_ = 0;               // slots of the largest side
+    ShroudField field_;
+    std::vector<std::uint8_t> shroud_;
+    std::vector<ShroudField::Source> sources_;
+    bool unitLight_ = true;
+    std::uint32_t lastTick_ = 0;
 };
 
 } // namespace vyr::render

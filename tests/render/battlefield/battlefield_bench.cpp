@@ -1,6 +1,7 @@
 // A full battle on 1280 x 800: 600 objects in view.
 #include "render/battlefield/battle_scene.h"
 #include "render/battlefield/motion.h"
+#include "render/battlefield/shroud_field.h"
 
 #include <benchmark/benchmark.h>
 
@@ -65,5 +66,27 @@ void BM_SmoothMotion(benchmark::State& state) {
     }
 }
 BENCHMARK(BM_SmoothMotion)->Unit(benchmark::kMillisecond);
+
+// The soft shroud of a large map while three columns of units explore it.
+void BM_SoftShroudExploring(benchmark::State& state) {
+    constexpr int kSide = 256;
+    render::ShroudField field;
+    std::vector<std::uint8_t> shroud(kSide * kSide, 17);
+    field.reset(kSide, kSide, 300, {});
+    std::vector<render::ShroudField::Source> units(300);
+    int step = 0;
+    for (auto _ : state) {
+        ++step;
+        for (std::uint32_t i = 0; i < units.size(); ++i) {
+            const float x = 32 * (20 + step / 20 % 200) + i % 10 * 24,
+                        y = 32 * (40 + 80 * (i % 3)) + i / 10 * 24;
+            units[i] = {i, x, y, x, y};
+        }
+        for (int column = 0; column < 3; ++column)
+            for (int y = 0; y < 24; ++y) shroud[(30 + 80 * column + y) * kSide + 26 + step / 20 % 200] = 0;
+        field.update(shroud, units, 1.0f / 60, true, false);
+    }
+}
+BENCHMARK(BM_SoftShroudExploring)->Unit(benchmark::kMillisecond);
 
 } // namespace
