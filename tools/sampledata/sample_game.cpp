@@ -4,22 +4,55 @@
 #include "sampledata/campaign.h"
 #include "sampledata/community.h"
 #include "sampledata/languages.h"
+#include "sampledata/films.h"
 #include "sampledata/mission_file.h"
+#include "sampledata/music.h"
 #include "sampledata/rules_files.h"
+#include "sampledata/sounds.h"
 #include "sampledata/sprite_archive.h"
 #include "sampledata/texts.h"
+#include "sampledata/writers/audio_writer.h"
 #include "sampledata/writers/bytes_writer.h"
 #include "sampledata/writers/font_writer.h"
 #include "sampledata/writers/r16_writer.h"
 
+#include <algorithm>
+#include <atomic>
+#include <exception>
+#include <functional>
+#include <mutex>
 #include <string>
+#include <thread>
 
 namespace sampledata {
 
 namespace {
 
+// On all cores. The first failure is thrown once all have stopped.
+void runAll(const std::vector<std::function<void()>>& jobs) {
+    std::atomic<std::size_t> next = 0;
+    std::mutex mutex;
+    std::exception_ptr failure;
+    const auto work = [&] {
+        for (std::size_t job = next++; job < jobs.size(); job = next++) {
+            try {
+                jobs[job]();
+            } catch (...) {
+                const std::lock_guard lock(mutex);
+                if (!failure) failure = std::current_exception();
+                next = jobs.size();
+            }
+        }
+    };
+    {
+        std::vector<std::jthread> workers;
+        for (unsigned i = 0; i < std::max(std::thread::hardware_concurrency(), 1u); ++i)
+            workers.emplace_back(work);
+    }
+    if (failure) std::rethrow_exception(failure);
+}
+
 void writePictures(const std::filesystem::path& data) {
-    writeFile(data / "DATA.R16", spriteArchive());
     constexpr std::pair<std::string_view, TileSet> kTileSets[] = {{"BLOXBASE.R16", TileSet::Base},
                                                                   {"BLOXTREE.R16", TileSet::Tree},
                                                                   {"BLOXWAST.R16", TileSet::Waste},
@@ -33,6 +66,26 @@ void writePictures(const std::filesystem::path& data) {
     for (const std::uint16_t pixel : interfaceBackdrop().rgb555) backdrop.u16(pixel);
     writeFile(data / "UIBB.R16", backdrop.bytes);
     writeFonts(data);
+}
+
+void writeSounds(const std::filesystem::path& data) {
+    constexpr int kRate = 22050;
+    // One sound lies beside the archive, behind a silent file that players of older versions have.
+    constexpr std::string_view kLoose = "S_STEALTHDOWN";
+    Texts table;
+    std::vector<std::pair<std::string, std::vector<std::uint8_t>>> files;
+    for (const SoundRow& row : soundRows()) {
+        table.emplace_back(row.name, row.name);
+        const std::vector<std::int16_t> samples = synthesise(row, kRate);
+        if (row.name != kLoose) {
+            files.emplace_back(row.name + ".wav", wavFile(samples, kRate));
+            continue;
+        }
+        writeFile(data / "GAMESFX" / (row.name + ".AUD"), audFile(std::vector<std::int16_t>(1000), kRate));
+        writeFile(data / "GAMESFXEng" / (row.name + ".AUD"), audFile(samples, kRate));
+    }
+    writeFile(data / "UI_DATA" / "samples.uib", uibFile(table));
+    writeFile(data / "GAMESFX" / "SOUND.RS", soundArchive(files));
 }
 
 // The mission that every skirmish starts from: what the computer players are like, and the ground.
@@ -57,17 +110,32 @@ std::string mapList() {
 } // namespace
 
 void writeSampleGame(const std::filesystem::path& root) {
-    const std::filesystem::path data = root / "data";
-    writeRules(data / "bin");
-    writePictures(data);
-    writeBattlefields(data / "maps");
-    writeFile(data / "maps" / "_SPAWN.MIS", skirmish().bytes());
-    writeFile(data / "maps" / "_PRAC.MIS", skirmish().bytes());
-    writeFile(data / "maps" / "MultiplayerMaps.ini", mapList());
-    writeCampaign(data / "Missions");
-    writeFile(data / "UI_DATA" / "Text.UIB", uibFile(gameTexts()));
-    writeLanguages(root);
-    writeCommunityMissions(root);
+    const std::filesystem::path data = root / "data", maps = data / "maps";
+    // Each job writes files of its own; the slowest ones first.
+    std::vector<std::function<void()>> jobs;
+    jobs.emplace_back([=] { writeFile(data / "DATA.R16", spriteArchive()); });
+    for (const TrackRow& track : trackRows())
+        jobs.emplace_back([&track, file = data / "Music" / (std::string(track.file) + ".AUD")] {
+            writeFile(file, audFile(compose(track), kMusicRate));
+        });
+    jobs.emplace_back([=] { writeSounds(data); });
+    for (const FilmRow& film : filmRows())
+        jobs.emplace_back([&film, file = root / "Movies" / (film.file + ".vqa")] {
+            writeFile(file, vqaFile(makeFilm(film)));
+        });
+    jobs.emplace_back([=] { writePictures(data); });
+    jobs.emplace_back([=] { writeCampaign(data / "Missions"); });
+    jobs.emplace_back([=] { writeBattlefields(maps); });
+    jobs.emplace_back([=] {
+        writeRules(data / "bin");
+        writeFile(maps / "_SPAWN.MIS", skirmish().bytes());
+        writeFile(maps / "_PRAC.MIS", skirmish().bytes());
+        writeFile(maps / "MultiplayerMaps.ini", mapList());
+        writeFile(data / "UI_DATA" / "Text.UIB", uibFile(gameTexts()));
+    });
+    jobs.emplace_back([=] { writeLanguages(root); });
+    jobs.emplace_back([=] { writeCommunityMissions(root); });
+    runAll(jobs);
 }
 
 } // namespace sampledata

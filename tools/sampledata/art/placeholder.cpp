@@ -21,6 +21,12 @@ void dot(Frame& frame, int x, int y, std::uint8_t colour) {
 
 } // namespace
 
+std::uint16_t letterDots(char letter) {
+    if (letter >= '0' && letter <= '9') return kLetters[static_cast<std::size_t>(letter - '0')];
+    if (letter >= 'A' && letter <= 'Z') return kLetters[static_cast<std::size_t>(letter - 'A' + 10)];
+    return 0;
+}
+
 Frame placeholder(std::string_view key, int width, int height, int number) {
     Frame frame{width, height, width / 2, height / 2, {}, {}};
     frame.indexed.assign(static_cast<std::size_t>(width) * static_cast<std::size_t>(height), 248);
@@ -30,17 +36,14 @@ Frame placeholder(std::string_view key, int width, int height, int number) {
     }
     int x = 2, y = 2;
     for (const char letter : key) {
-        const int glyph = letter >= '0' && letter <= '9'   ? letter - '0'
-                          : letter >= 'A' && letter <= 'Z' ? letter - 'A' + 10
-                                                           : -1;
-        if (glyph < 0) continue;
+        const std::uint16_t dots = letterDots(letter);
+        if (dots == 0) continue;
         if (x + 3 > width) {
             x = 2;
             y += 6;
         }
         for (int bit = 0; bit < 15; ++bit) {
-            if (kLetters[static_cast<std::size_t>(glyph)] >> (14 - bit) & 1)
-                dot(frame, x + bit % 3, y + bit / 3, 240);
+            if (dots >> (14 - bit) & 1) dot(frame, x + bit % 3, y + bit / 3, 240);
         }
         x += 4;
     }
