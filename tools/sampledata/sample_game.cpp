@@ -3,8 +3,8 @@
 #include "sampledata/battlefields.h"
 #include "sampledata/campaign.h"
 #include "sampledata/community.h"
-#include "sampledata/languages.h"
 #include "sampledata/films.h"
+#include "sampledata/languages.h"
 #include "sampledata/mission_file.h"
 #include "sampledata/music.h"
 #include "sampledata/rules_files.h"
@@ -133,9 +133,10 @@ void writeSampleGame(const std::filesystem::path& root) {
         writeFile(maps / "MultiplayerMaps.ini", mapList());
         writeFile(data / "UI_DATA" / "Text.UIB", uibFile(gameTexts()));
     });
-    jobs.emplace_back([=] { writeLanguages(root); });
-    jobs.emplace_back([=] { writeCommunityMissions(root); });
     runAll(jobs);
+    // These copy files written above.
+    writeLanguages(root);
+    writeCommunityMissions(root);
 }
 
 } // namespace sampledata
