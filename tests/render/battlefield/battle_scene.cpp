@@ -214,7 +214,7 @@ void BattleArt::paintSprites() {
         t.unitArtFrames[art] = next();
         const bool infantry = type < kTurret && t.unit(type).isInfantry;
         const int kind = type < kTurret ? t.unit(type).kind : 0;
-        const int facings = infantry ? 8 : 32, steps = infantry ? 6 : 1;
+        const int facings = infantry ? 8 : 32, steps = infantry ? 34 : 1;
         number(44464 + 4 * art, facings);
         number(44824 + 4 * art, steps);
         for (int step = 0; step < steps; ++step) {
