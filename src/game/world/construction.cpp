@@ -7,37 +7,7 @@ namespace vyr::game {
 namespace {
 
 const formats::Templates kNoTemplates{};
-const formats::Vars kBuiltInRules = [] {
-    formats::Vars vars{};
-    vars.harvestunloaddelay = 60;
-    vars.harvestblobvalue = 100;
-    vars.harvestloadspicedelay = 60;
-    vars.starportupdatedelay = 1500;
-    vars.starportstockincreasedelay = 1500;
-    vars.starportstockincreaseprob = 10;
-    vars.starportcostvariationpercent = 25;
-    vars.starportfrigatedelay = 1500;
-    vars.refineryexplosionoffsetx = 62;
-    vars.refineryexplosionoffsety = -79;
-    vars.harvesterdrivedistance = 64;
-    vars.repairdrivedistance = 64;
-    vars.buildingrepairvalue = 12;
-    vars.unitrepairvalue = 8;
-    vars.singleplayerdelay = 2;
-    vars.numberofdalvis = 2;
-    vars.sandwormappetite = 3;
-    vars.sandworminitialsleep = 50;
-    vars.sandwormfedsleep = 40;
-    vars.sandwormshotsleep = 90;
-    vars.numberofcrates = 1;
-    vars.cratesperplayer = 0;
-    vars.devastatorexplodedelay = 100;
-    vars.ignoredistance = 2;
-    vars.cratecash = 1000;
-    vars.showwarnings = 1;
-    vars.zazivuvuraccuracy = 3;
-    return vars;
-}();
+const formats::Vars kBuiltInRules{};
 const RulesExt kBuiltInMissionRules{};
 
 Rules completed(Rules rules) {
@@ -56,10 +26,6 @@ const formats::MapFile& checked(const formats::MapFile& map) {
 }
 
 } // namespace
-
-const formats::Vars& World::builtInRules() {
-    return kBuiltInRules;
-}
 
 World::World(int mapWidth, int mapHeight, const Rules& gameData, int playedSide)
     : width(mapWidth), height(mapHeight),
@@ -180,8 +146,12 @@ void World::initEconomy(bool reveal) {
     evaluateAllExists();
 }
 
-int World::unitTypeCount() const { return std::min(special(Special::UnitCount), kUnitTypes); }
-int World::buildingTypeCount() const { return std::min(special(Special::BuildingCount), kBuildingTypes); }
+int World::unitTypeCount() const {
+    return templates().unitCount();
+}
+int World::buildingTypeCount() const {
+    return templates().buildingCount();
+}
 
 bool World::ownsBuildingOfClass(int side, int buildingClass) const {
     for (const Building& building : liveBuildings(sides[side & 7])) {

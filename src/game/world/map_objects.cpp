@@ -32,6 +32,10 @@ int primaryIndex(int buildingClass) {
     return found == kClasses.end() ? -1 : static_cast<int>(found - kClasses.begin());
 }
 
+char lowerCase(char c) {
+    return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c;
+}
+
 template<class Visit> void forMaskCells(u32 mask, Visit visit) {
     for (int row = 0; row < 4; ++row) {
         for (int column = 0; column < 4; ++column) {
@@ -136,7 +140,7 @@ void World::spawnMapObjects(const formats::MapFile& map, const formats::TileAtr&
         if (object.side >= kSides) continue;
         const int house = sides[object.side].house;
         if (object.what == PlacedObject::Concrete) {
-            for (int type = 0; type < special(Special::BuildingCount); ++type) {
+            for (int type = 0; type < buildingTypeCount(); ++type) {
                 if (buildingTemplate(type).buildingClass != buildingclass::Concrete) continue;
                 addConcrete(7, type, object.x, object.y, kConcreteMasks[object.type]);
                 break;
@@ -170,7 +174,7 @@ void World::spawnSkirmishPlayers(const SkirmishSetup& setup, std::span<const Map
     }
 
     int mcv = -1;
-    for (int type = 0; type < std::min(special(Special::UnitCount), kUnitTypes); ++type) {
+    for (int type = 0; type < unitTypeCount(); ++type) {
         if (unitTemplate(type).kind == kind::Mcv) mcv = type;
     }
     if (mcv < 0 || startPositions.empty()) return;
@@ -535,13 +539,7 @@ void World::updateSpiceInRegion(int x0, int y0, int x1, int y1) {
 }
 
 bool World::unitNamed(int type, std::string_view name) const {
-    constexpr std::size_t kNames = 97596, kNameSize = 450;
-    const auto* text = reinterpret_cast<const char*>(templates().image.data()) + kNames + kNameSize * type;
-    if (text[name.size()] != '\0') return false;
-    return std::equal(name.begin(), name.end(), text, [](char a, char b) {
-        const auto lower = [](char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c; };
-        return lower(a) == lower(b);
-    });
+    return std::ranges::equal(templates().unitName(type), name, {}, lowerCase, lowerCase);
 }
 
 u32* World::linearCellFlags(int x, int y) {

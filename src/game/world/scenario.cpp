@@ -4,7 +4,6 @@
 #include "formats/data/mis_file.h"
 #include "formats/data/rules_tables.h"
 #include "formats/data/templates.h"
-#include "game/world/special_numbers.h"
 #include "game/world/spice_tiles.h"
 
 #include <algorithm>
@@ -59,8 +58,8 @@ Scenario buildScenario(const formats::MapFile& map, const formats::MisFile& miss
         }
     }
 
-    const int unitCount = templates.image[static_cast<int>(Special::UnitCount)];
-    const int buildingCount = templates.image[static_cast<int>(Special::BuildingCount)];
+    const int unitCount = templates.unitCount();
+    const int buildingCount = templates.buildingCount();
     const auto houseOf = [&](int side) { return side < kSides ? mission.house[side] : 0; };
     std::vector<MapObject> buildings, units, markers;
     for (int y = 0; y < map.height; ++y) {

@@ -225,8 +225,6 @@ public:
           const formats::TileAtr& tileAttributes, const TileData& tileData, const Rules& rules,
           const SkirmishSetup& setup);
 
-    // The game-rule values of a game whose data brings none.
-    static const formats::Vars& builtInRules();
     void initSides(const formats::MisFile* mission);
     void initEconomy(bool reveal);
 

@@ -73,7 +73,7 @@ struct Data {
     vyr::formats::Vars vars;
     RulesExt missionRules;
 
-    Data() : vars(World::builtInRules()) {
+    Data() {
         weapon(Rifle, 20, 4, 20 << 16, 0);
         weapon(Cannon, 60, 5, 12 << 16, 0);
         weapon(Homing, 60, 7, 5 << 16, weapon::Homing);
