@@ -51,6 +51,21 @@ std::string required(std::string path, const std::string& description) {
     return path;
 }
 
+// Lets a reader's complaint say which file it is about.
+template<class Read> auto reading(const std::string& path, const Read& read) {
+    try {
+        return read(path);
+    } catch (const std::runtime_error& error) {
+        const std::string name = path.substr(path.rfind('/') + 1), text = error.what();
+        if (formats::lowerCase(text).contains(formats::lowerCase(name))) throw;
+        throw std::runtime_error(name + ": " + text);
+    }
+}
+
+formats::R16File readPictures(const std::string& path) {
+    return formats::loadR16(path);
+}
+
 std::vector<std::uint8_t> readOptional(const std::string& path) {
     return path.empty() ? std::vector<std::uint8_t>{} : formats::readFile(path);
 }
@@ -175,7 +190,7 @@ private:
         std::string mapPath = builtin.mapPath;
         if (mapPath.empty()) mapPath = findFileInFolder(maps, start.map);
         if (mapPath.empty()) mapPath = findFileInFolder(missions, start.map);
-        data.map = formats::loadMap(required(mapPath, "map " + start.map));
+        data.map = reading(required(mapPath, "map " + start.map), formats::loadMap);
 
         std::string misPath = builtin.misPath;
         if (!start.skirmish) {
@@ -186,7 +201,7 @@ private:
         const std::string ownMaps = formats::dataSubdir(dataDir, names::kMaps);
         if (misPath.empty()) misPath = findFileInFolder(ownMaps, "_SPAWN.MIS");
         if (misPath.empty()) misPath = findFileInFolder(ownMaps, "_PRAC.MIS");
-        data.mission = formats::loadMis(required(misPath, "mission file"));
+        data.mission = reading(required(misPath, "mission file"), formats::loadMis);
         SDL_Log("Mission: %s", misPath.c_str());
     }
 
@@ -214,7 +229,7 @@ private:
         }
         if (data.start.mp)
             if (const std::string own = formats::communityMapMis(baseDir, data.start.map); !own.empty()) {
-                const formats::MisFile mission = formats::loadMis(own);
+                const formats::MisFile mission = reading(own, formats::loadMis);
                 tileset = mission.tileSet;
                 attributes = mission.tileAtr;
             }
@@ -222,8 +237,8 @@ private:
         data.tilesetFile = data.start.tileset.empty() ? tileset + ".R16" : data.start.tileset;
         const bool winter = formats::sameNoCase(formats::fileStem(data.tilesetFile), kWinterTileset);
         if (winter) data.tilesetFile = std::string(kWinterTileset) + ".R8";
-        data.tiles = formats::loadR16(required(overlay("", data.tilesetFile), "tileset " + data.tilesetFile),
-                                      formats::R16Layout::Plain);
+        data.tiles =
+            reading(required(overlay("", data.tilesetFile), "tileset " + data.tilesetFile), readPictures);
         if (winter)
             applyPalette(data.tiles,
                          formats::readFile(required(overlay("bin", "PALETTE.BIN"), "bin/Palette.bin")));
@@ -234,22 +249,23 @@ private:
     void loadTables() {
         const std::string spritesPath = required(overlay("", "DATA.R16"), "DATA.R16");
         data.spritesRaw = formats::readFile(spritesPath);
-        data.sprites = formats::parseR16(data.spritesRaw, formats::R16Layout::Plain);
+        data.sprites =
+            reading(spritesPath, [&](const std::string&) { return formats::parseR16(data.spritesRaw); });
         if (data.spritesRaw.size() < kRawSpritesFrom) data.spritesRaw = {};
-        data.templates = formats::loadTemplates(binFile("Templates.bin"));
-        data.tileData = formats::loadTileData(binFile("TILEDATA.BIN"));
+        data.templates = reading(binFile("Templates.bin"), formats::loadTemplates);
+        data.tileData = reading(binFile("TILEDATA.BIN"), formats::loadTileData);
 
         std::string colours;
         if (!ini.coloursFile.empty()) {
             colours = campaignFile("Colours", ini.coloursFile);
             if (colours.empty()) SDL_Log("ColoursFile %s not found", ini.coloursFile.c_str());
         }
-        const auto words = formats::loadColours(colours.empty() ? binFile("COLOURS.BIN") : colours);
+        const auto words = reading(colours.empty() ? binFile("COLOURS.BIN") : colours, formats::loadColours);
         for (std::size_t i = 0; i < words.size(); i++) data.houseColours[i / 16][i % 16] = words[i];
 
-        data.speed = formats::loadSpeed(binFile("SPEED.BIN"));
-        data.armour = formats::loadArmour(binFile("ARMOUR.BIN"));
-        data.tileAtr = formats::loadTileAtr(binFile(tileAttributesFile));
+        data.speed = reading(binFile("SPEED.BIN"), formats::loadSpeed);
+        data.armour = reading(binFile("ARMOUR.BIN"), formats::loadArmour);
+        data.tileAtr = reading(binFile(tileAttributesFile), formats::loadTileAtr);
     }
 
     // A campaign with art of its own: which of it still stands for the base game's.
@@ -303,15 +319,20 @@ private:
             if (textPath.empty()) SDL_Log("TextUib %s not found", ini.textUib.c_str());
         }
         if (textPath.empty()) textPath = overlay("UI_DATA", "Text.UIB");
-        if (!textPath.empty()) data.text = loadGameText(dataDir, textPath);
+        if (!textPath.empty())
+            data.text =
+                reading(textPath, [&](const std::string& path) { return loadGameText(dataDir, path); });
 
         // The campaign's own pictures win over those of the language.
         std::string uiPath = overlay("", "UI_ENG.R16");
         if (uiPath == ownFile("", "UI_ENG.R16")) uiPath = uiR16Path(dataDir);
-        if (!uiPath.empty()) data.uiSprites = formats::loadR16(uiPath, formats::R16Layout::Grouped);
+        if (!uiPath.empty())
+            data.uiSprites = reading(uiPath, [](const std::string& path) {
+                return formats::loadR16(path, formats::R16Layout::Grouped);
+            });
 
-        required(overlay("", "FONT.FNT"), "FONT.FNT");
-        data.font = loadGameFont(dataDir, false);
+        data.font = reading(required(overlay("", "FONT.FNT"), "FONT.FNT"),
+                            [&](const std::string&) { return loadGameFont(dataDir, false); });
         const std::string colourFont = overlay("", "FONTCOL.FNT"), palette = overlay("", "FONTCOL.FPL");
         if (colourFont.empty() || palette.empty()) return;
         try {
@@ -327,9 +348,9 @@ private:
         data.buildingEffects = buildingEffectsOf(readOptional(overlay("bin", "BUILEXP.BIN")));
         data.revealMasks = readOptional(overlay("bin", "CIRCLES.BIN"));
         if (const std::string vars = overlay("bin", "VARS.BIN"); !vars.empty())
-            data.vars = formats::loadVars(vars);
+            data.vars = reading(vars, formats::loadVars);
         if (const std::string positions = overlay("bin", "TECHPOS.BIN"); !positions.empty()) {
-            data.techPos = formats::loadTechPos(positions);
+            data.techPos = reading(positions, formats::loadTechPos);
             data.hasTechPos = true;
         }
         if (!ini.loaded) return;

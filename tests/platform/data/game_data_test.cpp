@@ -90,6 +90,22 @@ TEST(GameData, ErrorsNameTheMissingFile) {
     }
 }
 
+TEST(GameData, ErrorsNameTheDamagedFile) {
+    for (const auto& [file, error] : std::vector<std::pair<const char*, const char*>>{
+             {"maps/2PLAY1.MAP", "2PLAY1.MAP: unexpected end of data"},
+             {"maps/_SPAWN.MIS", "_SPAWN.MIS: MIS: file too small (1 bytes)"},
+             {"BLOXTREE.R16", "BLOXTREE.R16: R16: truncated frame header at 0"},
+             {"DATA.R16", "DATA.R16: R16: truncated frame header at 0"},
+             {"bin/Templates.bin", "Templates.bin: unexpected size 1"},
+             {"bin/SPEED.BIN", "SPEED.BIN: unexpected size"},
+             {"UI_DATA/Text.UIB", "Text.UIB: unexpected end of data"},
+             {"FONT.FNT", "FONT.FNT: FNT: too small"}}) {
+        const TinyGame game;
+        game.add(std::string("data/") + file, "x");
+        EXPECT_EQ(failure(game, skirmishOn("2PLAY1.MAP")), error);
+    }
+}
+
 TEST(GameData, NamesFromAHostStayInTheDataFolders) {
     const TinyGame game;
     game.add("x.R16", test::r16Bytes(test::tinyFrames(0, 1)));
