@@ -7,6 +7,7 @@
 #include "sampledata/languages.h"
 #include "sampledata/mission_file.h"
 #include "sampledata/music.h"
+#include "sampledata/pages.h"
 #include "sampledata/rules_files.h"
 #include "sampledata/sounds.h"
 #include "sampledata/sprite_archive.h"
@@ -125,6 +126,7 @@ void writeSampleGame(const std::filesystem::path& root) {
         });
     jobs.emplace_back([=] { writePictures(data); });
     jobs.emplace_back([=] { writeCampaign(data / "Missions"); });
+    jobs.emplace_back([=] { writePages(data); });
     jobs.emplace_back([=] { writeBattlefields(maps); });
     jobs.emplace_back([=] {
         writeRules(data / "bin");

@@ -2,6 +2,7 @@
 
 #include "sampledata/battlefields.h"
 #include "sampledata/campaign.h"
+#include "sampledata/pages.h"
 #include "sampledata/roster.h"
 #include "sampledata/writers/bytes_writer.h"
 
@@ -30,6 +31,60 @@ constexpr std::pair<std::string_view, std::string_view> kTexts[] = {
     {"Power", "Power"},
     {"VersionNumber", "Sample 1.0"},
     {"NoText", ""},
+    {"WormsOff", "No worms"},
+    {"WormsLow", "Few worms"},
+    {"WormsMedium", "Some worms"},
+    {"WormsHigh", "Many worms"},
+    {"CratesOn", "Crates"},
+    {"CratesOff", "No crates"},
+    {"GameSettings", "Game settings"},
+    {"Velantis", "Velantis"},
+    {"Morvaskar", "Morvaskar"},
+    {"Ilvar", "Ilvar"},
+    {"SS_HighScore", "The best"},
+    {"SS_Name", "Name"},
+    {"SS_Rating", "Rank"},
+    {"SS_House", "House"},
+    {"SS_Mission", "Mission"},
+    {"SS_Score", "Score"},
+    {"Rank1", "Sand Flea"},
+    {"Rank2", "Water Carrier"},
+    {"Rank3", "Scout"},
+    {"Rank4", "Sergeant"},
+    {"Rank5", "Lieutenant"},
+    {"Rank6", "Captain"},
+    {"Rank7", "Major"},
+    {"Rank8", "Colonel"},
+    {"Rank9", "General"},
+    {"Rank10", "Marshal"},
+    {"Rank11", "Governor"},
+    {"Rank12", "Ruler of the Desert"},
+    {"TitlePracticeScore", "Skirmish score"},
+    {"PlayerNames", "Players"},
+    {"UI_Computer", "Computer"},
+    {"Computer", "Computer"},
+    {"Player", "Player"},
+    {"Casualties", "Casualties"},
+    {"Buildings", "Buildings"},
+    {"Spice", "Resources"},
+    {"Inflicted", "Inflicted"},
+    {"Received", "Received"},
+    {"Destroyed", "Destroyed"},
+    {"Lost", "Lost"},
+    {"Harvested", "Harvested"},
+    {"mve_fast", "t_titl_e"},
+    {"CreditsStart", "The sample game"},
+    {"Credits1", ""},
+    {"Credits2", "Rules and battlefields"},
+    {"Credits3", "written by code"},
+    {"Credits4", ""},
+    {"Credits5", "Pictures"},
+    {"Credits6", "drawn by code"},
+    {"Credits7", ""},
+    {"Credits8", "Sounds and music"},
+    {"Credits9", "played by code"},
+    {"Credits10", ""},
+    {"CreditsEnd", "Thank you for playing"},
     // The oldest menus mark a place for a name with these bytes.
     {"OddBytes", "Line one\x0D\xAC line two"},
 };
@@ -53,6 +108,7 @@ Texts makeTexts() {
             texts.emplace_back(std::move(key), std::move(text));
     };
     for (const auto& [key, text] : kTexts) add(std::string(key), std::string(text));
+    for (const auto& [key, text] : pageTexts()) add(key, text);
     for (const UnitRow& row : unitRows()) add(std::string(row.group), spoken(row.group));
     for (const BuildingRow& row : buildingRows()) add(std::string(row.group), spoken(row.group));
     for (const BattlefieldRow& row : battlefieldRows())

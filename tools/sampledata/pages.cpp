@@ -1,0 +1,522 @@
+#include "sampledata/pages.h"
+
+#include "sampledata/art/art.h"
+#include "sampledata/campaign.h"
+#include "sampledata/music.h"
+#include "sampledata/writers/bytes_writer.h"
+
+#include <algorithm>
+#include <array>
+#include <bit>
+#include <cctype>
+#include <string>
+#include <string_view>
+
+namespace sampledata {
+
+namespace {
+
+// One widget. What its kind has in common (colours, pictures of arrows) is added when the page is written.
+struct Widget {
+    std::string kind; // with an ending such as "_L" for how its text stands
+    std::string name;
+    int x = 0, y = 0, width = 0, height = 0;
+    std::string content = {};  // a button's caption, a text, a picture, a range of values
+    std::string commands = {}; // one after the other, with ";" between them
+};
+struct Page {
+    std::string name;
+    std::vector<Widget> widgets;
+};
+
+constexpr std::string_view kHouses[] = {"Velantis", "Morvaskar", "Ilvar"};
+constexpr std::string_view kLetters = "VMI";
+
+std::string upper(std::string_view text) {
+    std::string result(text);
+    for (char& letter : result) letter = static_cast<char>(std::toupper(static_cast<unsigned char>(letter)));
+    return result;
+}
+
+Widget back(std::string picture = "back") {
+    return {.kind = "BACKGROUND", .name = std::move(picture)};
+}
+Widget button(std::string name, int x, int y, std::string caption, std::string commands) {
+    return {"BUTTON", std::move(name), x, y, 139, 19, std::move(caption), std::move(commands)};
+}
+Widget cancel(int x = 61, int y = 370) {
+    return button("cancel", x, y, "Back", "BackMenu");
+}
+Widget label(std::string name, int x, int y, int width, std::string text) {
+    return {"TEXTBOX_L", std::move(name), x, y, width, 14, std::move(text), ""};
+}
+Widget title(std::string text) {
+    return {"TEXTBOX", "title", 120, 18, 400, 16, std::move(text), ""};
+}
+Widget check(std::string name, int x, int y, std::string commands = "") {
+    return {"CHECKBOX", std::move(name), x, y, 14, 14, "", std::move(commands)};
+}
+Widget bar(std::string name, int x, int y, std::string range) {
+    return {"VALUEBAR", std::move(name), x, y, 150, 14, std::move(range), ""};
+}
+Widget list(std::string name, int x, int y, int width, int height, std::string commands = "") {
+    return {"LISTBOX", std::move(name), x, y, width, height, "", std::move(commands)};
+}
+Widget box(std::string name, int x, int y, int width, int height) {
+    return {"GROUPBOX", std::move(name), x, y, width, height, "", ""};
+}
+
+// A question with two answers.
+Page question(std::string name, std::string text, std::string yes) {
+    return {std::move(name),
+            {box("frame", 140, 140, 360, 110),
+             {"TEXTBOX", "msg", 160, 160, 320, 14, std::move(text), ""},
+             button("yes", 165, 215, "Yes", std::move(yes)),
+             button("no", 335, 215, "No", "BackMenu")}};
+}
+
+// Check boxes of which one is on: each clears the others.
+std::vector<Widget> choice(int x, int y, const std::vector<std::pair<std::string, std::string>>& entries) {
+    std::vector<Widget> widgets;
+    for (std::size_t i = 0; i < entries.size(); ++i) {
+        std::string commands = "TOGGLE";
+        for (std::size_t other = 0; other < entries.size(); ++other) {
+            if (other != i) commands += ";UnCheck " + entries[other].first;
+        }
+        const int row = y + 18 * static_cast<int>(i);
+        widgets.push_back(check(entries[i].first, x, row, commands));
+        widgets.push_back(label(entries[i].first + "Text", x + 20, row, 90, entries[i].second));
+    }
+    return widgets;
+}
+
+const std::vector<std::pair<std::string, std::string>> kDifficulties{
+    {"easyCheck", "Easy"}, {"normalCheck", "Normal"}, {"hardCheck", "Hard"}};
+
+std::vector<Page> menuPages() {
+    std::vector<Page> pages;
+    const auto add = [&](std::string name, std::vector<Widget> widgets) -> std::vector<Widget>& {
+        return pages.emplace_back(std::move(name), std::move(widgets)).widgets;
+    };
+    const auto append = [](std::vector<Widget>& widgets, std::vector<Widget> more) {
+        widgets.insert(widgets.end(), more.begin(), more.end());
+    };
+    add("MAINMENU",
+        {back("Title"), button("startNewGame", 250, 170, "New campaign", "JumpToMenu HOUSESELECTION"),
+         button("campaign", 250, 170, "Campaign", "JumpToMenu HOUSESELECTION"),
+         button("loadGame", 250, 196, "Load a game", "JumpToMenu LOAD"),
+         button("selectMission", 250, 222, "Choose a mission", "JumpToMenu LOADMISSION"),
+         button("multiplayer", 250, 248, "Skirmish and network", "JumpToMenu MULTIPLAYERTYPE"),
+         button("settings", 250, 274, "Settings", "JumpToMenu SETTINGS"),
+         button("credits", 250, 300, "Credits", "JumpToMenu CREDITS"),
+         button("exit", 250, 326, "Leave", "SetValueECTo gGameState GameStateQuit;QuitMenu")});
+    add("MULTIPLAYERTYPE", {back("MULTIUI"), title("Play against"),
+                            button("skirmish", 250, 120, "The computer", "JumpToMenu SKIRMISH"),
+                            button("ipx", 250, 146, "Players nearby", "JumpToMenu IPXLOBBY"),
+                            button("internet", 250, 172, "Players far away", "JumpToMenu INETLOGON"),
+                            button("serialModem", 250, 198, "By telephone", "JumpToMenu SERIAL"), cancel()});
+    append(add("DIFFICULTY", {back(), title("How hard?"), cancel()}), choice(270, 140, kDifficulties));
+    auto& skirmish = add("SKIRMISH", {back("MULTIUI"),
+                                      title("Skirmish"),
+                                      label("nameText", 24, 50, 80, "Name"),
+                                      {"EDITBOXFOCUS", "nameEdit", 110, 48, 150, 16, "", ""},
+                                      label("mapText", 340, 50, 80, "Map"),
+                                      list("mapList", 340, 68, 270, 100),
+                                      {"TEXTBOX_L", "chosenMap", 340, 174, 270, 14, "Twin Shelves", ""},
+                                      {"TEXTBOX_L", "sideName", 24, 76, 150, 14, "House", ""},
+                                      label("unitsText", 340, 200, 90, "Units"),
+                                      bar("unitCountBar", 430, 200, "0 10 1 10"),
+                                      label("techText", 340, 220, 90, "Tech level"),
+                                      bar("techLevelBar", 430, 220, "1 9 1 7"),
+                                      label("creditsText", 340, 240, 90, "Credits"),
+                                      bar("creditBar", 430, 240, "1000 20000 500 5000"),
+                                      label("aiText", 340, 260, 90, "Opponents"),
+                                      bar("aiBar", 430, 260, "1 7 1 1"),
+                                      check("crateCheck", 24, 290, "TOGGLE"),
+                                      label("crates", 44, 290, 120, "Crates"),
+                                      {"MULTISTATEBOX", "wormsCheck", 24, 310, 14, 14, "4", ""},
+                                      label("worms", 44, 310, 120, "Worms"),
+                                      {"TEXTBOX", "tooltip", 120, 345, 400, 14, "", ""},
+                                      button("start", 440, 370, "Start", "UIStartSkirmish"),
+                                      cancel()});
+    append(skirmish,
+           choice(24, 96,
+                  {{"velantisCheck", "Velantis"}, {"morvaskarCheck", "Morvaskar"}, {"ilvarCheck", "Ilvar"}}));
+    append(skirmish, choice(24, 160, kDifficulties));
+    append(skirmish, choice(180, 96,
+                            {{"colourRedCheck", "Red"},
+                             {"colourGreenCheck", "Green"},
+                             {"colourBlueCheck", "Blue"},
+                             {"colourGreyCheck", "Grey"},
+                             {"colourPurpleCheck", "Purple"},
+                             {"colourBlackCheck", "Black"}}));
+    add("SETTINGS", {back(),
+                     title("Settings"),
+                     check("8bit", 256, 150, "TOGGLE;UnCheck 16bit"),
+                     label("8bitText", 280, 150, 130, "Original look"),
+                     check("16bit", 256, 170, "TOGGLE;UnCheck 8bit"),
+                     label("16bitText", 280, 170, 130, "New look"),
+                     {"BUTTON", "done", 250, 350, 139, 19, "Done", "BackMenu"}});
+    add("OPTIONS", {back(), title("Game options"), label("gsText", 120, 70, 110, "Game speed"),
+                    bar("gameSpeed", 240, 70, "0 100 1 75"), label("ssText", 120, 94, 110, "Scrolling"),
+                    bar("scrollSpeed", 240, 94, "4 40 1 20"), label("cdvolText", 120, 118, 110, "Music"),
+                    bar("cdVol", 240, 118, "0 100 1 35"), label("sfxvolText", 120, 142, 110, "Sounds"),
+                    bar("fxVol", 240, 142, "0 100 1 80"),
+                    button("music", 250, 320, "Music tracks", "JumpToMenu SOUNDOPTIONS"),
+                    button("Debug", 420, 320, "Debug", "JumpToMenu DEBUG"),
+                    button("done", 250, 350, "Done", "BackMenu")});
+    add("SOUNDOPTIONS", {back(), title("Music"), list("musicList", 170, 60, 300, 270),
+                         button("play", 440, 370, "Play", "UIPlayMusic"), cancel()});
+    add("LOADMISSION", {back(),
+                        {"TEXTBOX", "msg", 120, 18, 400, 16, "Choose a mission", ""},
+                        button("vlmis", 40, 60, "Velantis", "JumpToMenu LV1MIS"),
+                        button("mkmis", 250, 60, "Morvaskar", "JumpToMenu MV1MIS"),
+                        button("ivmis", 460, 60, "Ilvar", "JumpToMenu IV1MIS"),
+                        button("Survival", 250, 330, "Survival", "LoadMission V5V1"),
+                        button("first", 40, 86, "First mission", "LoadMission V1V1"),
+                        cancel()});
+    add("CREDITS", {back(), cancel()});
+    add("SCORE", {back(),
+                  {"TEXTBOX", "title", 120, 18, 400, 16, "Score", ""},
+                  button("continue", 250, 370, "Continue", "QuitAndJumpToMenu MAINMENU")});
+
+    add("LOAD", {box("frame", 120, 60, 400, 270),
+                 {"TEXTBOX", "msg", 140, 68, 360, 14, "Load a game", ""},
+                 list("loadListBox", 140, 90, 360, 190),
+                 button("load", 165, 295, "Load", "UILoadGame"),
+                 button("cancel", 335, 295, "Back", "BackMenu")});
+    add("SAVE", {box("frame", 120, 60, 400, 270),
+                 {"TEXTBOX", "msg", 140, 68, 360, 14, "Save the game", ""},
+                 list("saveListBox", 140, 90, 360, 160),
+                 {"EDITBOXFOCUS", "saveEdit", 140, 260, 360, 16, "", ""},
+                 button("save", 165, 295, "Save", "ParseEditBox;EnterActions"),
+                 button("cancel", 335, 295, "Back", "BackMenu")});
+    add("DELETEGAME", {box("frame", 120, 60, 400, 270),
+                       {"TEXTBOX", "msg", 140, 68, 360, 14, "Delete a game", ""},
+                       list("deleteListBox", 140, 90, 360, 190),
+                       button("delete", 165, 295, "Delete", "JumpIfSelected"),
+                       button("cancel", 335, 295, "Back", "BackMenu")});
+    add("NO_SAVED_GAMES", {box("frame", 140, 140, 360, 110),
+                           {"TEXTBOX", "msg", 160, 160, 320, 14, "There are no saved games.", ""},
+                           button("cancel", 250, 215, "Back", "BackMenu")});
+    add("SAVE_DESC", {box("frame", 140, 140, 360, 110),
+                      {"TEXTBOX", "msg", 160, 160, 320, 14, "Give the game a name first.", ""},
+                      button("cancel", 250, 215, "Back", "BackMenu")});
+    pages.push_back(question("CONFIRM_OVERWRITE", "Write over the older game?", "UISaveGame"));
+    pages.push_back(question("CONFIRM_DELETE", "Delete this game?", "DeleteGame"));
+    pages.push_back(question("CONFIRMABORT", "Leave this mission?", "JumpToMenu LOADMISSION"));
+    pages.push_back(question("REALLY_RESTART", "Begin this mission again?", "RestartGame"));
+    pages.push_back(question("QUIT_CAMPAIGN", "Leave the campaign?", "QuitAndJumpToMenu MAINMENU"));
+    pages.push_back(question("REPLAY_MISSION", "Try this mission again?", "RestartGame"));
+    for (const std::string name : {"INGAME", "INGAME_SKIRMISH"}) {
+        auto& pause = add(name, {box("frame", 230, 70, 180, 250),
+                                 button("options", 250, 90, "Options", "JumpToMenu OPTIONS"),
+                                 button("load", 250, 116, "Load", "JumpToMenu LOAD"),
+                                 button("saveMission", 250, 142, "Save", "JumpToMenu SAVE"),
+                                 button("delete", 250, 168, "Delete", "JumpToMenu DELETEGAME"),
+                                 button("restart", 250, 194, "Restart", "JumpToMenu REALLY_RESTART"),
+                                 button("abort", 250, 246, "Leave", "JumpToMenu CONFIRMABORT"),
+                                 button("cancel", 250, 290, "Go on", "BackMenu")});
+        if (name == "INGAME") pause.push_back(button("briefing", 250, 220, "Briefing", "JumpToMenu RECAP"));
+    }
+    return pages;
+}
+
+std::vector<Page> campaignPages() {
+    std::vector<Page> pages;
+    Page houses{"HOUSESELECTION",
+                {back(), title("Choose your house"), cancel(),
+                 button("RiseOfMercenaries", 440, 370, "Mercenaries", "JumpToMenu RISEOFMERCS")}};
+    for (int house = 0; house < 3; ++house) {
+        const std::string name(kHouses[house]), capitals = upper(name),
+                                                letter(1, kLetters[static_cast<std::size_t>(house)]);
+        houses.widgets.push_back(button(name, 40 + 210 * house, 200, name, "JumpToMenu PLAY_" + capitals));
+        pages.push_back({"PLAY_" + capitals,
+                         {back(letter == "V"   ? "VACCT"
+                               : letter == "M" ? "MACCT"
+                                               : "IACCT"),
+                          {"TEXTBOX", "msg", 120, 300, 400, 14, "Lead house " + name + "?", ""},
+                          button("yes", 165, 350, "Yes",
+                                 "SetValueS4To gSideId " + std::to_string(house) +
+                                     ";SetValueU1To gMissionNumber 1;QuitAndJumpToMenu GLOBE"),
+                          button("no", 335, 350, "No", "BackMenu")}});
+        for (int step = 0; step <= kCampaignSteps; ++step) {
+            const std::string number = std::to_string(step),
+                              text = letter + "M" + std::to_string(std::max(step, 1)) + "Text";
+            pages.push_back(
+                {"IG" + letter + number + "MIS",
+                 {box("frame", 60, 40, 520, 320),
+                  list("recap", 80, 60, 480, 260,
+                       step == 0 ? "EnterText NoText" : "EnterText " + text + "1;EnterText " + text + "2"),
+                  button("cancel", 250, 332, "Back", "BackMenu")}});
+            if (step == 0) continue;
+            pages.push_back(
+                {"L" + letter + number + "MIS",
+                 {back("MISBACK"),
+                  {"ANIMATION", "lamp", 24, 24, 16, 16, "lamp 4", ""},
+                  list("briefing", 60, 60, 520, 250, "EnterText " + text + "1;EnterText " + text + "2"),
+                  button("start", 440, 370, "Start",
+                         "PlaySample BUTTON;SetValueECTo gGameState GameStateMainLoop;EnterActions;QuitMenu"),
+                  cancel()}});
+            pages.push_back({"MVE_" + capitals + number,
+                             {{"MOVIE", "mve_briefing_" + upper(name) + number, 0, 0, 640, 400, "",
+                               "BackMenuAndJumpTo PRECAP"}}});
+        }
+    }
+    pages.push_back(std::move(houses));
+    pages.push_back({"GLOBE",
+                     {back("globe"),
+                      {"TEXTBOX", "msg", 120, 18, 400, 16, "Choose the next battle", ""},
+                      button("save", 440, 370, "Save", "JumpToMenu SAVE"),
+                      button("cancel", 61, 370, "Leave", "JumpToMenu QUIT_CAMPAIGN")}});
+    Page score{"SCORE_SINGLE",
+               {back(), label("ourScore", 90, 215, 120, ""), label("theirScore", 400, 215, 120, ""),
+                button("continue", 250, 372, "Continue", "BackMenu")}};
+    constexpr std::string_view kCounts[] = {"UnitCasualty", "BuildingCasualty", "SpiceHarvested"};
+    for (int row = 0; row < 3; ++row) {
+        score.widgets.push_back(label("our" + std::string(kCounts[row]), 200, 40 + 60 * row, 60, ""));
+        score.widgets.push_back(label("their" + std::string(kCounts[row]), 200, 60 + 60 * row, 60, ""));
+    }
+    pages.push_back(std::move(score));
+    return pages;
+}
+
+const std::vector<Page>& allPages() {
+    static const std::vector<Page> pages = [] {
+        std::vector<Page> all = menuPages();
+        for (Page& page : campaignPages()) all.push_back(std::move(page));
+        return all;
+    }();
+    return pages;
+}
+
+bool isText(const Widget& widget) {
+    return widget.kind.starts_with("TEXTBOX");
+}
+std::string keyOf(const Page& page, const Widget& widget) {
+    return page.name + "_" + widget.name;
+}
+
+// The lines that every widget of a kind has: colours and pictures, with its own content at its place.
+std::vector<std::string> fixedFields(const Page& page, const Widget& widget) {
+    const std::string& own = widget.content;
+    const std::string_view kind = widget.kind;
+    if (kind.starts_with("BUTTON"))
+        return {own,       "LightRed", "VDarkRed", "Red", "DarkRed", "ButtonUpColour", "ButtonDownColour",
+                "but1_up", "but1_dn"};
+    if (isText(widget))
+        return {"NONE", "NONE", "NONE", "LGrey", own.empty() ? "NoText" : keyOf(page, widget)};
+    if (kind == "CHECKBOX") return {"White", "Red", "DarkRed", "tick", "cross"};
+    if (kind == "MULTISTATEBOX") return {"Red", own, "NONE", "state0 state1 state2 state3"};
+    if (kind == "VALUEBAR") return {"DarkRed", "Red", "NONE", "NONE", "LGrey", "Black", "NONE", "NONE", own};
+    if (kind.starts_with("LISTBOX"))
+        return {"Black",       "LGrey",         "JBoxOutLine", "DarkRed",   "JHighLightText",
+                "JRubberText", "JRubberTextDn", "NONE",        "NONE",      "thumb",
+                "arrowup_up",  "arrowup_dn",    "arrowdn_up",  "arrowdn_dn"};
+    if (kind.starts_with("EDITBOX")) return {"Black", "White", "LGrey"};
+    if (kind == "GROUPBOX") return {"Black", "DarkRed", "NONE"};
+    if (kind == "ANIMATION") return {own};
+    return {};
+}
+
+std::vector<std::uint8_t> uilFile(const Page& page) {
+    std::vector<std::string> lines{"// " + page.name};
+    for (const Widget& widget : page.widgets) {
+        lines.push_back(widget.kind + " " + widget.name);
+        if (widget.kind != "BACKGROUND") {
+            lines.push_back(std::to_string(widget.x) + ", " + std::to_string(widget.y));
+            lines.push_back(std::to_string(widget.width) + ", " + std::to_string(widget.height));
+            for (std::string& field : fixedFields(page, widget)) lines.push_back(std::move(field));
+            for (std::size_t start = 0; start < widget.commands.size();) {
+                const std::size_t end = std::min(widget.commands.find(';', start), widget.commands.size());
+                lines.push_back(widget.commands.substr(start, end - start));
+                start = end + 1;
+            }
+        }
+        lines.push_back("END_" + widget.kind);
+    }
+    ByteWriter out;
+    out.u32(static_cast<std::uint32_t>(lines.size()));
+    for (const std::string& line : lines) {
+        out.u16(static_cast<unsigned>(line.size()));
+        out.text(line);
+    }
+    return std::move(out.bytes);
+}
+
+struct ColourRow {
+    std::string_view name;
+    std::uint32_t rgb;
+};
+constexpr ColourRow kColours[] = {{"White", 0xffffff},
+                                  {"Black", 0x100c0a},
+                                  {"LGrey", 0xd8ccb8},
+                                  {"Red", 0xa04028},
+                                  {"LightRed", 0xd87850},
+                                  {"DarkRed", 0x602818},
+                                  {"VDarkRed", 0x301410},
+                                  {"JBoxOutLine", 0x805038},
+                                  {"JHighLightText", 0xffe0a0},
+                                  {"JRubberText", 0xe0c090},
+                                  {"JRubberTextDn", 0xffffff},
+                                  {"ButtonUpColour", 0xf0e0c0},
+                                  {"ButtonDownColour", 0xffffff},
+                                  {"NetColour0", 0x3c6edc},
+                                  {"NetColour1", 0xc82828},
+                                  {"NetColour2", 0x32aa46},
+                                  {"NetColour3", 0x9646be},
+                                  {"NetColour4", 0xdca032},
+                                  {"NetColour5", 0x46b4b4},
+                                  {"NetColour6", 0xbebebe},
+                                  {"NetColour7", 0xdc78a0}};
+
+void writeTables(const std::filesystem::path& uiData) {
+    ByteWriter menus;
+    menus.u32(static_cast<std::uint32_t>(allPages().size()));
+    const auto string = [](ByteWriter& out, std::string_view text) {
+        out.u16(static_cast<unsigned>(text.size()));
+        out.text(text);
+    };
+    for (const Page& page : allPages()) {
+        string(menus, page.name);
+        string(menus, page.name + ".uil");
+        menus.fill(8);
+    }
+    writeFile(uiData / "menus.uib", menus.bytes);
+
+    ByteWriter colours;
+    colours.u32(static_cast<std::uint32_t>(std::size(kColours)));
+    for (const ColourRow& row : kColours) {
+        string(colours, row.name);
+        colours.u32(row.rgb);
+    }
+    writeFile(uiData / "colours.uib", colours.bytes);
+}
+
+// Who holds which land, what is offered next, and how its score counts, for each house and step.
+std::vector<std::uint8_t> campaignTable() {
+    ByteWriter out;
+    for (int house = 0; house < 3; ++house) {
+        const std::string letter(1, kLetters[static_cast<std::size_t>(house)]);
+        for (int step = 0; step < 10; ++step) {
+            const int first = step == 0 ? 0 : 2 * step - 1;
+            out.u8(static_cast<unsigned>(first));
+            out.u8(static_cast<unsigned>(step == 0 ? 0 : first + 1));
+            for (int version = 1; version <= 2; ++version)
+                out.field(step == 0 ? "" : letter + std::to_string(step) + "V" + std::to_string(version), 5);
+            out.fill(8);
+            out.i32(step == 3 ? 300 : 0); // the pointer of one choice stands at a place of its own
+            out.i32(step == 3 ? 180 : 0);
+            out.fill(8);
+            // The others take land in the east as the war goes on.
+            for (int owner = 0; owner < 3; ++owner) {
+                const int land = owner == house ? 0 : 19 + step - (owner < house ? 0 : 1);
+                out.u8(static_cast<unsigned>(land > 27 ? 0 : land));
+                out.fill(2);
+            }
+            out.fill(3);
+            out.u32(std::bit_cast<std::uint32_t>(step == 5 ? 2.0f : 1.0f));
+            for (int group = 0; group < 3; ++group) out.i32((house + group) % 3);
+            out.field("GLOBE", 60);
+            out.field("NONE", 60);
+            out.field("NONE", 60);
+            out.field(trackRows()[static_cast<std::size_t>(2 + (step + 3 * house) % 15)].file, 12);
+            out.i32((house + 1) % 3);
+        }
+    }
+    return std::move(out.bytes);
+}
+
+std::vector<std::uint8_t> tgaFile(const Frame& picture) {
+    ByteWriter out;
+    out.fill(2);
+    out.u8(2);
+    out.fill(9);
+    out.u16(static_cast<unsigned>(picture.width));
+    out.u16(static_cast<unsigned>(picture.height));
+    out.u8(16);
+    out.u8(0x20); // from the top
+    for (const std::uint16_t pixel : picture.rgb555) out.u16(pixel);
+    return std::move(out.bytes);
+}
+
+std::vector<std::uint8_t> bmpFile(const Frame& picture) {
+    const std::size_t line = (static_cast<std::size_t>(picture.width) * 3 + 3) / 4 * 4;
+    const auto size = static_cast<std::uint32_t>(line * static_cast<std::size_t>(picture.height));
+    ByteWriter out;
+    out.text("BM");
+    out.u32(54 + size);
+    out.u32(0);
+    out.u32(54);
+    out.u32(40);
+    out.i32(picture.width);
+    out.i32(picture.height);
+    out.u16(1);
+    out.u16(24);
+    out.u32(0);
+    out.u32(size);
+    out.fill(16);
+    for (int y = picture.height - 1; y >= 0; --y) {
+        for (int x = 0; x < picture.width; ++x) {
+            const std::uint16_t pixel = picture.rgb555[static_cast<std::size_t>(y * picture.width + x)];
+            for (const int shift : {0, 5, 10})
+                out.u8(static_cast<unsigned>((pixel >> shift & 31) * 255 / 31));
+        }
+        out.fill(line - static_cast<std::size_t>(picture.width) * 3);
+    }
+    return std::move(out.bytes);
+}
+
+void writeMenuPictures(const std::filesystem::path& folder) {
+    std::vector<std::string> files{
+        "Title.tga",   "MULTIUI.TGA",    "back.tga",       "back.BMP",       "VACCT.TGA",
+        "MACCT.TGA",   "IACCT.TGA",      "MISBACK.tga",    "globe.tga",      "torvmap.tga",
+        "VLLOGO.BMP",  "MKLOGO.BMP",     "IVLOGO.BMP",     "tick.tga",       "cross.tga",
+        "thumb.tga",   "arrowup_up.tga", "arrowup_dn.tga", "arrowdn_up.tga", "arrowdn_dn.tga",
+        "state0.tga",  "state1.tga",     "state2.tga",     "state3.tga",     "lamp.tga",
+        "VLpoint.tga", "MKpoint.tga",    "IVpoint.tga",    "hs_table.tga",   "mp_vl.tga",
+        "mp_mk.tga",   "mp_iv.tga",      "vl_score.tga",   "mk_score.tga",   "iv_score.tga"};
+    for (const std::string_view name : {"but1", "but3", "but4", "But8"}) {
+        files.push_back(std::string(name) + "_up.tga");
+        files.push_back(std::string(name) + "_dn.tga");
+    }
+    for (const char what : std::string_view("ubs"))
+        for (const char row : std::string_view("12"))
+            for (const char colour : std::string_view("brg"))
+                files.push_back(std::string(1, what) + row + "_" + colour + ".tga");
+    for (const char letter : kLetters)
+        for (int land = 1; land <= 27; ++land)
+            files.push_back("Regions/" + std::string(1, letter) + std::to_string(land) + ".BMP");
+
+    for (const std::string& file : files) {
+        const std::filesystem::path path = folder / file;
+        const Frame picture = menuPicture(upper(path.stem().string()));
+        writeFile(path, upper(path.extension().string()) == ".BMP" ? bmpFile(picture) : tgaFile(picture));
+    }
+}
+
+} // namespace
+
+const Texts& pageTexts() {
+    static const Texts texts = [] {
+        Texts all;
+        for (const Page& page : allPages()) {
+            for (const Widget& widget : page.widgets) {
+                if (isText(widget) && !widget.content.empty())
+                    all.emplace_back(keyOf(page, widget), widget.content);
+            }
+        }
+        return all;
+    }();
+    return texts;
+}
+
+void writePages(const std::filesystem::path& data) {
+    const std::filesystem::path uiData = data / "UI_DATA";
+    for (const Page& page : allPages()) writeFile(uiData / (page.name + ".uil"), uilFile(page));
+    writeTables(uiData);
+    writeFile(uiData / "campaign.uib", campaignTable());
+    writeMenuPictures(data / "UI_GFX");
+}
+
+} // namespace sampledata
