@@ -8,6 +8,7 @@
 #include "sampledata/mission_file.h"
 #include "sampledata/music.h"
 #include "sampledata/pages.h"
+#include "sampledata/proving_grounds.h"
 #include "sampledata/rules_files.h"
 #include "sampledata/sounds.h"
 #include "sampledata/sprite_archive.h"
@@ -58,7 +59,11 @@ void writePictures(const std::filesystem::path& data) {
                                                                   {"BLOXTREE.R16", TileSet::Tree},
                                                                   {"BLOXWAST.R16", TileSet::Waste},
                                                                   {"BLOXBGBS.R16", TileSet::Default}};
-    for (const auto& [name, set] : kTileSets) writeFile(data / name, r16Bytes(groundTiles(set)));
+    for (const auto& [name, set] : kTileSets) {
+        std::vector<Frame> tiles = groundTiles(set);
+        tiles[0] = {32, 32, 0, 0, std::vector<std::uint8_t>(32 * 32, 128), {}}; // exactly the middle grey
+        writeFile(data / name, r16Bytes(tiles));
+    }
     writeIndexedTiles(data, "BLOXXMAS.R8", groundTiles(TileSet::Winter));
     writeFile(data / "UI_ENG.R16",
               r16Bytes(interfaceFrames(), spritePalette(), vyr::formats::R16Layout::Grouped));
@@ -128,12 +133,15 @@ void writeSampleGame(const std::filesystem::path& root) {
     jobs.emplace_back([=] { writeCampaign(data / "Missions"); });
     jobs.emplace_back([=] { writePages(data); });
     jobs.emplace_back([=] { writeBattlefields(maps); });
+    jobs.emplace_back([=] { writeProvingGrounds(maps); });
     jobs.emplace_back([=] {
         writeRules(data / "bin");
         writeFile(maps / "_SPAWN.MIS", skirmish().bytes());
         writeFile(maps / "_PRAC.MIS", skirmish().bytes());
         writeFile(maps / "MultiplayerMaps.ini", mapList());
         writeFile(data / "UI_DATA" / "Text.UIB", uibFile(gameTexts()));
+        // The older game's own settings, which the program takes over once.
+        writeFile(root / "torvana.ini", "GameSpeed=150\r\nScrollRate=2\r\n");
     });
     runAll(jobs);
     // These copy files written above.

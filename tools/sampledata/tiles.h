@@ -16,6 +16,8 @@ enum class Ground : std::uint8_t {
     Mountain, // nobody passes
 };
 
+// Tile 0 is plain grey in every set, for trying out how ground is lit; its ground is sand.
+
 // Plain ground, several looks for each; all of them join each other.
 inline constexpr std::array<int, 8> kSandTiles{48, 49, 50, 51, 68, 69, 70, 71};
 inline constexpr std::array<int, 8> kDuneTiles{120, 121, 122, 123, 124, 125, 126, 127};

@@ -1,0 +1,67 @@
+#include "sampledata/proving_grounds.h"
+
+#include "sampledata/rules_files.h"
+#include "sampledata/terrain.h"
+#include "sampledata/writers/bytes_writer.h"
+
+#include <cmath>
+#include <string>
+#include <string_view>
+#include <utility>
+
+namespace sampledata {
+
+namespace {
+
+struct GroundRow {
+    std::string_view name;
+    int size, starts;
+    double rocks; // how much of the land is rock and mountain, 0 to 1
+    bool animals; // concrete, spice and cliffs in the middle of rock
+};
+constexpr GroundRow kRows[] = {
+    {"HILL", 64, 2, 0.5, false}, {"WILD", 100, 2, 0.35, true}, {"SOLO", 64, 1, 0.2, false},
+    {"NINE", 96, 9, 0.2, false}, {"LAKE", 248, 2, 0.3, false}, // as large as maps may be
+};
+
+Terrain makeGround(const GroundRow& row) {
+    const auto seed = static_cast<std::uint32_t>(row.size + 7 * row.starts);
+    Terrain terrain(row.size, row.size, seed);
+    const double middle = row.size / 2.0;
+    const auto start = [&](int i) {
+        return std::pair(5 + i % 3 * (row.size / 2 - 6), 5 + i / 3 * (row.size / 2 - 6));
+    };
+    terrain.shape([&](double x, double y) {
+        for (int i = 0; i < row.starts; ++i) {
+            if (std::hypot(x - start(i).first, y - start(i).second) < 6) return 1.8;
+        }
+        if (row.animals && std::hypot(x - middle, y - middle) < 16)
+            return std::hypot(x - middle - 4, y - middle) < 5 ? 4.0 : 1.8;
+        const double land = noise(x * 0.08, y * 0.08, seed) + 0.3 * noise(x * 0.3, y * 0.3, seed + 1);
+        const double over = land - (0.6 - row.rocks);
+        return over > 0 ? 1.2 + 4 * over : land < -0.5 ? -1.5 : 0.0;
+    });
+    for (int i = 0; i < row.starts; ++i) terrain.special(start(i).first, start(i).second) = 23;
+    terrain.addSpice(row.size * 0.3, row.size * 0.75, 6);
+    if (row.animals) {
+        for (int x = 0; x < 3; ++x)
+            terrain.special(static_cast<int>(middle) - 10 + 2 * x, static_cast<int>(middle)) = 60;
+    }
+    return terrain;
+}
+
+} // namespace
+
+void writeProvingGrounds(const std::filesystem::path& maps) {
+    for (const GroundRow& row : kRows)
+        writeFile(maps / (std::string(row.name) + ".MAP"), makeGround(row).mapFile());
+    // Nothing but the first tile, which is plain grey.
+    constexpr int kFlat = 64;
+    ByteWriter flat;
+    flat.u16(kFlat);
+    flat.u16(kFlat);
+    flat.fill(4 * kFlat * kFlat);
+    writeFile(maps / "FLAT.MAP", flat.bytes);
+}
+
+} // namespace sampledata
