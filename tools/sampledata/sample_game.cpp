@@ -6,6 +6,7 @@
 #include "sampledata/films.h"
 #include "sampledata/languages.h"
 #include "sampledata/mission_file.h"
+#include "sampledata/models.h"
 #include "sampledata/music.h"
 #include "sampledata/pages.h"
 #include "sampledata/proving_grounds.h"
@@ -132,6 +133,7 @@ void writeSampleGame(const std::filesystem::path& root) {
     jobs.emplace_back([=] { writePictures(data); });
     jobs.emplace_back([=] { writeCampaign(data / "Missions"); });
     jobs.emplace_back([=] { writePages(data); });
+    jobs.emplace_back([=] { writeModelPack(root / "artpacks" / "sample3d"); });
     jobs.emplace_back([=] { writeBattlefields(maps); });
     jobs.emplace_back([=] { writeProvingGrounds(maps); });
     jobs.emplace_back([=] {
