@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <exception>
 #include <format>
+#include <future>
 #include <optional>
 
 namespace vyr::render {
@@ -245,8 +246,12 @@ ModArt analyseModArt(const ModArtInput& input) {
     if (!result.active) return result;
 
     if (framesDiffer || templatesDiffer) {
+        // The two files are read through side by side: each may hold sixty megabytes of pictures.
+        std::future<FrameHashes> hashing;
+        if (framesDiffer)
+            hashing = std::async(std::launch::async, [&] { return frameHashes(*input.frames); });
         const FrameHashes& base = input.baseFramesPath.empty() ? none : baseHashes(input.baseFramesPath);
-        const FrameHashes own = framesDiffer ? frameHashes(*input.frames) : base;
+        const FrameHashes own = framesDiffer ? hashing.get() : base;
         if (framesDiffer) {
             SourceMap map = mapFrames(own, base);
             result.newFrames = map.newFrames;
