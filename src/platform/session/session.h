@@ -3,13 +3,15 @@
 
 #include "game/saves/save_file.h"
 #include "game/world/world.h"
-#include "platform/data/game_data.h"
 #include "platform/app/not_built.h"
+#include "platform/data/game_data.h"
 #include "platform/session/session_config.h"
 #include "platform/sound/movies.h"
 #include "platform/sound/sound_bank.h"
 #include "platform/ui/ui.h"
 #include "render/battlefield/cursors.h"
+#include "render/battlefield/map_renderer.h"
+#include "render/sprites/tile_atlas.h"
 
 #include <memory>
 #include <span>
@@ -23,24 +25,28 @@ namespace vyr::platform {
 
 class Session {
 public:
-    Session(SDL_Renderer*, std::unique_ptr<GameData>, Settings&, Audio*, SoundBank*, const SessionConfig&) {
-        throw NotBuilt("Playing");
-    }
+    // Builds the world. Throws when it cannot be built.
+    Session(SDL_Renderer* sdlRenderer, std::unique_ptr<GameData> gameData, Settings& userSettings,
+            Audio* audio, SoundBank* bank, const SessionConfig& sessionConfig);
+    ~Session();
+    Session(const Session&) = delete;
+    Session& operator=(const Session&) = delete;
 
-    void handleEvent(const SDL_Event&) {}
-    void update() {}
-    void render(Ui&) {}
+    void handleEvent(const SDL_Event& event);
+    void update();
+    void render(Ui& ui);
 
     enum class End { Running, Won, Lost };
-    End endState() const { return End::Running; }
+    End endState() const { return static_cast<End>(world->gameEndState()); }
     game::ScoreInput scoreInput() const { return {}; }
     void setPaused(bool on) { paused = on; }
-    void showPausePage(const std::string& /*name*/) {}
-    bool saveToSlot(int /*slot*/, std::string& /*error*/, const std::string& /*name*/, bool /*automatic*/) {
+    void showPausePage(const std::string& /*name*/) { paused = true; }
+    bool saveToSlot(int /*slot*/, std::string& error, const std::string& /*name*/, bool /*automatic*/) {
+        error = NotBuilt("Saving").what();
         return false;
     }
     void applySave(const game::SaveMeta&, std::span<const std::uint8_t> /*world*/) {}
-    void runTicks(int) {}
+    void runTicks(int count);
     void uiSound(const char* /*name*/) {}
 
     struct Pointer {
@@ -67,6 +73,20 @@ public:
     std::unique_ptr<GameData> data;
     std::unique_ptr<game::World> world;
     std::shared_ptr<NetGame> netGame;
+
+private:
+    void scroll(float seconds);
+    void keepCameraOnMap();
+
+    SDL_Renderer* renderer_;
+    Settings& settings_;
+    SessionConfig config_;
+    std::unique_ptr<render::TileAtlas> atlas_;
+    std::unique_ptr<render::SpriteCache> sprites_;
+    std::unique_ptr<render::MapRenderer> map_;
+    render::Camera camera_;
+    std::uint64_t lastFrameNs_ = 0;
+    double tickFraction_ = 0; // of the next tick, already gone by
 };
 
 } // namespace vyr::platform
