@@ -47,4 +47,19 @@ inline constexpr const char* kEquinoxTitle = "Hallorns' Equinox";
 inline constexpr std::string_view kZoneZeroStem = "saverian cordon zone zero z";
 inline constexpr const char* kZoneZeroCampaign = "Saverian Cordon: Zone Zero";
 
+// --- Files, films and sounds that the program itself asks for ----------------------------------------------
+inline constexpr const char* kPointers = "MOUSE.R16";
+inline constexpr const char* kOwnSettings = "torvana.ini"; // beside the data folder
+inline constexpr std::string_view kOwnGameSpeed = "GameSpeed", kOwnScrollRate = "ScrollRate"; // keys in it
+inline constexpr const char* kTwoPlayerMap = "2PLAY1.MAP";
+inline constexpr const char* kFourPlayerMap = "4PLAY1.MAP";
+inline constexpr const char* kShortIntro = "mve_fast";
+inline constexpr std::array<const char*, 2> kIntro{"mve_intro1", "mve_intro2"};
+inline constexpr const char* kClickSound = "BUTTON";
+// One of each kind: interface, weapon, the three speakers, units.
+inline constexpr std::array<const char*, 15> kTestSounds{
+    "BUTTON",       "S_LMG",           "S_GAMESAVED",  "M_MISSIONWON",  "I_MISSIONWON",
+    "S_UNITREADY",  "M_BUILDREADY",    "I_LOWPOWER",   "S_UNDERATTACK", "M_WORMSIGN",
+    "I_FRIGATEIN3", "S_MISSIONFAILED", "S_MISSIONWON", "S_VL_INF_REP1", "S_VL_VEH_CON2"};
+
 } // namespace vyr::formats::names

@@ -1,4 +1,5 @@
 #include "formats/data/files.h"
+#include "formats/data/names.h"
 #include "platform/app/app.h"
 #include "platform/app/environment.h"
 #include "platform/app/numbers.h"
@@ -13,6 +14,8 @@
 #include <fstream>
 
 namespace vyr::platform {
+
+namespace names = formats::names;
 
 // Replaces everything that depends on the data folder. Whoever refers to a thing loses it before it goes.
 bool App::loadData(const std::string& dataDir) {
@@ -54,8 +57,8 @@ bool App::loadData(const std::string& dataDir) {
 void App::loadCursors(const std::string& dataDir) {
     cursors.reset();
     try {
-        cursors =
-            std::make_unique<render::CursorRenderer>(renderer, formats::findFileNoCase(dataDir, "MOUSE.R16"));
+        cursors = std::make_unique<render::CursorRenderer>(
+            renderer, formats::findFileNoCase(dataDir, names::kPointers));
         SDL_HideCursor();
     } catch (const std::exception& error) {
         SDL_Log("Cursors: %s (using the system cursor)", error.what());
@@ -65,7 +68,7 @@ void App::loadCursors(const std::string& dataDir) {
 
 // The first start takes two values over from the older game's own settings.
 void App::importOldSettings(const std::string& dataDir) {
-    const std::string path = formats::findFileNoCase(dataDir + "/..", "torvana.ini");
+    const std::string path = formats::findFileNoCase(dataDir + "/..", names::kOwnSettings);
     if (!path.empty()) {
         std::ifstream in(path, std::ios::binary);
         bool first = true;
@@ -74,11 +77,12 @@ void App::importOldSettings(const std::string& dataDir) {
             if (line.ends_with('\r')) line.pop_back();
             const std::size_t equals = line.find('=');
             if (equals == std::string::npos) continue;
+            const std::string_view key = std::string_view(line).substr(0, equals);
             const auto value = intFrom(line.substr(equals + 1));
             if (!value) continue;
-            if (line.starts_with("GameSpeed="))
+            if (key == names::kOwnGameSpeed)
                 settings.gameSpeed = std::clamp(*value, Settings::kMinGameSpeed, Settings::kMaxGameSpeed);
-            if (line.starts_with("ScrollRate="))
+            if (key == names::kOwnScrollRate)
                 settings.scrollRate = std::clamp(*value, Settings::kMinScrollRate, Settings::kMaxScrollRate);
         }
         SDL_Log("Imported GameSpeed %d / ScrollRate %d from %s", settings.gameSpeed, settings.scrollRate,
@@ -114,9 +118,9 @@ void App::startupMovie() {
         runningGame || netConnect)
         return;
     if (settings.introSeen) {
-        movies->play("mve_fast", 0, false);
-    } else if (movies->play("mve_intro1", 0, false)) {
-        movies->queue("mve_intro2", 0);
+        movies->play(names::kShortIntro, 0, false);
+    } else if (movies->play(names::kIntro[0], 0, false)) {
+        movies->queue(names::kIntro[1], 0);
         settings.introSeen = true;
         persistSettings();
     }

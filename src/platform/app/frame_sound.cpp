@@ -1,4 +1,5 @@
 // Once a frame: music that fits what is on the screen, the menu's sounds, and the click of every button.
+#include "formats/data/names.h"
 #include "platform/app/app.h"
 #include "platform/data/game_data.h"
 
@@ -51,11 +52,11 @@ void App::updateSound() {
 
     if (std::exchange(ui->activations, 0) == 0 || !soundBank) return;
     if (runningGame) {
-        runningGame->uiSound("BUTTON");
+        runningGame->uiSound(formats::names::kClickSound);
     } else {
         ChannelOutput output(audio.get(), soundBank.get());
-        game::SoundSystem::startSample(output, soundBank->idOf("BUTTON"), kMiddle, kFull, 0, kLastChannel,
-                                       kTakeQuietest);
+        game::SoundSystem::startSample(output, soundBank->idOf(formats::names::kClickSound), kMiddle, kFull,
+                                       0, kLastChannel, kTakeQuietest);
     }
 }
 

@@ -1,4 +1,5 @@
 // Modes that do one task without a window and end with its exit code.
+#include "formats/data/names.h"
 #include "platform/app/app.h"
 #include "platform/app/environment.h"
 #include "platform/app/not_built.h"
@@ -81,7 +82,7 @@ int App::runSimTest() {
     start.tileset = options.tileset;
     start.unitMovement = options.movement;
     if (options.mpSelftest) {
-        if (start.map == "2PLAY1.MAP") start.map = "4PLAY1.MAP";
+        if (start.map == formats::names::kTwoPlayerMap) start.map = formats::names::kFourPlayerMap;
         start.skirmish = true;
         start.opponents = 1;
         start.techLevel = 7;
@@ -122,9 +123,7 @@ int App::runSoundTest() {
     }
     SoundBank bank(dataDir);
     int missing = 0;
-    for (const char* name : {"BUTTON", "S_LMG", "S_GAMESAVED", "M_MISSIONWON", "I_MISSIONWON", "S_UNITREADY",
-                             "M_BUILDREADY", "I_LOWPOWER", "S_UNDERATTACK", "M_WORMSIGN", "I_FRIGATEIN3",
-                             "S_MISSIONFAILED", "S_MISSIONWON", "S_VL_INF_REP1", "S_VL_VEH_CON2"}) {
+    for (const char* name : formats::names::kTestSounds) {
         const std::string source = bank.sourceOf(name);
         SDL_Log("sound-test: %-16s -> %s", name, source.empty() ? "[missing]" : source.c_str());
         missing += source.empty() ? 1 : 0;

@@ -1,5 +1,6 @@
 // One row for each option: its name, the shape of its values, what it does for the user, and how it is read.
 #include "platform/app/options.h"
+#include "formats/data/names.h"
 
 #include "platform/app/settings.h"
 
@@ -409,7 +410,7 @@ void completeOptions(Options& o) {
     if (o.join.empty()) o.join = o.joinRoom;
     if (!o.server.empty() && o.joinRoom.empty()) o.joinRoom = o.join;
     if (o.map.empty() && o.load < 0 && (o.simtest || (o.smoke && o.menuScreenshot.empty())))
-        o.map = "2PLAY1.MAP";
+        o.map = formats::names::kTwoPlayerMap;
 }
 
 } // namespace

@@ -5,6 +5,7 @@
 #include "platform/app/watchdog.h"
 #include "platform/app/window_mode.h"
 #include "platform/data/data_folder.h"
+#include "platform/downloads/version.h"
 #include "platform/options/active_display.h"
 #include "render/drawing.h"
 #include "render3d/core/gpu.h"
@@ -32,6 +33,7 @@ bool wantsUploadBands(const std::string& text, SDL_Renderer* renderer) {
 } // namespace
 
 bool App::initVideo() {
+    SDL_SetAppMetadata("Corvane", appVersion(), "corvane"); // desktops find the icon by it
     if (!SDL_Init(SDL_INIT_VIDEO)) {
         SDL_Log("SDL_Init failed: %s", SDL_GetError());
         return false;

@@ -50,7 +50,7 @@ std::uint64_t footprint() {
 }
 
 std::uint64_t peakFootprint() {
-    return statusField("VmHWM");
+    return std::max(statusField("VmHWM"), footprint()); // the kernel counts the peak late
 }
 
 void releaseFreeMemory() {

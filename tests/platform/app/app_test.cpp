@@ -1,0 +1,124 @@
+// The whole program, run in this process on a screen without a display.
+#include "platform/app/app.h"
+#include "support/temp_dir.h"
+
+#include <gmock/gmock.h>
+
+#include <chrono>
+#include <thread>
+
+#include <stdlib.h>
+
+#ifdef __SANITIZE_ADDRESS__
+#include <dlfcn.h>
+#include <sanitizer/lsan_interface.h>
+#endif
+
+namespace vyr::platform {
+namespace {
+
+namespace fs = std::filesystem;
+using testing::HasSubstr;
+using testing::UnorderedElementsAre;
+
+const std::string kSampleData = CORVANE_SAMPLE_DIR "/data";
+
+class Program : public testing::Test {
+protected:
+    Program() {
+        set("SDL_VIDEO_DRIVER", "offscreen");
+        set("SDL_AUDIO_DRIVER", "dummy");
+        set("VYR_PREF_DIR", (dir / "user").string());
+        set("VYR_NO_LOG_FILE", "1");
+#ifdef __SANITIZE_ADDRESS__
+        // What the driver keeps until the process ends would look lost once it is unloaded.
+        dlopen("libvulkan_lvp.so", RTLD_LAZY | RTLD_NODELETE);
+#endif
+    }
+    ~Program() override {
+        for (const std::string& name : changed_) unsetenv(name.c_str());
+    }
+    void set(const std::string& name, const std::string& value) {
+        setenv(name.c_str(), value.c_str(), 1);
+        changed_.push_back(name);
+    }
+
+    int run(std::vector<std::string> args) {
+        std::vector<const char*> argv{"corvane"};
+        for (const std::string& arg : args) argv.push_back(arg.c_str());
+        return App(parseArgs(static_cast<int>(argv.size()), argv.data())).run();
+    }
+    std::string settingsText() const { return test::readText(dir / "user/settings.ini"); }
+    std::vector<std::string> userFiles() const {
+        std::vector<std::string> names;
+        for (const auto& entry : fs::directory_iterator(dir / "user"))
+            names.push_back(entry.path().filename());
+        return names;
+    }
+
+    test::TempDir dir;
+
+private:
+    std::vector<std::string> changed_;
+};
+
+TEST_F(Program, StartsWithoutGameData) {
+    set("VYR_QUIT_AFTER", "0.1");
+    EXPECT_EQ(run({"--data", "/nowhere"}), 0);
+    EXPECT_THAT(userFiles(), UnorderedElementsAre("settings.ini"));
+    EXPECT_THAT(settingsText(), HasSubstr("\ngraphics=enhanced\n"));
+}
+
+TEST_F(Program, AFailedStartIsFollowedByACarefulOne) {
+    set("VYR_QUIT_AFTER", "0.1");
+    test::writeText(dir / "user/settings.ini", "fullscreen=1\n");
+    test::writeText(dir / "user/starting.marker", "");
+    EXPECT_EQ(run({"--data", "/nowhere"}), 0);
+    EXPECT_EQ(settingsText(), "fullscreen=1\n");
+    EXPECT_THAT(userFiles(), UnorderedElementsAre("settings.ini"));
+}
+
+TEST_F(Program, TakesTheOlderGamesSpeedOverOnce) {
+    set("VYR_QUIT_AFTER", "0.1");
+    EXPECT_EQ(run({"--data", kSampleData, "--mute"}), 0);
+    EXPECT_THAT(settingsText(), HasSubstr("\ngameSpeed=100\nscrollRate=4\n"));
+    test::writeText(dir / "user/settings.ini", "gameSpeed=50\nscrollRate=9\n");
+    EXPECT_EQ(run({"--data", kSampleData, "--mute"}), 0);
+    EXPECT_THAT(settingsText(), HasSubstr("\ngameSpeed=50\nscrollRate=9\n"));
+}
+
+TEST_F(Program, CapturesSaveWhatWasAskedAndNothingElse) {
+    fs::create_directories(dir / "user");
+    set("VYR_RECORD_FROM", "4");
+    set("VYR_RECORD_EVERY", "3");
+    EXPECT_EQ(run({"--data", kSampleData, "--record", (dir / "out").string(), "--frames", "12"}), 0);
+    std::vector<std::string> pictures;
+    for (const auto& entry : fs::directory_iterator(dir / "out")) pictures.push_back(entry.path().filename());
+    EXPECT_THAT(pictures, UnorderedElementsAre("frame_00004.bmp", "frame_00007.bmp", "frame_00010.bmp"));
+    EXPECT_EQ(run({"--data", "/nowhere", "--smoke"}), 1);
+    EXPECT_EQ(run({"--data", kSampleData, "--smoke", "--screenshot", "/nowhere/a.bmp"}), 1);
+    EXPECT_THAT(userFiles(), testing::IsEmpty());
+}
+
+// Desktops never send these; phones do.
+TEST_F(Program, SavesAndSleepsInTheBackground) {
+    std::jthread system([&] {
+        const auto send = [](Uint32 type) {
+            SDL_Event event{};
+            event.type = type;
+            SDL_PushEvent(&event);
+        };
+        const fs::path settingsFile = dir / "user/settings.ini";
+        while (!fs::exists(dir / "user/starting.marker"))
+            std::this_thread::sleep_for(std::chrono::milliseconds(5));
+        while (!fs::exists(settingsFile)) {
+            send(SDL_EVENT_DID_ENTER_BACKGROUND);
+            std::this_thread::sleep_for(std::chrono::milliseconds(20));
+        }
+        send(SDL_EVENT_QUIT);
+    });
+    EXPECT_EQ(run({"--data", "/nowhere"}), 0);
+}
+
+} // namespace
+} // namespace vyr::platform
