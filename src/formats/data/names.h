@@ -17,6 +17,22 @@ inline constexpr std::pair<std::string_view, float> kShotWeights[] = {
     {"SIEGE", 1.4f},  {"DEVASTATOR", 1.2f}, {"MISSILE", 0.45f}, {"DEVIATOR", 0.45f},
     {"SONIC", 0.35f}, {"TRIKE", 0.14f},     {"QUAD", 0.14f},    {"RAIDER", 0.14f}};
 
+// What the names of buildings say about their lamps.
+inline constexpr std::string_view kWindTrap = "WIND";
+inline constexpr std::string_view kBarracks = "BARRACKS";
+inline constexpr std::string_view kPalace = "PALACE";
+inline constexpr std::string_view kResearch = "RESEARCH";
+inline constexpr std::string_view kConstruction = "CONSTRUCTION";
+inline constexpr std::string_view kFactory = "FACTORY";
+inline constexpr std::string_view kTurret = "TURRET";
+inline constexpr std::string_view kOutpost = "OUTPOST";
+inline constexpr std::string_view kRefinery = "REFINERY";
+inline constexpr std::string_view kStarport = "STAR";
+inline constexpr std::string_view kRepairPad = "REPAIR";
+inline constexpr std::string_view kSilo = "SILO";
+// Light vehicles, with small lamps.
+inline constexpr std::string_view kLightVehicles[] = {"TRIKE", "QUAD", "RAIDER"};
+
 // --- Folders -----------------------------------------------------------------------------------------------
 inline constexpr const char* kGameFolder = "Torvana"; // of an installation; "data" lies in it
 inline constexpr const char* kPublisherFolder = "Brannock";

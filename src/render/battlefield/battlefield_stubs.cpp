@@ -1,10 +1,9 @@
 // Stand-ins for parts of the battlefield's picture that are still to come.
 #include "formats/data/r16_file.h"
-#include "render/battlefield/bloom.h"
 #include "render/battlefield/cursors.h"
 #include "render/battlefield/hdr.h"
 #include "render/battlefield/motion.h"
-#include "render/battlefield/scene_lights.h"
+#include "render/battlefield/scene_light.h"
 #include "render/battlefield/shroud_haze.h"
 #include "render/battlefield/storm.h"
 #include "render/battlefield/terrain_layer.h"
@@ -16,42 +15,7 @@
 
 namespace vyr::render {
 
-// Lamps and glows
-SceneLights::SceneLights(SDL_Renderer*, const formats::Templates&) {}
-void SceneLights::update(const game::World&, const SceneLight&, double, const float (&)[4], bool,
-                         const Effects*, const EffectAnchors*, const std::vector<std::uint8_t>*,
-                         const std::vector<std::uint8_t>*) {}
-void SceneLights::draw2D(const Camera&, int, int, Which) {}
-void SceneLights::screenRects2D(const Camera&, int, int, bool, std::vector<SDL_FRect>&) const {}
-float buildingGlow(const game::World&, const formats::Templates&, int, int, float, double, bool, int) {
-    return 0;
-}
-bool weldFlash(const game::World&, const game::Building&, const formats::Templates&, int, WeldFlash&) {
-    return false;
-}
-bool workLamps(const game::World&, const game::Building&, const formats::Templates&, int,
-               std::array<float, 16>&) {
-    return false;
-}
-bool launchFlame(const game::World&, const game::Building&, const formats::Templates&, float&, float&) {
-    return false;
-}
-TexturePtr makeWeldGlowTexture(SDL_Renderer*) {
-    return nullptr;
-}
-
-// Bloom and HDR
-Bloom::Bloom(SDL_Renderer* renderer) : renderer_(renderer) {}
-void Bloom::release() {}
-SDL_Texture* Bloom::compute(SDL_Texture*, int, int, float, const Rgb*) {
-    return nullptr;
-}
-bool Bloom::apply(SDL_Texture*, int, int, const SDL_FRect&, float, float, const Rgb*) {
-    return false;
-}
-Rgb Bloom::nightTint(const Rgb& light) {
-    return light;
-}
+// HDR
 DisplayAdjust DisplayAdjust::fromSettings(int, int, int, int) {
     return {};
 }
@@ -139,6 +103,10 @@ Effects::HulkLook Effects::hulkLook(const Hulk&, double) const {
 }
 bool Effects::collapseLook(int, int, CollapseLook&, float) const {
     return false;
+}
+
+float dropInFade(float progress) {
+    return progress < 1 ? 0 : 1;
 }
 
 // Order feedback

@@ -7,6 +7,8 @@
 #include <SDL3/SDL_rect.h>
 #include <SDL3/SDL_render.h>
 
+#include <array>
+
 namespace vyr::render {
 
 class Bloom {
@@ -23,7 +25,21 @@ public:
     static Rgb nightTint(const Rgb& light);
 
 private:
+    // Each half the size of the one before.
+    struct Level {
+        TexturePtr down, blur;
+    };
+
+    bool ensure(int w, int h);
+    void add(SDL_Texture* texture, const SDL_FRect& source, const SDL_FRect& target, float weight);
+    void keepBright(float threshold, const Rgb* tint);
+
     SDL_Renderer* renderer_;
+    std::array<Level, 4> levels_;
+    TexturePtr white_;
+    int width_ = 0, height_ = 0; // of the scene the levels were made for
+    int taps_ = 4;               // along each side, and how much smaller the first level is
+    bool off_ = false;           // failed once
 };
 
 } // namespace vyr::render

@@ -14,4 +14,11 @@ constexpr std::uint32_t lowbias32(std::uint32_t x) {
     return x ^ x >> 16;
 }
 
+// Where in its rhythm a lamp begins, 0 to 1, by a number of its owner: no two blink together.
+constexpr float lampPhase(std::uint32_t owner) {
+    owner ^= owner >> 15;
+    owner *= 0x2C1B3C6Du;
+    return static_cast<float>((owner ^ owner >> 12) & 0xffff) / 65536;
+}
+
 } // namespace vyr::render

@@ -102,4 +102,7 @@ private:
     const formats::Templates& templates_;
 };
 
+// How much of a delivered building's light shows while it drops in.
+float dropInFade(float progress);
+
 } // namespace vyr::render

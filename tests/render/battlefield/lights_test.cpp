@@ -1,0 +1,88 @@
+#include "render/battlefield/battle_scene.h"
+#include "render/battlefield/bloom.h"
+#include "render/battlefield/scene_lights.h"
+
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+
+using namespace vyr;
+using namespace testworld;
+
+namespace {
+
+int light(render::Colour colour) {
+    return render::redOf(colour) + render::greenOf(colour) + render::blueOf(colour);
+}
+
+} // namespace
+
+TEST(SceneLights, HeadlightsBrightenTheGroundAheadAtNight) {
+    test::BattleScene scene(640, 400, test::TestScreen::Gpu, true);
+    scene.map.healthBarMode = 0;
+    game::World& world = scene.game.world;
+    Unit& tank = scene.game.at(0, scene.game.unit(0, Tank, 5, 5));
+    tank.facing = tank.turretFacing = 8; // to the right
+    scene.game.building(1, Yard, 12, 2);
+    scene.game.building(1, Refinery, 12, 7);
+    scene.game.unit(0, Harvester, 5, 9);
+    const render::SceneLight night =
+        render::sceneLight(render::TimeOfDay::Night, render::LightingStyle::Modern, 0, false);
+    render::SceneLights lights(scene.screen.renderer, test::battleArt().rules.templates);
+    scene.map.sceneLight = &night;
+    scene.map.ambientTint = {0.3f, 0.35f, 0.5f};
+    const render::Camera camera{0, 0, 1};
+
+    scene.draw(camera);
+    const int ahead = light(scene.screen.pixel(230, 176)), behind = light(scene.screen.pixel(110, 176));
+    scene.map.sceneLights = &lights;
+    lights.update(world, night, 0.5, {0, 0, 640, 400}, false, nullptr, nullptr, nullptr, nullptr);
+    scene.draw(camera);
+    scene.screen.save("night");
+    EXPECT_GT(light(scene.screen.pixel(230, 176)), ahead + 60);
+    EXPECT_NEAR(light(scene.screen.pixel(110, 176)), behind, 20);
+    EXPECT_GT(lights.lights.size(), 3u);
+
+    lights.coldHeadlights = true;
+    lights.update(world, night, 0.6, {0, 0, 640, 400}, false, nullptr, nullptr, nullptr, nullptr);
+    scene.draw(camera);
+    scene.screen.save("night_cold");
+    const render::SceneLight day;
+    lights.update(world, day, 0.7, {0, 0, 640, 400}, false, nullptr, nullptr, nullptr, nullptr);
+    EXPECT_TRUE(lights.lights.empty() && lights.flares.empty());
+}
+
+TEST(SceneLights, OneRowOfWorkLampsRunsAndNoneIsHarmless) {
+    Game game;
+    Building& building = game.buildingAt(0, game.building(0, Factory, 5, 5));
+    building.flags |= game::building::Producing;
+    std::array<float, 16> levels{};
+    EXPECT_FALSE(render::workLamps(game.world, building, data().templates, 0, levels));
+    ASSERT_TRUE(render::workLamps(game.world, building, data().templates, 5, levels));
+    const auto first = std::ranges::find(levels, 1.0f) - levels.begin();
+    game.world.ticks += 4;
+    ASSERT_TRUE(render::workLamps(game.world, building, data().templates, 5, levels));
+    EXPECT_EQ(std::ranges::find(levels, 1.0f) - levels.begin(), (first + 1) % 5);
+    EXPECT_EQ(levels[first], 0.35f);
+}
+
+TEST(Bloom, AWhiteSquareGlowsOnBlack) {
+    test::TestScreen screen(320, 240, test::TestScreen::Gpu);
+    const render::TexturePtr scene(render::createTargetTexture(screen.renderer, 320, 240, "scene"));
+    {
+        const render::RenderTargetGuard target(screen.renderer, scene.get());
+        screen.clear();
+        SDL_SetRenderDrawColor(screen.renderer, 255, 255, 255, 255);
+        const SDL_FRect square{152, 112, 16, 16};
+        SDL_RenderFillRect(screen.renderer, &square);
+    }
+    render::Bloom bloom(screen.renderer);
+    screen.clear();
+    ASSERT_TRUE(bloom.apply(scene.get(), 320, 240, {0, 0, 320, 240}, 1, 0.5f, nullptr));
+    screen.save("bloom");
+    const int near = light(screen.pixel(178, 120)), far = light(screen.pixel(300, 20));
+    EXPECT_GT(near, 15);
+    EXPECT_LT(far, 6);
+    EXPECT_NEAR(light(screen.pixel(141, 120)), near, 12); // on both sides alike
+    EXPECT_FALSE(bloom.apply(scene.get(), 12, 12, {0, 0, 12, 12}, 1, 0.5f, nullptr));
+}
