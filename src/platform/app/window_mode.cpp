@@ -56,7 +56,11 @@ void uncoverDisplay(SDL_Window* window) {
         SDL_SetWindowSize(window, gSaved.w, gSaved.h);
         SDL_SetWindowPosition(window, gSaved.x, gSaved.y);
     }
-    if (gSavedMaximized) SDL_MaximizeWindow(window);
+    SDL_SyncWindow(window);
+    if (gSavedMaximized)
+        SDL_MaximizeWindow(window);
+    else if (gSaved.w > 0 && gSaved.h > 0)
+        SDL_SetWindowPosition(window, gSaved.x, gSaved.y); // its new border may have pushed it away
     SDL_SyncWindow(window);
     gEmulated = false;
 }
@@ -112,6 +116,8 @@ void setFullscreen(SDL_Window* window, bool on) {
         coverDisplay(window);
     else if (!on)
         uncoverDisplay(window);
+    // Some window managers take the keyboard away when a border comes or goes.
+    if (gStyle == Style::Window) SDL_RaiseWindow(window);
     logWindowState(window, on ? "fullscreen requested" : "windowed requested");
 }
 
