@@ -49,7 +49,6 @@ private:
     // --- From the first check to the first frame: start_up.cpp ---------------------------------------------
     // A value ends the program with this exit code.
     std::optional<int> runWithoutWindow();
-    int writeCoopTable();
     bool findData();
     void showSafeModeNotice();
     std::optional<int> startWhatWasAsked();
@@ -61,6 +60,7 @@ private:
 
     // --- Modes that need no window: headless.cpp -----------------------------------------------------------
     int runInstallFrom();
+    int writeCoopTable();
     int runMpHeadlessMode();
     int runReplayVerify();
     int runSimTest();

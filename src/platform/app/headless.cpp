@@ -2,10 +2,10 @@
 #include "formats/data/names.h"
 #include "platform/app/app.h"
 #include "platform/app/environment.h"
-#include "platform/app/not_built.h"
 #include "platform/app/user_folders.h"
 #include "platform/data/data_folder.h"
 #include "platform/data/game_data.h"
+#include "platform/data/game_import.h"
 #include "platform/data/language.h"
 #include "platform/selftest/selftest.h"
 #include "platform/session/save_slots.h"
@@ -29,8 +29,63 @@ std::string App::dataWithLanguage() {
     return dataDir;
 }
 
+// The rest of the start goes on with what was imported.
 int App::runInstallFrom() {
-    return notBuilt("--install-from");
+    const std::string& source = options.installFrom;
+    SDL_Log("Building the game data from %s ...", source.c_str());
+    int lastTenth = -1;
+    const ImportProgress progress = [&](const formats::nsis::Progress& p) {
+        const int tenth = p.bytesTotal ? static_cast<int>(p.bytesDone * 10 / p.bytesTotal) : 0;
+        if (std::exchange(lastTenth, tenth) != tenth)
+            SDL_Log("  %3d%%  %zu/%zu files", tenth * 10, static_cast<std::size_t>(p.filesDone),
+                    static_cast<std::size_t>(p.filesTotal));
+        return true;
+    };
+    const std::string target = options.dataDir.empty() ? settings.dataDir : normalizeDataDir(options.dataDir);
+    const ImportResult result = options.installFromCd || isCdSource(source)
+                                    ? importCd(source, options.gameDataRoot, progress)
+                                    : importInstaller(source, target, options.gameDataRoot, progress);
+    if (!result.ok) {
+        SDL_Log("Install from %s failed: %s", source.c_str(), result.message.c_str());
+        return 1;
+    }
+    const double megabytes = static_cast<double>(result.bytes) / 1e6;
+    if (result.reused)
+        SDL_Log("Using the existing copy %s", result.dataDir.c_str());
+    else if (result.moviesOnly)
+        SDL_Log("Added %zu cutscene files (%.1f MB) in %.1f s to %s", static_cast<std::size_t>(result.files),
+                megabytes, result.seconds, result.moviesDir.c_str());
+    else
+        SDL_Log("Unpacked %zu files (%.1f MB) in %.1f s -> %s", static_cast<std::size_t>(result.files),
+                megabytes, result.seconds, result.dataDir.c_str());
+
+    if (result.dataDir.empty()) return 0;
+    options.dataDir = result.dataDir;
+    if (interactive && options.gameDataRoot.empty() && settings.dataDir != result.dataDir) {
+        settings.dataDir = result.dataDir;
+        persistSettings();
+    }
+    return 0;
+}
+
+int App::writeCoopTable() {
+    const std::string dataDir = discoverDataDir(options.dataDir, settings.dataDir);
+    if (dataDir.empty()) {
+        SDL_Log("--coop-table: %s", kNoData);
+        return 1;
+    }
+    std::string table;
+    try {
+        table = coopTable(dataDir, options.coopReview);
+    } catch (const std::exception& error) {
+        SDL_Log("--coop-table: %s", error.what());
+        return 1;
+    }
+    std::FILE* file = std::fopen(options.coopTable.c_str(), "wb");
+    bool written = file && std::fwrite(table.data(), 1, table.size(), file) == table.size();
+    written = file && std::fclose(file) == 0 && written;
+    SDL_Log(written ? "Co-op table: %s" : "Co-op table: cannot write %s", options.coopTable.c_str());
+    return written ? 0 : 1;
 }
 
 int App::runMpHeadlessMode() {

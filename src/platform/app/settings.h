@@ -5,6 +5,8 @@
 // presets and choice lists; command_line_settings.cpp what the command line may set.
 #pragma once
 
+#include "formats/data/names.h"
+
 #include <array>
 #include <cstdint>
 #include <iosfwd>
@@ -155,7 +157,7 @@ struct Settings {
     std::string quickBuildCounts;
 
     // --- The last skirmish and network game ----------------------------------------------------------------
-    std::string skirmishMap = "2PLAY1";
+    std::string skirmishMap{formats::names::kStockMaps[0]};
     int skirmishHouse = 0;
     int skirmishAi = 1; // computer opponents
     int skirmishTech = 7;

@@ -1,21 +1,15 @@
 // From the command line to the first frame, in a fixed order.
 #include "platform/app/app.h"
-#include "platform/app/environment.h"
 #include "platform/app/not_built.h"
-#include "platform/app/watchdog.h"
 #include "platform/data/data_folder.h"
 #include "platform/downloads/downloads.h"
 #include "render/text/translate.h"
 
 #include <algorithm>
-#include <cstdio>
-#include <cstdlib>
 
 namespace vyr::platform {
 
 namespace {
-
-constexpr const char* kNoData = "no Torvana data folder found (use --data DIR)";
 
 // Options whose parts of the program are still to come. Whoever builds such a part removes its line.
 const char* notBuiltYet(const Options& o) {
@@ -69,26 +63,6 @@ std::optional<int> App::runWithoutWindow() {
     if (options.soundTest) return runSoundTest();
     if (const char* what = notBuiltYet(options)) return notBuilt(what);
     return std::nullopt;
-}
-
-int App::writeCoopTable() {
-    const std::string dataDir = discoverDataDir(options.dataDir, settings.dataDir);
-    if (dataDir.empty()) {
-        SDL_Log("--coop-table: %s", kNoData);
-        return 1;
-    }
-    std::string table;
-    try {
-        table = coopTable(dataDir, options.coopReview);
-    } catch (const std::exception& error) {
-        SDL_Log("--coop-table: %s", error.what());
-        return 1;
-    }
-    std::FILE* file = std::fopen(options.coopTable.c_str(), "wb");
-    bool written = file && std::fwrite(table.data(), 1, table.size(), file) == table.size();
-    written = file && std::fclose(file) == 0 && written;
-    SDL_Log(written ? "Co-op table: %s" : "Co-op table: cannot write %s", options.coopTable.c_str());
-    return written ? 0 : 1;
 }
 
 bool App::findData() {
