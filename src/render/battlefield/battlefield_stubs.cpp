@@ -8,7 +8,6 @@
 #include "render/battlefield/storm.h"
 #include "render/battlefield/terrain_layer.h"
 #include "render/battlefield/ui_images.h"
-#include "render/battlefield/wind_layer.h"
 #include "render/effects/effects.h"
 #include "render/hud/order_feedback.h"
 #include "render/wildlife/wildlife.h"
@@ -68,11 +67,6 @@ ShroudHaze2D::ShroudHaze2D(SDL_Renderer* renderer) : renderer_(renderer) {}
 bool ShroudHaze2D::draw(SDL_Texture*, const SDL_FRect&, const SDL_FRect&, const HazeLook&) {
     return false;
 }
-WindLayer::WindLayer(SDL_Renderer* renderer) : renderer_(renderer) {}
-void WindLayer::update(double, float) {}
-void WindLayer::drawHaze(const Camera&, int, int) {}
-void WindLayer::drawDrift(const game::World&, const Camera&, int, int) {}
-
 // Wildlife
 WildlifeSprites::WildlifeSprites(SDL_Renderer* renderer) : renderer_(renderer) {}
 void WildlifeSprites::draw(const Wildlife&, const game::World&, const Camera&, int, int, Pass,
