@@ -1,6 +1,6 @@
 #include "sampledata/films.h"
 
-#include "sampledata/art/placeholder.h"
+#include "sampledata/art/letters.h"
 
 #include <algorithm>
 #include <cmath>

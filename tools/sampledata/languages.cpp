@@ -3,6 +3,7 @@
 #include "formats/text/languages.h"
 #include "sampledata/texts.h"
 #include "sampledata/writers/bytes_writer.h"
+#include "sampledata/writers/font_writer.h"
 
 #include <array>
 #include <string>
@@ -77,11 +78,7 @@ void writeLanguages(const fs::path& root) {
 
     writeFile(russian / "Ui_data" / "Text.uib", uibFile(textsOf(lang::Id::RussianPc)));
     writeSilence(russian / "gamesfx" / "silence.aud");
-    fs::create_directories(russian / "Bin");
-    constexpr auto replace = fs::copy_options::overwrite_existing;
-    fs::copy_file(data / "FONT.FNT", russian / "font.fnt", replace);
-    fs::copy_file(data / "FONTCOL.FNT", russian / "fontcol.fnt", replace);
-    fs::copy_file(data / "bin" / "FONT.BIN", russian / "Bin" / "Font.bin", replace);
+    writeFonts(russian, lang::kCyrillic);
     const Texts fixes{{"Hold", lang::toCodepage("Остановлено", lang::kCyrillic)}};
     writeFile(russian / "ru-fixes" / "Text.uib", uibFile(fixes));
 

@@ -5,6 +5,7 @@
 #include "sampledata/writers/glb_writer.h"
 
 #include <algorithm>
+#include <cmath>
 #include <set>
 #include <string>
 #include <string_view>
@@ -88,13 +89,68 @@ Nodes vehicle(const VehicleShape& shape) {
     return nodes;
 }
 
-Nodes soldier() {
+struct Gear {
+    std::string_view group;
+    float gun; // length
+    float gunSize;
+    bool pack; // on the back
+    Paint headgear;
+};
+constexpr Gear kGear[] = {
+    {"LIGHT_INF", 0.2f, 0.015f, false, Paint::Hull}, {"TROOPER", 0.3f, 0.035f, true, Paint::Hull},
+    {"ENGINEER", 0, 0, true, Paint::Lamp},           {"THUMPER", 0, 0, true, Paint::House},
+    {"GRENADIER", 0.1f, 0.035f, true, Paint::Dark},  {"KHEMRATIS", 0.26f, 0.025f, true, Paint::House},
+    {"DALVIS", 0.24f, 0.015f, false, Paint::Dark},   {"SABOTEUR", 0, 0, false, Paint::Dark}};
+
+// Lays a figure down or lifts it: turns it about its feet, forwards for positive angles.
+void lean(ModelNode& node, float turn, float lift) {
+    const float s = std::sin(turn), c = std::cos(turn);
+    for (auto& corners : node.corners) {
+        for (Point& point : corners) {
+            const float y = point[1], z = point[2];
+            point[1] = y * c + z * s + lift;
+            point[2] = z * c - y * s;
+        }
+    }
+}
+
+Nodes soldier(std::string_view group, int step, int column) {
+    const auto found = std::ranges::find(kGear, group, &Gear::group);
+    const Gear& gear = found == std::end(kGear) ? kGear[0] : *found;
+    const bool walks = (step >= 1 && step <= 6) || (step >= 14 && step <= 16),
+               fires = (step >= 7 && step <= 11) || (step >= 17 && step <= 21);
+    const bool lies = step >= 13 && step <= 21, kneels = step == 12,
+               idles = step >= 22 && (column == 5 || column == 6);
+    const float swing = walks ? 0.07f * std::sin(static_cast<float>(step) * 2.094f / 2) : 0,
+                legs = kneels ? 0.08f : 0.14f;
+
     Nodes nodes{named("body")};
-    nodes[0].box({-0.05f, 0, -0.03f}, {0.05f, 0.14f, 0.03f}, Paint::Dark);
-    nodes[0].box({-0.07f, 0.14f, -0.04f}, {0.07f, 0.28f, 0.04f}, Paint::House);
-    nodes[0].pillar({0, 0.28f, 0}, 0.04f, 0.08f, Paint::Hull);
-    nodes[0].box({0.05f, 0.2f, -0.2f}, {0.08f, 0.23f, 0.05f}, Paint::Dark);
-    nodes.push_back(named("fx_muzzle1", {0.065f, 0.215f, -0.2f}));
+    ModelNode& body = nodes[0];
+    body.box({-0.05f, 0, -0.03f + swing}, {-0.01f, legs, 0.03f + swing}, Paint::Dark);
+    body.box({0.01f, 0, -0.03f - swing}, {0.05f, legs, 0.03f - swing}, Paint::Dark);
+    body.box({-0.07f, legs, -0.045f}, {0.07f, legs + 0.15f, 0.045f}, Paint::House);
+    if (gear.pack) body.box({-0.05f, legs + 0.03f, 0.045f}, {0.05f, legs + 0.14f, 0.1f}, Paint::Hull);
+    const float turn = idles ? 0.03f * std::sin(static_cast<float>(step)) : 0;
+    body.pillar({turn, legs + 0.15f, 0}, 0.042f, 0.09f, gear.headgear);
+    const float kick = fires ? 0.02f * static_cast<float>(step % 2) : 0, up = legs + 0.09f;
+    if (gear.gun > 0)
+        body.box({0.05f, up - gear.gunSize, -gear.gun + kick},
+                 {0.05f + 2 * gear.gunSize, up + gear.gunSize, 0.05f + kick}, Paint::Dark);
+    if (fires && gear.gun > 0 && step % 3 == 0)
+        body.box({0.04f, up - 0.02f, -gear.gun - 0.07f}, {0.09f, up + 0.02f, -gear.gun}, Paint::Lamp);
+
+    if (lies) lean(body, 1.45f, 0.02f);
+    if (step >= 22 && !idles) {
+        const float fall = std::min(1.0f, static_cast<float>(step - 21) / 5);
+        const bool thrown = column == 1 || column == 3;
+        lean(body, (column % 2 == 0 ? 1.5f : -1.5f) * fall,
+             thrown ? 0.3f * fall * (1 - fall) * 4 * 0.25f : 0.01f);
+        if (column == 4) { // flat under a vehicle
+            for (auto& corners : body.corners)
+                for (Point& point : corners) point[1] *= 1 - 0.7f * fall;
+        }
+    }
+    nodes.push_back(named("fx_muzzle1", {0.065f, up, -gear.gun}));
     return nodes;
 }
 
@@ -110,61 +166,210 @@ Nodes flyer(std::string_view group) {
     return nodes;
 }
 
-// Blocks on the cells that the building fills, and what tells it apart on top of them.
-Nodes building(const BuildingRow& row) {
-    const float width = static_cast<float>(row.columns), depth = static_cast<float>(row.rows),
-                west = -width / 2, north = -depth / 2;
+// What a building is made of. Places are cells from its upper left corner, heights are cells.
+enum class Form { Box, Pillar, Dome };
+struct Block {
+    std::string_view group;
+    Form form;
+    float x, z, width, depth; // of a pillar: its middle, its radius below and above
+    float low, high;
+    Paint paint;
+};
+constexpr Paint kHull = Paint::Hull, kDark = Paint::Dark, kHouse = Paint::House, kLamp = Paint::Lamp;
+constexpr Block kBlocks[] = {
+    {"CONSTRUCTION_YARD", Form::Box, 0.06f, 0.06f, 2.88f, 2.88f, 0, 0.12f, kDark},
+    {"CONSTRUCTION_YARD", Form::Box, 0.15f, 0.15f, 1.75f, 1.45f, 0.12f, 0.85f, kHull},
+    {"CONSTRUCTION_YARD", Form::Box, 0.3f, 0.3f, 1.45f, 0.35f, 0.85f, 1.02f, kHouse},
+    {"CONSTRUCTION_YARD", Form::Box, 0.3f, 0.95f, 1.45f, 0.35f, 0.85f, 1.02f, kHouse},
+    {"CONSTRUCTION_YARD", Form::Box, 0.2f, 1.9f, 0.9f, 0.85f, 0.12f, 0.5f, kHull},
+    {"CONSTRUCTION_YARD", Form::Pillar, 2.4f, 0.7f, 0.3f, 0.22f, 0.12f, 1.5f, kHull},
+    {"CONSTRUCTION_YARD", Form::Box, 2.28f, 0.5f, 0.24f, 1.9f, 1.5f, 1.62f, kHouse},
+    {"CONSTRUCTION_YARD", Form::Box, 2.36f, 2.3f, 0.08f, 0.08f, 0.6f, 1.5f, kDark},
+    {"CONSTRUCTION_YARD", Form::Box, 1.4f, 2, 0.5f, 0.5f, 0.12f, 0.3f, kLamp},
+
+    {"WIND_TRAP", Form::Box, 0.08f, 0.08f, 1.84f, 1.84f, 0, 0.3f, kHull},
+    {"WIND_TRAP", Form::Pillar, 0.62f, 0.75f, 0.46f, 0.34f, 0.3f, 1.25f, kHull},
+    {"WIND_TRAP", Form::Pillar, 1.4f, 0.75f, 0.46f, 0.34f, 0.3f, 1.25f, kHull},
+    {"WIND_TRAP", Form::Pillar, 0.62f, 0.75f, 0.4f, 0.4f, 1.25f, 1.36f, kHouse},
+    {"WIND_TRAP", Form::Pillar, 1.4f, 0.75f, 0.4f, 0.4f, 1.25f, 1.36f, kHouse},
+    {"WIND_TRAP", Form::Pillar, 0.62f, 0.75f, 0.28f, 0.28f, 1.36f, 1.38f, kDark},
+    {"WIND_TRAP", Form::Pillar, 1.4f, 0.75f, 0.28f, 0.28f, 1.36f, 1.38f, kDark},
+    {"WIND_TRAP", Form::Box, 0.3f, 1.45f, 1.4f, 0.35f, 0.3f, 0.45f, kHouse},
+
+    {"REFINERY", Form::Box, 0.06f, 0.08f, 2.88f, 1.86f, 0, 0.4f, kHull},
+    {"REFINERY", Form::Pillar, 0.6f, 0.7f, 0.46f, 0.46f, 0.4f, 1.15f, kHull},
+    {"REFINERY", Form::Dome, 0.6f, 0.7f, 0.46f, 0.2f, 1.15f, 1.35f, kHouse},
+    {"REFINERY", Form::Pillar, 1.55f, 0.55f, 0.36f, 0.36f, 0.4f, 0.95f, kHull},
+    {"REFINERY", Form::Dome, 1.55f, 0.55f, 0.36f, 0.15f, 0.95f, 1.12f, kHouse},
+    {"REFINERY", Form::Pillar, 2.4f, 0.5f, 0.16f, 0.12f, 0.4f, 2, kDark},
+    {"REFINERY", Form::Box, 0.95f, 1.25f, 1.2f, 0.65f, 0.4f, 0.75f, kHull},
+    {"REFINERY", Form::Box, 1.1f, 1.86f, 0.8f, 0.1f, 0, 0.6f, kDark},
+    {"REFINERY", Form::Box, 0.9f, 2.1f, 0.1f, 0.7f, 0, 0.12f, kLamp},
+    {"REFINERY", Form::Box, 2.0f, 2.1f, 0.1f, 0.7f, 0, 0.12f, kLamp},
+
+    {"SILO", Form::Box, 0.06f, 0.06f, 0.88f, 0.88f, 0, 0.3f, kHull},
+    {"SILO", Form::Pillar, 0.5f, 0.45f, 0.38f, 0.38f, 0.3f, 0.85f, kHull},
+    {"SILO", Form::Dome, 0.5f, 0.45f, 0.38f, 0.14f, 0.85f, 1.03f, kHouse},
+
+    {"BARRACKS", Form::Box, 0.08f, 0.1f, 1.84f, 1.8f, 0, 0.6f, kHull},
+    {"BARRACKS", Form::Box, 0.16f, 0.25f, 1.68f, 0.6f, 0.6f, 0.85f, kHouse},
+    {"BARRACKS", Form::Box, 0.16f, 1.05f, 1.68f, 0.6f, 0.6f, 0.85f, kHull},
+    {"BARRACKS", Form::Box, 0.28f, 1.84f, 0.44f, 0.1f, 0, 0.42f, kDark},
+    {"BARRACKS", Form::Box, 1.05f, 1.86f, 0.7f, 0.06f, 0.25f, 0.4f, kLamp},
+    {"BARRACKS", Form::Pillar, 1.75f, 0.35f, 0.03f, 0.03f, 0.6f, 1.6f, kDark},
+    {"BARRACKS", Form::Box, 1.35f, 0.33f, 0.4f, 0.04f, 1.3f, 1.58f, kHouse},
+
+    {"LIGHT_FACTORY", Form::Box, 0.06f, 0.1f, 2.88f, 1.82f, 0, 0.65f, kHull},
+    {"LIGHT_FACTORY", Form::Box, 0.2f, 0.25f, 0.5f, 1.5f, 0.65f, 0.85f, kHouse},
+    {"LIGHT_FACTORY", Form::Box, 0.85f, 0.25f, 0.5f, 1.5f, 0.65f, 0.85f, kHouse},
+    {"LIGHT_FACTORY", Form::Box, 1.5f, 0.25f, 0.5f, 1.5f, 0.65f, 0.85f, kHouse},
+    {"LIGHT_FACTORY", Form::Box, 2.12f, 1.86f, 0.76f, 0.1f, 0, 0.55f, kDark},
+    {"LIGHT_FACTORY", Form::Pillar, 2.5f, 0.6f, 0.18f, 0.14f, 0.65f, 1.4f, kDark},
+
+    {"HEAVY_FACTORY", Form::Box, 0.06f, 0.1f, 2.88f, 2.82f, 0, 0.8f, kHull},
+    {"HEAVY_FACTORY", Form::Box, 1.2f, 0.2f, 1.65f, 2.6f, 0.8f, 1.1f, kHull},
+    {"HEAVY_FACTORY", Form::Box, 1.35f, 0.4f, 1.35f, 0.5f, 1.1f, 1.24f, kHouse},
+    {"HEAVY_FACTORY", Form::Box, 1.35f, 1.2f, 1.35f, 0.5f, 1.1f, 1.24f, kHouse},
+    {"HEAVY_FACTORY", Form::Box, 1.35f, 2, 1.35f, 0.5f, 1.1f, 1.24f, kHouse},
+    {"HEAVY_FACTORY", Form::Pillar, 0.4f, 0.5f, 0.2f, 0.15f, 0.8f, 1.9f, kDark},
+    {"HEAVY_FACTORY", Form::Pillar, 0.85f, 0.5f, 0.2f, 0.15f, 0.8f, 1.7f, kDark},
+    {"HEAVY_FACTORY", Form::Box, 0.12f, 2.86f, 0.82f, 0.1f, 0, 0.65f, kDark},
+    {"HEAVY_FACTORY", Form::Box, 0.12f, 2.9f, 0.82f, 0.07f, 0.65f, 0.72f, kLamp},
+
+    {"HIGH_TECH_FACTORY", Form::Box, 0.06f, 0.1f, 2.88f, 1.82f, 0, 0.5f, kHull},
+    {"HIGH_TECH_FACTORY", Form::Pillar, 0.95f, 0.95f, 0.8f, 0.8f, 0.5f, 0.62f, kDark},
+    {"HIGH_TECH_FACTORY", Form::Pillar, 0.95f, 0.95f, 0.5f, 0.5f, 0.62f, 0.66f, kHouse},
+    {"HIGH_TECH_FACTORY", Form::Box, 2.0f, 0.2f, 0.85f, 1.6f, 0.5f, 1.15f, kHull},
+    {"HIGH_TECH_FACTORY", Form::Box, 2.1f, 0.35f, 0.65f, 0.65f, 1.15f, 1.3f, kHouse},
+    {"HIGH_TECH_FACTORY", Form::Box, 1.1f, 1.86f, 0.8f, 0.1f, 0, 0.42f, kDark},
+
+    {"OUTPOST", Form::Box, 0.08f, 0.08f, 1.84f, 1.84f, 0, 0.4f, kHull},
+    {"OUTPOST", Form::Box, 0.2f, 1.2f, 1.6f, 0.55f, 0.4f, 0.58f, kHouse},
+    {"OUTPOST", Form::Pillar, 1, 0.75f, 0.34f, 0.16f, 0.4f, 1.2f, kHull},
+
+    {"STAR_PORT", Form::Box, 0.06f, 0.1f, 2.88f, 1.84f, 0, 0.22f, kDark},
+    {"STAR_PORT", Form::Pillar, 1.2f, 1.02f, 0.82f, 0.82f, 0.22f, 0.27f, kHull},
+    {"STAR_PORT", Form::Pillar, 1.2f, 1.02f, 0.3f, 0.3f, 0.27f, 0.29f, kHouse},
+    {"STAR_PORT", Form::Box, 2.3f, 0.2f, 0.55f, 0.7f, 0.22f, 1.4f, kHull},
+    {"STAR_PORT", Form::Box, 2.22f, 0.12f, 0.71f, 0.86f, 1.4f, 1.62f, kHouse},
+    {"STAR_PORT", Form::Box, 0.12f, 0.16f, 0.1f, 0.1f, 0.22f, 0.4f, kLamp},
+    {"STAR_PORT", Form::Box, 0.12f, 1.76f, 0.1f, 0.1f, 0.22f, 0.4f, kLamp},
+
+    {"REPAIR_PAD", Form::Box, 0.1f, 0.1f, 2.8f, 2.8f, 0, 0.06f, kDark},
+    {"REPAIR_PAD", Form::Pillar, 1.5f, 1.5f, 1.1f, 1.1f, 0.06f, 0.1f, kHull},
+    {"REPAIR_PAD", Form::Pillar, 1.5f, 1.5f, 0.5f, 0.5f, 0.1f, 0.12f, kHouse},
+    {"REPAIR_PAD", Form::Box, 0.12f, 0.12f, 0.3f, 0.3f, 0.06f, 0.85f, kHull},
+    {"REPAIR_PAD", Form::Box, 2.58f, 0.12f, 0.3f, 0.3f, 0.06f, 0.85f, kHull},
+    {"REPAIR_PAD", Form::Box, 0.42f, 0.2f, 2.16f, 0.1f, 0.75f, 0.85f, kHouse},
+
+    {"RESEARCH_CENTRE", Form::Box, 0.06f, 0.08f, 2.88f, 1.84f, 0, 0.45f, kHull},
+    {"RESEARCH_CENTRE", Form::Pillar, 0.95f, 0.9f, 0.72f, 0.7f, 0.45f, 0.7f, kHull},
+    {"RESEARCH_CENTRE", Form::Dome, 0.95f, 0.9f, 0.7f, 0.15f, 0.7f, 1.2f, kHouse},
+    {"RESEARCH_CENTRE", Form::Dome, 2.25f, 0.7f, 0.45f, 0.1f, 0.45f, 0.85f, kHouse},
+    {"RESEARCH_CENTRE", Form::Pillar, 2.5f, 1.5f, 0.06f, 0.03f, 0.45f, 1.6f, kLamp},
+
+    {"PALACE", Form::Box, 0.06f, 1.06f, 2.88f, 1.86f, 0, 0.6f, kHull},
+    {"PALACE", Form::Box, 0.4f, 1.15f, 2.2f, 1.5f, 0.6f, 0.95f, kHull},
+    {"PALACE", Form::Box, 0.55f, 1.3f, 1.9f, 1.2f, 0.95f, 1.05f, kHouse},
+    {"PALACE", Form::Pillar, 1.5f, 0.8f, 0.5f, 0.34f, 0, 2.1f, kHull},
+    {"PALACE", Form::Dome, 1.5f, 0.8f, 0.4f, 0.06f, 2.1f, 2.6f, kHouse},
+    {"PALACE", Form::Pillar, 0.35f, 2.6f, 0.22f, 0.18f, 0, 1.2f, kHull},
+    {"PALACE", Form::Pillar, 2.65f, 2.6f, 0.22f, 0.18f, 0, 1.2f, kHull},
+    {"PALACE", Form::Dome, 0.35f, 2.6f, 0.22f, 0.04f, 1.2f, 1.45f, kHouse},
+    {"PALACE", Form::Dome, 2.65f, 2.6f, 0.22f, 0.04f, 1.2f, 1.45f, kHouse},
+    {"PALACE", Form::Box, 1.1f, 2.86f, 0.8f, 0.1f, 0, 0.5f, kDark},
+
+    {"MEDIUM_GUN_TURRET", Form::Pillar, 0.5f, 0.5f, 0.44f, 0.36f, 0, 0.45f, kHull},
+    {"LARGE_GUN_TURRET", Form::Pillar, 0.5f, 0.5f, 0.47f, 0.4f, 0, 0.55f, kHull},
+    {"LARGE_GUN_TURRET", Form::Pillar, 0.5f, 0.5f, 0.47f, 0.47f, 0, 0.1f, kDark},
+    {"WALL", Form::Box, 0.3f, 0.3f, 0.4f, 0.4f, 0, 0.5f, kHull},
+    {"WALL", Form::Box, 0.4f, 0.4f, 0.2f, 0.2f, 0.5f, 0.56f, kHouse},
+    {"CONCRETE", Form::Box, 0, 0, 0.98f, 0.98f, 0, 0.06f, kHull},
+    {"CONCRETE", Form::Box, 1, 0, 0.98f, 0.98f, 0, 0.06f, kHull},
+    {"CONCRETE", Form::Box, 0, 1, 0.98f, 0.98f, 0, 0.06f, kHull},
+    {"CONCRETE", Form::Box, 1, 1, 0.98f, 0.98f, 0, 0.06f, kHull},
+};
+
+Nodes building(const BuildingRow& row, int state) {
+    const float west = -static_cast<float>(row.columns) / 2, north = -static_cast<float>(row.rows) / 2;
     Nodes nodes{named("walls")};
-    nodes[0].box({west + 0.04f, 0, north + 0.04f}, {-west - 0.04f, 0.05f, -north - 0.04f}, Paint::Dark);
-    const bool small = row.columns == 1;
-    const float height = small ? 0.45f : 0.7f;
-    for (int cell = 0; cell < 16; ++cell) {
-        if (!(row.solid >> cell & 1) || row.group == "REPAIR_PAD") continue;
-        const float x = west + static_cast<float>(cell % 4), z = north + static_cast<float>(cell / 4);
-        const float tall = height - 0.12f * static_cast<float>(cell / 4 % 2);
-        nodes[0].box({x + 0.06f, 0.05f, z + 0.06f}, {x + 0.94f, tall, z + 0.94f}, Paint::Hull);
-        nodes[0].box({x + 0.2f, tall, z + 0.2f}, {x + 0.8f, tall + 0.06f, z + 0.8f}, Paint::House);
+    for (const Block& block : kBlocks) {
+        if (block.group != row.group) continue;
+        const float x = west + block.x, z = north + block.z;
+        if (block.form == Form::Box) {
+            nodes[0].box({x, block.low, z}, {x + block.width, block.high, z + block.depth}, block.paint);
+            continue;
+        }
+        // A dome is two rings, the second one flatter.
+        const float height = block.high - block.low,
+                    middle = block.form == Form::Dome ? block.width * 0.8f : block.depth;
+        const float first = block.form == Form::Dome ? height * 0.6f : height;
+        nodes[0].pillar({x, block.low, z}, block.width, first, block.paint, middle);
+        if (block.form == Form::Dome)
+            nodes[0].pillar({x, block.low + first, z}, middle, height - first, block.paint, block.depth);
     }
-    const float front = north + 1;
+    if (row.states == 16) { // walls, and turrets that stand in them, reach out to their neighbours
+        constexpr Point kArms[4][2] = {{{-0.5f, 0, -0.14f}, {0, 0.36f, 0.14f}},
+                                       {{-0.14f, 0, -0.5f}, {0.14f, 0.36f, 0}},
+                                       {{0, 0, -0.14f}, {0.5f, 0.36f, 0.14f}},
+                                       {{-0.14f, 0, 0}, {0.14f, 0.36f, 0.5f}}};
+        for (int side = 0; side < 4; ++side) {
+            if (state >> side & 1) nodes[0].box(kArms[side][0], kArms[side][1], kHull);
+        }
+    }
     const auto add = [&](std::string name, Point at) -> ModelNode& {
-        return nodes.emplace_back(named(std::move(name), at));
+        return nodes.emplace_back(named(std::move(name), {west + at[0], at[1], north + at[2]}));
     };
     if (row.group == "WIND_TRAP") {
-        nodes[0].pillar({0, 0.7f, 0}, 0.35f, 0.8f, Paint::Hull, 0.22f);
-        add("fan1", {0, 1.55f, 0}).box({-0.35f, 0, -0.05f}, {0.35f, 0.04f, 0.05f}, Paint::House);
-        add("fx_smoke", {0.5f, 0.8f, 0.5f});
+        add("fan1", {0.62f, 1.39f, 0.75f}).box({-0.26f, 0, -0.04f}, {0.26f, 0.02f, 0.04f}, kLamp);
+        add("fan2", {1.4f, 1.39f, 0.75f}).box({-0.26f, 0, -0.04f}, {0.26f, 0.02f, 0.04f}, kLamp);
+        add("fx_smoke", {1, 0.5f, 1.6f});
     } else if (row.group == "REFINERY") {
-        nodes[0].pillar({west + 0.8f, 0.7f, front}, 0.4f, 0.7f, Paint::Hull);
-        nodes[0].pillar({west + 1.9f, 0.7f, front - 0.4f}, 0.14f, 1.3f, Paint::House);
-        add("fx_inlet", {0, 0.4f, 0.5f});
-        add("fx_smoke", {west + 1.9f, 2, front - 0.4f});
+        add("fx_inlet", {1.5f, 0.3f, 2});
+        add("fx_smoke", {2.4f, 2, 0.5f});
     } else if (row.group == "SILO") {
-        nodes[0].pillar({0, 0.3f, 0}, 0.36f, 0.55f, Paint::House, 0.3f);
+        for (int level = 0; level < state; ++level) { // lamps tell how full it is
+            const float x = -0.26f + 0.2f * static_cast<float>(level);
+            nodes[0].box({x, 0.08f, 0.44f}, {x + 0.13f, 0.24f, 0.47f}, kLamp);
+        }
     } else if (row.group == "OUTPOST") {
-        nodes[0].pillar({0, 0.7f, 0}, 0.1f, 0.6f, Paint::Hull);
-        add("dish", {0, 1.3f, 0}).pillar({0, 0, 0}, 0.12f, 0.25f, Paint::House, 0.5f);
-        add("fx_beacon", {0, 1.6f, 0});
+        add("dish", {1, 1.2f, 0.75f}).pillar({0, 0, 0}, 0.1f, 0.3f, kHouse, 0.62f);
+        nodes.back().pillar({0, 0.3f, 0}, 0.5f, 0.01f, kDark);
+        add("fx_beacon", {1, 1.6f, 0.75f});
     } else if (row.group == "PALACE") {
-        nodes[0].pillar({0, 0.7f, north + 0.5f}, 0.4f, 1.5f, Paint::House, 0.2f);
-        add("flag01", {0, 2.2f, north + 0.5f}).box({0, 0, -0.01f}, {0.4f, 0.22f, 0.01f}, Paint::House);
+        add("flag01", {1.5f, 2.6f, 0.8f}).box({0, 0, -0.01f}, {0.4f, 0.22f, 0.01f}, kHouse);
     } else if (!row.gun.empty()) {
-        ModelNode& turret = add("turret", {0, 0.51f, 0});
-        turret.pillar({0, 0, 0}, 0.3f, 0.2f, Paint::House, 0.24f);
+        const bool large = row.group == "LARGE_GUN_TURRET";
+        add("turret", {0.5f, large ? 0.55f : 0.45f, 0.5f})
+            .pillar({0, 0, 0}, large ? 0.34f : 0.28f, 0.2f, kHouse, 0.22f);
         const int gun = static_cast<int>(nodes.size()) - 1;
-        for (const float x : {-0.09f, 0.09f}) {
-            nodes[static_cast<std::size_t>(gun)].box({x - 0.03f, 0.08f, -0.7f}, {x + 0.03f, 0.14f, -0.2f},
-                                                     Paint::Dark);
-            nodes.push_back(named(x < 0 ? "fx_muzzle1" : "fx_muzzle2", {x, 0.11f, -0.7f}, gun));
+        for (const float x : {-0.1f, 0.1f}) {
+            const float wide = large ? 0.07f : 0.035f, length = large ? 0.45f : 0.62f;
+            nodes[static_cast<std::size_t>(gun)].box({x - wide, 0.08f, -length},
+                                                     {x + wide, 0.09f + wide, -0.1f}, kDark);
+            nodes.push_back(named(x < 0 ? "fx_muzzle1" : "fx_muzzle2", {x, 0.11f, -length}, gun));
         }
     } else if (row.buildingClass >= 7 && row.buildingClass <= 13) {
-        nodes[0].box({west + 0.3f, 0.7f, north + 0.2f}, {west + 1.2f, 1.05f, north + 0.8f}, Paint::Hull);
-        add("fx_weld", {0, 0.75f, 0});
-        add("fx_work", {west + 0.4f, 0.8f, front});
+        add("fx_weld", {1, 0.85f, 1});
+        add("fx_work", {0.4f, 0.9f, 1.5f});
     }
     return nodes;
 }
 
 } // namespace
+
+std::vector<ModelNode> unitModel(std::string_view group) {
+    const auto row = std::ranges::find(unitRows(), group, &UnitRow::group);
+    if (row != unitRows().end() && row->body == Body::Infantry) return soldier(group, 0, 0);
+    const auto shape = std::ranges::find(kVehicles, group, &VehicleShape::group);
+    return shape != std::end(kVehicles) ? vehicle(*shape) : flyer(group);
+}
+std::vector<ModelNode> soldierModel(std::string_view group, int step, int column) {
+    return soldier(group, step, column);
+}
+std::vector<ModelNode> buildingModel(const BuildingRow& row, int state) {
+    return building(row, state);
+}
 
 void writeModelPack(const std::filesystem::path& pack) {
     writeFile(pack / "pack.ini", "name=Sample models\nscale=1\nversion=1\n");
@@ -176,15 +381,11 @@ void writeModelPack(const std::filesystem::path& pack) {
     std::set<std::string_view> done;
     for (const UnitRow& row : unitRows()) {
         if (row.body == Body::Hidden || !done.insert(row.group).second) continue;
-        const auto shape = std::ranges::find(kVehicles, row.group, &VehicleShape::group);
-        write("unit", row.group,
-              row.body == Body::Infantry     ? soldier()
-              : shape != std::end(kVehicles) ? vehicle(*shape)
-                                             : flyer(row.group));
+        write("unit", row.group, unitModel(row.group));
     }
     for (const BuildingRow& row : buildingRows()) {
         if (row.group != "CONCRETE" && done.insert(row.group).second)
-            write("building", row.group, building(row));
+            write("building", row.group, building(row, 0));
     }
     Nodes crate{named("crate")};
     crate[0].box({-0.25f, 0, -0.25f}, {0.25f, 0.4f, 0.25f}, Paint::Hull);

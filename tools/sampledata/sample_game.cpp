@@ -1,5 +1,6 @@
 #include "sampledata/sample_game.h"
 
+#include "formats/text/languages.h"
 #include "sampledata/battlefields.h"
 #include "sampledata/campaign.h"
 #include "sampledata/community.h"
@@ -72,7 +73,7 @@ void writePictures(const std::filesystem::path& data) {
     ByteWriter backdrop;
     for (const std::uint16_t pixel : interfaceBackdrop().rgb555) backdrop.u16(pixel);
     writeFile(data / "UIBB.R16", backdrop.bytes);
-    writeFonts(data);
+    writeFonts(data, vyr::formats::lang::kWestern);
 }
 
 void writeSounds(const std::filesystem::path& data) {

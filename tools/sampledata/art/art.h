@@ -73,6 +73,6 @@ struct FontArt {
     std::vector<Frame> glyphs;
     std::array<std::uint16_t, 16> palette{};
 };
-FontArt fontArt(bool coloured);
+FontArt fontArt(bool coloured, int codepage);
 
 } // namespace sampledata

@@ -29,9 +29,9 @@ std::vector<std::uint8_t> fontFile(const FontArt& font) {
 
 } // namespace
 
-void writeFonts(const std::filesystem::path& data) {
-    writeFile(data / "FONT.FNT", fontFile(fontArt(false)));
-    const FontArt coloured = fontArt(true);
+void writeFonts(const std::filesystem::path& data, int codepage) {
+    writeFile(data / "FONT.FNT", fontFile(fontArt(false, codepage)));
+    const FontArt coloured = fontArt(true, codepage);
     writeFile(data / "FONTCOL.FNT", fontFile(coloured));
     ByteWriter palette; // blue first
     for (const std::uint16_t colour : coloured.palette) {

@@ -9,8 +9,9 @@
 
 namespace sampledata {
 
-// FONT.FNT, FONTCOL.FNT with its colours, and the table from text bytes to characters.
-void writeFonts(const std::filesystem::path& data);
+// FONT.FNT, FONTCOL.FNT with its colours, and the table from text bytes to characters, for texts in a code
+// page.
+void writeFonts(const std::filesystem::path& data, int codepage);
 
 // Finds 255 colours that serve all tiles; the palette goes to bin/PALETTE.BIN.
 void writeIndexedTiles(const std::filesystem::path& data, std::string_view name,

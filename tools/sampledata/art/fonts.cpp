@@ -1,0 +1,71 @@
+// The game's bitmap fonts, made from the typeface of the program's own pages.
+#define STB_TRUETYPE_IMPLEMENTATION
+#define STBTT_STATIC
+#pragma GCC diagnostic push
+#pragma GCC diagnostic ignored "-Wunused-function"
+#pragma GCC diagnostic ignored "-Wshadow"
+#pragma GCC diagnostic ignored "-Wextra"
+#include <stb/stb_truetype.h>
+#pragma GCC diagnostic pop
+
+#include "sampledata/art/art.h"
+
+#include "formats/text/languages.h"
+#include "sampledata/art/palette.h"
+
+#include <string>
+
+namespace sampledata {
+
+namespace {
+
+constexpr unsigned char kTypeface[] = {
+#embed "DejaVuSans-Bold.ttf"
+};
+
+int codePointOf(std::string_view utf8) {
+    if (utf8.empty()) return 0;
+    const auto byte = [&](std::size_t i) { return static_cast<unsigned char>(utf8[i]); };
+    if (byte(0) < 0x80) return byte(0);
+    if (byte(0) < 0xe0 && utf8.size() > 1) return (byte(0) & 31) << 6 | (byte(1) & 63);
+    return utf8.size() > 2 ? (byte(0) & 15) << 12 | (byte(1) & 63) << 6 | (byte(2) & 63) : 0;
+}
+
+} // namespace
+
+FontArt fontArt(bool coloured, int codepage) {
+    constexpr int kSize = 13;
+    FontArt font{.spaceWidth = 4, .spacing = 1, .lineHeight = kSize, .glyphs = {}, .palette = {}};
+    stbtt_fontinfo face{};
+    stbtt_InitFont(&face, kTypeface, 0);
+    const float scale = stbtt_ScaleForPixelHeight(&face, kSize);
+    int ascent = 0;
+    stbtt_GetFontVMetrics(&face, &ascent, nullptr, nullptr);
+    const int base = static_cast<int>(static_cast<float>(ascent) * scale + 0.5f);
+    for (int byte = font.first; byte < 256; ++byte) {
+        const std::string text =
+            vyr::formats::lang::toUtf8(std::string(1, static_cast<char>(byte)), codepage);
+        int left = 0, top = 0, right = 0, bottom = 0, width = 0, height = 0, x = 0, y = 0;
+        const int glyph = stbtt_FindGlyphIndex(&face, codePointOf(text));
+        stbtt_GetGlyphBitmapBox(&face, glyph, scale, scale, &left, &top, &right, &bottom);
+        unsigned char* ink =
+            glyph ? stbtt_GetGlyphBitmap(&face, scale, scale, glyph, &width, &height, &x, &y) : nullptr;
+        Frame frame{std::max(width, 1), kSize, 0, 0, {}, {}};
+        frame.indexed.resize(static_cast<std::size_t>(frame.width * kSize));
+        for (int row = 0; row < height; ++row) {
+            for (int column = 0; column < width; ++column) {
+                const int line = base + y + row, cover = ink[row * width + column];
+                if (line < 0 || line >= kSize || cover < (coloured ? 40 : 100)) continue;
+                frame.indexed[static_cast<std::size_t>(line * frame.width + column)] =
+                    static_cast<std::uint8_t>(coloured ? cover / 17 : 15);
+            }
+        }
+        stbtt_FreeBitmap(ink, nullptr);
+        font.glyphs.push_back(std::move(frame));
+    }
+    for (int i = 0; i < 16; ++i)
+        font.palette[static_cast<std::size_t>(i)] = rgb(0.15 + 0.055 * i, 0.1 + 0.055 * i, 0.05 + 0.05 * i);
+    return font;
+}
+
+} // namespace sampledata
