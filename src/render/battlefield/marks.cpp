@@ -250,14 +250,15 @@ void MapRenderer::drawBuildingMarks(const game::World& world, const game::Buildi
     const float right = camera.screenX(static_cast<float>((building.cellX + box.column1 + 1) * 32)) - 1;
     const float bottom = camera.screenY(static_cast<float>((building.cellY + box.row1 + 1) * 32)) - 1;
     const float footTop = camera.screenY(static_cast<float>(topCell));
+    // The higher of its base and its body carries the bar.
     float pictureTop = footTop;
-    const Sprite* body =
-        formats::Templates::isBuildingArt(rules.imageArt)
-            ? sprites_.get(templates_.buildingArtFrames[rules.imageArt], colourSlotOf(world, building.side))
-            : nullptr;
-    if (body)
-        pictureTop = camera.screenY(
-            static_cast<float>(std::min(building.cellY * 32 + rules.offsetY - body->frame->y, topCell)));
+    for (int part = 0; part < 2 && formats::Templates::isBuildingArt(rules.imageArt); ++part) {
+        const Sprite* picture = sprites_.get(templates_.buildingArtFrames[rules.imageArt] + part,
+                                             colourSlotOf(world, building.side));
+        if (picture)
+            pictureTop = std::min(pictureTop, camera.screenY(static_cast<float>(
+                                                  building.cellY * 32 + rules.offsetY - picture->frame->y)));
+    }
 
     const bool own = static_cast<int>(building.side) == viewerSide;
     const float barHeight = std::round(3 * scale), gap = std::round(2 * scale);
