@@ -1,15 +1,295 @@
 #include "game/missions/ext_runner.h"
 
+#include "formats/data/map_file.h"
+#include "formats/data/mis_file.h"
+#include "formats/data/rules_tables.h"
+
+#include <algorithm>
+#include <cstring>
+
 namespace vyr::game {
 
-void World::extLoad(const formats::MisFile&) {}
-void World::extInitMap(const formats::MapFile&, const formats::TileAtr&) {}
-void World::extCheckEvents() {}
+namespace {
 
-int ExtEventRunner::findEndMarker(int) {
-    return {};
+constexpr int kListed = 12;
+constexpr int kDeepestCall = 64;
+constexpr int kMostCalledEvents = 65536; // run inside called blocks in one tick
+
+enum Flag : u8 {
+    RunOnce = 0x01,
+    HasRun = 0x02,
+    AnyCondition = 0x04,
+    ObjectFromVariable = 0x08,
+    SkipFromVariable = 0x10,
+    LimitFromVariable = 0x20,
+};
+
+constexpr std::size_t kCount = 12, kKind = 13, kConditions = 19, kXyFromVariable = 31, kVFromVariable = 32,
+                      kNegate = 33, kSkip = 45, kFlags = 46, kData = 47;
+
+i32 wide(const u8* bytes) {
+    i32 value;
+    std::memcpy(&value, bytes, sizeof value);
+    return value;
 }
-void ExtEventRunner::executeRange(int, int, BlockType) {}
-void ExtEventRunner::executeEvent(int) {}
+
+bool opensBlock(int kind) {
+    return kind == 233 || kind == 234 || (kind >= 237 && kind <= 252);
+}
+
+// What a kind acts on.
+enum class Visits { Nothing, Units, Buildings, Bullets, Explosions, Crates, Cells, Sides };
+
+Visits visitsOf(int kind) {
+    if ((kind >= 50 && kind <= 59) || kind == 83 || kind == 84 || kind == 90 || kind == 91 || kind == 246 || kind == 130)
+        return Visits::Units;
+    if ((kind >= 60 && kind <= 67) || kind == 81 || kind == 82 || kind == 85 || kind == 92 || kind == 94 ||
+        kind == 95 || kind == 247 || kind == 131)
+        return Visits::Buildings;
+    if (kind == 68 || kind == 248 || kind == 132) return Visits::Bullets;
+    if (kind == 69 || kind == 249 || kind == 133) return Visits::Explosions;
+    if ((kind >= 70 && kind <= 73) || kind == 250 || kind == 134) return Visits::Crates;
+    if ((kind >= 74 && kind <= 79) || kind == 251 || kind == 135 || kind == 137 || kind == 138) return Visits::Cells;
+    if (kind == 252 || kind == 136) return Visits::Sides;
+    return Visits::Nothing;
+}
+
+bool actsOnOne(int kind) {
+    return kind == 84 || kind == 91 || kind == 81 || kind == 82 || kind == 85 || kind == 92;
+}
+
+} // namespace
+
+void World::extLoad(const formats::MisFile& file) {
+    mission = {};
+    mission.enabled = 1;
+    mission.events = file.extEvents;
+    mission.conditions = file.extConditions;
+    if (mission.conditions.empty()) mission.conditions.emplace_back();
+    for (ExtCondition& c : mission.conditions) {
+        if (c[25] == 2 || c[25] == 3) std::fill_n(c.begin() + 20, 4, u8{0});
+        if (c[25] == 9) std::fill_n(c.begin() + 8, 4, u8{0});
+    }
+    mission.next.assign(mission.events.size(), 0);
+    mission.elseIndex.assign(mission.events.size(), -1);
+    ExtEventRunner runner(*this);
+    for (std::size_t i = 0; i < mission.events.size(); ++i) {
+        const int index = static_cast<int>(i);
+        mission.next[i] = (opensBlock(mission.events[i][kKind]) ? runner.findEndMarker(index) : index) + 1;
+    }
+}
+
+void World::extInitMap(const formats::MapFile& map, const formats::TileAtr& tileAttributes) {
+    if (!mission.enabled) return;
+    mission.initialTiles.assign(cells.size(), 0);
+    for (std::size_t i = 0; i < std::min(cells.size(), map.cells.size()); ++i)
+        mission.initialTiles[i] = map.cells[i].tile & 0xfff;
+    mission.tileAttributes.assign(tileAttributes.attributes.begin(), tileAttributes.attributes.end());
+}
+
+void World::extCheckEvents() {
+    mission.random = draw();
+    ExtEventRunner runner(*this);
+    for (std::size_t i = 0; i < std::min<std::size_t>(mission.conditions.size(), 256); ++i)
+        runner.results[i] = runner.evaluateCondition(static_cast<int>(i));
+    const auto clear = [this] { mission.breakCount = mission.loopBreak = mission.skipFlag = 0; };
+    clear();
+    runner.executeRange(0, static_cast<int>(mission.events.size()), ExtEventRunner::BlockType::TopLevel);
+    clear();
+}
+
+// The end marker that closes the block opened at `index`. Blocks are nested by the file's author, at most
+// as deep as there are events; the walk keeps its own stack.
+int ExtEventRunner::findEndMarker(int index) {
+    struct Open {
+        int at;
+        bool choice; // kinds 237 and 238 also note their first marker of kind 238 or 239
+    };
+    const int count = static_cast<int>(script.events.size());
+    const auto kindAt = [this](int i) { return static_cast<int>(script.events[static_cast<u32>(i)][kKind]); };
+    const auto isChoice = [](int kind) { return kind == 237 || kind == 238; };
+    std::vector<Open> open{{index, isChoice(kindAt(index))}};
+    int a = index + 1;
+    for (; a < count; ++a) {
+        const int kind = kindAt(a);
+        if (kind == 255) {
+            open.pop_back();
+            if (open.empty()) break;
+        } else if (open.back().choice && (kind == 238 || kind == 239)) {
+            i32& marker = script.elseIndex[static_cast<u32>(open.back().at)];
+            if (marker == -1) marker = a;
+        } else if (kind == 233 || kind == 234 || kind == 237 || (kind >= 240 && kind <= 252)) {
+            open.push_back({a, isChoice(kind)});
+        }
+    }
+    return std::min(a, count - 1);
+}
+
+void ExtEventRunner::executeRange(int first, int end, BlockType type) {
+    const int count = static_cast<int>(script.events.size());
+    for (int a = first; a >= 0 && a < std::min(end, count);) {
+        const ExtEvent& event = script.events[static_cast<u32>(a)];
+        const int listed = std::min<int>(event[kCount], kListed);
+        const bool any = event[kFlags] & AnyCondition;
+        bool pass = !any;
+        for (int i = 0; i < listed; ++i) {
+            const u32 at = static_cast<u32>(i);
+            const bool satisfied = results[event[kConditions + at]] != (event[kNegate + at] != 0);
+            pass = any ? pass || satisfied : pass && satisfied;
+        }
+        if (pass) {
+            if (type == BlockType::Called && ++calledEvents > kMostCalledEvents) return;
+            executeEvent(a);
+            const bool leaves = script.breakCount != 0;
+            if (leaves) script.breakCount = type == BlockType::Called ? script.breakCount - 1 : 0;
+            if (leaves && type == BlockType::Called) return;
+            script.loopBreak = script.skipFlag = 0;
+        }
+        const int next = script.next[static_cast<u32>(a)];
+        if (next <= a) return;
+        a = next;
+    }
+}
+
+void ExtEventRunner::callBlock(int index) {
+    if (index < 0 || static_cast<u32>(index) >= script.events.size()) return;
+    if (script.events[static_cast<u32>(index)][kKind] != 233) return;
+    if (callDepth >= kDeepestCall || calledEvents > kMostCalledEvents) return;
+    ++callDepth;
+    executeRange(index + 1, script.next[static_cast<u32>(index)] - 1, BlockType::Called);
+    --callDepth;
+}
+
+void ExtEventRunner::executeEvent(int index) {
+    ExtEvent& stored = script.events[static_cast<u32>(index)];
+    if (stored[kFlags] & HasRun) return;
+    if (stored[kFlags] & RunOnce) stored[kFlags] |= HasRun;
+    const ExtEvent event = stored; // actions may change the script itself
+    const int kind = event[kKind];
+    const auto variable = [this](int i) { return script.variables[static_cast<u32>(i) & 0xff].value; };
+
+    std::array<i32, 4> x{}, y{};
+    std::array<i32, 6> v{};
+    for (u32 i = 0; i < 4; ++i) {
+        x[i] = event[kXyFromVariable] >> (2 * i) & 1 ? variable(event[i]) : event[i];
+        y[i] = event[kXyFromVariable] >> (2 * i + 1) & 1 ? variable(event[4 + i]) : event[4 + i];
+    }
+    constexpr std::array<int, 5> kBit{1, 0, 2, 3, 4};
+    for (u32 i = 0; i < 5; ++i) v[i] = event[kVFromVariable] >> kBit[i] & 1 ? variable(event[14 + i]) : event[14 + i];
+    v[5] = wide(&event[8]);
+    if (event[kVFromVariable] & 0x20) v[5] = variable(v[5]);
+
+    const int skip = event[kFlags] & SkipFromVariable ? variable(event[kSkip]) : event[kSkip];
+    const int limit = event[kFlags] & LimitFromVariable ? variable(event[kData]) : event[kData];
+    const u8* data = &event[kData];
+    const Visits visits = visitsOf(kind);
+    if (event[kFlags] & ObjectFromVariable) {
+        int object = variable(event[kSkip]);
+        if (kind >= 74 && kind <= 79) {
+            x[0] = object;
+            y[0] = variable(event[kSkip] + 1);
+            object = 0;
+        } else if (kind == 56 || kind == 66) {
+            selectionBackup(v[1], kind == 56, kind == 66);
+        }
+        executeAction(kind, x, y, v, data, object);
+        return;
+    }
+    if (visits == Visits::Nothing) {
+        executeAction(kind, x, y, v, data, 0);
+        return;
+    }
+    if (kind >= 130 && kind <= 138) setVariable(v[0], 0);
+
+    Filter filter;
+    std::memcpy(&filter, &event[kData + 1], sizeof filter);
+    const int most = actsOnOne(kind) ? 1 : limit;
+    int passed = 0;
+    int acted = 0;
+    // Acts on one match; true when the visit is over.
+    const auto act = [&](int object) {
+        if (passed < skip) {
+            ++passed;
+            return false;
+        }
+        executeAction(kind, x, y, v, data, object);
+        ++acted;
+        return script.loopBreak != 0 || (most > 0 && acted >= most);
+    };
+    const auto full = [&] { return most > 0 && acted >= most; };
+    const auto endBreak = [&] {
+        if (script.loopBreak != 0) --script.loopBreak;
+    };
+
+    if (visits == Visits::Cells) {
+        int x0 = 0, y0 = 0, x1 = 0, y1 = 0;
+        boundsForPosFilter(filter, x0, y0, x1, y1);
+        for (int cy = y0; cy <= y1 && !full(); ++cy) {
+            for (int cx = x0; cx <= x1; ++cx) {
+                if (!tileMatches(filter, cx, cy)) continue;
+                x[0] = cx;
+                y[0] = cy;
+                if (!act(0)) continue;
+                if (!full()) passed = 0; // a break ends only the row
+                endBreak();
+                break;
+            }
+        }
+        return;
+    }
+    if (visits == Visits::Crates) {
+        for (std::size_t i = 0; i < world.crates.size(); ++i) {
+            if (!crateMatches(filter, world.crates[i]) || !act(static_cast<int>(i))) continue;
+            endBreak();
+            return;
+        }
+        return;
+    }
+    if (visits == Visits::Sides) {
+        for (int side = 0; side < kSides; ++side) {
+            if (!sideMatches(filter, side) || !act(side)) continue;
+            endBreak();
+            return;
+        }
+        return;
+    }
+
+    const int only = v[1];
+    std::vector<int> slots;
+    for (int side = 0; side < kSides; ++side) {
+        if (only != 8 && only != side) continue;
+        if (kind == 56 || kind == 66) selectionBackup(side, kind == 56, kind == 66);
+        Side& s = world.sides[static_cast<u32>(side)];
+        constexpr SlotKind kSlotKind[] = {SlotKind::Free, SlotKind::Unit, SlotKind::Building, SlotKind::Bullet,
+                                          SlotKind::Explosion};
+        const SlotKind wanted = kSlotKind[static_cast<int>(visits)];
+        // Actions may move or end objects of the list: it is noted first, and what is gone is skipped.
+        slots.clear();
+        for (int slot = s.first(wanted); slot != -1; slot = s.next(slot)) slots.push_back(slot);
+        for (int slot : slots) {
+            if (!s.holds(slot, wanted)) continue;
+            const u32 at = static_cast<u32>(slot);
+            const bool matches = visits == Visits::Units       ? unitMatches(filter, s.units[at], side)
+                                 : visits == Visits::Buildings ? buildingMatches(filter, s.buildings[at], side)
+                                 : visits == Visits::Bullets   ? bulletMatches(filter, s.bullets[at])
+                                                               : explosionMatches(filter, s.explosions[at]);
+            if (!matches) continue;
+            v[1] = side;
+            if (!act(slot)) continue;
+            endBreak();
+            return;
+        }
+    }
+}
+
+void ExtEventRunner::setVariable(int index, i32 value) {
+    ScriptVariable& variable = script.variables[static_cast<u32>(index) & 0xff];
+    const i32 now = static_cast<i32>(world.ticks);
+    if (variable.changedTick != now) {
+        variable.previous = variable.value;
+        variable.changedTick = now;
+    }
+    variable.value = value;
+}
 
 } // namespace vyr::game

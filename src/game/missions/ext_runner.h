@@ -34,10 +34,14 @@ public:
     int findEndMarker(int index);
     void executeRange(int first, int end, BlockType type);
     void executeEvent(int index);
+    void callBlock(int index);
+    int callDepth = 0;
+    int calledEvents = 0;
 
     // ---------------------------------------------------------------- ext_conditions.cpp
 
     bool evaluateCondition(int index);
+    bool countingCondition(const ExtCondition& condition);
 
     // ---------------------------------------------------------------- ext_filters.cpp
 
@@ -48,11 +52,28 @@ public:
     bool buildingMatches(const Filter& filter, Building& building, int side);
     bool tileMatches(const Filter& filter, int x, int y);
     bool crateMatches(const Filter& filter, const Crate& crate);
+    bool bulletMatches(const Filter& filter, const Bullet& bullet);
+    bool explosionMatches(const Filter& filter, const Explosion& explosion);
+    bool sideMatches(const Filter& filter, int side);
 
     // ---------------------------------------------------------------- ext_actions.cpp
 
     void executeAction(int kind, const std::array<i32, 4>& x, const std::array<i32, 4>& y,
                        const std::array<i32, 6>& v, const u8* data, int object);
+    // By kind: 0 to 49, 50 to 69, 70 to 79, 80 to 119, and the rest.
+    void worldAction(int kind, const std::array<i32, 4>& x, const std::array<i32, 4>& y,
+                     const std::array<i32, 6>& v, const u8* data);
+    void objectAction(int kind, const std::array<i32, 4>& x, const std::array<i32, 4>& y,
+                      const std::array<i32, 6>& v, int object);
+    void cellAction(int kind, const std::array<i32, 4>& x, const std::array<i32, 4>& y,
+                    const std::array<i32, 6>& v, int object);
+    void orderAction(int kind, const std::array<i32, 4>& x, const std::array<i32, 4>& y,
+                     const std::array<i32, 6>& v, int object);
+    void scriptAction(int kind, const std::array<i32, 4>& x, const std::array<i32, 4>& y,
+                      const std::array<i32, 6>& v);
+    void changeAiValue(int side, const std::array<i32, 6>& v, int offset);
+    void fireAtObject(const std::array<i32, 4>& x, const std::array<i32, 4>& y, int side,
+                      const std::array<i32, 6>& v, int resultVariable);
     i32 valueOperation(i32 value, i32 operand, int op);
     void setVariable(int index, i32 value);
 
@@ -75,6 +96,9 @@ public:
     void hideTile(int x, int y);
     void hideMap();
     void switchMySide(int side, int flags, bool reveal);
+    void refreshSpice(int x, int y, int right, int bottom);
+    void layConcrete(const std::array<i32, 4>& x, const std::array<i32, 4>& y, int side, int mask);
+    int concreteFor(int side) const;
 
     // ---------------------------------------------------------------- ext_fields.cpp
 
@@ -95,6 +119,9 @@ public:
     bool buildingCategory(const Building& building, int side, int category) const;
     bool tileCheck(int x, int y, int kind, bool atLeast, int value) const;
     bool objectCheck(int side, int slot, int kind, int px, int py, bool atLeast, int value) const;
+    bool relationIs(int side, int other, int relation) const;
+    bool commonCategory(int side, int category, int targetSide, int targetSlot, int attackerSide,
+                        int attackerSlot) const;
 };
 
 } // namespace vyr::game

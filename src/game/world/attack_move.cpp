@@ -1,21 +1,153 @@
+// Attack-move: armed units march to a cell and fight what they meet on the way.
 #include "game/world/world.h"
+
+#include <algorithm>
 
 namespace vyr::game {
 
-bool World::orderAttackMove(int, int, int, int) {
-    return {};
+namespace {
+
+constexpr int kLongestChase = 65; // squared cells from where the fight began
+
+int squaredDistance(int x0, int y0, int x1, int y1) {
+    return (x0 - x1) * (x0 - x1) + (y0 - y1) * (y0 - y1);
 }
-int World::orderGroupAttackMove(int, int, int) {
-    return {};
+
+} // namespace
+
+bool World::orderAttackMove(int side, int slot, int x, int y) {
+    return cellAt(x, y) && append(OrderType::AttackMove, side, slot, x, y);
 }
-void World::processAttackMoveOrder(const Order&) {}
-bool World::isAttackMoving(int, int) const {
-    return {};
+
+int World::orderGroupAttackMove(int side, int x, int y) {
+    if (!cellAt(x, y)) return 0;
+    const std::vector<int> group = orderGroup(side);
+    for (int slot : group) orderAttackMove(side, slot, x, y);
+    return static_cast<int>(group.size());
 }
-void World::cancelAttackMove(int, int) {}
-void World::updateAttackMoves() {}
-bool World::attackMoveAcquire(Unit&, AttackMove&) {
-    return {};
+
+bool World::isAttackMoving(int side, int slot) const {
+    return std::ranges::any_of(attackMoves,
+                               [&](const AttackMove& r) { return r.side == side && r.slot == slot; });
+}
+
+void World::cancelAttackMove(int side, int slot) {
+    std::erase_if(attackMoves, [&](const AttackMove& r) { return r.side == side && r.slot == slot; });
+}
+
+void World::processAttackMoveOrder(const Order& o) {
+    Unit* u = unit(o.side, o.slot);
+    if (!u || !cellAt(o.x, o.y)) return;
+    cancelAttackMove(o.side, o.slot);
+    const auto& t = templateOf(*u);
+    if (t.primaryWeapon == -1 || kind::isAircraft(t.kind) || (u->flags & unit::Airborne)) {
+        processOrder(
+            {.type = OrderType::Move, .side = o.side, .slot = o.slot, .x = o.x, .y = o.y, .payload = {}});
+        return;
+    }
+    if (!unitCanTakeOrders(u, true) || !unitAdjustState(*u, UnitState::Moving)) return;
+    u->resumeState = UnitState::None;
+    u->destX = o.x;
+    u->destY = o.y;
+    u->targetSlot = kNoSlot;
+    attackMoves.push_back({o.side, o.slot, static_cast<int>(u->type), o.x, o.y, 0, 0, 0});
+}
+
+bool World::resumeMarch(Unit& u, AttackMove& r) {
+    if (!unitAdjustState(u, UnitState::Moving)) return false;
+    u.resumeState = UnitState::None;
+    u.destX = r.x;
+    u.destY = r.y;
+    u.targetSlot = kNoSlot;
+    r.engaged = 0;
+    return true;
+}
+
+// One tick of one attack-moving unit; false when its march is over.
+bool World::updateAttackMove(AttackMove& r) {
+    Unit* u = unit(r.side, r.slot);
+    if (!u || !u->inUse || static_cast<int>(u->type) != r.type) return false;
+    switch (u->state) {
+    case UnitState::Idle:
+        if (unitAdjustState(*u, UnitState::Guarding)) {
+            u->resumeState = UnitState::None;
+            u->orderCellX = u->nextCellX;
+            u->orderCellY = u->nextCellY;
+            u->targetSlot = kNoSlot;
+        }
+        return false;
+    case UnitState::AttackUnit:
+    case UnitState::AttackBuilding:
+        if (!r.engaged) {
+            r.engaged = 1;
+            r.anchorX = u->cellX;
+            r.anchorY = u->cellY;
+        } else if (squaredDistance(r.anchorX, r.anchorY, u->cellX, u->cellY) >= kLongestChase) {
+            return resumeMarch(*u, r);
+        }
+        return true;
+    case UnitState::Moving:
+        if (r.engaged) return resumeMarch(*u, r);
+        if (((ticks ^ static_cast<u32>(r.slot)) & 7) == 0 && !unitIsHiddenStealth(*u))
+            attackMoveAcquire(*u, r);
+        return true;
+    case UnitState::MovingAway:
+    case UnitState::AttackingBlocker: return true;
+    default: return false;
+    }
+}
+
+void World::updateAttackMoves() {
+    for (size_t i = 0; i < attackMoves.size();) {
+        if (updateAttackMove(attackMoves[i]))
+            ++i;
+        else
+            attackMoves.erase(attackMoves.begin() + static_cast<ptrdiff_t>(i));
+    }
+}
+
+bool World::attackMoveAcquire(Unit& u, AttackMove& r) {
+    const auto& t = templateOf(u);
+    const int side = static_cast<int>(u.side);
+    const int px = u.cellX * 32 + 16;
+    const int py = u.cellY * 32 + 16;
+    const int w1 = t.primaryWeapon;
+    const int w2 = t.secondaryWeapon;
+    const u32 reach = std::max(weaponRange(w1), weaponRange(w2));
+    const auto attack = [&](UnitState state, int targetSide, int targetSlot) {
+        if (!unitAdjustState(u, state)) return false;
+        u.resumeState = UnitState::None;
+        u.targetSide = static_cast<u32>(targetSide);
+        u.targetSlot = static_cast<u32>(targetSlot);
+        r.engaged = 1;
+        r.anchorX = u.cellX;
+        r.anchorY = u.cellY;
+        return true;
+    };
+    int x = 0, y = 0, enemySide = 0, enemySlot = 0;
+    if (findNearestEnemy(px, py, side, reach, x, y, enemySide, enemySlot, w1, w2, false, false, false)) {
+        const Unit* enemy = unit(enemySide, enemySlot);
+        if (enemy && !(enemy->flags & unit::OffMap) && templateOf(*enemy).kind != kind::Worm &&
+            !modernAiSkipsHarvester(u, *enemy))
+            return attack(UnitState::AttackUnit, enemySide, enemySlot);
+    }
+    if (u.sinceHit == 0 && u.trackedSlot != kNoSlot && u.trackedSide <= 7 &&
+        alliance[side][u.trackedSide] == 1) {
+        const int slot = static_cast<int>(u.trackedSlot);
+        if (const Unit* enemy = unit(u.trackedSide, slot)) {
+            if (enemy->state != UnitState::Dead && !(enemy->flags & (unit::OffMap | unit::Cloaked)) &&
+                templateOf(*enemy).kind != kind::Worm &&
+                squaredDistance(u.cellX, u.cellY, enemy->cellX, enemy->cellY) <= 64)
+                return attack(UnitState::AttackUnit, u.trackedSide, slot);
+        } else if (const Building* b = building(u.trackedSide, slot)) {
+            if (b->state != UnitState::Dead && squaredDistance(u.cellX, u.cellY, b->cellX, b->cellY) <= 64)
+                return attack(UnitState::AttackBuilding, u.trackedSide, slot);
+        }
+    }
+    for (bool turretsOnly : {true, false})
+        if (findNearestEnemyBuilding(px, py, side, x, y, enemySide, enemySlot, w1, w2, turretsOnly))
+            return attack(UnitState::AttackBuilding, enemySide, enemySlot);
+    return false;
 }
 
 } // namespace vyr::game

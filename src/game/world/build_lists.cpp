@@ -1,46 +1,290 @@
+// What a side may build now, and what the sidebars read of its production and money.
 #include "game/world/world.h"
+
+#include <algorithm>
+#include <array>
 
 namespace vyr::game {
 
-void World::updateIcons(int) {}
-std::vector<BuildOption> World::buildableBuildings(int) const {
+namespace {
+
+constexpr size_t kMaxListed = 60;
+
+struct CellBox {
+    int minX, minY, maxX, maxY;
+};
+
+bool contains(const std::vector<int>& list, int type) {
+    return std::ranges::find(list, type) != list.end();
+}
+
+// A template of the co-op partner's special buildings: both prerequisites set, the second of them the
+// partner house's own.
+bool isPartnerSpecial(const formats::BuildingTemplate& t) {
+    return t.houseMask == 8 && (t.techLevel & 0x80) && t.buildingClass == 0 && t.prerequisiteGroup != -1 &&
+           t.prerequisiteGroup2 != -1 && t.prerequisiteHouseMask2 == 8;
+}
+
+} // namespace
+
+// The tech level at which the co-op partner gets the special buildings of its house: the lowest of the
+// ordinary buildings that ask for the same two prerequisites as one of them.
+int World::partnerSpecialTechLevel() const {
+    int level = 128;
+    for (int special = 0; special < buildingTypeCount(); ++special) {
+        const auto& s = buildingTemplate(special);
+        if (!isPartnerSpecial(s)) continue;
+        for (int i = 0; i < buildingTypeCount(); ++i) {
+            const auto& t = buildingTemplate(i);
+            if (t.buildingClass != 0 && !isPartnerSpecial(t) && t.techLevel >= 1 && t.techLevel <= 127 &&
+                t.prerequisiteGroup == s.prerequisiteGroup && t.prerequisiteGroup2 == s.prerequisiteGroup2)
+                level = std::min<int>(level, t.techLevel);
+        }
+    }
+    return level == 128 ? 7 : level;
+}
+
+void World::measureBase(Side& s) const {
+    CellBox box{0, 0, 0, 0};
+    if (s.first(SlotKind::Building) != -1) {
+        box = {width, height, 0, 0};
+        for (int slot = s.first(SlotKind::Building); slot != -1; slot = s.next(slot)) {
+            const Building& b = s.buildings[slot];
+            const auto& t = templateOf(b);
+            const int x = (b.x >> 16) / 32;
+            const int y = (b.y >> 16) / 32;
+            box.minX = std::min(box.minX, x - 2);
+            box.minY = std::min(box.minY, y - 2 - t.offsetY / 32);
+            box.maxX = std::max(box.maxX, x + t.pixelWidth / 32 + 2);
+            box.maxY = std::max(box.maxY, y + 2);
+        }
+    }
+    if (box.minX == 0 && box.minY == 0) {
+        box.minX = width;
+        box.minY = height;
+        for (int slot = s.first(SlotKind::Unit); slot != -1; slot = s.next(slot)) {
+            const Unit& u = s.units[slot];
+            const int x = (u.x >> 16) / 32;
+            const int y = (u.y >> 16) / 32;
+            box.minX = std::min(box.minX, x);
+            box.minY = std::min(box.minY, y);
+            box.maxX = std::max(box.maxX, x + 1);
+            box.maxY = std::max(box.maxY, y + 1);
+        }
+    }
+    s.baseBox = {std::max(box.minX, 0) & 0xff, std::max(box.minY, 0) & 0xff,
+                 std::min(box.maxX, width - 1) & 0xff, std::min(box.maxY, height - 1) & 0xff};
+}
+
+void World::updateIcons(int side) {
+    Side& s = sides[side];
+    const std::vector<int> oldBuildings = std::move(s.buildableBuildings);
+    const std::vector<int> oldUnits = std::move(s.buildableUnits);
+    s.buildableBuildings.clear();
+    s.buildableUnits.clear();
+
+    std::array<u8, 100> owned{};
+    bool yard = false;
+    for (int slot = s.first(SlotKind::Building); slot != -1; slot = s.next(slot)) {
+        const auto& t = templateOf(s.buildings[slot]);
+        owned[t.group % 100] |= t.houseMask;
+        yard |= t.techLevel == 9;
+    }
+    measureBase(s);
+
+    // Once available, a building stays available while a yard stands.
+    if (!yard || rulesExt().buildingsAlwaysNeedPrerequisites == 1) s.templateAvailable.fill(0);
+    const auto met = [&](int group, int houseMask, int upgradeLevel) {
+        return group >= 0 && group < 100 && (owned[group] & houseMask) &&
+               s.upgradeLevel[group] >= upgradeLevel;
+    };
+    if (yard) {
+        const bool partner = mpRules && side == coopPartner && s.house == 3;
+        const int partnerLevel = partner ? partnerSpecialTechLevel() : 0;
+        for (int i = 0; i < buildingTypeCount(); ++i) {
+            const auto& t = buildingTemplate(i);
+            const int level = partner && isPartnerSpecial(t) ? partnerLevel : t.techLevel;
+            if (met(t.prerequisiteGroup, t.prerequisiteHouseMask, t.prerequisiteUpgradeLevel) &&
+                s.techLevel >= level &&
+                (t.prerequisiteGroup2 == -1 ||
+                 met(t.prerequisiteGroup2, t.prerequisiteHouseMask2, t.prerequisiteUpgradeLevel2)))
+                s.templateAvailable[i] = 1;
+        }
+    }
+    for (int i = 0; i < kBuildingTypes; ++i) {
+        if (!s.templateAvailable[i] || s.buildableBuildings.size() >= kMaxListed) continue;
+        const int version = sideVersionOfBuilding(side, buildingTemplate(i).group, true);
+        if (version != -1) s.buildableBuildings.push_back(version);
+    }
+    for (int i = 0; i < unitTypeCount(); ++i) {
+        const auto& t = unitTemplate(i);
+        if (!met(t.builtAt, t.factoryHouseMask, t.factoryUpgradeLevel)) continue;
+        if (t.prerequisiteGroup != -1 &&
+            (t.prerequisiteGroup < 0 || t.prerequisiteGroup >= 100 || !owned[t.prerequisiteGroup]))
+            continue;
+        if (s.techLevel < t.techLevel) continue;
+        if (t.skirmishOnly && !((skirmish || mpRules) && (t.kind != kind::Thumper || wormsEnabled))) continue;
+        if (s.buildableUnits.size() >= kMaxListed) break;
+        const int version = sideVersionOfUnit(side, t.group, true);
+        if (version != -1) s.buildableUnits.push_back(version);
+    }
+    applyBuildOverrides(side);
+
+    // Production of what can no longer be built is refunded and dropped.
+    for (int type : oldBuildings)
+        if (s.buildingSlot.type == type && type >= 0 && !contains(s.buildableBuildings, type))
+            refundProduction(side, s.buildingSlot, buildingCost(type, 0, side));
+    for (int type : oldUnits)
+        if (type >= 0 && !contains(s.buildableUnits, type))
+            for (ProductionSlot& slot : s.unitSlots)
+                if (slot.type == type) refundProduction(side, slot, unitCost(type, side));
+
+    const int missile = special(Special::MissileType);
+    if (isHuman(side) && !contains(oldUnits, missile) && contains(s.buildableUnits, missile))
+        vessen(side, "DEATHPREPPING", true, 0, 0);
+}
+
+std::vector<BuildOption> World::buildableBuildings(int side) const {
+    side &= 7;
+    std::vector<BuildOption> options;
+    for (int type : sides[side].buildableBuildings)
+        options.push_back({type, buildingTemplate(type).group, buildingCost(type, 0, side),
+                           type + templates().buildingIconBase, 0});
+    return options;
+}
+
+std::vector<BuildOption> World::buildableUnits(int side) const {
+    side &= 7;
+    std::vector<BuildOption> options;
+    for (int type : sides[side].buildableUnits)
+        options.push_back(
+            {type, unitTemplate(type).group, unitCost(type, side), type + templates().unitIconBase, 0});
+    return options;
+}
+
+bool World::canSideUpgradeGroup(int side, int group) const {
+    const Side& s = sides[side];
+    if (group < 0 || group >= 100 || s.groupCount[group] <= 0) return false;
+    const int level = s.upgradeLevel[group];
+    if (level > 2) return false;
+    const int version = sideVersionOfBuilding(side, group, false);
+    return version != -1 && s.techLevel >= buildingTemplate(version).upgradeTechLevel[level];
+}
+
+std::vector<BuildOption> World::upgradableBuildings(int side) const {
+    side &= 7;
+    const Side& s = sides[side];
+    std::vector<BuildOption> options;
+    std::array<bool, 256> seen{};
+    for (int i = 0; i < buildingTypeCount(); ++i) {
+        const auto& t = buildingTemplate(i);
+        if (t.upgradeTechLevel[0] == 255 || seen[t.group]) continue;
+        seen[t.group] = true;
+        if (!canSideUpgradeGroup(side, t.group)) continue;
+        const int version = sideVersionOfBuilding(side, t.group, false);
+        const int level = s.upgradeLevel[t.group];
+        options.push_back({version, t.group, buildingCost(version, level + 1, side),
+                           version + templates().buildingIconBase, level});
+    }
+    return options;
+}
+
+namespace {
+
+QueueState stateOf(const ProductionSlot& slot, int index, int price) {
+    QueueState q;
+    if (slot.type < 0) return q;
+    q.active = 1;
+    q.slot = index;
+    q.type = slot.type;
+    q.progress = slot.progress;
+    q.fraction = static_cast<float>(slot.progress) / static_cast<float>(kProgressDone);
+    q.paid = slot.paid;
+    q.price = price;
+    q.onHold = slot.onHold;
+    q.ready = slot.progress == kProgressDone;
+    return q;
+}
+
+} // namespace
+
+QueueState World::buildingQueue(int side) const {
+    const ProductionSlot& slot = sides[side & 7].buildingSlot;
+    return stateOf(slot, -1, buildingCost(slot.type, 0, side & 7));
+}
+
+std::vector<QueueState> World::unitQueues(int side) const {
+    side &= 7;
+    std::vector<QueueState> queues;
+    for (int i = 0; i < 10; ++i) {
+        const ProductionSlot& slot = sides[side].unitSlots[i];
+        if (slot.type >= 0) queues.push_back(stateOf(slot, i, unitCost(slot.type, side)));
+    }
+    return queues;
+}
+
+QueueState World::unitQueueFor(int side, int type) const {
+    side &= 7;
+    for (int i = 0; type >= 0 && i < 10; ++i) {
+        const ProductionSlot& slot = sides[side].unitSlots[i];
+        if (slot.type == type) return stateOf(slot, i, unitCost(type, side));
+    }
     return {};
 }
-std::vector<BuildOption> World::buildableUnits(int) const {
-    return {};
+
+QueueState World::upgradeQueue(int side) const {
+    side &= 7;
+    const ProductionSlot& slot = sides[side].upgradeSlot;
+    return stateOf(slot, -1, nextUpgradeCost(side, slot.type));
 }
-std::vector<BuildOption> World::upgradableBuildings(int) const {
-    return {};
+
+AutoQueueState World::autoQueueFor(int side, int type) const {
+    const Side& s = sides[side & 7];
+    AutoQueueState state{0, 0, -1};
+    if (type < 0 || type >= kUnitTypes) return state;
+    int ahead = 0;
+    for (const AutoBuildEntry& entry : s.autoQueue) {
+        if (entry.type == type) {
+            if (state.position == -1) state.position = ahead;
+            if (entry.count == -1)
+                state.endless = 1;
+            else
+                state.count += entry.count;
+        } else if (unitTemplate(entry.type).builtAt == unitTemplate(type).builtAt) {
+            ++ahead;
+        }
+    }
+    if (state.endless) state.count = 0;
+    if (std::ranges::any_of(s.unitSlots, [&](const ProductionSlot& slot) { return slot.type == type; })) {
+        ++state.count;
+        if (state.position == -1) state.position = 0;
+    }
+    return state;
 }
-QueueState World::buildingQueue(int) const {
-    return {};
+
+bool World::canUnitBeBuilt(int side, int type, bool specialsAlways) const {
+    const auto& t = unitTemplate(type);
+    if (specialsAlways && kind::isSpecialWeapon(t.kind)) return true;
+    return std::ranges::none_of(sides[side].unitSlots, [&](const ProductionSlot& slot) {
+        return slot.type >= 0 && unitTemplate(slot.type).builtAt == t.builtAt &&
+               !kind::isSpecialWeapon(unitTemplate(slot.type).kind);
+    });
 }
-std::vector<QueueState> World::unitQueues(int) const {
-    return {};
+
+int World::credits(int side) const {
+    const Side& s = sides[side & 7];
+    return s.credits + s.spice;
 }
-QueueState World::unitQueueFor(int, int) const {
-    return {};
+
+SideEconomy World::economy(int side) const {
+    const Side& s = sides[side & 7];
+    return {s.credits + s.spice, s.credits,     s.spice,
+            s.storage,           s.creditsDrip, s.spiceDrip,
+            s.powerOutput,       s.powerDrain,  static_cast<int>(s.powerPercent)};
 }
-QueueState World::upgradeQueue(int) const {
-    return {};
-}
-AutoQueueState World::autoQueueFor(int, int) const {
-    return {};
-}
-bool World::canUnitBeBuilt(int, int, bool) const {
-    return {};
-}
-bool World::canSideUpgradeGroup(int, int) const {
-    return {};
-}
-int World::credits(int) const {
-    return {};
-}
-SideEconomy World::economy(int) const {
-    return {};
-}
-bool World::radarActive(int) const {
-    return {};
+
+bool World::radarActive(int side) const {
+    return sides[side & 7].powerPercent > 99 && ownsBuildingOfClass(side & 7, buildingclass::Radar);
 }
 
 } // namespace vyr::game

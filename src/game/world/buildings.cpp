@@ -1,24 +1,348 @@
+// What a building does each tick: its animations, decay and smoke, its turret, and its end.
 #include "game/world/world.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <cstdlib>
 
 namespace vyr::game {
 
-bool World::updateBuilding(Building&) {
-    return {};
+namespace {
+
+// The ground a skirt cell without concrete gets back.
+constexpr std::array<u16, 8> kSkirtDamagedConcrete{552, 553, 554, 555, 556, 572, 573, 574};
+constexpr u16 kConcreteTile = 651;
+constexpr u32 kHasSkirt = 0x200000; // template flag
+
+struct Skirt {
+    int column, row, width; // two rows from `row` on; width 0 when the type has none
+};
+
+Skirt skirtOf(const formats::BuildingTemplate& t, int x, int y) {
+    const int shape = t.pixelWidth;
+    if (shape < 64 || shape > 127) return {0, 0, 0};
+    return {x & 0xff, (y + t.offsetY / 32 - 2) & 0xff, shape >> 5};
 }
-void World::rotateBuildingTurret(Building&, int) {}
-void World::buildingFireAt(Building&, int, int, int, int, int) {}
-bool World::buildingAutoTarget(Building&) {
-    return {};
+
+} // namespace
+
+void World::rotateBuildingTurret(Building& b, int facing) {
+    if (b.turretFacing == facing) return;
+    if (b.templ6 != 0) {
+        --b.templ6;
+        return;
+    }
+    const bool upward = (b.turretFacing > facing) != (std::abs(b.turretFacing - facing) < 16);
+    b.turretFacing = (b.turretFacing + (upward ? 1 : -1)) & 31;
+    b.templ6 = templateOf(b).turretTurnDelay;
 }
-bool World::buildingAttackUnit(Building&) {
-    return {};
+
+void World::buildingFireAt(Building& b, int tx, int ty, int targetSide, int targetSlot, int kind) {
+    const auto& t = templateOf(b);
+    if (t.primaryWeapon == -1) return;
+    const int side = static_cast<int>(b.side);
+    const int cx = static_cast<u16>((b.x >> 16) + 16);
+    const int cy = static_cast<u16>((b.y >> 16) - t.offsetY + 16);
+    const int facing = (((headingOf(tx - cx, ty - cy) >> 4) + 64) >> 7) & 31;
+    if (!t.canFire || (t.weaponsNeedPower && sides[side].powerPercent <= 99)) return;
+    if (facing != b.turretFacing) {
+        rotateBuildingTurret(b, facing);
+        return;
+    }
+    const double dx = cx - tx;
+    const double dy = cy - ty;
+    const int distance = static_cast<u16>(toInt(std::sqrt(dx * dx + dy * dy)));
+    const int weapon =
+        newBestBullet(t.primaryWeapon, t.secondaryWeapon, distance * distance, targetSide, targetSlot, kind);
+    if (weapon < 0) return;
+    if (distance >= 32) {
+        const int scatter = distance / 32;
+        tx = static_cast<u16>(tx + draw() % (8 * scatter) - 4 * scatter);
+        ty = static_cast<u16>(ty + draw() % (8 * scatter) - 4 * scatter);
+    }
+    if (t.muzzleFlash != -1) {
+        const int shift = buildingFrameSize(t.art, t.turretFrames[b.turretFacing]).width >> 1;
+        const int flash =
+            addExplosion(side, t.muzzleFlash, (b.x >> 16) + t.exitX + shift, (b.y >> 16) + t.exitY - shift);
+        if (flash != -1) sides[side].explosions[flash].frame = static_cast<u8>(b.turretFacing);
+    }
+    playSound(weaponTemplate(weapon).sound, cx >> 5, cy >> 5);
+    if (targetSide >= 0 && targetSide < 8 && isHuman(targetSide)) {
+        // The target sees who shoots.
+        const int x = cx >> 5;
+        const int y = cy >> 5;
+        if (const ShroudRef seen = shroudRef(targetSide); seen && onMap(x, y))
+            seen[static_cast<int>(cellIndex(x, y))] = 0;
+        updateShroudInRegionOf(targetSide, x - 2, y - 2, x + 2, y + 2);
+    }
+    addBullet(side, weapon, 0, static_cast<int>(b.slot), cx, cy, tx, ty, kind == 1 ? targetSlot : kNoSlot,
+              kind == 1 ? targetSide : -1);
+    b.templ7 = t.reloadDelay;
 }
-bool World::buildingAttackBuilding(Building&) {
-    return {};
+
+bool World::buildingAutoTarget(Building& b) {
+    const auto& t = templateOf(b);
+    if (b.templ7 != 0 || (t.primaryWeapon == -1 && t.secondaryWeapon == -1)) return false;
+    const int side = static_cast<int>(b.side);
+    const int px = b.x >> 16;
+    const int py = (b.y >> 16) - t.offsetY;
+    if (b.targetSlot != kNoSlot && b.targetSide >= 0 && b.targetSide < 8 && b.targetSide != side) {
+        if (const Building* other = building(b.targetSide, b.targetSlot)) {
+            if (templateOf(*other).buildingClass == buildingclass::Turret) {
+                int hx = 0, hy = 0;
+                closestBuildingTile(px / 32, py / 32, *other, hx, hy);
+                if (canBuildingAttackTile(b, hx, hy, false)) {
+                    buildingFireAt(b, hx * 32 + 16, hy * 32 + 16, b.targetSide, b.targetSlot, 2);
+                    return true;
+                }
+            }
+        } else if (const Unit* target = unit(b.targetSide, b.targetSlot)) {
+            const int ux = target->x >> 16;
+            const int uy = target->y >> 16;
+            if (canBuildingAttackTile(b, ux / 32, uy / 32, false)) {
+                buildingFireAt(b, ux, uy, b.targetSide, b.targetSlot, 1);
+                return true;
+            }
+        }
+    }
+    int hx = 0, hy = 0, targetSide = 0, targetSlot = 0;
+    if (findNearestEnemy(px + 16, py + 16, side, 0, hx, hy, targetSide, targetSlot, t.primaryWeapon,
+                         t.secondaryWeapon, false, true, true)) {
+        if (const Unit* target = unit(targetSide, targetSlot)) {
+            int otherSide = 0, otherSlot = 0;
+            if (templateOf(*target).kind == kind::Worm &&
+                getUnitOnTile(hx, hy, otherSide, otherSlot, false))
+                return true;
+            buildingFireAt(b, hx, hy, targetSide, targetSlot, 1);
+        }
+        b.targetSide = targetSide;
+        b.targetSlot = targetSlot;
+        return true;
+    }
+    // A player's own defences leave enemy buildings alone unless they are turrets.
+    if (findNearestEnemyBuilding(px + 16, py + 16, side, hx, hy, targetSide, targetSlot, t.primaryWeapon,
+                                 t.secondaryWeapon, !aiActive(side))) {
+        buildingFireAt(b, hx, hy, targetSide, targetSlot, 2);
+        b.targetSide = targetSide;
+        b.targetSlot = targetSlot;
+        return true;
+    }
+    return false;
 }
-void World::removeBuildingFromMap(Building&) {}
-void World::placeBuildingSkirt(int, int, int) {}
-void World::removeBuildingSkirt(int, int, int) {}
-void World::reassignPrimary(Side&, const Building&) {}
+
+// The unit a building in state 4 fires at; null once it is gone or out of range.
+const Unit* World::attackedUnit(const Building& b) const {
+    const Unit* target = unit(b.targetSide, b.targetSlot);
+    if (!target || target->state == UnitState::Dead) return nullptr;
+    const bool inRange =
+        canBuildingAttackTile(b, target->cellX, target->cellY, (target->flags & unit::Airborne) != 0);
+    return inRange ? target : nullptr;
+}
+
+bool World::buildingAttackUnit(Building& b) {
+    const Unit* target = attackedUnit(b);
+    if (!target) return false;
+    if (b.templ7 == 0) buildingFireAt(b, target->x >> 16, target->y >> 16, b.targetSide, b.targetSlot, 1);
+    return true;
+}
+
+bool World::buildingAttackBuilding(Building& b) {
+    const Building* target = building(b.targetSide, b.targetSlot);
+    if (!target || target->state == UnitState::Dead) return false;
+    int hx = 0, hy = 0;
+    if (b.templ7 == 0 && isBuildingInRange(b, *target, hx, hy))
+        buildingFireAt(b, hx * 32 + 16, hy * 32 + 16, b.targetSide, b.targetSlot, 2);
+    return true;
+}
+
+void World::animateBuilding(Building& b) {
+    const auto& t = templateOf(b);
+    if (b.flags & building::BuildingUp) {
+        ++b.sellCountdown;
+        if (b.sellCountdown / 3 >= special(Special::BuildUpFrames, t.buildUpArt % 100))
+            b.flags &= ~(building::BuildingUp | building::Selling);
+    } else if (b.flags & building::Selling) {
+        if (b.sellCountdown == 1 ||
+            (b.sellCountdown == 60 && t.buildingClass == buildingclass::ConstructionYard)) {
+            b.state = UnitState::Dead;
+            b.flags |= building::SoldAtOnce;
+        } else {
+            --b.sellCountdown;
+        }
+    } else if ((b.flags & building::HasWorkingArt) &&
+               (b.flags & (building::Producing | building::WorksOnce)) &&
+               b.health >= static_cast<int>(t.maxHealth) / 2) {
+        ++b.animTick;
+        if (b.animTick / std::max<int>(t.workingSpeed, 1) >= special(Special::WorkingFrames, t.workingArt % 100)) {
+            b.animTick = 0;
+            if (b.flags & building::WorksOnce)
+                b.flags &= ~(building::WorksOnce | building::Selling | building::BuildingUp);
+        }
+    }
+}
+
+bool World::buildingTargetLives(const Building& b) const {
+    if (b.targetSide < 0 || b.targetSide > 7) return false;
+    if (const Building* target = building(b.targetSide, b.targetSlot))
+        return target->state != UnitState::Dead;
+    const Unit* target = unit(b.targetSide, b.targetSlot);
+    return target && target->state != UnitState::Dead &&
+           !(target->flags & (unit::LaunchDelay | unit::Cloaked)) &&
+           (target->flags & (unit::Carried | unit::Airborne)) != unit::Carried;
+}
+
+void World::smokeBuilding(Building& b) {
+    const auto& t = templateOf(b);
+    if (const auto* effects = rules.buildingEffects; effects && b.type < effects->size()) {
+        const auto& emitters = (*effects)[b.type];
+        for (int j = 0; j < std::min<int>(emitters.count, 8); ++j) {
+            draw();
+            const u32 jitter = seed >> 16 & 1;
+            const u32 bit = 1u << j;
+            if (emitters.period[j] != 0 && (ticks + jitter) % emitters.period[j] == 0 &&
+                (b.smokeEmitters & bit))
+                addExplosion(static_cast<int>(b.side), emitters.explosion[j], (b.x >> 16) + emitters.x[j],
+                             (b.y >> 16) + emitters.y[j] - buildingImageSize(b).height);
+            draw();
+            if (((seed & 0x7f0000) == 0 && b.smokeTimer < 50) || b.health > static_cast<int>(t.maxHealth) / 2)
+                b.smokeEmitters &= ~bit;
+        }
+    }
+    if ((ticks & 3) == 0) --b.smokeTimer;
+}
+
+bool World::updateBuilding(Building& b) {
+    const auto& t = templateOf(b);
+    const int maxHealth = static_cast<int>(t.maxHealth);
+    const int side = static_cast<int>(b.side);
+    animateBuilding(b);
+    if (b.templ7 != 0) --b.templ7;
+    if (!buildingTargetLives(b)) b.targetSlot = kNoSlot;
+
+    if ((b.flags & building::Selling) && !(b.flags & building::SurvivorsReleased) &&
+        b.sellCountdown / 3 == t.survivorsFrame)
+        b.flags |= building::ReleaseSurvivors;
+    if ((b.flags & building::ReleaseSurvivors) && !(b.flags & building::SurvivorsReleased)) {
+        releaseSurvivors(b);
+        b.flags &= ~building::ReleaseSurvivors;
+    }
+    if (b.health > maxHealth / 2 && (b.flags & building::PartlyOnSand) && (ticks & 15) == 0) --b.health;
+    if ((b.flags & building::SoldAtOnce) && !(b.flags & building::RefundHalf)) {
+        b.state = UnitState::Dead;
+        b.flags |= building::RefundHalf;
+        return true;
+    }
+    const bool eighth = ((ticks ^ b.slot) & 7) == 0;
+    if (eighth) {
+        if (b.sinceHit != 255) ++b.sinceHit;
+        if (b.flags & building::Hit) {
+            b.sinceHit = 0;
+            b.flags &= ~building::Hit;
+        }
+    }
+    if (b.smokeTimer != 0 && t.burns() && b.state != UnitState::Dead &&
+        !(b.flags & (building::BuildingUp | building::Selling)))
+        smokeBuilding(b);
+
+    switch (b.state) {
+    case UnitState::Idle:
+        if (t.primaryWeapon != -1 && (eighth || b.targetSlot != kNoSlot)) buildingAutoTarget(b);
+        break;
+    case UnitState::AttackUnit:
+        if (!buildingAttackUnit(b)) b.state = UnitState::Idle;
+        break;
+    case UnitState::AttackBuilding:
+        if (!buildingAttackBuilding(b)) b.state = UnitState::Idle;
+        break;
+    case UnitState::AttackTile:
+        if (b.templ7 == 0 && canBuildingAttackTile(b, b.targetCellX, b.targetCellY, false))
+            buildingFireAt(b, b.targetCellX * 32 + 16, b.targetCellY * 32 + 16, 255, -1, 0);
+        break;
+    case UnitState::Dead: {
+        if (!(b.flags & building::StaysWhenDestroyed) && b.deathTimer == 25) releaseSurvivors(b);
+        if (b.deathTimer != 0) --b.deathTimer;
+        if (b.deathTimer != 0) break;
+        if (t.group == special(Special::BlastGroup) && special(Special::BlastWeapon) != 255)
+            damageTiles(b.x >> 16, b.y >> 16, 0, special(Special::BlastWeapon), side, kNoSlot, false);
+        reassignPrimary(sides[side], b);
+        if (!(b.flags & building::StaysWhenDestroyed)) removeBuildingFromMap(b);
+        return false;
+    }
+    default: break;
+    }
+    return true;
+}
+
+void World::removeBuildingFromMap(Building& b) {
+    const auto& t = templateOf(b);
+    if (t.group < 100) --sides[b.side].groupCount[t.group];
+    const int left = (b.x >> 16) / 32;
+    const int top = ((b.y >> 16) - t.offsetY) / 32;
+    const bool leavesGroundAlone = t.flags & building::FullHealth;
+    for (int bit = 0; bit < 16; ++bit) {
+        Cell* cell = cellAt(left + bit % 4, top + bit / 4);
+        if (!cell) continue;
+        if (t.placementMask >> bit & 1) {
+            cell->flags &= ~cell::Wall;
+            if (!leavesGroundAlone) cell->flags |= cell::Buildable;
+        }
+        if (t.footprint >> bit & 1) {
+            cell->flags &= ~(cell::Building | cell::OwnVehiclesEnter);
+            if (!leavesGroundAlone)
+                cell->flags |= cell::VehiclesPass | cell::InfantryPasses | cell::Buildable;
+            if (cell->buildingSide == b.side && cell->buildingSlot == b.slot)
+                cell->buildingSide = cell->buildingSlot = kNoSlot;
+        }
+    }
+    if (t.flags & kHasSkirt)
+        removeBuildingSkirt(left, top, static_cast<int>(b.type));
+}
+
+void World::reassignPrimary(Side& s, const Building& b) {
+    const u8 group = templateOf(b).group;
+    for (int index = 0; index < 11; ++index) {
+        if (s.primary[index] != static_cast<int>(b.slot)) continue;
+        s.primary[index] = kNoSlot;
+        for (int slot = s.first(SlotKind::Building); slot != -1; slot = s.next(slot)) {
+            Building& other = s.buildings[slot];
+            if (&other == &b || templateOf(other).group != group) continue;
+            s.primary[index] = slot;
+            other.flags |= building::Primary;
+            break;
+        }
+        if (index == 7 && s.primary[index] == kNoSlot) starportLost(s);
+    }
+}
+
+void World::placeBuildingSkirt(int x, int y, int type) {
+    const Skirt skirt = skirtOf(buildingTemplate(type), x, y);
+    for (int k = 0; k < skirt.width; ++k) {
+        const bool two = skirt.width == 2;
+        const auto lay = [&](int row, int tile) {
+            const size_t index = static_cast<size_t>(width * row + skirt.column + k);
+            if (index >= cells.size()) return;
+            cells[index].tile = static_cast<u16>(tile + (cells[index].flags & cell::Concrete ? 32 : 0));
+        };
+        lay(skirt.row, (two ? 617 : 611) + k);
+        lay(skirt.row + 1, 631 + k + (two ? 6 : 0));
+    }
+}
+
+void World::removeBuildingSkirt(int x, int y, int type) {
+    const Skirt skirt = skirtOf(buildingTemplate(type), x, y);
+    for (int row = skirt.row; row < skirt.row + 2; ++row)
+        for (int k = 0; k < skirt.width; ++k) {
+            const size_t index = static_cast<size_t>(width * row + skirt.column + k);
+            const bool inside = index < cells.size();
+            if (inside && (cells[index].flags & cell::Concrete)) {
+                cells[index].tile = kConcreteTile;
+                continue;
+            }
+            // Drawn for cells beyond the map too: the random sequence must not depend on its edges.
+            const u16 tile = kSkirtDamagedConcrete[draw() & 7];
+            if (inside) cells[index].tile = tile;
+        }
+}
 
 } // namespace vyr::game

@@ -1,66 +1,355 @@
+// The cheats: they travel as orders like every other change of the world, and replays repeat them.
 #include "game/world/world.h"
+
+#include <algorithm>
 
 namespace vyr::game {
 
-bool World::orderCheatSetCredits(int, int) {
-    return {};
+namespace {
+
+constexpr int kMostCopies = 999;
+constexpr size_t kBatch = 25; // units one carrier of a reinforcement brings
+constexpr size_t kDeliveryList = 39;
+
+// Units that are put on their cell as they are: no carrier, no search for free ground.
+bool arrivesByItself(int kind) {
+    return kind == 2 || kind == 5 || (kind >= 8 && kind <= 10);
 }
-bool World::orderCheatAddCredits(int, int) {
-    return {};
+
+} // namespace
+
+bool World::freePassableGround(int x, int y) const {
+    const Cell* cell = cellAt(x, y);
+    return cell && (cell->flags & 0x63f8) == 0x6000;
 }
-bool World::orderCheatTechLevel(int, int) {
-    return {};
+
+BuildOverride World::buildingOverride(int side, int type) const {
+    return side >= 0 && side < 8 && type >= 0 && type < kBuildingTypes ? cheats.buildingOverride[side][type]
+                                                                       : BuildOverride::None;
 }
-bool World::orderCheatBuildingOverride(int, int, BuildOverride) {
-    return {};
+
+BuildOverride World::unitOverride(int side, int type) const {
+    return side >= 0 && side < 8 && type >= 0 && type < kUnitTypes ? cheats.unitOverride[side][type]
+                                                                   : BuildOverride::None;
 }
-bool World::orderCheatUnitOverride(int, int, BuildOverride) {
-    return {};
+
+int World::cheatDeliveriesPending(int side) const {
+    return side >= 0 && side < 8 ? static_cast<int>(cheats.deliveryQueue[side].size()) : 0;
 }
-bool World::orderCheatResetOverrides(int) {
-    return {};
+
+bool World::canCheatSpawnBuilding(int type, int x, int y, PlacementCells* answer) const {
+    PlacementCells own;
+    PlacementCells& free = answer ? *answer : own;
+    free.fill(false);
+    if (type < 0 || type >= kBuildingTypes || type >= buildingTypeCount()) return false;
+    const auto& t = buildingTemplate(type);
+    const bool concrete = t.buildingClass == buildingclass::Concrete;
+    const u32 mask = concrete ? t.footprint : t.placementMask;
+    bool any = false;
+    bool all = true;
+    for (int bit = 0; bit < 16; ++bit) {
+        if (!(mask >> bit & 1)) continue;
+        const int cy = y + bit / 4;
+        const Cell* cell = cellAt(x + bit % 4, cy);
+        const bool good = cell && cy >= 1 && !(cell->flags & (cell::Occupied | cell::Crate)) &&
+                          !(concrete && (cell->flags & cell::Concrete));
+        free[bit] = good;
+        any |= good;
+        all &= good;
+    }
+    return concrete ? any : any && all;
 }
-bool World::orderCheatDeliver(int, int, int) {
-    return {};
+
+// The base, or the middle of the map, kept off its edge.
+void World::cheatBase(int side, int& x, int& y) const {
+    if (!findBestBasePosition(side, x, y)) {
+        x = width / 2;
+        y = height / 2;
+    }
+    x = std::clamp(x, 1, std::max(width - 2, 1));
+    y = std::clamp(y, 1, std::max(height - 2, 1));
 }
-bool World::orderCheatRevealMap(int) {
-    return {};
+
+bool World::cheatDeliveryTarget(int side, int& x, int& y) const {
+    cheatBase(side, x, y);
+    return freePassableGround(x, y) || nearestFreeTile(x, y, 20);
 }
-bool World::orderCheatInstantBuild(int, bool) {
-    return {};
+
+void World::applyBuildOverrides(int side) {
+    Side& s = sides[side];
+    const auto apply = [](std::vector<int>& list, const auto& overrides, int count) {
+        std::erase_if(list, [&](int type) {
+            return type >= 0 && type < static_cast<int>(overrides.size()) &&
+                   overrides[type] == BuildOverride::Forbid;
+        });
+        for (int type = 0; type < std::min<int>(count, static_cast<int>(overrides.size())); ++type)
+            if (overrides[type] == BuildOverride::Allow && std::ranges::find(list, type) == list.end())
+                list.push_back(type);
+    };
+    apply(s.buildableBuildings, cheats.buildingOverride[side], buildingTypeCount());
+    apply(s.buildableUnits, cheats.unitOverride[side], unitTypeCount());
 }
-bool World::orderCheatSpawnUnit(int, int, int, int, int) {
-    return {};
+
+bool World::cheatProductionNoFactory(int side, ProductionSlot& slot) {
+    const int type = slot.type;
+    if (!canBeQueued(type) || unitOverride(side, type) != BuildOverride::Allow) return false;
+    if (slot.onHold || slot.progress >= kProgressDone) return true;
+    const int step = cheats.instantBuild[side]
+                         ? kProgressDone
+                         : std::max(1, unitTemplate(type).buildSpeed * difficultySpeedPercent(side) / 100);
+    if (!productionStep(side, slot, step, unitCost(type, side), false) || slot.progress < kProgressDone)
+        return true;
+    cheats.deliveryQueue[side].push_back(static_cast<u8>(type));
+    slot = {};
+    vessen(side, "UNITREADY", true, 0, 0);
+    return true;
 }
-bool World::orderCheatSpawnBuilding(int, int, int, int, bool) {
-    return {};
+
+void World::processCheatOrder(const Order& order) {
+    cheats.used = 1;
+    const int side = order.side & 7;
+    Side& s = sides[side];
+    switch (static_cast<OrderType>(order.type)) {
+    case OrderType::CheatSetCredits: {
+        const int amount = std::max(order.x, 0);
+        s.spice = s.spice < 0 ? 0 : std::min(amount, s.spice);
+        s.credits = amount - s.spice;
+        s.creditsDrip = s.spiceDrip = 0;
+        break;
+    }
+    case OrderType::CheatAddCredits: {
+        const i64 total = i64{s.credits} + s.spice + order.x;
+        s.credits = static_cast<int>(std::clamp<i64>(total, 0, 0x7fffffff) - s.spice);
+        break;
+    }
+    case OrderType::CheatTechLevel:
+        s.techLevel = std::clamp(order.x, 0, 9);
+        updateIcons(side);
+        break;
+    case OrderType::CheatBuildingOverride:
+        if (order.x < 0 || order.x >= kBuildingTypes || order.y < 0 || order.y > 2) break;
+        cheats.buildingOverride[side][order.x] = static_cast<BuildOverride>(order.y);
+        updateIcons(side);
+        break;
+    case OrderType::CheatUnitOverride:
+        if (order.x < 0 || order.x >= kUnitTypes || order.y < 0 || order.y > 2) break;
+        cheats.unitOverride[side][order.x] = static_cast<BuildOverride>(order.y);
+        updateIcons(side);
+        break;
+    case OrderType::CheatResetOverrides:
+        cheats.buildingOverride[side].fill(BuildOverride::None);
+        cheats.unitOverride[side].fill(BuildOverride::None);
+        updateIcons(side);
+        break;
+    case OrderType::CheatDeliver: {
+        if (order.x < 0 || order.x >= unitTypeCount()) break;
+        const int count = std::clamp(order.y, 0, kMostCopies);
+        if (!arrivesByItself(unitTemplate(order.x).kind)) {
+            cheats.deliveryQueue[side].insert(cheats.deliveryQueue[side].end(), static_cast<size_t>(count),
+                                              static_cast<u8>(order.x));
+            break;
+        }
+        int x = 0, y = 0;
+        cheatDeliveryTarget(side, x, y);
+        for (int i = 0; i < count; ++i) addUnit(side, order.x, x, y, x, y, 0, 0);
+        break;
+    }
+    case OrderType::CheatRevealMap: revealMap(side); break;
+    case OrderType::CheatInstantBuild: cheats.instantBuild[side] = order.x != 0; break;
+    case OrderType::CheatSpawnUnit: cheatSpawnUnits(order); break;
+    case OrderType::CheatSpawnBuilding: {
+        const int type = order.targetSlot;
+        if (!canCheatSpawnBuilding(type, order.x, order.y, nullptr)) break;
+        if (buildingTemplate(type).buildingClass == buildingclass::Concrete) {
+            addConcrete(side, type, order.x, order.y, buildingTemplate(type).footprint);
+            playNamedFor(side, "S_BUILDCONC", 0, order.x, order.y);
+        } else if (addBuilding(side, type, order.x, order.y, order.slot != 0, false, false) != -1) {
+            playNamedFor(side, "S_BUILDUP", 0, order.x, order.y);
+        }
+        break;
+    }
+    case OrderType::CheatReinforce: {
+        ScheduledReinforcement r;
+        r.id = nextReinforcementId++;
+        r.side = side;
+        r.dueTick = static_cast<int>(ticks + static_cast<u32>(std::max(order.targetSlot, 0)));
+        r.createdTick = static_cast<int>(ticks);
+        r.x = order.x;
+        r.y = order.y;
+        r.edge = std::clamp(order.slot, -1, 3);
+        for (u8 type : order.payload)
+            if (type < unitTypeCount()) r.types.push_back(type);
+        if (!r.types.empty()) cheats.reinforcements.push_back(std::move(r));
+        break;
+    }
+    case OrderType::CheatCancelReinforcement:
+        std::erase_if(cheats.reinforcements,
+                      [&](const ScheduledReinforcement& r) { return r.id == order.x; });
+        break;
+    default: break;
+    }
 }
-bool World::orderCheatReinforce(int, std::span<const u8>, u32, int, int, int) {
-    return {};
+
+void World::cheatSpawnUnits(const Order& order) {
+    const int type = order.targetSlot;
+    if (type < 0 || type >= unitTypeCount() || !cellAt(order.x, order.y)) return;
+    const bool anywhere = arrivesByItself(unitTemplate(type).kind);
+    for (int i = 0; i < std::min(order.slot, kMostCopies); ++i) {
+        int x = order.x;
+        int y = order.y;
+        if (!anywhere && !freePassableGround(x, y) && !nearestFreeTile(x, y, 15)) return;
+        if (addUnit(order.side & 7, type, x, y, x, y, 0, 0) == -1) return;
+    }
 }
-bool World::orderCheatCancelReinforcement(int) {
-    return {};
+
+void World::moveThreeCellsRight(int& x, int& y) const {
+    int nextX = std::min(x < -2 ? 1 : x + 3, width - 2);
+    int nextY = y;
+    if (!nearestFreeTile(nextX, nextY, 6)) return;
+    x = nextX;
+    y = nextY;
 }
-BuildOverride World::buildingOverride(int, int) const {
-    return {};
+
+// Sends one reinforcement; false while some of it could not be booked.
+bool World::sendReinforcement(ScheduledReinforcement& r) {
+    int x = r.x;
+    int y = r.y;
+    if (!cellAt(x, y)) {
+        cheatBase(r.side, x, y);
+        if (!freePassableGround(x, y)) nearestFreeTile(x, y, 20);
+    }
+    std::vector<u8> carried;
+    for (u8 type : r.types) {
+        if (arrivesByItself(unitTemplate(type).kind))
+            addUnit(r.side, type, x, y, x, y, 0, 0);
+        else
+            carried.push_back(type);
+    }
+    size_t sent = 0;
+    for (int batch = 0; sent < carried.size(); ++batch) {
+        int dropX = x;
+        int dropY = y;
+        for (int i = 0; i < batch; ++i) moveThreeCellsRight(dropX, dropY);
+        const size_t count = std::min(kBatch, carried.size() - sent);
+        const int delivery = startReinforcement(r.side, dropX & 0xff, dropY & 0xff, carried.data() + sent,
+                                                static_cast<int>(count), 0, 1);
+        if (delivery < 0) {
+            r.types.assign(carried.begin() + static_cast<ptrdiff_t>(sent), carried.end());
+            r.x = x;
+            r.y = y;
+            return false;
+        }
+        sides[r.side].deliveries[delivery].edge = static_cast<u8>(r.edge);
+        sent += count;
+    }
+    return true;
 }
-BuildOverride World::unitOverride(int, int) const {
-    return {};
+
+void World::updateCheats() {
+    for (size_t i = 0; i < cheats.reinforcements.size();) {
+        ScheduledReinforcement& r = cheats.reinforcements[i];
+        if (static_cast<int>(ticks) >= r.dueTick && sendReinforcement(r))
+            cheats.reinforcements.erase(cheats.reinforcements.begin() + static_cast<ptrdiff_t>(i));
+        else
+            ++i;
+    }
+    for (int side = 0; side < 8; ++side) {
+        Side& s = sides[side];
+        auto& queue = cheats.deliveryQueue[side];
+        for (int started = 0; !queue.empty(); ++started) {
+            const auto free =
+                std::ranges::find_if(s.deliveries, [](const Delivery& d) { return d.active != 1; });
+            if (free == s.deliveries.end()) break;
+            Delivery d;
+            d.active = 1;
+            d.tick = static_cast<int>(ticks);
+            d.edge = 255;
+            d.types.fill(0xff);
+            if (s.primary[buildingclass::kStarport] == kNoSlot) {
+                int x = 0, y = 0;
+                cheatDeliveryTarget(side, x, y);
+                for (int i = 0; i < started; ++i) moveThreeCellsRight(x, y);
+                d.method = 1;
+                d.x = x & 0xff;
+                d.y = y & 0xff;
+            } else {
+                d.method = 2;
+            }
+            const size_t count = std::min(queue.size(), kDeliveryList);
+            std::copy_n(queue.begin(), count, d.types.begin());
+            queue.erase(queue.begin(), queue.begin() + static_cast<ptrdiff_t>(count));
+            *free = d;
+        }
+    }
 }
-int World::cheatDeliveriesPending(int) const {
-    return {};
+
+bool World::isUnitType(int type) const {
+    return type >= 0 && type < kUnitTypes && type < unitTypeCount();
 }
-bool World::canCheatSpawnBuilding(int, int, int, PlacementCells*) const {
-    return {};
+
+bool World::orderCheatSetCredits(int side, int amount) {
+    return side >= 0 && side <= 7 && append(OrderType::CheatSetCredits, side, kNoSlot, std::max(amount, 0));
 }
-bool World::cheatDeliveryTarget(int, int&, int&) const {
-    return {};
+
+bool World::orderCheatAddCredits(int side, int amount) {
+    return side >= 0 && side <= 7 && append(OrderType::CheatAddCredits, side, kNoSlot, amount);
 }
-void World::applyBuildOverrides(int) {}
-bool World::cheatProductionNoFactory(int, ProductionSlot&) {
-    return {};
+
+bool World::orderCheatTechLevel(int side, int level) {
+    return side >= 0 && side <= 7 && level >= 0 && level <= 9 &&
+           append(OrderType::CheatTechLevel, side, kNoSlot, level);
 }
-void World::processCheatOrder(const Order&) {}
-void World::updateCheats() {}
+
+bool World::orderCheatBuildingOverride(int side, int type, BuildOverride value) {
+    return side >= 0 && side <= 7 && type >= 0 && type < kBuildingTypes && type < buildingTypeCount() &&
+           append(OrderType::CheatBuildingOverride, side, kNoSlot, type, static_cast<int>(value));
+}
+
+bool World::orderCheatUnitOverride(int side, int type, BuildOverride value) {
+    return side >= 0 && side <= 7 && isUnitType(type) &&
+           append(OrderType::CheatUnitOverride, side, kNoSlot, type, static_cast<int>(value));
+}
+
+bool World::orderCheatResetOverrides(int side) {
+    return side >= 0 && side <= 7 && append(OrderType::CheatResetOverrides, side);
+}
+
+bool World::orderCheatDeliver(int side, int type, int count) {
+    return side >= 0 && side <= 7 && isUnitType(type) && count >= 1 &&
+           append(OrderType::CheatDeliver, side, kNoSlot, type, std::min(count, kMostCopies));
+}
+
+bool World::orderCheatRevealMap(int side) {
+    return append(OrderType::CheatRevealMap, side < 0 ? localSide : side & 7);
+}
+
+bool World::orderCheatInstantBuild(int side, bool on) {
+    return side >= 0 && side <= 7 && append(OrderType::CheatInstantBuild, side, kNoSlot, on);
+}
+
+bool World::orderCheatSpawnUnit(int side, int type, int x, int y, int count) {
+    return side >= 0 && side <= 7 && isUnitType(type) && cellAt(x, y) && count >= 1 &&
+           append(OrderType::CheatSpawnUnit, side, std::min(count, kMostCopies), x, y, 0, type);
+}
+
+bool World::orderCheatSpawnBuilding(int side, int type, int x, int y, bool finished) {
+    return side >= 0 && side <= 7 && canCheatSpawnBuilding(type, x, y, nullptr) &&
+           append(OrderType::CheatSpawnBuilding, side, finished, x, y, 0, type);
+}
+
+bool World::orderCheatReinforce(int side, std::span<const u8> types, u32 delay, int x, int y, int edge) {
+    const bool toBase = x < 0;
+    if (side < 0 || side > 7 || types.empty() || types.size() > kMostCopies || (!toBase && !cellAt(x, y)) ||
+        !std::ranges::all_of(types, [&](u8 type) { return isUnitType(type); }))
+        return false;
+    append(OrderType::CheatReinforce, side, std::clamp(edge, -1, 3), toBase ? -1 : x, toBase ? -1 : y, 0,
+           static_cast<int>(std::min<u32>(delay, 0x7fffffff)));
+    pending.back().payload.assign(types.begin(), types.end());
+    return true;
+}
+
+bool World::orderCheatCancelReinforcement(int id) {
+    return append(OrderType::CheatCancelReinforcement, localSide, kNoSlot, id);
+}
 
 } // namespace vyr::game

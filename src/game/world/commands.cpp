@@ -1,78 +1,234 @@
+// The orders that players and computer players give to factories, buildings and selections. Each tests
+// whether the order makes sense now and only then appends it; the tick executes it.
 #include "game/world/world.h"
+
+#include <algorithm>
 
 namespace vyr::game {
 
-bool World::orderBuildBuilding(int, int) {
-    return {};
+namespace {
+
+bool listed(const std::vector<int>& list, int type) {
+    return std::ranges::find(list, type) != list.end();
 }
-bool World::orderCancelBuilding(int, int) {
-    return {};
+
+} // namespace
+
+bool World::append(OrderType type, int side, int slot, int x, int y, int targetSide, int targetSlot) {
+    Order order;
+    order.type = type;
+    order.side = side;
+    order.slot = slot;
+    order.x = x;
+    order.y = y;
+    order.targetSide = targetSide;
+    order.targetSlot = targetSlot;
+    pending.push_back(std::move(order));
+    return true;
 }
-bool World::orderBuildUnit(int, int) {
-    return {};
+
+bool World::orderBuildBuilding(int side, int type) {
+    const Side& s = sides[side & 7];
+    const bool held = s.buildingSlot.type != -1 && s.buildingSlot.onHold;
+    return (held || listed(s.buildableBuildings, type)) &&
+           append(OrderType::BuildBuilding, side, 0xffff, type);
 }
-bool World::orderCancelUnit(int, int) {
-    return {};
+
+bool World::orderCancelBuilding(int side, int type) {
+    return type >= 0 && sides[side & 7].buildingSlot.type == type &&
+           append(OrderType::CancelBuilding, side, 0xffff, type);
 }
-bool World::orderUpgrade(int, int) {
-    return {};
+
+bool World::orderBuildUnit(int side, int type) {
+    return listed(sides[side & 7].buildableUnits, type) && append(OrderType::BuildUnit, side, 0xffff, type);
 }
-bool World::orderCancelUpgrade(int, int) {
-    return {};
+
+bool World::orderCancelUnit(int side, int type) {
+    return canBeQueued(type) && append(OrderType::CancelUnit, side, 0xffff, type);
 }
-bool World::orderPlaceBuilding(int, int, int, int) {
-    return {};
+
+bool World::orderUpgrade(int side, int group) {
+    return canSideUpgradeGroup(side & 7, group) && append(OrderType::Upgrade, side, 0xffff, group);
 }
-bool World::orderAutoAdd(int, int, int) {
-    return {};
+
+bool World::orderCancelUpgrade(int side, int type) {
+    return type >= 0 && type < kBuildingTypes && append(OrderType::CancelUpgrade, side, 0xffff, type);
 }
-bool World::orderAutoInfinite(int, int) {
-    return {};
+
+bool World::orderPlaceBuilding(int side, int type, int x, int y) {
+    const ProductionSlot& slot = sides[side & 7].buildingSlot;
+    if (slot.type == -1 || slot.type != type || slot.progress != kProgressDone ||
+        !canPlaceBuilding(side, type, x, y, nullptr))
+        return false;
+    if (y <= 0 && !buildTopRow) y = 1;
+    return append(OrderType::PlaceBuilding, side, 0xffff, x, y, 0, type);
 }
-bool World::orderAutoRemove(int, int) {
-    return {};
+
+bool World::orderAutoAdd(int side, int type, int count) {
+    return count > 0 && canBeQueued(type) && listed(sides[side & 7].buildableUnits, type) &&
+           append(OrderType::AutoAdd, side, 0xffff, type, std::min(count, 99));
 }
-bool World::orderSpecialWeapon(int, int, int, int) {
-    return {};
+
+bool World::orderAutoInfinite(int side, int type) {
+    return canBeQueued(type) && append(OrderType::AutoInfinite, side, 0xffff, type);
 }
-bool World::orderSetPrimary(int, int) {
-    return {};
+
+bool World::orderAutoRemove(int side, int type) {
+    return canBeQueued(type) && append(OrderType::AutoRemove, side, 0xffff, type);
 }
-bool World::orderPrimaryClick(int, int, int) {
-    return {};
+
+bool World::orderSpecialWeapon(int side, int kind, int x, int y) {
+    if (side < 0 || side > 7) return false;
+    const bool ready = std::ranges::any_of(sides[side].unitSlots, [&](const ProductionSlot& slot) {
+        return slot.type >= 0 && slot.progress == kProgressDone && unitTemplate(slot.type).kind == kind;
+    });
+    return ready && append(OrderType::SpecialWeapon, side, 0xffff, x & 0xffff, y & 0xffff, side, kind);
 }
-bool World::orderRepairBuilding(int, int) {
-    return {};
+
+bool World::orderSetPrimary(int side, int buildingSlot) {
+    const Building* b = building(side, buildingSlot);
+    if (!b || (b->flags & building::Primary)) return false;
+    const auto& t = templateOf(*b);
+    if (t.group >= 100 || sides[side].groupCount[t.group] < 2) return false;
+    // The second kind of heavy factory follows the first and is never chosen by hand.
+    if (buildingclass::primaryIndex(t.buildingClass) == -1 || t.buildingClass == 10) return false;
+    return append(OrderType::SetPrimary, side, buildingSlot);
 }
-bool World::orderSellBuilding(int, int) {
-    return {};
+
+bool World::orderPrimaryClick(int side, int x, int y) {
+    int owner = 0;
+    int slot = 0;
+    const Building* b = buildingAt(x, y, owner, slot);
+    return b && owner == (side & 7) && b->selected && orderSetPrimary(owner, slot);
 }
-bool World::orderDeploy(int, int) {
-    return {};
+
+bool World::orderRepairBuilding(int side, int buildingSlot) {
+    const Building* b = building(side, buildingSlot);
+    if (!b) return false;
+    const auto& t = templateOf(*b);
+    if (!t.burns() || (!(b->flags & building::Repairing) && b->health >= static_cast<int>(t.maxHealth)))
+        return false;
+    return append(OrderType::RepairBuilding, side, buildingSlot);
 }
-bool World::orderRepairUnit(int, int, int) {
-    return {};
+
+bool World::orderSellBuilding(int side, int buildingSlot) {
+    const Building* b = building(side, buildingSlot);
+    return b && !(b->flags & (building::BuildingUp | building::Selling)) &&
+           append(OrderType::SellBuilding, side, buildingSlot);
 }
-bool World::orderDockAtRefinery(int, int, int) {
-    return {};
+
+bool World::orderDeploy(int side, int unitSlot) {
+    const Unit* u = unit(side, unitSlot);
+    if (!u) return false;
+    if (templateOf(*u).kind == kind::Mcv && !canDeployMcv(side, unitSlot)) {
+        uiVessen(side, "CANTDEPLOY", true);
+        return false;
+    }
+    return append(OrderType::Deploy, side, unitSlot);
 }
-bool World::orderEnterBuilding(int, int) {
-    return {};
+
+bool World::orderRepairUnit(int side, int unitSlot, int pad) {
+    const Unit* u = unit(side, unitSlot);
+    return u && u->state != UnitState::Dead && !templateOf(*u).isInfantry &&
+           append(OrderType::RepairUnit, side, unitSlot, 0, 0, side, pad & 0xffff);
 }
-int World::orderRepairModeUnit(int, int, int) {
-    return {};
+
+bool World::orderDockAtRefinery(int side, int unitSlot, int buildingSlot) {
+    const Building* b = building(side, buildingSlot);
+    return b && templateOf(*b).buildingClass == buildingclass::Refinery && unit(side, unitSlot) &&
+           append(OrderType::DockAtRefinery, side, unitSlot, 0, 0, side, buildingSlot);
 }
-bool World::orderGuardSelected(int) {
-    return {};
+
+bool World::orderGuardSelected(int side) {
+    if (side < 0 || side > 7) return false;
+    const Side& s = sides[side];
+    int ordered = 0;
+    for (int slot = s.first(SlotKind::Unit); slot != -1; slot = s.next(slot)) {
+        const Unit& u = s.units[slot];
+        if (!u.selected || u.state == UnitState::Dead || templateOf(u).primaryWeapon == -1) continue;
+        append(OrderType::Guard, side, slot);
+        if (++ordered == groupOrderLimit) break;
+    }
+    return ordered > 0;
 }
-bool World::orderScatterSelected(int) {
-    return {};
+
+bool World::orderScatterSelected(int side) {
+    const std::vector<int> group = orderGroup(side);
+    for (int slot : group) append(OrderType::Scatter, side, slot);
+    return !group.empty();
 }
-bool World::orderRetreatSelected(int) {
-    return {};
+
+bool World::orderRetreatSelected(int side) {
+    if (side < 0 || side > 7) return false;
+    int x = 0;
+    int y = 0;
+    if (!findBestBasePosition(side, x, y)) return false;
+    const std::vector<int> group = orderGroup(side);
+    for (int slot : group) append(OrderType::Retreat, side, slot, x, y);
+    return !group.empty();
 }
-bool World::orderSetPrimarySelected(int) {
-    return {};
+
+bool World::orderSetPrimarySelected(int side) {
+    if (side < 0 || side > 7) return false;
+    const Side& s = sides[side];
+    bool ordered = false;
+    int seen = 0;
+    for (int slot = s.first(SlotKind::Building); slot != -1 && seen < 64; slot = s.next(slot)) {
+        if (!s.buildings[slot].selected) continue;
+        ++seen;
+        ordered |= orderSetPrimary(side, slot);
+    }
+    return ordered;
+}
+
+bool World::orderEnterBuilding(int side, int buildingSlot) {
+    Building* b = building(side, buildingSlot);
+    if (!b) return false;
+    const Side& s = sides[side];
+    bool selected = false, harvesters = true, vehicles = false;
+    for (int slot = s.first(SlotKind::Unit); slot != -1; slot = s.next(slot)) {
+        if (!s.units[slot].selected) continue;
+        const auto& t = templateOf(s.units[slot]);
+        selected = true;
+        harvesters &= t.kind == kind::Harvester;
+        vehicles |= !t.isInfantry;
+    }
+    if (!selected) return false;
+
+    const int buildingClass = templateOf(*b).buildingClass;
+    int ordered = 0;
+    if (buildingClass == buildingclass::Refinery && harvesters) {
+        for (int slot : orderGroup(side)) ordered += orderDockAtRefinery(side, slot, buildingSlot);
+    } else if (buildingClass == buildingclass::RepairPad && vehicles) {
+        for (int slot = s.first(SlotKind::Unit); slot != -1; slot = s.next(slot)) {
+            if (!s.units[slot].selected || !orderRepairUnit(side, slot, buildingSlot)) continue;
+            if (++ordered == groupOrderLimit) break;
+        }
+    }
+    if (!ordered) return false;
+    b->flash = 7;
+    replyType = -1;
+    for (int slot = s.first(SlotKind::Unit); slot != -1; slot = s.next(slot)) {
+        const Unit& u = s.units[slot];
+        if (u.selected &&
+            (replyType == -1 || templateOf(u).ackPriority >= unitTemplate(replyType).ackPriority))
+            replyType = static_cast<int>(u.type);
+    }
+    replyPending = 1;
+    return true;
+}
+
+int World::orderRepairModeUnit(int side, int x, int y) {
+    if (side < 0 || side > 7) return -1;
+    int owner = 0;
+    int slot = 0;
+    Unit* u = getUnitOnTile(x, y, owner, slot, false);
+    if (!u || owner != side || templateOf(*u).isInfantry ||
+        !ownsBuildingOfClass(side, buildingclass::RepairPad) ||
+        u->health >= static_cast<int>(templateOf(*u).maxHealth) || !orderRepairUnit(side, slot, -1))
+        return -1;
+    u->flash = 7;
+    return static_cast<int>(u->type);
 }
 
 } // namespace vyr::game

@@ -1,27 +1,533 @@
+// Everything that arrives by air: reinforcements, purchases, and the lifts of a side's own carryalls.
 #include "game/world/world.h"
+
+#include <algorithm>
+#include <cstdlib>
 
 namespace vyr::game {
 
-void World::queueDelivery(Side&, int, int, int, int, int) {}
-int World::carryallEntryPoint(int&, int&, int) const {
-    return {};
+namespace {
+
+constexpr int kPixel = 1 << 16;
+constexpr int kCruising = 60 * kPixel;
+constexpr int kLowest = 10 * kPixel;
+constexpr u8 kDelivered = 254; // a type of the list that was set down already
+constexpr u8 kEnd = 255;
+
+} // namespace
+
+void World::queueDelivery(Side& s, int x, int y, int type, int method, int value) {
+    const auto free = std::ranges::find_if(s.deliveries, [](const Delivery& d) { return d.active != 1; });
+    if (free == s.deliveries.end()) return;
+    Delivery d;
+    d.active = 1;
+    d.x = x & 0xff;
+    d.y = y & 0xff;
+    d.tick = static_cast<int>(ticks);
+    d.value = value;
+    d.edge = 255;
+    d.method = method;
+    d.types[0] = static_cast<u8>(type);
+    d.types[1] = kEnd;
+    *free = d;
 }
-int World::edgeEntryPoint(int&, int&, int) const {
-    return {};
+
+int World::carryallEntryPoint(int& x, int& y, int margin) const {
+    x = static_cast<i16>(x);
+    y = static_cast<i16>(y);
+    const bool right = x > width / 2;
+    const bool bottom = y > height / 2;
+    const auto toVertical = static_cast<u32>(right ? width - x : x);
+    const auto toHorizontal = static_cast<u32>(bottom ? height - y : y);
+    if (toVertical < toHorizontal) {
+        x = right ? width + 4 + margin : -(4 + margin);
+        return right ? 24 : 8;
+    }
+    y = bottom ? height + 4 + margin : -(4 + margin);
+    return bottom ? 0 : 16;
 }
-void World::updateDeliveries(Side&) {}
-void World::frigateSpeech(Side&, const Delivery&) {}
-bool World::starportRefund(Side&) {
-    return {};
+
+int World::edgeEntryPoint(int& x, int& y, int edge) const {
+    switch (edge) {
+    case 0: y = -4; return 16;
+    case 1: x = width + 4; return 24;
+    case 2: y = height + 4; return 0;
+    default: x = -4; return 8;
+    }
 }
-bool World::carryallDrop(Unit&) {
-    return {};
+
+// The cell above the starport at which the frigate unloads; false without a starport.
+bool World::frigateGoal(const Side& s, int& x, int& y) const {
+    if (s.primary[buildingclass::kStarport] == kNoSlot) return false;
+    const Building& b =
+        s.buildings[static_cast<size_t>(s.primary[buildingclass::kStarport]) % s.buildings.size()];
+    x = (b.x >> 16) / 32 + 1;
+    y = (b.y >> 16) / 32 - 2;
+    return true;
 }
-void World::markFlyer(int, int, bool) {}
-void World::flyUnit(Unit&, bool) {}
-void World::updateCarryallIdle(Unit&) {}
-void World::updateFlyingDown(Unit&) {}
-void World::updateFlyingUp(Unit&) {}
-void World::dragCargo(Unit&) {}
+
+void World::frigateSpeech(Side& s, const Delivery& d) {
+    const int delay = vars().starportfrigatedelay;
+    const int left = d.tick - static_cast<int>(ticks);
+    const char* cue = left <= 0               ? "FRIGATEIN1"
+                      : left < delay / 4      ? "FRIGATEIN2"
+                      : left < delay / 2      ? "FRIGATEIN3"
+                      : left >= 3 * delay / 4 ? "FRIGATEIN5"
+                                              : "FRIGATEIN4";
+    vessen(s.index, cue, true, delay / 2, 0);
+}
+
+void World::updateDeliveries(Side& s) {
+    const int frigate = special(Special::FrigateType);
+    for (size_t index = 0; index < s.deliveries.size(); ++index) {
+        Delivery& d = s.deliveries[index];
+        if (starportRetry == 1 && d.active == 1 && d.launched && d.method == 2 &&
+            s.primary[buildingclass::kStarport] != kNoSlot && frigate < kUnitTypes &&
+            s.unitsAlive[frigate] == 0)
+            d.launched = 0;
+        if (d.active == 1 && !d.launched && d.method == 2 && isHuman(s.index)) frigateSpeech(s, d);
+        if (d.active != 1 || d.launched || static_cast<int>(ticks) < d.tick) continue;
+        d.launched = 1;
+
+        int x = d.x;
+        int y = d.y;
+        int facing = 0;
+        int slot = -1;
+        if (d.method == 2) {
+            if (frigate < kUnitTypes && s.unitsAlive[frigate] != 0) {
+                d.launched = 0;
+                continue;
+            }
+            int goalX = 0, goalY = 0;
+            if (!frigateGoal(s, goalX, goalY)) {
+                starportRefund(s);
+                return;
+            }
+            x = goalX;
+            y = goalY;
+            facing = carryallEntryPoint(x, y, 0);
+            slot = addUnit(s.index, frigate, x & 0xff, y & 0xff, goalX, goalY, 0, 0);
+            if (slot == -1) {
+                if (starportRetry == 1) {
+                    d.launched = 0;
+                    d.tick = static_cast<int>(ticks) + 64;
+                }
+                continue;
+            }
+            s.units[slot].destX = goalX;
+            s.units[slot].destY = goalY;
+            --s.unitsMade[frigate];
+            s.frigateBusy = 1;
+        } else if (d.method == 1) {
+            facing = d.edge == 255 ? carryallEntryPoint(x, y, 0) : edgeEntryPoint(x, y, d.edge);
+            const int carryall = special(Special::CarryallType);
+            slot = addUnit(s.index, carryall, x & 0xff, y & 0xff, d.x, d.y, 0, 0);
+            if (slot == -1) {
+                d.launched = 0; // tried again with the next update
+                return;
+            }
+            s.units[slot].destX = d.x;
+            s.units[slot].destY = d.y;
+            --s.carryallCount;
+            --s.unitsMade[carryall];
+            if (d.value != 4) vessen(s.index, "REINFORCE", true, 0, 1);
+        } else {
+            return;
+        }
+        --s.unitCount;
+        Unit& flyer = s.units[slot];
+        flyer.x = static_cast<int>(static_cast<u32>(x) << 21);
+        flyer.y = static_cast<int>(static_cast<u32>(y) << 21);
+        flyer.facing = flyer.turretFacing = facing;
+        flyer.stillTicks = static_cast<u8>(index);
+        flyer.flags |= 0x8000b00;
+        if (d.method == 1 && d.types[0] != kEnd && d.types[1] == kEnd) flyer.flags |= 0x20000000;
+        unitAdjustState(flyer, UnitState::Moving);
+    }
+}
+
+void World::markFlyer(int x, int y, bool on) {
+    Cell* cell = cellAt(x & 0xff, y & 0xff);
+    if (!cell) return;
+    if (on)
+        cell->flags |= cell::Aircraft;
+    else
+        cell->flags &= ~cell::Aircraft;
+}
+
+bool World::flyUnit(Unit& u, bool circling) {
+    const auto& t = templateOf(u);
+    if (u.state != UnitState::Dead) {
+        if (circling) {
+            u.stepSpeed = static_cast<int>(t.speed);
+            rotateFlyerBody(u, u.turretFacing);
+        } else {
+            flap(u);
+            if ((u.flags & unit::DeliveryFlyer) && (u.flags & unit::LeavingMap) &&
+                ((u.nextCellX & 0xff) >= width + 4 || (u.nextCellY & 0xff) >= height + 4)) {
+                unitAdjustState(u, UnitState::Dead);
+                return true;
+            }
+            if (t.kind != 9 && (u.nextCellX & 0xff) == (u.destX & 0xff) &&
+                (u.nextCellY & 0xff) == (u.destY & 0xff))
+                return centreFlyer(u);
+            steerFlyer(u);
+        }
+    }
+    const int step = u.facing * 512 + (u.stepSpeed >> 11);
+    u.x += sinTableFlat(step);
+    u.y -= cosTableFlat(step);
+    markFlyer(u.nextCellX, u.nextCellY, false);
+    u.cellX = u.nextCellX = u.x >> 21 & 0xff;
+    u.cellY = u.nextCellY = u.y >> 21 & 0xff;
+    markFlyer(u.cellX, u.cellY, true);
+    u.stepsLeft = 0;
+    return true;
+}
+
+// The wings of some flyers beat: up, down, and a longer rest below.
+void World::flap(Unit& u) {
+    const int kind = templateOf(u).kind;
+    if (kind != 9 && kind != 15) return;
+    if (u.animTick != 0) {
+        --u.animTick;
+        return;
+    }
+    u.animTick = 4;
+    if (!u.prone) {
+        if (++u.animFrame < 2) return;
+        u.prone = 1;
+        u.animTick = 20;
+    } else if (--u.animFrame <= 0) {
+        u.animFrame = 0;
+        u.prone = 0;
+    }
+}
+
+// Above its goal a flyer moves to the middle of the cell; false once it is there.
+bool World::centreFlyer(Unit& u) {
+    const int centreX = (u.destX & 0xff) * 32 + 16;
+    const int centreY = (u.destY & 0xff) * 32 + 16;
+    const int px = u.x >> 16;
+    const int py = u.y >> 16;
+    if (px != centreX) u.x += px < centreX ? kPixel : -kPixel;
+    if (py != centreY) u.y += py < centreY ? kPixel : -kPixel;
+    return px != centreX || py != centreY;
+}
+
+// Chooses speed and heading toward the destination.
+void World::steerFlyer(Unit& u) {
+    const auto& t = templateOf(u);
+    const bool bomber = t.kind == 9;
+    // Cells 252 to 255 lie beyond the left and the upper edge.
+    const auto signedCell = [](int cell) { return (cell & 0xff) >= 252 ? (cell & 0xff) - 256 : cell & 0xff; };
+    const int goalX = signedCell(u.destX);
+    const int goalY = signedCell(u.destY);
+    const int cellX = signedCell(u.nextCellX);
+    const int cellY = signedCell(u.nextCellY);
+    const int px = u.x >> 16;
+    const int py = u.y >> 16;
+    const int distance = (cellX - goalX) * (cellX - goalX) + (cellY - goalY) * (cellY - goalY);
+    int speed = static_cast<int>(t.speed);
+    if (!(u.flags & unit::KeepsSpeed) && (u.flags & 0xb00) && distance <= 16)
+        speed = u.stepSpeed <= kPixel ? kPixel : toInt(u.stepSpeed * 0.95);
+
+    bool steers = true;
+    if (bomber) {
+        if (distance <= 16 && ((ticks ^ u.slot) & 7) == 0 && u.cloakCounter != 0) {
+            addBullet(static_cast<int>(u.side), t.primaryWeapon, 0, static_cast<int>(u.slot), px, py, px, py,
+                      -1, 255);
+            --u.cloakCounter;
+        }
+        if (u.cloakCounter == 0) u.flags |= unit::LeavingMap;
+        steers = u.cloakCounter != 0 && distance >= 32;
+    }
+    u.turretFacing = headingOf(goalX * 32 + 16 - px, goalY * 32 + 16 - py) >> 11 & 31;
+    u.flags |= unit::Steering;
+    u.stepSpeed = speed;
+    if (steers) rotateFlyerBody(u, u.turretFacing);
+}
+
+void World::leaveOverNearestEdge(Unit& u) {
+    int x = u.nextCellX;
+    int y = u.nextCellY;
+    carryallEntryPoint(x, y, 0);
+    u.destX = x & 0xff;
+    u.destY = y & 0xff;
+    unitAdjustState(u, UnitState::Moving);
+}
+
+void World::updateCarryallIdle(Unit& u) {
+    const int side = static_cast<int>(u.side);
+    Side& s = sides[side];
+    const bool cargo = u.flags & unit::Carried;
+    if (u.flags & unit::DeliveryFlyer) {
+        if (cargo && !(u.flags & unit::LeavingMap)) {
+            const bool there =
+                (u.nextCellX & 0xff) == (u.destX & 0xff) && (u.nextCellY & 0xff) == (u.destY & 0xff);
+            unitAdjustState(u, there ? UnitState::FlyingDown : UnitState::Moving);
+        } else if (!(u.flags & unit::OnJob)) {
+            leaveOverNearestEdge(u);
+        }
+        return;
+    }
+    if (cargo) {
+        const PickupRequest& request = s.pickupQueue[u.cloakCounter & 31];
+        if (u.nextCellX == request.destX && u.nextCellY == request.destY) {
+            unitAdjustState(u, UnitState::FlyingDown);
+            return;
+        }
+        u.flags &= ~(unit::OnJob | unit::DeliveryFlyer);
+        u.destX = request.destX;
+        u.destY = request.destY;
+        unitAdjustState(u, UnitState::Moving);
+        return;
+    }
+    if (u.flags & unit::OnJob) {
+        unitAdjustState(u, UnitState::FlyingDown);
+        return;
+    }
+    const int entry = pickupEntryFor(s, u);
+    if (entry == -1) {
+        if (((ticks ^ u.slot) & 7) == 0) u.turretFacing = (u.turretFacing + 1) & 31;
+        flyUnit(u, true);
+        return;
+    }
+    PickupRequest& request = s.pickupQueue[entry];
+    u.destX = request.pickupX;
+    u.destY = request.pickupY;
+    u.targetSlot = request.unitSlot;
+    u.targetSide = static_cast<u32>(request.savedState & 0xff);
+    u.cloakCounter = static_cast<u8>(entry);
+    request.state = 2;
+    request.carryallSlot = u.slot;
+    unitAdjustState(u, UnitState::Moving);
+    u.flags |= unit::OnJob;
+}
+
+void World::updateFlyingDown(Unit& u) {
+    if (u.flags & unit::DeliveryFlyer)
+        landDelivery(u);
+    else
+        landCarryall(u);
+}
+
+void World::landDelivery(Unit& u) {
+    const auto& t = templateOf(u);
+    const int side = static_cast<int>(u.side);
+    Side& s = sides[side];
+    if (t.kind == kind::Frigate && !(u.flags & unit::LeavingMap)) {
+        int x = 0, y = 0;
+        const bool open = frigateGoal(s, x, y);
+        if (!open || u.nextCellX != x || u.nextCellY != y) {
+            if (open) {
+                u.destX = x;
+                u.destY = y;
+            } else {
+                u.flags = (u.flags & ~0x4200u) | unit::LeavingMap;
+            }
+            u.stepSpeed = static_cast<int>(t.speed);
+            unitAdjustState(u, UnitState::FlyingUp);
+            return;
+        }
+    } else if (u.z > kLowest && !canUnitUseSquare(u.nextCellX, u.nextCellY, u, side, 0)) {
+        int x = u.nextCellX;
+        int y = u.nextCellY;
+        nearestFreeTile(x, y, 8);
+        u.destX = x;
+        u.destY = y;
+        unitAdjustState(u, UnitState::FlyingUp);
+        return;
+    }
+    if (u.z > kLowest) {
+        u.z -= kPixel;
+        return;
+    }
+    if (carryallDrop(u)) return;
+    if (t.kind == kind::Frigate) {
+        s.frigateBusy = 0;
+        s.starportPaid = 0;
+    }
+    u.flags = (u.flags & ~0x4300u) | unit::LeavingMap;
+    unitAdjustState(u, UnitState::FlyingUp);
+    if (aiActive(side)) aiDeliveryDone(side, u.stillTicks % 10);
+}
+
+void World::landCarryall(Unit& u) {
+    const int side = static_cast<int>(u.side);
+    Side& s = sides[side];
+    PickupRequest& request = s.pickupQueue[u.cloakCounter & 31];
+    const bool carrying = u.flags & unit::Carried;
+    if (!carrying && request.state == 3) {
+        u.flags &= ~0xb00u;
+        unitAdjustState(u, UnitState::FlyingUp);
+        return;
+    }
+    if (u.targetSlot == kNoSlot) return;
+    if (carrying && !canUnitUseSquare(u.nextCellX, u.nextCellY, u, side, 0)) {
+        int x = u.nextCellX;
+        int y = u.nextCellY;
+        nearestFreeTile(x, y, 8);
+        request.destX = x;
+        request.destY = y;
+        unitAdjustState(u, UnitState::FlyingUp);
+        return;
+    }
+    Unit& cargo = s.units[u.targetSlot % s.units.size()];
+    if (!carrying && u.z >= kCruising && !rotateFlyerBody(u, cargo.facing)) return;
+    if (u.z > kLowest) {
+        u.z -= kPixel;
+        return;
+    }
+    if (carrying)
+        setDownCargo(u, cargo, request);
+    else if ((cargo.flags & unit::Carried) || cargo.state != UnitState::AwaitingAirlift)
+        u.flags = (u.flags & ~0x4200u) | unit::LeavingMap;
+    else
+        liftCargo(u, cargo, request);
+    unitAdjustState(u, UnitState::FlyingUp);
+}
+
+void World::setDownCargo(Unit& u, Unit& cargo, PickupRequest& request) {
+    cargo.flags &= ~unit::Carried;
+    cargo.z = 0;
+    restartInState(cargo, static_cast<UnitState>(u.targetSide & 0xff));
+    if (Cell* cell = cellAt(cargo.cellX, cargo.cellY)) {
+        if (templateOf(cargo).isInfantry)
+            cell->flags = (cell->flags & ~cell::InfantrySide) | u.side << 25;
+        else
+            cell->flags = (cell->flags & ~7u) | cell::Vehicle | u.side;
+    }
+    request.state = 0;
+    u.flags &= ~unit::Carried;
+}
+
+void World::liftCargo(Unit& u, Unit& cargo, PickupRequest& request) {
+    if (Cell* cell = cellAt(cargo.cellX, cargo.cellY)) {
+        cell->flags &= ~cell::Vehicle;
+        if (cell->flags & cell::Infantry) cell->flags = (cell->flags & ~7u) | (cell->flags >> 25 & 7);
+    }
+    u.flags = (u.flags | unit::Carried) & ~0x4000000u;
+    cargo.selected = false;
+    cargo.flags |= unit::Carried;
+    restartInState(cargo, UnitState::Carried);
+    request.state = 4;
+}
+
+void World::updateFlyingUp(Unit& u) {
+    u.z += kPixel;
+    if (u.z > kCruising - 1) unitAdjustState(u, UnitState::Idle);
+}
+
+void World::dragCargo(Unit& u) {
+    if (templateOf(u).kind != kind::Carryall || !(u.flags & unit::Carried) ||
+        (u.flags & unit::DeliveryFlyer) || u.targetSlot == kNoSlot)
+        return;
+    Side& s = sides[u.side];
+    Unit& cargo = s.units[u.targetSlot % s.units.size()];
+    if (!(cargo.flags & unit::Carried)) return;
+    cargo.cellX = u.cellX;
+    cargo.cellY = u.cellY;
+    cargo.nextCellX = u.nextCellX;
+    cargo.nextCellY = u.nextCellY;
+    cargo.stepsLeft = 0;
+    cargo.x = u.x;
+    cargo.y = u.y;
+    cargo.z = u.z - 10 * kPixel;
+    cargo.facing = u.facing;
+    cargo.turretFacing = u.turretFacing;
+}
+
+bool World::carryallDrop(Unit& flyer) {
+    const int side = static_cast<int>(flyer.side);
+    Side& s = sides[side];
+    const bool frigate = templateOf(flyer).kind == kind::Frigate;
+    if (ticks & (frigate ? 7 : 3)) return true;
+    Delivery& d = s.deliveries[flyer.stillTicks % 10];
+    int x = flyer.nextCellX & 0xff;
+    int y = flyer.nextCellY & 0xff;
+    const Cell* cell = cellAt(x, y);
+    const bool blocked = cell && (cell->flags & (frigate ? 0x3e8 : 0x3f8));
+    const auto finish = [&d] {
+        d.active = 0;
+        return false;
+    };
+    if (blocked && !frigate) {
+        if (++flyer.sinceFired > 40) unitAdjustState(flyer, UnitState::FlyingUp);
+        return true;
+    }
+    if (blocked && starportRetry != 1) {
+        if (++flyer.sinceFired > 80) return finish();
+        return true;
+    }
+    if (!blocked) flyer.sinceFired = 0;
+    const auto next = std::ranges::find_if(d.types, [](u8 type) { return type != kDelivered; });
+    if (next == d.types.end() || *next == kEnd) return finish();
+    if (blocked) {
+        if (flyer.sinceFired == 255) flyer.sinceFired = 0;
+        if (flyer.sinceFired < 80) {
+            ++flyer.sinceFired;
+            return true;
+        }
+        if (!nearestFreeTile(x, y, 2)) return true;
+    }
+    const int type = *next;
+    const bool last = next + 1 == d.types.end() || next[1] == kEnd;
+    if (difficulty == 0 && hostileToHuman(side) && ((next - d.types.begin()) & 1)) {
+        *next = kDelivered;
+        return true;
+    }
+    if (frigate && starportRetry == 1 && static_cast<int>(ticks) < d.tick) return true;
+    const int slot = type < kUnitTypes ? addUnit(side, type, x, y, x, y, 0, 0) : -1;
+    if (slot == -1) {
+        if (frigate && starportRetry == 1 && type < kUnitTypes)
+            d.tick = static_cast<int>(ticks) + 64;
+        else
+            *next = kDelivered;
+        return true;
+    }
+    Unit& u = s.units[slot];
+    u.facing = flyer.facing;
+    u.dropMark = d.tag;
+    const int kind = unitTemplate(type).kind;
+    const auto leaveStarport = [&] {
+        restartInState(u, UnitState::LeavingRepairPad);
+        if (s.primary[buildingclass::kStarport] != kNoSlot)
+            rallyUnitLeft(
+                side, slot,
+                s.buildings[static_cast<size_t>(s.primary[buildingclass::kStarport]) % s.buildings.size()]);
+    };
+    if (kind == kind::Harvester) {
+        u.state = u.resumeState = UnitState::MovingToHarvest;
+        if (frigate) {
+            u.homeSlot = getRefineryIndex(side);
+            leaveStarport();
+        } else {
+            int dockX = x, dockY = y;
+            if (const Building* refinery =
+                    nearestBuildingWithBehaviour(x, y, side, buildingclass::Refinery, dockX, dockY))
+                u.homeSlot = refinery->slot;
+            findDriveOnTileNear(side, dockX, dockY);
+            u.destX = dockX;
+            u.destY = dockY;
+            restartInState(u, UnitState::Moving);
+        }
+    } else {
+        u.resumeState = UnitState::Idle;
+        if (frigate) {
+            if (kind != kind::Carryall) leaveStarport();
+        } else {
+            int freeX = x, freeY = y;
+            findDriveOnTileNear(side, freeX, freeY);
+            u.destX = freeX;
+            u.destY = freeY;
+            restartInState(u, UnitState::Moving);
+        }
+    }
+    u.flags |= unit::Delivered | (last ? unit::LastDelivered : 0);
+    u.deviateLeft = flyer.stillTicks % 10;
+    *next = kDelivered;
+    return true;
+}
 
 } // namespace vyr::game

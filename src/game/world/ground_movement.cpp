@@ -1,20 +1,419 @@
+// The classic way ground units move: from cell to cell along a short stored route, reserving the next cell.
 #include "game/world/world.h"
+
+#include <algorithm>
+#include <cstdlib>
 
 namespace vyr::game {
 
-bool World::moveUnit(Unit&) {
-    return {};
+namespace {
+
+constexpr int kStoredSteps = 12;
+
+// The five places of soldiers inside a cell, in pixels.
+constexpr struct {
+    int x, y;
+} kSpotOffset[5] = {{16, 21}, {23, 14}, {23, 26}, {7, 26}, {7, 14}};
+
+// The facing (0, 4, ... 28) from a cell toward another; integer arithmetic, so that all machines agree.
+int octant(int dx, int dy) {
+    const int a = std::abs(dx);
+    const int b = std::abs(dy);
+    const int t = (std::min(a, b) << 15) / std::max(a, b);
+    const int t2 = static_cast<int>(static_cast<u32>(t * t) >> 15);
+    const int t3 = static_cast<int>(static_cast<u32>(t2 * t) >> 15);
+    const int t4 = t3 * t >> 15;
+    const int t5 = t4 * t >> 15;
+    const int q =
+        (t * 10429 >> 15) + (t2 * 109 >> 15) + (t4 * 2246 >> 15) - (t5 * 300 >> 15) - (t3 * 4290 >> 15);
+    const int angle = (b >= a ? q : 16384 - q) >> 4;
+    int theta = 0;
+    if (dx > 0)
+        theta = dy < 0 ? angle : 2047 - angle;
+    else
+        theta = dy >= 0 ? angle + 2048 : -1 - angle;
+    return ((theta + 64) >> 7) & 0x1c;
 }
-void World::getNextSquare(Unit&) {}
-bool World::moveUnitSimple(Unit&, bool, bool) {
-    return {};
+
+u32 spotBit(int spot) {
+    return 0x20u << spot;
 }
-bool World::findFreeAdjacentSquare(int, int, const Unit&, int, int&, int&, int) const {
-    return {};
+
+// The place a soldier takes in the next cell: its own if free, else the first free one of 4, 3, 2, 1, else 0.
+int chooseSpot(u32 flags, int own) {
+    if (!(flags & spotBit(own))) return own;
+    for (int spot = 4; spot > 0; --spot)
+        if (!(flags & spotBit(spot))) return spot;
+    return 0;
 }
-void World::askUnitsOnTileToMoveAway(const Unit&, int, int) {}
-void World::crushCheck(Unit&) {}
-void World::crushInfantry(Unit&, int, int) {}
-void World::storeRoute(Unit&, const PathPoint*, int) {}
+
+void advanceAxis(int& position, int target, int speed, int half) {
+    if ((position >> 16) < ((target - half) >> 16))
+        position += speed;
+    else if (static_cast<u32>((target + half) >> 16) < static_cast<u32>(position >> 16))
+        position -= speed;
+}
+
+// Ticks for a cell step. A step must take 2 to 255 of them, or the unit would be stuck between the cells.
+int stepTicks(const Unit& u, int& speed) {
+    const auto distance = std::max(std::abs(u.stepX - u.x), std::abs(u.stepY - u.y));
+    speed = std::clamp(speed, distance / 256 + 1, std::max(distance / 2, 1));
+    return std::clamp(distance / speed, 2, 255);
+}
+
+// The same limits for units that move by their template's speed.
+constexpr int kSlowest = (32 << 16) / 256 + 1;
+constexpr int kFastest = 16 << 16;
+
+// The facing toward a cell; the present one for the unit's own cell.
+int octantTo(const Unit& u, int x, int y) {
+    return u.cellX == x && u.cellY == y ? u.facing : octant(x - u.cellX, y - u.cellY);
+}
+
+} // namespace
+
+// Marks the next cell as the unit's; soldiers also choose their place in it.
+void World::reserveCell(Unit& u, bool mark) {
+    const auto& t = templateOf(u);
+    Cell* cell = cellAt(u.nextCellX, u.nextCellY);
+    if (t.isInfantry) {
+        const int spot = chooseSpot(cell->flags, u.spot);
+        u.nextSpot = spot;
+        u.stepX = static_cast<int>(static_cast<u32>(u.nextCellX) << 21) + (kSpotOffset[spot].x << 16);
+        u.stepY = static_cast<int>(static_cast<u32>(u.nextCellY) << 21) + (kSpotOffset[spot].y << 16);
+    } else {
+        u.stepX = cellCentre(u.nextCellX);
+        u.stepY = cellCentre(u.nextCellY);
+    }
+    if (!mark) return;
+    u.flags |= unit::HoldsNextCell;
+    if (t.isInfantry)
+        cell->flags = (cell->flags & 0xf1fffff8) | u.side | spotBit(u.nextSpot) | u.side << 25;
+    else if (t.kind == kind::Worm)
+        cell->flags |= cell::Worm;
+    else
+        cell->flags = (cell->flags & ~0xfu) | u.side | cell::Vehicle;
+}
+
+// Halfway through a step the old cell is left and the next one becomes the unit's own.
+void World::enterNextCell(Unit& u, bool clearOld) {
+    u.halfSteps = 0;
+    if (Cell* cell = cellAt(u.cellX, u.cellY); cell && clearOld) {
+        const auto& t = templateOf(u);
+        if (t.isInfantry) {
+            cell->flags &= ~spotBit(u.spot);
+            u.spot = u.nextSpot;
+        } else if (t.kind == kind::Worm) {
+            cell->flags &= ~cell::Worm;
+        } else {
+            cell->flags &= ~cell::Vehicle;
+            if (cell->flags & cell::Infantry) cell->flags = (cell->flags & ~7u) | (cell->flags >> 25 & 7);
+        }
+    }
+    u.cellX = u.nextCellX;
+    u.cellY = u.nextCellY;
+    u.flags &= ~unit::HoldsNextCell;
+}
+
+bool World::moveUnit(Unit& u) {
+    if (modernMovement && isModernVehicle(u)) return moveUnitModern(u);
+    const auto& t = templateOf(u);
+    const int side = static_cast<int>(u.side);
+    const bool worm = t.kind == kind::Worm;
+    const auto stand = [&u](int passLevel) {
+        u.passLevel = passLevel;
+        u.stepsLeft = 0;
+        u.routeLen = 0;
+        u.nextCellX = u.cellX;
+        u.nextCellY = u.cellY;
+        return true;
+    };
+    const auto turnNeeded = [&u](int wanted) {
+        const int diff = (u.facing - wanted) & 31;
+        if (diff == 0) u.flags &= ~unit::Turning;
+        return (diff >= 7 && diff <= 24) || (u.flags & unit::Turning) != 0;
+    };
+
+    if (u.stepsLeft == 0) {
+        if (u.cellX == u.destX && u.cellY == u.destY) return false;
+        if (u.waitTimer != 0 && (((u.slot ^ ticks) & 7) == 0 || u.targetSlot != kNoSlot) &&
+            !unitIsHiddenStealth(u) && u.state != UnitState::AttackingBlocker && !worm)
+            unitAutoTarget(u);
+        if (u.nextCellX == u.cellX && u.nextCellY == u.cellY) {
+            getNextSquare(u);
+            const Cell* next = cellAt(u.nextCellX, u.nextCellY);
+            if (next && (next->flags & cell::Crate) && !worm && pickupCrate(u)) {
+                u.routeLen = 0;
+                getNextSquare(u);
+            } else if (u.state == UnitState::Dead) {
+                return true;
+            }
+            if (u.nextCellX == u.cellX && u.nextCellY == u.cellY) return true;
+            u.flags &= ~unit::HoldsNextCell;
+        }
+        if (!turnNeeded(octantTo(u, u.nextCellX, u.nextCellY))) {
+            const bool free = canUnitUseSquare(u.nextCellX, u.nextCellY, u, side, 0);
+            if (u.flags & unit::ReplanAfterTurn) {
+                u.flags &= ~unit::ReplanAfterTurn;
+                int level = 0;
+                for (int i = 0; i < u.routeLen && level == 0; ++i)
+                    if (!canUnitUseSquare(u.routeX[i], u.routeY[i], u, side, 0)) level = 1;
+                return stand(level);
+            }
+            if (!free) return stand(1);
+            reserveCell(u, true);
+            u.stepSpeed = std::max(stepSpeed(u).first, 1);
+            u.stepsLeft = static_cast<u8>(stepTicks(u, u.stepSpeed));
+            u.halfSteps = u.stepsLeft >> 1;
+        }
+    }
+
+    const int wanted = octantTo(u, u.nextCellX, u.nextCellY);
+    const bool mustTurn = turnNeeded(wanted);
+    if (mustTurn) {
+        u.flags |= unit::Turning;
+        if (u.flags & unit::FreshOrder) u.flags = (u.flags & ~unit::FreshOrder) | unit::ReplanAfterTurn;
+    }
+    rotateBody(u, wanted);
+    if (t.hasTurret && (u.cellX != u.destX || u.cellY != u.destY))
+        rotateTurret(u, octantTo(u, u.destX, u.destY));
+    if (mustTurn) return true;
+
+    u.flags &= ~(unit::ReplanAfterTurn | unit::FreshOrder);
+    if (t.isInfantry) setInfantryState(u, u.prone ? 5 : 1);
+    advanceAxis(u.x, u.stepX, u.stepSpeed, u.stepSpeed >> 1);
+    advanceAxis(u.y, u.stepY, u.stepSpeed, u.stepSpeed >> 1);
+    --u.stepsLeft;
+    if (u.stepsLeft < u.halfSteps) enterNextCell(u, true);
+    return true;
+}
+
+void World::storeRoute(Unit& u, const PathPoint* points, int count) {
+    u.routeLen = count >= 1 && count <= kStoredSteps ? count - 1 : kStoredSteps;
+    if (count == 1) return;
+    for (int i = 0; i < u.routeLen; ++i) {
+        u.routeX[u.routeLen - 1 - i] = static_cast<u8>(points[i].x);
+        u.routeY[u.routeLen - 1 - i] = static_cast<u8>(points[i].y);
+    }
+}
+
+// Chooses the next cell of a unit that stands at a cell's centre; its own cell means that it must wait. A
+// blocked unit waits, plans again, tolerates friends in the way, pushes them, attacks enemies, and gives up.
+void World::getNextSquare(Unit& u) {
+    const int side = static_cast<int>(u.side);
+    const int level = u.passLevel;
+    const auto strict = [&](int x, int y) { return canUnitUseSquare(x, y, u, side, 0); };
+    const auto tolerant = [&](int x, int y) { return canUnitUseSquare(x, y, u, side, level); };
+    const auto next = [&u](int x, int y) {
+        u.nextCellX = x;
+        u.nextCellY = y;
+    };
+    const auto wait = [&] { next(u.cellX, u.cellY); };
+    const auto stop = [&u] {
+        u.routeLen = 0;
+        u.passLevel = 0;
+        u.destX = u.cellX;
+        u.destY = u.cellY;
+    };
+    const auto store = [&](const PathPoint* points, int count) {
+        u.pathLen = count & 0xffff;
+        storeRoute(u, points, count);
+    };
+    struct Search {
+        PathPoint* points;
+        int count;
+        bool found;
+    };
+    const auto search = [&](PassTest test) {
+        auto result = pathFinder.findPath(u.cellX, u.cellY, u.destX, u.destY, test);
+        Search path{result.points, result.count, result.status == PathStatus::Complete};
+        PathFinder::smoothPath(u.cellX, u.cellY, path.points, path.count, strict);
+        return path;
+    };
+
+    const bool expired = u.waitTimer == 0 || --u.waitTimer == 0;
+    if (u.cellX == u.destX && u.cellY == u.destY) {
+        u.routeLen = 0;
+        u.passLevel = 0;
+        return wait();
+    }
+    if (u.passLevel >= 2 && u.state == UnitState::Moving && std::abs(u.destX - u.cellX) <= 2 &&
+        std::abs(u.destY - u.cellY) <= 2) {
+        stop();
+        return wait();
+    }
+    if (u.routeLen > 0) {
+        const int px = u.routeX[u.routeLen - 1];
+        const int py = u.routeY[u.routeLen - 1];
+        if (strict(px, py)) {
+            u.waitTimer = 0;
+            --u.routeLen;
+            if (u.pathLen) --u.pathLen;
+            if (u.waiting) {
+                u.waiting = 0;
+                if (u.passLevel != 1) u.passLevel = 0;
+            }
+            return next(px, py);
+        }
+        if (!tolerant(px, py)) {
+            if (u.passLevel != 0) {
+                u.routeLen = 0;
+            } else if (const Search path = search(strict); !path.found) {
+                u.routeLen = 0;
+            } else if (path.count < u.pathLen + 10) {
+                u.passLevel = 0;
+                store(path.points, path.count);
+            } else {
+                u.passLevel = 1;
+            }
+            return wait();
+        }
+        if (u.waitTimer == 0 && u.state != UnitState::AttackingBlocker) {
+            const Search path = search(strict);
+            if (path.found && path.count < u.pathLen + 10) {
+                u.passLevel = 0;
+                store(path.points, path.count);
+            } else if (path.found) {
+                if (!u.waiting)
+                    u.routeLen = 0;
+                else if (u.pathLen > 9)
+                    u.pathLen -= 10;
+            } else if (!u.waiting) {
+                u.waitTimer = static_cast<int>(u.slot & 63) + 800;
+            } else if (u.passLevel <= 1) {
+                ++u.passLevel;
+            } else if (u.state == UnitState::MovingToRefinery) {
+                u.passLevel = 0;
+            } else {
+                stop();
+            }
+        }
+        const Cell* blocked = cellAt(px, py);
+        if (u.passLevel >= 2 && blocked && (blocked->flags & cell::Occupied)) {
+            if (alliance[side][blocked->flags & 7] == 1) {
+                u.orderCellX = u.destX;
+                u.orderCellY = u.destY;
+                u.resumeState = u.state;
+                u.destX = px;
+                u.destY = py;
+                unitAdjustState(u, UnitState::AttackingBlocker);
+            } else {
+                askUnitsOnTileToMoveAway(u, px, py);
+            }
+        }
+        if (u.waitTimer == 0) u.waitTimer = 0x50 | static_cast<int>(u.slot & 15);
+        u.waiting = 1;
+        return wait();
+    }
+    if (!expired) return wait();
+
+    const Search path = search(tolerant);
+    if (path.count == 0 && !path.found) {
+        u.waitTimer = 8 | static_cast<int>(u.slot & 7);
+        if (level > 2 || (level == 2 && templateOf(u).primaryWeapon == -1)) {
+            stop();
+            u.waitTimer = 0x50 | static_cast<int>(u.slot & 15);
+        } else {
+            u.passLevel = level + 1;
+        }
+        u.pathLen = 0;
+        return wait();
+    }
+    if (path.count == 0) return wait();
+    if (strict(path.points[0].x, path.points[0].y)) {
+        next(path.points[0].x, path.points[0].y);
+        u.pathLen = path.count & 0xffff;
+        storeRoute(u, path.points + 1, path.count);
+    } else {
+        wait();
+        u.pathLen = (path.count + 1) & 0xffff;
+        storeRoute(u, path.points, path.count + 1);
+    }
+}
+
+void World::askUnitsOnTileToMoveAway(const Unit& asker, int x, int y) {
+    int side = 0, slot = 0;
+    if (!getUnitOnTile(x * 32, y * 32, side, slot, false) || side > 7) return;
+    slot = kNoSlot;
+    while (Unit* u = getNextUnitOnTile(x, y, side, slot))
+        if (u != &asker && u->state != UnitState::Moving && u->state != UnitState::LeavingBuilding &&
+            u->state != UnitState::AwaitingAirlift && static_cast<int>(u->state) != 20)
+            unitAdjustState(*u, UnitState::MovingAway);
+}
+
+bool World::findFreeAdjacentSquare(int x, int y, const Unit& u, int side, int& outX, int& outY,
+                                   int mode) const {
+    for (int turn : {0, 4, -4, 8, -8, 12, -12, 16}) {
+        outX = x;
+        outY = y;
+        stepInDirection(outX, outY, (u.facing + turn) & 0x1c);
+        if (canUnitUseSquare(outX, outY, u, side, mode)) return true;
+    }
+    return false;
+}
+
+void World::crushCheck(Unit& soldier) {
+    const Cell* cell = cellAt(soldier.cellX, soldier.cellY);
+    if (!cell) return;
+    const int side = static_cast<int>(cell->flags & 7);
+    const Side& s = sides[side];
+    for (int slot = s.first(SlotKind::Unit); slot != -1; slot = s.next(slot)) {
+        const Unit& u = s.units[slot];
+        if (u.cellX == soldier.cellX && u.cellY == soldier.cellY &&
+            std::abs((u.x >> 16) - (soldier.x >> 16)) <= 15 &&
+            std::abs((u.y >> 16) - (soldier.y >> 16)) <= 15)
+            crushInfantry(soldier, side, slot);
+    }
+}
+
+void World::crushInfantry(Unit& u, int crusherSide, int crusherSlot) {
+    if (u.state == UnitState::Dead || (u.flags & unit::OffMap)) return;
+    u.trackedSide = static_cast<u8>(crusherSide);
+    u.trackedSlot = static_cast<u32>(crusherSlot);
+    ++sides[u.side].unitsLost;
+    ++sides[u.side].unitsLostByType[u.type];
+    ++sides[crusherSide].unitsKilled;
+    if (templateOf(u).isInfantry) setInfantryState(u, 13);
+    destroyUnit(u);
+    playNamed("S_CRUSHMAN", 0, u.cellX, u.cellY);
+    u.flags |= unit::Gone;
+    if (Cell* cell = cellAt(u.cellX, u.cellY)) cell->flags &= ~spotBit(u.spot);
+    if (u.flags & unit::HoldsNextCell)
+        if (Cell* cell = cellAt(u.nextCellX, u.nextCellY)) cell->flags &= ~spotBit(u.nextSpot);
+}
+
+bool World::moveUnitSimple(Unit& u, bool clearOld, bool markNew) {
+    const auto& t = templateOf(u);
+    const int side = static_cast<int>(u.side);
+    if (u.stepsLeft == 0) {
+        if (u.cellX == u.destX && u.cellY == u.destY) return false;
+        if (u.state != UnitState::Infiltrating && !canUnitUseSquare(u.destX, u.destY, u, side, 0))
+            return true;
+        int x = u.cellX;
+        int y = u.cellY;
+        stepInDirection(x, y, octantTo(u, u.destX, u.destY));
+        if (!cellAt(x, y)) return true;
+        u.nextCellX = x;
+        u.nextCellY = y;
+        reserveCell(u, markNew);
+        int speed = t.isInfantry ? u.stepSpeed : static_cast<int>(t.speed);
+        u.stepsLeft = static_cast<u8>(stepTicks(u, speed));
+        u.halfSteps = u.stepsLeft >> 1;
+    }
+    const int wanted = octantTo(u, u.nextCellX, u.nextCellY);
+    if (u.facing != wanted) {
+        rotateBody(u, wanted);
+        if (t.hasTurret) rotateTurret(u, wanted);
+        return true;
+    }
+    setInfantryAnim(u, 1);
+    const int speed = std::clamp(static_cast<int>(t.speed), kSlowest, kFastest);
+    advanceAxis(u.x, u.stepX, speed, speed / 2);
+    advanceAxis(u.y, u.stepY, speed, speed / 2);
+    if (t.hasTurret) rotateTurret(u, u.facing);
+    --u.stepsLeft;
+    if (u.stepsLeft < u.halfSteps) enterNextCell(u, clearOld);
+    return true;
+}
 
 } // namespace vyr::game

@@ -1,47 +1,468 @@
+// Harvesters: finding the resource, loading, docking, unloading, and asking carryalls for a lift.
+// The searches for a free cell or the nearest building that others use too live here.
 #include "game/world/world.h"
+
+#include <algorithm>
+#include <array>
+#include <cstdlib>
 
 namespace vyr::game {
 
-int World::getRefineryIndex(int) {
-    return {};
+namespace {
+
+constexpr int kFullLoad = 7;
+constexpr std::array<u16, 8> kBareSand{48, 49, 50, 51, 68, 69, 70, 71};
+
+int spiceLevel(const Cell& cell) {
+    return static_cast<int>(cell.flags >> 20 & 7);
 }
-Building* World::nearestBuildingWithBehaviour(int, int, int, int, int&, int&) {
-    return {};
+bool alreadyThick(const Cell& cell) {
+    return spiceLevel(cell) == 3 || spiceLevel(cell) == 4;
 }
-void World::refineryDock(const Building&, int&, int&) const {}
-bool World::betterSpiceNearby(int&, int&) const {
-    return {};
+int byteDistance(int a, int b) {
+    return std::abs((a & 0xff) - (b & 0xff));
 }
-bool World::findNearestSpice(Unit&, int&, int&) {
-    return {};
+
+} // namespace
+
+// The refinery a harvester belongs to; null when it has none (any more).
+const Building* World::homeRefinery(const Unit& u) const {
+    const Building* b = building(static_cast<int>(u.side), static_cast<int>(u.homeSlot));
+    return b && templateOf(*b).buildingClass == buildingclass::Refinery ? b : nullptr;
 }
-bool World::findDriveOnTileNear(int, int&, int&) const {
-    return {};
+
+void World::refineryDock(const Building& b, int& x, int& y) const {
+    const auto& t = templateOf(b);
+    x = ((b.x >> 16) / 32 + t.exitX) & 0xff;
+    y = (((b.y >> 16) - t.offsetY) / 32 + t.exitY) & 0xff;
 }
-bool World::nearestFreeTile(int&, int&, int) const {
-    return {};
+
+u32 World::getRefineryIndex(int side) {
+    Side& s = sides[side & 7];
+    const auto isRefinery = [&](int slot) {
+        return templateOf(s.buildings[slot]).buildingClass == buildingclass::Refinery;
+    };
+    for (int slot = s.first(SlotKind::Building); slot != -1; slot = s.next(slot))
+        if (isRefinery(slot)) s.buildings[slot].templ7 = 0;
+    for (int slot = s.first(SlotKind::Unit); slot != -1; slot = s.next(slot)) {
+        const Unit& u = s.units[slot];
+        if (templateOf(u).kind == kind::Harvester && homeRefinery(u)) ++s.buildings[u.homeSlot].templ7;
+    }
+    u32 best = kNoSlot;
+    int fewest = 255;
+    for (int slot = s.first(SlotKind::Building); slot != -1; slot = s.next(slot))
+        if (isRefinery(slot) && s.buildings[slot].templ7 < fewest) {
+            fewest = s.buildings[slot].templ7;
+            best = static_cast<u32>(slot);
+        }
+    return best;
 }
-void World::harvesterAirliftCheck(Unit&) {}
-bool World::airliftRequestPoint(const Unit&) const {
-    return {};
+
+Building* World::nearestBuildingWithBehaviour(int x, int y, int side, int buildingClass, int& outX,
+                                              int& outY) {
+    Side& s = sides[side & 7];
+    Building* best = nullptr;
+    int nearest = 16384;
+    for (int slot = s.first(SlotKind::Building); slot != -1; slot = s.next(slot)) {
+        Building& b = s.buildings[slot];
+        if (templateOf(b).buildingClass != buildingClass) continue;
+        const int distance = byteDistance(b.rightCell, x) + byteDistance(b.bottomCell, y);
+        if (distance >= nearest) continue;
+        nearest = distance;
+        best = &b;
+    }
+    if (best) {
+        const auto& t = templateOf(*best);
+        outX = (best->cellX + t.exitX) & 0xff;
+        outY = (best->cellY + t.exitY) & 0xff;
+    }
+    return best;
 }
-int World::pickupQueuePos(const Side&, const Unit&) const {
-    return {};
+
+bool World::betterSpiceNearby(int& x, int& y) const {
+    const Cell* own = cellAt(x, y);
+    if (own && alreadyThick(*own)) return false;
+    const int left = std::max(x - 1, 0), right = std::min(x + 1, width - 1);
+    const int top = std::max(y - 1, 0), bottom = std::min(y + 1, height - 1);
+    bool found = false;
+    for (int cy = top; cy <= bottom; ++cy)
+        for (int cx = left; cx <= right; ++cx)
+            if (spiceLevel(cells[cy * width + cx]) >= 3 && (cx != x || cy != y)) {
+                x = cx;
+                y = cy;
+                found = true;
+            }
+    return found;
 }
-bool World::addToPickupQueue(Side&, Unit&, int, int) {
-    return {};
+
+bool World::findNearestSpice(const Unit& u, int& outX, int& outY) const {
+    const int ox = u.orderCellX & 0xff;
+    const int oy = u.orderCellY & 0xff;
+    if (const Cell* cell = cellAt(ox, oy); cell && spiceLevel(*cell) != 0) {
+        outX = ox;
+        outY = oy;
+        return true;
+    }
+    int refX = ox;
+    int refY = oy;
+    if (const Building* home = homeRefinery(u)) {
+        refX = (home->x >> 16) / 32;
+        refY = (home->y >> 16) / 32;
+    }
+    int nearest = width + height;
+    int nearestHome = width + height;
+    bool found = false;
+    for (int y = 0; y < height; ++y)
+        for (int x = 0; x < width; ++x) {
+            const Cell& cell = cells[y * width + x];
+            if (spiceLevel(cell) == 0 || (cell.flags & cell::Occupied)) continue;
+            const int distance = std::abs(x - ox) + std::abs(y - oy);
+            if (distance > nearest) continue;
+            const int home = std::abs(x - refX) + std::abs(y - refY);
+            if (distance == nearest && home >= nearestHome) continue;
+            nearest = distance;
+            nearestHome = home;
+            outX = x;
+            outY = y;
+            found = true;
+        }
+    if (found) betterSpiceNearby(outX, outY);
+    return found;
 }
-void World::airliftRequested(Unit&) {}
-void World::updateMovingToHarvest(Unit&) {}
-void World::updateHarvesting(Unit&) {}
-void World::updateMovingToRefinery(Unit&) {}
-void World::updateEnteringRefinery(Unit&) {}
-void World::updateUnloadingSpice(Unit&) {}
-void World::updateLeavingRefinery(Unit&) {}
-void World::updateAwaitingAirlift(Unit&) {}
-int World::pickupEntryFor(const Side&, const Unit&) const {
-    return {};
+
+bool World::findDriveOnTileNear(int side, int& x, int& y) const {
+    const int centreX = x & 0xff;
+    const int centreY = y & 0xff;
+    const auto lastMatch = [&](auto matches) {
+        bool found = false;
+        for (int cy = std::max(centreY - 1, 0); cy <= std::min(centreY + 1, height - 1); ++cy)
+            for (int cx = std::max(centreX - 1, 0); cx <= std::min(centreX + 1, width - 1); ++cx)
+                if (matches(cells[cy * width + cx].flags)) {
+                    x = cx;
+                    y = cy;
+                    found = true;
+                }
+        return found;
+    };
+    if (lastMatch([](u32 flags) { return (flags & 0x23f8) == cell::VehiclesPass; })) return true;
+    lastMatch([side](u32 flags) {
+        return (flags & cell::VehiclesPass) && (flags & 7) == static_cast<u32>(side) &&
+               (flags & cell::Occupied) != cell::Building;
+    });
+    return false;
 }
-void World::updatePickupQueue(Side&) {}
+
+bool World::nearestFreeTile(int& x, int& y, int radius) const {
+    static constexpr int kStep[4][2] = {{-1, 0}, {0, 1}, {1, 0}, {0, -1}};
+    int cx = x & 0xff;
+    int cy = y & 0xff;
+    const int limit = 2 * (radius & 0xff) + 2;
+    int direction = 0;
+    for (int length = 1; length < limit;) {
+        for (int i = 0; i < length; ++i) {
+            cx += kStep[direction][0];
+            cy += kStep[direction][1];
+            if (cx < 0 || cy < 0 || cx >= width - 1 || cy >= height - 1) continue;
+            if ((cells[cy * width + cx].flags & 0x63f8) != 0x6000) continue;
+            x = cx;
+            y = cy;
+            return true;
+        }
+        if (direction & 1) ++length;
+        direction = (direction + 1) & 3;
+    }
+    return false;
+}
+
+void World::updateMovingToHarvest(Unit& u) {
+    if (moveUnit(u))
+        harvesterAirliftCheck(u);
+    else
+        unitAdjustState(u, UnitState::Harvesting);
+}
+
+void World::updateHarvesting(Unit& u) {
+    if (u.animTick != 0) {
+        --u.animTick;
+        return;
+    }
+    if (u.cloakCounter >= kFullLoad) {
+        unitAdjustState(u, UnitState::MovingToRefinery);
+        return;
+    }
+    const int x = u.cellX;
+    const int y = u.cellY;
+    Cell* cell = cellAt(x, y);
+    if (!cell) return;
+    int tx = x;
+    int ty = y;
+    if (!alreadyThick(*cell) && betterSpiceNearby(tx, ty)) {
+        int side = 0, slot = 0;
+        const Unit* blocker = nullptr;
+        bool take = canUnitUseSquare(tx, ty, u, static_cast<int>(u.side), 0);
+        if (!take) {
+            blocker = getUnitOnTile(tx * 32, ty * 32, side, slot, false);
+            take = blocker && templateOf(*blocker).kind != kind::Harvester;
+        }
+        if (take) {
+            u.orderCellX = u.destX = tx;
+            u.orderCellY = u.destY = ty;
+        }
+        unitAdjustState(u, UnitState::MovingToHarvest);
+        return;
+    }
+    u.orderCellX = x;
+    u.orderCellY = y;
+    if (spiceLevel(*cell) == 0) {
+        int fx = 0, fy = 0;
+        if (findNearestSpice(u, fx, fy)) {
+            u.orderCellX = u.destX = fx;
+            u.orderCellY = u.destY = fy;
+            unitAdjustState(u, UnitState::MovingToHarvest);
+        } else {
+            unitAdjustState(u, u.cloakCounter ? UnitState::MovingToRefinery : UnitState::Idle);
+        }
+        return;
+    }
+    harvestCell(*cell);
+    updateSpiceInRegion(x - 1, y - 1, x + 2, y + 2);
+    u.animTick = static_cast<u8>(vars().harvestloadspicedelay);
+    ++u.cloakCounter;
+    const int dust = special(Special::HarvestDust, u.facing / 4 & 7);
+    if (dust < 64) addExplosion(static_cast<int>(u.side), dust, u.x >> 16, u.y >> 16);
+}
+
+// Takes one level of the resource off the cell.
+void World::harvestCell(Cell& cell) {
+    static constexpr std::array<u8, 8> kLevelAfter{0, 0, 1, 2, 3, 4, 2, 2};
+    const int before = spiceLevel(cell);
+    int after = kLevelAfter[before];
+    if (before == 3 && rulesExt().infiniteSpice) after = 3;
+    cell.flags = (cell.flags & ~cell::Spice) | static_cast<u32>(after) << 20;
+    if (before == 1)
+        cell.tile = kBareSand[draw() & 7];
+    else
+        cell.tile = before <= 3 ? 793 : 749;
+}
+
+void World::updateMovingToRefinery(Unit& u) {
+    const int side = static_cast<int>(u.side);
+    if (const Building* home = homeRefinery(u)) {
+        int dockX = 0, dockY = 0;
+        refineryDock(*home, dockX, dockY);
+        u.destX = dockX;
+        u.destY = dockY;
+        moveUnit(u);
+        const bool docked = (u.cellX == dockX && u.cellY == dockY) ||
+                            ((u.flags & unit::HoldsNextCell) && u.nextCellX == dockX && u.nextCellY == dockY);
+        if (docked) {
+            u.animFrame = 0;
+            unitAdjustState(u, UnitState::EnteringRefinery);
+        }
+        int otherSide = 0, otherSlot = 0;
+        Unit* other = getUnitOnTile(dockX * 32, dockY * 32, otherSide, otherSlot, false);
+        if (other && unitCanTakeOrders(other, false) &&
+            (other->state == UnitState::Idle || other->state == UnitState::Guarding) &&
+            alliance[side][otherSide] == 0)
+            unitAdjustState(*other, UnitState::MovingAway);
+    } else {
+        int dockX = 0, dockY = 0;
+        if (const Building* nearest =
+                nearestBuildingWithBehaviour(u.cellX, u.cellY, side, buildingclass::Refinery, dockX, dockY)) {
+            u.destX = dockX;
+            u.destY = dockY;
+            u.homeSlot = nearest->slot;
+            if (!moveUnit(u)) {
+                u.animFrame = 0;
+                unitAdjustState(u, UnitState::EnteringRefinery);
+            }
+        } else if (u.stepsLeft != 0) {
+            moveUnit(u);
+        } else {
+            unitAdjustState(u, UnitState::Idle);
+        }
+    }
+    harvesterAirliftCheck(u);
+}
+
+bool World::standsOnDock(const Unit& u) const {
+    const Building* home = homeRefinery(u);
+    if (!home) return false;
+    int x = 0, y = 0;
+    refineryDock(*home, x, y);
+    return u.cellX == x && u.cellY == y;
+}
+
+void World::updateEnteringRefinery(Unit& u) {
+    if (u.stepsLeft != 0) {
+        moveUnit(u);
+        return;
+    }
+    if (u.cloakCounter == 0 || !standsOnDock(u)) {
+        unitAdjustState(u, UnitState::LeavingRefinery);
+        return;
+    }
+    if (rotateBody(u, 12)) return;
+    if (u.animTick != 0) {
+        --u.animTick;
+        return;
+    }
+    u.animTick = 5;
+    u.animFrame = (u.animFrame + 1) & 0xff;
+    if (u.animFrame < animationFrames(special(Special::DockingAnimation)) - 1) return;
+    unitAdjustState(u, UnitState::UnloadingSpice);
+    u.animTick = static_cast<u8>(vars().harvestunloaddelay);
+}
+
+void World::updateUnloadingSpice(Unit& u) {
+    if (u.animTick != 0) {
+        --u.animTick;
+        return;
+    }
+    if (u.cloakCounter == 0 || !standsOnDock(u)) {
+        unitAdjustState(u, UnitState::LeavingRefinery);
+        return;
+    }
+    u.animTick = static_cast<u8>(vars().harvestunloaddelay);
+    Side& s = sides[u.side];
+    s.spiceDrip += vars().harvestblobvalue;
+    s.spiceHarvested += vars().harvestblobvalue;
+    --u.cloakCounter;
+    const int explosion = special(Special::Unloading);
+    const Building* home = homeRefinery(u);
+    if (explosion != 255)
+        addExplosion(static_cast<int>(u.side), explosion, (home->x >> 16) + vars().refineryexplosionoffsetx,
+                     (home->y >> 16) + vars().refineryexplosionoffsety);
+}
+
+void World::updateLeavingRefinery(Unit& u) {
+    if (u.animTick != 0) {
+        --u.animTick;
+        return;
+    }
+    u.animTick = 5;
+    if (u.animFrame != 0) {
+        --u.animFrame;
+        return;
+    }
+    int x = 0, y = 0;
+    if (findNearestSpice(u, x, y)) {
+        u.destX = x;
+        u.destY = y;
+    } else {
+        findDriveOnTileNear(static_cast<int>(u.side), u.destX, u.destY);
+    }
+    unitAdjustState(u, UnitState::MovingToHarvest);
+}
+
+bool World::airliftRequestPoint(const Unit& u) const {
+    if (u.flags & unit::HoldsNextCell) return false;
+    if (u.stepsLeft == 0) return true;
+    return modernMovement == 1 && isModernVehicle(u) && modernNearCellCentre(u);
+}
+
+int World::pickupQueuePos(const Side& s, const Unit& u) const {
+    if (u.state == UnitState::AwaitingAirlift) return 0;
+    if (s.carryallCount == 0) return -1;
+    for (int i = 0; i < s.pickupQueueLength; ++i)
+        if (s.pickupQueue[i].state == 0) return i;
+    return -1;
+}
+
+bool World::addToPickupQueue(Side& s, Unit& u, int entry, int value) {
+    for (int i = 0; i < s.pickupQueueLength; ++i) {
+        PickupRequest& request = s.pickupQueue[i];
+        if (request.unitSlot != u.slot || request.state == 0) continue;
+        if (request.state != 1) return false;
+        request.state = 0;
+    }
+    PickupRequest& request = s.pickupQueue[entry & 31];
+    request.state = 1;
+    request.savedState = static_cast<int>(u.state);
+    request.waitTicks = 0;
+    request.pickupX = u.cellX;
+    request.pickupY = u.cellY;
+    request.destX = u.destX;
+    request.destY = u.destY;
+    request.unitSlot = u.slot;
+    request.value = value;
+    return true;
+}
+
+void World::airliftRequested(Unit& u) {
+    if (!modernMovement || !isModernVehicle(u)) return;
+    clearModernSteering(u);
+    u.halfSteps = u.stepsLeft = 0;
+}
+
+void World::harvesterAirliftCheck(Unit& u) {
+    const int dx = u.destX - u.cellX;
+    const int dy = u.destY - u.cellY;
+    if (dx * dx + dy * dy <= vars().harvesterdrivedistance || !airliftRequestPoint(u)) return;
+    Side& s = sideOf(u);
+    const int entry = pickupQueuePos(s, u);
+    if (entry == -1 || !addToPickupQueue(s, u, entry, 100)) return;
+    airliftRequested(u);
+    unitAdjustState(u, UnitState::AwaitingAirlift);
+}
+
+void World::updateAwaitingAirlift(Unit& u) {
+    const Side& s = sides[u.side];
+    const auto end = s.pickupQueue.begin() + s.pickupQueueLength;
+    const bool waits = std::any_of(s.pickupQueue.begin(), end, [&](const PickupRequest& request) {
+        return request.unitSlot == u.slot && request.state != 0 && request.pickupX == u.cellX &&
+               request.pickupY == u.cellY;
+    });
+    if (!waits) unitAdjustState(u, UnitState::Idle);
+    u.stillTicks = 0;
+    const bool hidden = unitIsHiddenStealth(u);
+    if (hidden) unitDecloak(u);
+    if ((((ticks ^ u.slot) & 7) == 0 || u.targetSlot != kNoSlot) && !unitIsHiddenStealth(u))
+        unitAutoTarget(u);
+}
+
+int World::pickupEntryFor(const Side& s, const Unit& carryall) const {
+    const auto squaredDistance = [](const Unit& u, const PickupRequest& request) {
+        const int dx = u.x / (1 << 21) - (request.pickupX & 0xff);
+        const int dy = u.y / (1 << 21) - (request.pickupY & 0xff);
+        return dx * dx + dy * dy;
+    };
+    for (int i = 0; i < s.pickupQueueLength; ++i) {
+        const PickupRequest& request = s.pickupQueue[i];
+        if (request.state != 1) continue;
+        const int own = squaredDistance(carryall, request);
+        bool nearest = true;
+        for (int slot = s.first(SlotKind::Unit); slot != -1 && nearest; slot = s.next(slot)) {
+            const Unit& u = s.units[slot];
+            nearest = !(templateOf(u).kind == kind::Carryall && u.state == UnitState::Idle &&
+                        !(u.flags & unit::DeliveryFlyer) && squaredDistance(u, request) < own);
+        }
+        if (nearest) return i;
+    }
+    return -1;
+}
+
+void World::updatePickupQueue(Side& s) {
+    if (s.pickupQueueLength > 0 && s.pickupQueueLength > s.carryallsAlive &&
+        s.pickupQueue[s.pickupQueueLength - 1].state == 0)
+        --s.pickupQueueLength;
+    for (int i = 0; i < s.pickupQueueLength; ++i) {
+        PickupRequest& request = s.pickupQueue[i];
+        if (request.state == 0) continue;
+        if (request.state == 3) {
+            request.state = 0;
+            continue;
+        }
+        Unit& u = s.units[request.unitSlot % s.units.size()];
+        if (u.state == UnitState::AwaitingAirlift || u.state == UnitState::Carried) {
+            if (request.state != 1 && request.state != 2) continue;
+            if (++request.waitTicks < 80) continue;
+            unitAdjustState(u, static_cast<UnitState>(request.savedState));
+        } else if (u.state == UnitState::Dead) {
+            unitAdjustState(u, static_cast<UnitState>(request.savedState));
+        }
+        request.state = 3;
+    }
+}
 
 } // namespace vyr::game

@@ -1,7 +1,151 @@
+// Vehicles ordered to one cell together get places of their own around it, in their present shape or in
+// ranks.
 #include "game/world/world.h"
+
+#include <algorithm>
+#include <array>
+#include <cstdlib>
 
 namespace vyr::game {
 
-void World::applyModernFormations() {}
+namespace {
+
+struct Pixel {
+    i64 x, y;
+};
+
+struct Place {
+    std::array<i64, 4> key; // score, target x, target y, member
+    i64 x() const { return key[1]; }
+    i64 y() const { return key[2]; }
+    size_t member() const { return static_cast<size_t>(key[3]); }
+};
+
+constexpr int kMostRings = 8;
+
+} // namespace
+
+void World::applyModernFormations() {
+    std::vector<FormationEntry> entries = std::move(formationEntries);
+    formationEntries.clear();
+    std::vector<bool> taken(entries.size());
+    std::vector<Unit*> group;
+    for (size_t i = 0; i < entries.size(); ++i) {
+        if (taken[i]) continue;
+        group.clear();
+        const FormationEntry first = entries[i];
+        for (size_t j = i; j < entries.size(); ++j) {
+            const FormationEntry& e = entries[j];
+            if (taken[j] || e.side != first.side || e.destX != first.destX || e.destY != first.destY)
+                continue;
+            taken[j] = true;
+            Unit* u = unit(e.side, e.slot);
+            if (u && isModernVehicle(*u) && u->state == UnitState::Moving && u->destX == e.destX &&
+                u->destY == e.destY && std::ranges::find(group, u) == group.end())
+                group.push_back(u);
+        }
+        if (group.size() >= 2) placeFormation(group, first.destX, first.destY);
+    }
+    entries.clear();
+    formationEntries = std::move(entries); // keeps its memory
+}
+
+void World::placeFormation(const std::vector<Unit*>& group, int destX, int destY) {
+    const auto n = static_cast<i64>(group.size());
+    const auto pixel = [](const Unit& u) { return Pixel{u.x >> 16, u.y >> 16}; };
+    Pixel centre{0, 0};
+    for (const Unit* u : group) {
+        centre.x += pixel(*u).x;
+        centre.y += pixel(*u).y;
+    }
+    centre.x /= n;
+    centre.y /= n;
+    i64 perRow = 1;
+    while (perRow * perRow < n) ++perRow;
+    const i64 block = 32 * perRow;
+    i64 extent = 1;
+    for (const Unit* u : group)
+        extent = std::max({extent, std::abs(pixel(*u).x - centre.x), std::abs(pixel(*u).y - centre.y)});
+    const Pixel goal{destX * 32 + 16, destY * 32 + 16};
+
+    // The free cells around the destination, ring by ring.
+    std::vector<PathPoint> cellsFree;
+    for (int ring = 0; ring <= kMostRings && static_cast<i64>(cellsFree.size()) < 2 * n; ++ring)
+        for (int y = destY - ring; y <= destY + ring; ++y)
+            for (int x = destX - ring; x <= destX + ring; ++x) {
+                if (std::max(std::abs(x - destX), std::abs(y - destY)) != ring) continue;
+                const Cell* cell = cellAt(x, y);
+                if (!cell || !modernStaticPass(x, y, *group[0])) continue;
+                if (!(cell->flags & cell::Occupied) ||
+                    std::ranges::any_of(group, [&](const Unit* u) { return u->cellX == x && u->cellY == y; }))
+                    cellsFree.push_back({x, y});
+            }
+    if (cellsFree.empty()) return;
+
+    std::vector<Place> places;
+    for (size_t i = 0; i < group.size(); ++i) {
+        Pixel o{pixel(*group[i]).x - centre.x, pixel(*group[i]).y - centre.y};
+        if (extent > block) o = {o.x * block / extent, o.y * block / extent};
+        places.push_back({{o.x * o.x + o.y * o.y, goal.x + o.x, goal.y + o.y, static_cast<i64>(i)}});
+    }
+    if (std::abs(goal.x - centre.x) + std::abs(goal.y - centre.y) >= 64) {
+        const int heading = headingOf((goal.x - centre.x) * 65536, (goal.y - centre.y) * 65536);
+        const i64 s = sinH(heading);
+        const i64 q = -i64{cosH(heading)};
+        std::vector<std::array<i64, 3>> column; // along the way, across it, member
+        i64 minAlong = INT64_MAX, maxAlong = INT64_MIN, minAcross = INT64_MAX, maxAcross = INT64_MIN;
+        for (size_t i = 0; i < group.size(); ++i) {
+            const Pixel o{pixel(*group[i]).x - centre.x, pixel(*group[i]).y - centre.y};
+            const i64 along = (o.x * s + o.y * q) >> 16;
+            const i64 across = (o.y * s - o.x * q) >> 16;
+            minAlong = std::min(minAlong, along);
+            maxAlong = std::max(maxAlong, along);
+            minAcross = std::min(minAcross, across);
+            maxAcross = std::max(maxAcross, across);
+            column.push_back({along, across, static_cast<i64>(i)});
+        }
+        const i64 wide = maxAcross - minAcross;
+        if (maxAlong - minAlong > wide + (wide >> 1) + 32) {
+            // Strung out along its way: the first of the column form the first rank.
+            std::ranges::sort(column, [](const auto& a, const auto& b) {
+                return a[0] != b[0] ? a[0] > b[0] : a[2] < b[2];
+            });
+            places.clear();
+            for (size_t row = 0; row * static_cast<size_t>(perRow) < column.size(); ++row) {
+                const auto begin = column.begin() + static_cast<ptrdiff_t>(row) * perRow;
+                const auto end = column.end() - begin > perRow ? begin + perRow : column.end();
+                std::sort(begin, end, [](const auto& a, const auto& b) {
+                    return a[1] != b[1] ? a[1] < b[1] : a[2] < b[2];
+                });
+                const i64 m = end - begin;
+                for (i64 c = 0; c < m; ++c) {
+                    const i64 a = -32 * static_cast<i64>(row);
+                    const i64 b = 16 - 16 * m + 32 * c;
+                    places.push_back({{static_cast<i64>(places.size()), ((a * s - b * q) >> 16) + goal.x,
+                                       ((a * q + b * s) >> 16) + goal.y, begin[c][2]}});
+                }
+            }
+        }
+    }
+    std::ranges::sort(places, {}, &Place::key);
+
+    std::vector<bool> claimed(cellsFree.size());
+    for (const Place& place : places) {
+        size_t best = cellsFree.size();
+        i64 nearest = INT64_MAX;
+        for (size_t i = 0; i < cellsFree.size(); ++i) {
+            if (claimed[i]) continue;
+            const i64 dx = (cellsFree[i].x * 32 + 16) - place.x();
+            const i64 dy = (cellsFree[i].y * 32 + 16) - place.y();
+            if (dx * dx + dy * dy >= nearest) continue;
+            nearest = dx * dx + dy * dy;
+            best = i;
+        }
+        if (best == cellsFree.size()) return;
+        claimed[best] = true;
+        group[place.member()]->destX = cellsFree[best].x;
+        group[place.member()]->destY = cellsFree[best].y;
+    }
+}
 
 } // namespace vyr::game

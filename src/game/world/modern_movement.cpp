@@ -1,38 +1,426 @@
+// The modern movement of vehicles: who uses it, what a cell costs, and the route planner. The steering that
+// drives along the routes is in modern_steering.cpp.
 #include "game/world/world.h"
+
+#include <algorithm>
+#include <cstdlib>
 
 namespace vyr::game {
 
-bool World::isModernVehicle(const Unit&) const {
-    return {};
+namespace {
+
+constexpr int kStraight = 10;
+constexpr int kDiagonal = 14;
+constexpr int kMostWaypoints = 16;
+
+// North, east, south, west, then the diagonals clockwise from north-east.
+constexpr int kDx[8] = {0, 1, 0, -1, 1, 1, -1, -1};
+constexpr int kDy[8] = {-1, 0, 1, 0, -1, 1, 1, -1};
+// The straight neighbours beside each diagonal.
+constexpr int kBeside[4][2] = {{0, 1}, {1, 2}, {2, 3}, {3, 0}};
+
+int estimate(int x0, int y0, int x1, int y1) {
+    const int dx = std::abs(x0 - x1);
+    const int dy = std::abs(y0 - y1);
+    return 10 * std::max(dx, dy) + 4 * std::min(dx, dy);
 }
-void World::modernIndexVehicles() {}
-Unit* World::modernVehicleAt(int, int) {
-    return {};
+
+int chebyshev(int x0, int y0, int x1, int y1) {
+    return std::max(std::abs(x0 - x1), std::abs(y0 - y1));
 }
-bool World::modernStaticPass(int, int, const Unit&) const {
-    return {};
+
+bool drives(const formats::UnitTemplate& t) {
+    return !t.isInfantry && t.kind != 2 && t.kind != 5 && (t.kind < 8 || t.kind > 10) && t.kind != 15;
 }
-int World::modernUnitCellCost(int, int, const Unit&) {
-    return {};
+
+} // namespace
+
+bool World::isModernVehicle(const Unit& u) const {
+    return modernMovement == 1 && drives(templateOf(u)) &&
+           !(u.flags & (unit::Airborne | unit::Missile));
 }
-bool World::modernLineClear(const Unit&, i32, i32, i32, i32) {
-    return {};
+
+void World::clearModernSteering(Unit& u) {
+    u.modernSpeed = 0;
+    u.modernWait = 0;
+    u.modernReplanTimer = 0;
+    u.modernFlags = 0;
 }
-bool World::modernPlan(Unit&) {
-    return {};
+
+void World::modernIndexVehicles() {
+    modernVehicleIndex.assign(cells.size(), 0);
+    modernIndexTick = static_cast<int>(ticks);
+    if (modernMovement != 1) return;
+    for (const Side& s : sides)
+        for (int slot = s.first(SlotKind::Unit); slot != -1; slot = s.next(slot)) {
+            const Unit& u = s.units[slot];
+            if (!drives(templateOf(u)) || (u.flags & (unit::OffMap | unit::Missile)) ||
+                u.state == UnitState::Dead || !cellAt(u.cellX, u.cellY))
+                continue;
+            modernVehicleIndex[static_cast<size_t>(u.cellY * width + u.cellX)] = (s.index << 16 | slot) + 1;
+        }
 }
-bool World::modernPickFreeGoal(Unit&) {
-    return {};
+
+const Unit* World::modernVehicleAt(int x, int y) const {
+    if (!cellAt(x, y) || modernVehicleIndex.size() != cells.size()) return nullptr;
+    const u32 entry = static_cast<u32>(modernVehicleIndex[static_cast<size_t>(y * width + x)] - 1);
+    if (entry > 0x7ffff) return nullptr;
+    const Side& s = sides[entry >> 16];
+    const size_t slot = entry & 0xffff;
+    if (slot >= s.units.size()) return nullptr;
+    const Unit& u = s.units[slot];
+    const bool here =
+        u.inUse && u.state != UnitState::Dead && !(u.flags & unit::OffMap) && u.cellX == x && u.cellY == y;
+    return here ? &u : nullptr;
 }
-bool World::modernAttackApproach(Unit&, int, int, int&, int&) {
-    return {};
+
+bool World::modernStaticPass(int x, int y, const Unit& u) const {
+    const Cell* cell = cellAt(x, y);
+    if (!cell) return false;
+    const u32 flags = cell->flags;
+    const bool own = (flags & 7) == u.side;
+    if (!(flags & cell::Building)) return flags & cell::VehiclesPass;
+    if ((flags & cell::OwnVehiclesEnter) && own) return true;
+    if (u.state == UnitState::AttackBuilding) {
+        const Building* b = building(static_cast<int>(u.targetSide), static_cast<int>(u.targetSlot));
+        return b && buildingOccupiesTile(*b, x, y);
+    }
+    if (u.state == UnitState::MovingToRepairPad && own) {
+        const Building* b = building(static_cast<int>(u.side), static_cast<int>(u.padSlot));
+        return b && buildingOccupiesTile(*b, x, y);
+    }
+    return false;
 }
-bool World::modernWantsStop(const Unit&) {
-    return {};
+
+int World::modernUnitCellCost(int x, int y, const Unit& u) const {
+    const Cell* cell = cellAt(x, y);
+    if (!(cell->flags & cell::Vehicle))
+        return canUnitUseSquare(x, y, u, static_cast<int>(u.side), 0) ? 6 : 60;
+    const Unit* other = modernVehicleAt(x, y);
+    return other && (other->modernSpeed > 0 || other->stepsLeft != 0) ? 16 : 100;
 }
-void World::modernEnterCell(Unit&, int, int) {}
-bool World::modernNearCellCentre(const Unit&) const {
-    return {};
+
+bool World::modernLineClear(const Unit& u, int x0, int y0, int x1, int y1) const {
+    constexpr int kCorner[4][2] = {{-10, -10}, {10, -10}, {-10, 10}, {10, 10}};
+    const i64 dx = i64{x1} - x0;
+    const i64 dy = i64{y1} - y0;
+    const i64 n = (std::max(std::abs(dx), std::abs(dy)) >> 16) / 6;
+    int lastX = -1, lastY = -1;
+    for (i64 i = 0; i <= n + 1; ++i) {
+        const int px = static_cast<int>((x0 + dx * i / (n + 1)) >> 16);
+        const int py = static_cast<int>((y0 + dy * i / (n + 1)) >> 16);
+        int cx = 0, cy = 0;
+        for (const auto& corner : kCorner) {
+            cx = (px + corner[0]) >> 5;
+            cy = (py + corner[1]) >> 5;
+            if (cx == lastX && cy == lastY) continue;
+            if (!modernStaticPass(cx, cy, u)) return false;
+            if (!(cells[static_cast<size_t>(cy * width + cx)].flags & cell::Units) ||
+                (cx == u.cellX && cy == u.cellY))
+                continue;
+            if ((u.modernFlags & modernflag::AvoidCrowd) && chebyshev(cx, cy, u.cellX, u.cellY) <= 4)
+                return false;
+            if ((cx != u.destX || cy != u.destY) && modernUnitCellCost(cx, cy, u) >= 60) return false;
+        }
+        lastX = cx;
+        lastY = cy;
+    }
+    return true;
+}
+
+bool World::modernPlan(Unit& u) {
+    for (;;) {
+        bool retry = false;
+        const int goal = modernSearch(u, retry);
+        if (!retry) return modernStoreRoute(u, goal);
+        u.modernFlags &= ~modernflag::AvoidCrowd; // no way around the crowd: plan through it
+    }
+}
+
+// Best-first search to the unit's destination; gives the best cell reached. `retry` asks for another search
+// without keeping clear of the crowd.
+int World::modernSearch(Unit& u, bool& retry) {
+    if (routeCost.size() != cells.size()) {
+        routeCost.assign(cells.size(), 0);
+        routeParent.assign(cells.size(), -1);
+        routeCells.assign(cells.size(), {});
+        routeStamp = 1;
+    } else if (++routeStamp == 0) {
+        std::ranges::fill(routeCells, RouteCell{});
+        routeStamp = 1;
+    }
+    const bool avoidCrowd = u.modernFlags & modernflag::AvoidCrowd;
+    const int startX = u.cellX;
+    const int startY = u.cellY;
+    const int goalX = std::clamp(u.destX, 0, width - 1);
+    const int goalY = std::clamp(u.destY, 0, height - 1);
+    const int start = startY * width + startX;
+    const int goal = goalY * width + goalX;
+    const int h0 = estimate(startX, startY, goalX, goalY);
+    int achievable = 0;
+    if (start != goal && !modernStaticPass(goalX, goalY, u)) {
+        if (avoidCrowd) {
+            retry = true;
+            return start;
+        }
+        achievable = std::min(h0, 30);
+        for (int y = std::max(goalY - 2, 0); y <= std::min(goalY + 2, height - 1); ++y)
+            for (int x = std::max(goalX - 2, 0); x <= std::min(goalX + 2, width - 1); ++x)
+                if (modernStaticPass(x, y, u))
+                    achievable = std::min(achievable, estimate(x, y, goalX, goalY));
+    }
+
+    auto& open = routeOpen;
+    open.clear();
+    const auto push = [&](int cost, int h, int cell) {
+        open.push_back(static_cast<u64>(cost + h) << 40 | static_cast<u64>(h) << 16 | static_cast<u64>(cell));
+        std::ranges::push_heap(open, std::greater{});
+    };
+    routeCost[start] = 0;
+    routeParent[start] = -1;
+    routeCells[start].openStamp = routeStamp;
+    push(0, h0, start);
+    int best = start;
+    int bestH = h0;
+    int bestCost = 0;
+    const bool startClosed = !modernStaticPass(startX, startY, u);
+    while (!open.empty()) {
+        std::ranges::pop_heap(open, std::greater{});
+        const u64 key = open.back();
+        open.pop_back();
+        const int f = static_cast<int>(key >> 40);
+        const int h = static_cast<int>(key >> 16 & 0xffffff);
+        const int cell = static_cast<int>(key & 0xffff);
+        if (avoidCrowd && f > h0 + 200) {
+            retry = true;
+            return start;
+        }
+        const int cost = routeCost[cell];
+        if (cost + h != f) continue;
+        if (h < bestH || (h == bestH && cost < bestCost)) {
+            best = cell;
+            bestH = h;
+            bestCost = cost;
+        }
+        if (cell == goal) return cell;
+        if (achievable != 0 && bestH == achievable && f >= bestH + bestCost) return best;
+
+        const int x = cell % width;
+        const int y = cell / width;
+        bool passable[4] = {};
+        for (int i = 0; i < 8; ++i) {
+            const int nx = x + kDx[i];
+            const int ny = y + kDy[i];
+            if (nx < 0 || ny < 0 || nx >= width || ny >= height) continue;
+            const int next = ny * width + nx;
+            RouteCell& info = routeCells[next];
+            if (info.costStamp != routeStamp) {
+                info.costStamp = routeStamp;
+                info.cost = modernCellCost(nx, ny, u, next == goal, next == start, avoidCrowd);
+            }
+            if (i < 4) passable[i] = info.cost >= 0;
+            if (info.cost < 0) continue;
+            if (i >= 4 && !(passable[kBeside[i - 4][0]] && passable[kBeside[i - 4][1]]) &&
+                !(cell == start && startClosed))
+                continue;
+            const int newCost = cost + info.cost + (i < 4 ? kStraight : kDiagonal);
+            if (info.openStamp == routeStamp && routeCost[next] <= newCost) continue;
+            info.openStamp = routeStamp;
+            routeCost[next] = newCost;
+            routeParent[next] = cell;
+            push(newCost, estimate(nx, ny, goalX, goalY), next);
+        }
+    }
+    retry = avoidCrowd;
+    return best;
+}
+
+int World::modernCellCost(int x, int y, const Unit& u, bool isGoal, bool isStart, bool avoidCrowd) const {
+    if (!modernStaticPass(x, y, u)) return -1;
+    if (!(cells[static_cast<size_t>(y * width + x)].flags & cell::Units) || isGoal) return 0;
+    if (avoidCrowd && !isStart && chebyshev(x, y, u.cellX, u.cellY) <= 4) return -1;
+    return modernUnitCellCost(x, y, u);
+}
+
+// Turns the way back from the cell reached into at most 16 waypoints with free straight lines between them.
+bool World::modernStoreRoute(Unit& u, int reached) {
+    const int reachedX = reached % width;
+    const int reachedY = reached / width;
+    u.modernRouteLen = u.modernRouteIndex = 0;
+    u.modernFlags &= ~(modernflag::RouteCut | modernflag::PullingOver);
+    u.destX = reachedX;
+    u.destY = reachedY;
+    u.modernGoalX = static_cast<i16>(reachedX);
+    u.modernGoalY = static_cast<i16>(reachedY);
+    u.modernAnchorX = cellCentre(reachedX);
+    u.modernAnchorY = cellCentre(reachedY);
+    const int start = u.cellY * width + u.cellX;
+    if (reached == start) return false;
+
+    auto& path = routePath;
+    path.clear();
+    for (int cell = reached; cell != start && cell != -1; cell = routeParent[cell]) path.push_back(cell);
+    std::ranges::reverse(path);
+    const int k = static_cast<int>(path.size());
+    int baseX = u.x;
+    int baseY = u.y;
+    const auto clearTo = [&](int i) {
+        return modernLineClear(u, baseX, baseY, cellCentre(path[i] % width), cellCentre(path[i] / width));
+    };
+    for (int i = 0; i < k;) {
+        int lo = i;
+        int hi = k;
+        for (int p = i + 1, gap = 2; p < k; p += gap, gap *= 2) {
+            if (!clearTo(p)) {
+                hi = p;
+                break;
+            }
+            lo = p;
+        }
+        while (hi - lo >= 2) {
+            const int middle = (lo + hi) / 2;
+            (clearTo(middle) ? lo : hi) = middle;
+        }
+        if (u.modernRouteLen == kMostWaypoints) {
+            u.modernFlags |= modernflag::RouteCut;
+            break;
+        }
+        const int x = path[lo] % width;
+        const int y = path[lo] / width;
+        u.modernRouteX[u.modernRouteLen] = static_cast<u8>(x);
+        u.modernRouteY[u.modernRouteLen] = static_cast<u8>(y);
+        ++u.modernRouteLen;
+        baseX = cellCentre(x);
+        baseY = cellCentre(y);
+        i = lo + 1;
+    }
+    return true;
+}
+
+// Whether another vehicle of the side is on its way to the cell.
+bool World::modernGoalTaken(int x, int y, const Unit& u, bool onlyMoving) const {
+    const Side& s = sides[u.side];
+    for (int slot = s.first(SlotKind::Unit); slot != -1; slot = s.next(slot)) {
+        const Unit& other = s.units[slot];
+        if (&other != &u && other.destX == x && other.destY == y && isModernVehicle(other) &&
+            (!onlyMoving || other.stepsLeft != 0))
+            return true;
+    }
+    return false;
+}
+
+bool World::modernPickFreeGoal(Unit& u) {
+    const int destX = u.destX;
+    const int destY = u.destY;
+    for (int ring = 1; ring <= 4; ++ring) {
+        i64 nearest = INT64_MAX;
+        for (int y = destY - ring; y <= destY + ring; ++y)
+            for (int x = destX - ring; x <= destX + ring; ++x) {
+                if (chebyshev(x, y, destX, destY) != ring || !modernStaticPass(x, y, u) ||
+                    (cells[static_cast<size_t>(y * width + x)].flags & cell::Occupied) ||
+                    modernGoalTaken(x, y, u, true))
+                    continue;
+                const i64 dx = (cellCentre(x) - u.x) >> 8;
+                const i64 dy = (cellCentre(y) - u.y) >> 8;
+                if (dx * dx + dy * dy >= nearest) continue;
+                nearest = dx * dx + dy * dy;
+                u.destX = x;
+                u.destY = y;
+            }
+        if (nearest != INT64_MAX) return true;
+    }
+    return false;
+}
+
+bool World::modernAttackApproach(const Unit& u, int tx, int ty, int& outX, int& outY) const {
+    const int weapon = templateOf(u).primaryWeapon;
+    if (weapon == -1) return false;
+    const u32 range = weaponRange(weapon);
+    const i64 r = std::max<i64>(range / 32, 2);
+    if (chebyshev(u.cellX, u.cellY, tx, ty) <= r + 2) return false;
+    const Side& s = sides[u.side];
+    i64 n = 0, rank = 0, sumX = 0, sumY = 0;
+    for (int slot = s.first(SlotKind::Unit); slot != -1; slot = s.next(slot)) {
+        const Unit& other = s.units[slot];
+        if (other.state != u.state || other.targetSide != u.targetSide || other.targetSlot != u.targetSlot ||
+            !isModernVehicle(other))
+            continue;
+        if (&other == &u) rank = n;
+        ++n;
+        sumX += other.x >> 16;
+        sumY += other.y >> 16;
+    }
+    if (n < 2) return false;
+    const i64 targetX = tx * 32 + 16;
+    const i64 targetY = ty * 32 + 16;
+    const i64 fromX = sumX / n - targetX;
+    const i64 fromY = sumY / n - targetY;
+    if (std::abs(fromX) + std::abs(fromY) < 32) return false;
+    // The members stand 48 pixels apart on an arc around the target, on the side they come from.
+    const i64 step = range >= 500704 ? 1 : std::min<i64>(3145728000 / (r * 201056), 8192);
+    const i64 offset = std::clamp<i64>((2 * rank - n + 1) * step / 2, -16384, 16384);
+    const int heading = static_cast<int>((headingOf(fromX, fromY) + offset) & 0xffff);
+    const i64 radius = 32 * r - 24;
+    const int px = static_cast<int>(targetX + (sinH(heading) * radius >> 16));
+    const int py = static_cast<int>(targetY - (cosH(heading) * radius >> 16));
+    const int cx = px >> 5;
+    const int cy = py >> 5;
+    for (int ring = 0; ring <= 2; ++ring)
+        for (int y = cy - ring; y <= cy + ring; ++y)
+            for (int x = cx - ring; x <= cx + ring; ++x) {
+                if (chebyshev(x, y, cx, cy) != ring || !modernStaticPass(x, y, u)) continue;
+                const Unit* other = modernVehicleAt(x, y);
+                if (other && other != &u && other->modernSpeed == 0) continue;
+                outX = x;
+                outY = y;
+                return true;
+            }
+    return false;
+}
+
+bool World::modernWantsStop(const Unit& u) const {
+    if (u.state == UnitState::AttackTile || u.state == UnitState::AttackingBlocker)
+        return (u.cellX != u.destX || u.cellY != u.destY) && canUnitAttackTile(u, u.destX, u.destY, false);
+    const bool guards = u.state == UnitState::Guarding;
+    if (!guards && u.state != UnitState::AttackUnit && u.state != UnitState::AttackBuilding) return false;
+    if (u.targetSlot == kNoSlot || u.targetSide > 7) return false;
+    if (guards || u.state == UnitState::AttackUnit) {
+        const Unit* target = unit(static_cast<int>(u.targetSide), static_cast<int>(u.targetSlot));
+        if (target)
+            return target->state != UnitState::Dead &&
+                   canUnitAttackTile(u, target->cellX, target->cellY, false);
+    }
+    if (guards || u.state == UnitState::AttackBuilding) {
+        const Building* target = building(static_cast<int>(u.targetSide), static_cast<int>(u.targetSlot));
+        if (!target || target->state == UnitState::Dead) return false;
+        int x = 0, y = 0;
+        closestBuildingTile(u.cellX, u.cellY, *target, x, y);
+        return canUnitAttackTile(u, x, y, false);
+    }
+    return false;
+}
+
+void World::modernEnterCell(Unit& u, int x, int y) {
+    const bool indexed = modernVehicleIndex.size() == cells.size();
+    if (Cell* old = cellAt(u.cellX, u.cellY)) {
+        const Unit* other = modernVehicleAt(u.cellX, u.cellY);
+        if (!other || other == &u) {
+            if (old->flags & cell::Infantry) old->flags = (old->flags & ~7u) | (old->flags >> 25 & 7);
+            old->flags &= ~cell::Vehicle;
+            if (indexed) modernVehicleIndex[static_cast<size_t>(u.cellY * width + u.cellX)] = 0;
+        }
+    }
+    Cell& cell = cells[static_cast<size_t>(y * width + x)];
+    cell.flags = (cell.flags & ~7u) | u.side | cell::Vehicle;
+    u.cellX = u.nextCellX = x;
+    u.cellY = u.nextCellY = y;
+    if (indexed)
+        modernVehicleIndex[static_cast<size_t>(y * width + x)] = static_cast<int>(u.side << 16 | u.slot) + 1;
+    if ((cell.flags & cell::Crate) && pickupCrate(u)) u.modernGoalX = -1;
+}
+
+bool World::modernNearCellCentre(const Unit& u) const {
+    return std::abs(u.x - cellCentre(u.cellX)) <= 8 << 16 && std::abs(u.y - cellCentre(u.cellY)) <= 8 << 16;
 }
 
 } // namespace vyr::game

@@ -1,18 +1,684 @@
+// One tick of driving under the modern movement: heading, speed, the vehicles ahead, and what a vehicle does
+// when it is held up. Everything is integer arithmetic.
 #include "game/world/world.h"
+
+#include <algorithm>
+#include <array>
+#include <cstdlib>
 
 namespace vyr::game {
 
-bool World::moveUnitModern(Unit&) {
-    return {};
+namespace {
+
+constexpr int kPixel = 1 << 16;
+constexpr int kDx[8] = {0, 1, 0, -1, 1, 1, -1, -1};
+constexpr int kDy[8] = {-1, 0, 1, 0, -1, 1, 1, -1};
+constexpr int kSharpTurn = 10920; // about 60 degrees
+
+int chebyshev(int x0, int y0, int x1, int y1) {
+    return std::max(std::abs(x0 - x1), std::abs(y0 - y1));
 }
-bool World::modernPullOver(Unit&, const Unit&) {
-    return {};
+i64 isqrt(i64 value) {
+    return squareRoot(static_cast<u64>(std::max<i64>(value, 0)));
 }
-bool World::modernMovingVehicleNear(const Unit&) {
-    return {};
+
+} // namespace
+
+// What one call of moveUnitModern works out on its way.
+struct ModernDrive {
+    int targetX = 0, targetY = 0; // the point aimed at
+    i64 toTarget = 0;             // its distance
+    i64 toAnchor = 0;
+    bool brakeToAnchor = false;
+    bool brakeToWaypoint = false;
+    bool wantsStop = false;
+    int desired = 0; // heading
+    int turnLeft = 0;
+    i64 top = 0, accelerate = 0, brake = 0;
+    i64 speed = 0;                // the speed to reach
+    int blockX = -1, blockY = -1; // the first cell found to hold the vehicle up
+    bool blocked() const { return blockX >= 0; }
+    void block(int x, int y) {
+        if (blocked()) return;
+        blockX = x;
+        blockY = y;
+    }
+};
+
+bool World::modernCanYield(const Unit& u) {
+    switch (u.state) {
+    case UnitState::Idle:
+    case UnitState::Guarding:
+    case UnitState::Moving:
+    case UnitState::MovingAway:
+    case UnitState::MovingToHarvest:
+    case UnitState::MovingToRefinery:
+    case UnitState::WormWandering: return true;
+    default: return false;
+    }
 }
-bool World::modernCanYield(const Unit&) const {
-    return {};
+
+// Every way out of moveUnitModern leaves the unit like this.
+bool World::modernLeave(Unit& u, bool result) {
+    u.facing = facingOf(u.modernHeading);
+    u.modernLastX = u.x;
+    u.modernLastY = u.y;
+    return result;
+}
+
+bool World::modernStop(Unit& u, int x, int y, bool result) {
+    u.halfSteps = u.stepsLeft = 0;
+    u.stepX = x;
+    u.stepY = y;
+    return modernLeave(u, result);
+}
+
+bool World::moveUnitModern(Unit& u) {
+    modernHousekeeping(u);
+    const int side = static_cast<int>(u.side);
+    if (u.modernWait != 0 && (((ticks ^ u.slot) & 7) == 0 || u.targetSlot != kNoSlot) &&
+        !unitIsHiddenStealth(u) && u.state == UnitState::Moving && unitAutoTarget(u) &&
+        (u.flags & unit::FreshOrder)) {
+        u.halfSteps = 0;
+        u.stepsLeft = u.modernSpeed != 0;
+        u.stepX = u.modernAnchorX;
+        u.stepY = u.modernAnchorY;
+        return modernLeave(u, true);
+    }
+
+    // Does the destination ask for a new route?
+    const auto stopping = [&u] { return (u.modernFlags & modernflag::Stopping) != 0; };
+    const bool newGoal = u.destX != u.modernGoalX || u.destY != u.modernGoalY;
+    if (newGoal) {
+        const bool attacks = u.state == UnitState::AttackUnit || u.state == UnitState::AttackBuilding;
+        if (!(attacks && u.modernRouteLen != 0 && u.modernGoalX != -1 && u.modernReplanTimer != 0)) {
+            u.modernReplanTimer = 8;
+            u.modernFlags &= ~(modernflag::Stopping | modernflag::RouteCut | modernflag::PullingOver);
+            if (u.destX == u.cellX && u.destY == u.cellY) {
+                u.modernGoalX = static_cast<i16>(u.destX);
+                u.modernGoalY = static_cast<i16>(u.destY);
+                u.modernAnchorX = u.x;
+                u.modernAnchorY = u.y;
+                u.modernRouteLen = u.modernRouteIndex = 0;
+                if (u.modernSpeed == 0) return modernStop(u, u.x, u.y, false);
+                u.modernFlags |= modernflag::Stopping;
+            } else if (!modernPlan(u)) {
+                u.modernSpeed = 0;
+                return modernStop(u, u.modernAnchorX, u.modernAnchorY, false);
+            }
+        }
+    } else if (u.modernSpeed == 0 && u.cellX == u.destX && u.cellY == u.destY &&
+               (stopping() || (u.x == u.modernAnchorX && u.y == u.modernAnchorY))) {
+        u.modernFlags &= ~modernflag::Stopping;
+        return modernStop(u, u.modernAnchorX, u.modernAnchorY, false);
+    }
+
+    // Having pulled over, it waits until the traffic has passed.
+    if ((u.modernFlags & modernflag::PullingOver) && u.modernRouteLen != 0 &&
+        u.modernRouteIndex + 1 >= u.modernRouteLen && u.modernSpeed == 0 &&
+        u.x == cellCentre(u.modernRouteX[u.modernRouteLen - 1]) &&
+        u.y == cellCentre(u.modernRouteY[u.modernRouteLen - 1])) {
+        ++u.modernWait;
+        if (u.modernWait > 11 && (u.modernWait > 149 || !modernMovingVehicleNear(u))) {
+            u.modernFlags &= ~(modernflag::RouteCut | modernflag::PullingOver);
+            u.modernGoalX = -1;
+            u.modernWait = 0;
+        }
+        return modernStop(u, u.modernAnchorX, u.modernAnchorY, true);
+    }
+
+    if (!stopping() && !modernCheckGoal(u)) return modernStop(u, u.modernAnchorX, u.modernAnchorY, false);
+
+    ModernDrive d;
+    if (!modernAim(u, d)) {
+        u.stepsLeft = u.modernSpeed != 0;
+        return modernLeave(u, true);
+    }
+    modernChooseSpeed(u, d);
+    if (d.speed > 0) {
+        modernLookAhead(u, d);
+        modernCheckLane(u, d);
+    }
+    if (u.modernSpeed < d.speed)
+        u.modernSpeed = static_cast<int>(std::min<i64>(u.modernSpeed + d.accelerate, d.speed));
+    else
+        u.modernSpeed = static_cast<int>(std::max<i64>(u.modernSpeed - d.brake, d.speed));
+
+    const bool arrived = modernAdvance(u, d);
+    if (u.modernSpeed > 0)
+        u.modernWait = 0;
+    else if (!d.wantsStop && !arrived && d.turnLeft <= kSharpTurn && d.blocked())
+        modernHeldUp(u, d);
+    if (templateOf(u).hasTurret) rotateTurret(u, modernTurretFacing(u));
+
+    if (arrived || (u.modernSpeed == 0 && stopping())) {
+        if (stopping()) {
+            u.destX = u.cellX;
+            u.destY = u.cellY;
+            u.modernGoalX = static_cast<i16>(u.cellX);
+            u.modernGoalY = static_cast<i16>(u.cellY);
+        }
+        u.modernFlags &= ~modernflag::Stopping;
+        u.modernAnchorX = u.x;
+        u.modernAnchorY = u.y;
+        return modernStop(u, u.x, u.y, u.destX != u.cellX || u.destY != u.cellY);
+    }
+    u.halfSteps = 0;
+    u.stepX = u.modernAnchorX;
+    u.stepY = u.modernAnchorY;
+    const bool means = u.modernSpeed != 0 ||
+                       (!d.wantsStop && (u.modernHeading != d.desired || (d.toTarget != 0 && !d.blocked())));
+    u.stepsLeft = means;
+    (void)side;
+    return modernLeave(u, true);
+}
+
+void World::modernHousekeeping(Unit& u) {
+    if (u.modernHeading < 0 || facingOf(u.modernHeading) != u.facing) u.modernHeading = u.facing << 11;
+    if (u.x != u.modernLastX || u.y != u.modernLastY) {
+        u.modernSpeed = 0;
+        u.modernGoalX = -1;
+    }
+    const bool reserved = u.flags & unit::HoldsNextCell;
+    if (reserved && (u.nextCellX != u.cellX || u.nextCellY != u.cellY)) {
+        u.destX = u.nextCellX;
+        u.destY = u.nextCellY;
+    }
+    if (u.flags & unit::FreshOrder) {
+        u.flags &= ~(unit::ReplanAfterTurn | unit::FreshOrder);
+        u.modernFlags &= ~modernflag::AvoidCrowd;
+        u.modernWait = 0;
+    }
+    if (u.targetSlot != kNoSlot && u.targetSide <= 7) {
+        const int targetSide = static_cast<int>(u.targetSide);
+        const int targetSlot = static_cast<int>(u.targetSlot);
+        int x = -1, y = -1;
+        if (u.state == UnitState::AttackBuilding) {
+            const Building* target = building(targetSide, targetSlot);
+            if (target && target->state != UnitState::Dead)
+                closestBuildingTile(u.cellX, u.cellY, *target, x, y);
+        } else if (u.state == UnitState::AttackUnit) {
+            const Unit* target = unit(targetSide, targetSlot);
+            if (target && target->state != UnitState::Dead && cellAt(target->nextCellX, target->nextCellY)) {
+                x = target->nextCellX;
+                y = target->nextCellY;
+            }
+        }
+        if (x >= 0) {
+            u.destX = x;
+            u.destY = y;
+            if (modernAttackApproach(u, x, y, x, y)) {
+                u.destX = x;
+                u.destY = y;
+            }
+        }
+    }
+    u.flags &= ~unit::Turning;
+    if (u.modernReplanTimer != 0) --u.modernReplanTimer;
+    const int x = u.x >> 21;
+    const int y = u.y >> 21;
+    if (!reserved && (x != u.cellX || y != u.cellY) && cellAt(x, y)) modernEnterCell(u, x, y);
+}
+
+// A destination close ahead that others hold is replaced by a free one; false when the unit gives up here.
+bool World::modernCheckGoal(Unit& u) {
+    if (u.state != UnitState::Guarding && u.state != UnitState::Moving && u.state != UnitState::MovingAway &&
+        u.state != UnitState::MovingToHarvest)
+        return true;
+    const int distance = chebyshev(u.destX, u.destY, u.cellX, u.cellY);
+    if (distance == 0 || distance > 2) return true;
+    bool usable = modernStaticPass(u.destX, u.destY, u);
+    if (usable) {
+        const Unit* other = modernVehicleAt(u.destX, u.destY);
+        if (other && other != &u)
+            usable = other->stepsLeft != 0;
+        else if (cellAt(u.destX, u.destY)->flags & cell::Units)
+            usable = canUnitUseSquare(u.destX, u.destY, u, static_cast<int>(u.side), 0);
+    }
+    if (usable) return true;
+    if (modernPickFreeGoal(u)) return modernPlan(u);
+    if (u.modernSpeed != 0) return true;
+    u.modernRouteLen = u.modernRouteIndex = 0;
+    u.destX = u.cellX;
+    u.destY = u.cellY;
+    u.modernGoalX = static_cast<i16>(u.cellX);
+    u.modernGoalY = static_cast<i16>(u.cellY);
+    return false;
+}
+
+// Chooses the point to drive at and turns toward it; false when the route's end asks for the next part.
+bool World::modernAim(Unit& u, ModernDrive& d) {
+    const auto aim = [&d](int x, int y) {
+        d.targetX = x;
+        d.targetY = y;
+    };
+    const bool stopping = u.modernFlags & modernflag::Stopping;
+    aim(u.modernAnchorX, u.modernAnchorY);
+    d.brakeToAnchor = true;
+    if (stopping) {
+        d.wantsStop = true;
+    } else {
+        d.wantsStop = modernWantsStop(u);
+        for (; u.modernRouteIndex < u.modernRouteLen; ++u.modernRouteIndex) {
+            const int i = u.modernRouteIndex;
+            const int x = cellCentre(u.modernRouteX[i]);
+            const int y = cellCentre(u.modernRouteY[i]);
+            const i64 distance = dist16(x - u.x, y - u.y);
+            if (i + 1 == u.modernRouteLen) {
+                if (!(u.modernFlags & modernflag::RouteCut)) break;
+                d.brakeToAnchor = false;
+                if (u.modernFlags & modernflag::PullingOver) {
+                    d.brakeToWaypoint = true;
+                } else if (distance < 0xa0000) {
+                    ++u.modernRouteIndex;
+                    u.modernGoalX = -1;
+                    return false;
+                }
+                aim(x, y);
+                break;
+            }
+            if (distance >= 0xa0000 &&
+                (distance >= 0x400000 || !modernLineClear(u, u.x, u.y, cellCentre(u.modernRouteX[i + 1]),
+                                                          cellCentre(u.modernRouteY[i + 1])))) {
+                aim(x, y);
+                d.brakeToAnchor = false;
+                break;
+            }
+        }
+    }
+    d.toAnchor = dist16(u.modernAnchorX - u.x, u.modernAnchorY - u.y);
+    d.toTarget = dist16(d.targetX - u.x, d.targetY - u.y);
+    d.desired = d.toTarget >= 0x8000 && !stopping ? headingOf(i64{d.targetX} - u.x, i64{d.targetY} - u.y)
+                                                  : u.modernHeading;
+    const int most = 2048 / (templateOf(u).bodyTurnDelay + 1);
+    const int turn = std::clamp<int>(static_cast<i16>(d.desired - u.modernHeading), -most, most);
+    u.modernHeading = (u.modernHeading + turn) & 0xffff;
+    d.turnLeft = std::abs(static_cast<i16>(d.desired - u.modernHeading));
+    return true;
+}
+
+void World::modernChooseSpeed(const Unit& u, ModernDrive& d) const {
+    const auto& t = templateOf(u);
+    const i64 step = std::max(stepSpeed(u).first, 0x2000);
+    const i64 major = std::max({std::abs(sinH(u.modernHeading)), std::abs(cosH(u.modernHeading)), 0xb505});
+    d.top = (step << 16) / major;
+    const i64 engine = std::max<i64>(t.speed, 0x4000);
+    const int slow = t.kind == kind::Harvester || t.kind == kind::Mcv ? 16 : t.speedClass == 2 ? 6 : 10;
+    d.accelerate = std::max<i64>(engine / slow, 0x800);
+    d.brake = std::max<i64>(engine / 5, 0x1000);
+    if (d.wantsStop)
+        d.speed = 0;
+    else if (d.turnLeft <= 2730)
+        d.speed = d.top;
+    else if (d.turnLeft <= kSharpTurn)
+        d.speed = (kSharpTurn - ((4 * d.turnLeft - kSharpTurn) & 0xffff) / 5) * d.top / kSharpTurn;
+    else
+        d.speed = t.speedClass == 2 && d.toAnchor > 0x300000 && u.modernSpeed != 0 ? d.top / 3 : 0;
+    const auto stopWithin = [&d](i64 distance) {
+        d.speed = std::min(d.speed, std::max<i64>(isqrt(distance * 2 * d.brake), distance > 0 ? 4096 : 0));
+    };
+    if (d.brakeToAnchor) stopWithin(d.toAnchor);
+    if (d.brakeToWaypoint) stopWithin(d.toTarget);
+}
+
+// Looks along the heading for cells whose occupants stand in the way.
+void World::modernLookAhead(Unit& u, ModernDrive& d) {
+    const i64 fx = sinH(u.modernHeading);
+    const i64 fy = -i64{cosH(u.modernHeading)};
+    const i64 reach =
+        std::min<i64>(i64{u.modernSpeed} * u.modernSpeed / (2 * d.brake), 30 * kPixel) + 12 * kPixel;
+    int lastX = u.cellX;
+    int lastY = u.cellY;
+    for (i64 s = 6 * kPixel; s - 6 * kPixel <= reach; s += 6 * kPixel) {
+        const int x = static_cast<int>(u.x + (fx * s >> 16)) >> 21;
+        const int y = static_cast<int>(u.y + (fy * s >> 16)) >> 21;
+        if ((x == u.cellX && y == u.cellY) || (x == lastX && y == lastY)) continue;
+        lastX = x;
+        lastY = y;
+        const Cell* cell = cellAt(x, y);
+        if (!cell) return;
+        if (!(cell->flags & cell::Units) || canUnitUseSquare(x, y, u, static_cast<int>(u.side), 0)) continue;
+        const Unit* other = modernVehicleAt(x, y);
+        if (other && other->modernSpeed > 0 && other->stepsLeft != 0 &&
+            fx * sinH(other->modernHeading) - fy * cosH(other->modernHeading) > 0x8000ffff)
+            continue; // it drives on ahead
+        const i64 room = ((s - 14 * kPixel) / (2 * kPixel)) * (2 * kPixel);
+        d.speed = std::min(d.speed, s <= 14 * kPixel ? 0 : isqrt(room * 2 * d.brake));
+        d.block(x, y);
+        const bool standing = !other || (other->modernSpeed == 0 && other->stepsLeft == 0);
+        if (standing && !(u.modernFlags & (modernflag::Stopping | modernflag::PullingOver)) &&
+            u.modernReplanTimer == 0 && chebyshev(x, y, u.destX, u.destY) >= 2) {
+            u.modernGoalX = -1;
+            u.modernReplanTimer = 16;
+        }
+        return;
+    }
+}
+
+// Keeps the distance to vehicles in the lane ahead, follows them, or plans to overtake.
+void World::modernCheckLane(Unit& u, ModernDrive& d) {
+    const i64 sine = sinH(u.modernHeading);
+    const i64 cosine = cosH(u.modernHeading);
+    const int aheadX = static_cast<int>(u.x + (sine * 24 * kPixel >> 16)) >> 21;
+    const int aheadY = static_cast<int>(u.y - (cosine * 24 * kPixel >> 16)) >> 21;
+    for (int y = aheadY - 1; y <= aheadY + 1; ++y)
+        for (int x = aheadX - 1; x <= aheadX + 1; ++x) {
+            const Unit* other = modernVehicleAt(x, y);
+            if (!other || other == &u) continue;
+            const i64 rx = i64{other->x} - u.x;
+            const i64 ry = i64{other->y} - u.y;
+            const i64 forward = (rx * sine - ry * cosine) >> 16;
+            const i64 across = std::abs(rx * cosine + ry * sine) >> 16;
+            const int half = other->modernSpeed != 0 ? 20 : other->stepsLeft != 0 ? 20 : 12;
+            if (forward <= 10 * kPixel || forward >= 48 * kPixel || across >= half * kPixel) continue;
+            i64 allowed = forward <= 26 * kPixel ? 0 : isqrt((forward - 26 * kPixel) * 2 * d.brake);
+            if (other->modernSpeed > 0 && other->stepsLeft != 0) {
+                const i64 dot =
+                    (sine * sinH(other->modernHeading) + cosine * cosH(other->modernHeading)) >> 16;
+                if (dot > 0) allowed += dot * other->modernSpeed >> 16;
+            }
+            if (allowed >= d.speed) continue;
+            if (allowed == 0) d.block(x, y);
+            const bool follows =
+                other->modernSpeed > 0 && 3 * i64{other->modernSpeed} < 2 * d.top && 4 * allowed < 3 * d.top;
+            if (follows &&
+                !(u.modernFlags &
+                  (modernflag::AvoidCrowd | modernflag::PullingOver | modernflag::Stopping)) &&
+                u.modernReplanTimer == 0 && chebyshev(u.destX, u.destY, u.cellX, u.cellY) >= 4) {
+                u.modernFlags |= modernflag::AvoidCrowd;
+                u.modernGoalX = -1;
+            }
+            d.speed = allowed;
+        }
+}
+
+// Moves the vehicle by its speed, sliding along what it cannot enter; true when it reached its anchor.
+bool World::modernAdvance(Unit& u, ModernDrive& d) {
+    const bool stopping = u.modernFlags & modernflag::Stopping;
+    const i64 speed = u.modernSpeed;
+    int x = u.x + static_cast<int>(sinH(u.modernHeading) * speed >> 16);
+    int y = u.y - static_cast<int>(cosH(u.modernHeading) * speed >> 16);
+    bool arrived = false;
+    if (speed > 0) {
+        if (d.brakeToAnchor && !stopping && d.toAnchor <= speed && d.turnLeft <= 5459) {
+            x = u.modernAnchorX;
+            y = u.modernAnchorY;
+            arrived = true;
+        } else if (d.brakeToWaypoint && d.toTarget <= speed && d.turnLeft <= 5459) {
+            x = d.targetX;
+            y = d.targetY;
+            u.modernSpeed = 0;
+        }
+    } else if (d.brakeToAnchor && !stopping && !d.wantsStop && d.toAnchor > 0 && d.toAnchor < 0x20000) {
+        x = u.modernAnchorX;
+        y = u.modernAnchorY;
+        arrived = true;
+    } else if (d.brakeToWaypoint && !d.wantsStop && d.toTarget > 0 && d.toTarget < 0x20000) {
+        x = d.targetX;
+        y = d.targetY;
+    }
+    if (x == u.x && y == u.y) {
+        if (arrived) u.modernSpeed = 0;
+        return arrived;
+    }
+
+    bool metUnit = false;
+    int blockerX = 0, blockerY = 0;
+    const bool leavesBuilding = !modernStaticPass(u.cellX, u.cellY, u);
+    const auto enters = [&](int px, int py) {
+        const int cx = px >> 21;
+        const int cy = py >> 21;
+        if (cx == u.cellX && cy == u.cellY) return true;
+        if (px < 0 || py < 0 || !cellAt(cx, cy)) return false;
+        if (!modernStaticPass(cx, cy, u)) {
+            if (!leavesBuilding || u.modernRouteIndex >= u.modernRouteLen) return false;
+            const int wx = u.modernRouteX[u.modernRouteIndex];
+            const int wy = u.modernRouteY[u.modernRouteIndex];
+            return chebyshev(wx, wy, u.cellX, u.cellY) <= 1 && chebyshev(cx, cy, u.cellX, u.cellY) <= 1 &&
+                   chebyshev(cx, cy, wx, wy) <= 1 &&
+                   (cells[static_cast<size_t>(cy * width + cx)].flags & cell::Building);
+        }
+        if (canUnitUseSquare(cx, cy, u, static_cast<int>(u.side), 0)) return true;
+        if (!metUnit) {
+            metUnit = true;
+            blockerX = cx;
+            blockerY = cy;
+        }
+        return false;
+    };
+    const auto take = [&](int px, int py) {
+        u.x = px;
+        u.y = py;
+        const int cx = px >> 21;
+        const int cy = py >> 21;
+        if (cx == u.cellX && cy == u.cellY) return;
+        modernEnterCell(u, cx, cy);
+        if (!stopping) return;
+        u.destX = cx;
+        u.destY = cy;
+        u.modernGoalX = static_cast<i16>(cx);
+        u.modernGoalY = static_cast<i16>(cy);
+    };
+    if (enters(x, y)) {
+        take(x, y);
+        if (arrived) u.modernSpeed = 0;
+        return arrived;
+    }
+    const int dx = x - u.x;
+    const int dy = y - u.y;
+    const bool alongX = std::abs(dx) >= std::abs(dy);
+    for (bool horizontal : {alongX, !alongX}) {
+        if ((horizontal ? dx : dy) == 0) continue;
+        const int px = horizontal ? x : u.x;
+        const int py = horizontal ? u.y : y;
+        if (!enters(px, py)) continue;
+        take(px, py);
+        u.modernSpeed -= u.modernSpeed / 4;
+        if (metUnit) d.block(blockerX, blockerY);
+        return false;
+    }
+    u.modernSpeed = 0;
+    if (metUnit)
+        d.block(blockerX, blockerY);
+    else
+        u.modernGoalX = -1; // only the ground is in the way: plan again
+    return false;
+}
+
+// The rules for a vehicle that stands because of others.
+void World::modernHeldUp(Unit& u, const ModernDrive& d) {
+    const int w = ++u.modernWait;
+    const int side = static_cast<int>(u.side);
+    const int bx = d.blockX;
+    const int by = d.blockY;
+    const auto general = [&] {
+        if (w % 24 != 0) return;
+        if (w >= 72 && chebyshev(u.destX, u.destY, u.cellX, u.cellY) <= 2) {
+            u.destX = u.cellX;
+            u.destY = u.cellY;
+        } else {
+            u.modernFlags |= modernflag::AvoidCrowd;
+            u.modernGoalX = -1;
+        }
+    };
+    const Unit* modern = modernVehicleAt(bx, by);
+    const Unit* other = modern;
+    int otherSide = other ? static_cast<int>(other->side) : 0;
+    if (!other) {
+        int slot = 0;
+        other = getUnitOnTile(bx * 32, by * 32, otherSide, slot, false);
+        if (!other) {
+            const Cell* cell = cellAt(bx, by);
+            otherSide = cell ? static_cast<int>(cell->flags & 7) : side;
+        }
+    }
+    if (alliance[side][otherSide & 7] == 1) {
+        if (w == 30 && templateOf(u).primaryWeapon != -1 && u.state == UnitState::Moving) {
+            u.orderCellX = u.destX;
+            u.orderCellY = u.destY;
+            u.resumeState = UnitState::Moving;
+            u.destX = bx;
+            u.destY = by;
+            unitAdjustState(u, UnitState::AttackingBlocker);
+            return;
+        }
+        return general();
+    }
+    if (other && other->stepsLeft == 0 &&
+        (other->state == UnitState::Idle || other->state == UnitState::Guarding)) {
+        if (chebyshev(bx, by, u.destX, u.destY) <= 1) {
+            if (w == 6 || w % 40 == 0) askUnitsOnTileToMoveAway(u, bx, by);
+        } else if (w == 6) {
+            if (!(u.modernFlags & modernflag::AvoidCrowd)) {
+                u.modernFlags |= modernflag::AvoidCrowd;
+                u.modernGoalX = -1;
+            }
+        } else if (w >= 7) {
+            const bool avoids = u.modernFlags & modernflag::AvoidCrowd;
+            if (avoids ? w >= 80 && w % 40 == 0 : w == 12 || w % 40 == 0) askUnitsOnTileToMoveAway(u, bx, by);
+        }
+    }
+    if (!modern || (u.modernFlags & modernflag::PullingOver)) return general();
+    if (modern->modernFlags & modernflag::PullingOver) {
+        if (w >= 150) general();
+        return;
+    }
+    const i64 rx = i64{u.x} - modern->x;
+    const i64 ry = i64{u.y} - modern->y;
+    const i64 projection = (rx * sinH(modern->modernHeading) - ry * cosH(modern->modernHeading)) >> 16;
+    const bool faces =
+        modern->modernSpeed == 0 && modern->modernWait != 0 && ((2 * projection) & ~i64{1}) > dist16(rx, ry);
+    if (!faces) return general();
+    // Two vehicles face each other: one of them makes room.
+    const bool canYield = modernCanYield(u);
+    const bool yields = canYield && (!modernCanYield(*modern) ||
+                                     (u.side << 16 | u.slot) > (modern->side << 16 | modern->slot));
+    if (yields) {
+        if (w >= 6 && (w - 6) % 12 == 0 && modernPullOver(u, *modern)) return;
+        return general();
+    }
+    if (w >= 48 && w % 48 == 0 && canYield && modernPullOver(u, *modern)) return;
+    if (w >= 96) general();
+}
+
+int World::modernTurretFacing(const Unit& u) const {
+    int x = 0, y = 0;
+    if (u.state == UnitState::AttackTile || u.state == UnitState::AttackingBlocker) {
+        x = u.destX * 32 + 16;
+        y = u.destY * 32 + 16;
+    } else {
+        const bool guards = u.state == UnitState::Guarding;
+        if ((!guards && u.state != UnitState::AttackUnit && u.state != UnitState::AttackBuilding) ||
+            u.targetSlot == kNoSlot || u.targetSide > 7)
+            return facingOf(u.modernHeading);
+        const Unit* target = u.state == UnitState::AttackBuilding
+                                 ? nullptr
+                                 : unit(static_cast<int>(u.targetSide), static_cast<int>(u.targetSlot));
+        const Building* b = u.state == UnitState::AttackBuilding
+                                ? building(static_cast<int>(u.targetSide), static_cast<int>(u.targetSlot))
+                                : nullptr;
+        if (target) {
+            x = target->x >> 16;
+            y = target->y >> 16;
+        } else if (b) {
+            closestBuildingTile(u.cellX, u.cellY, *b, x, y);
+            x = x * 32 + 16;
+            y = y * 32 + 16;
+        } else {
+            return facingOf(u.modernHeading);
+        }
+    }
+    const int dx = x - (u.x >> 16);
+    const int dy = y - (u.y >> 16);
+    return dx == 0 && dy == 0 ? 0 : (((headingOf(dx, dy) >> 4) + 64) >> 7) & 31;
+}
+
+bool World::modernMovingVehicleNear(const Unit& u) const {
+    for (int y = u.cellY - 1; y <= u.cellY + 1; ++y)
+        for (int x = u.cellX - 1; x <= u.cellX + 1; ++x) {
+            const Unit* other = modernVehicleAt(x, y);
+            if (other && other != &u && other->modernSpeed > 0) return true;
+        }
+    return false;
+}
+
+bool World::modernPullOver(Unit& u, const Unit& other) {
+    struct Point {
+        i64 x, y;
+    };
+    // Where the other one wants to drive.
+    std::array<Point, 18> way;
+    size_t points = 0;
+    way[points++] = {other.x >> 16, other.y >> 16};
+    for (int i = other.modernRouteIndex; i < other.modernRouteLen; ++i)
+        way[points++] = {other.modernRouteX[i] * 32 + 16, other.modernRouteY[i] * 32 + 16};
+    if (points == 1) way[points++] = {u.x >> 16, u.y >> 16};
+    if (points == 2) {
+        const Point v{way[1].x - way[0].x, way[1].y - way[0].y};
+        const i64 length = std::max<i64>({std::abs(v.x), std::abs(v.y), 1});
+        way[points++] = {way[1].x + v.x * 64 / length, way[1].y + v.y * 64 / length};
+    }
+    const auto clearOfWay = [&](i64 px, i64 py) {
+        for (size_t i = 0; i + 1 < points; ++i) {
+            const Point a = way[i];
+            const Point v{way[i + 1].x - a.x, way[i + 1].y - a.y};
+            const i64 length = v.x * v.x + v.y * v.y;
+            i64 along = (px - a.x) * v.x + (py - a.y) * v.y;
+            along = std::clamp<i64>(along, 0, length);
+            const i64 nx = length ? a.x + v.x * along / length : a.x;
+            const i64 ny = length ? a.y + v.y * along / length : a.y;
+            if ((px - nx) * (px - nx) + (py - ny) * (py - ny) < 784) return false;
+        }
+        return true;
+    };
+
+    constexpr int kWindow = 17;
+    constexpr int kCentre = 144;
+    std::array<i16, kWindow * kWindow> parent;
+    std::array<u8, kWindow * kWindow> depth{};
+    std::array<i16, kWindow * kWindow> queue;
+    parent.fill(-1);
+    parent[kCentre] = kCentre;
+    size_t head = 0;
+    size_t tail = 0;
+    queue[tail++] = kCentre;
+    const auto open = [&](int x, int y) {
+        const Cell* cell = cellAt(x, y);
+        return cell && modernStaticPass(x, y, u) && !(cell->flags & cell::Units);
+    };
+    while (head < tail) {
+        const int from = queue[head++];
+        if (depth[from] > 7) continue;
+        const int wx = from % kWindow;
+        const int wy = from / kWindow;
+        for (int i = 0; i < 8; ++i) {
+            const int nx = wx + kDx[i];
+            const int ny = wy + kDy[i];
+            if (nx < 0 || ny < 0 || nx >= kWindow || ny >= kWindow) continue;
+            const int next = ny * kWindow + nx;
+            const int x = u.cellX + nx - 8;
+            const int y = u.cellY + ny - 8;
+            if (parent[next] != -1 || !open(x, y)) continue;
+            if (i >= 4 && !(open(x - kDx[i], y) && open(x, y - kDy[i]))) continue;
+            parent[next] = static_cast<i16>(from);
+            depth[next] = static_cast<u8>(depth[from] + 1);
+            if (!clearOfWay(x * 32 + 16, y * 32 + 16) || modernGoalTaken(x, y, u, false)) {
+                queue[tail++] = static_cast<i16>(next);
+                continue;
+            }
+            u.modernRouteLen = depth[next];
+            u.modernRouteIndex = 0;
+            for (int cell = next, step = depth[next]; cell != kCentre; cell = parent[cell]) {
+                --step;
+                u.modernRouteX[step] = static_cast<u8>(u.cellX + cell % kWindow - 8);
+                u.modernRouteY[step] = static_cast<u8>(u.cellY + cell / kWindow - 8);
+            }
+            u.modernFlags = (u.modernFlags & 0xf0) | modernflag::RouteCut | modernflag::PullingOver;
+            u.modernWait = 0;
+            return true;
+        }
+    }
+    return false;
 }
 
 } // namespace vyr::game

@@ -1,49 +1,315 @@
+// Who stands where, who may go where, how fast units step and how they turn.
 #include "game/world/world.h"
+
+#include <algorithm>
+#include <cstdlib>
 
 namespace vyr::game {
 
-bool World::canUnitUseSquare(int, int, const Unit&, int, int) const {
-    return {};
+namespace {
+
+// First and last frame of each infantry animation.
+constexpr struct {
+    int first, last;
+} kInfAnim[16] = {{0, 0},  {1, 6},   {7, 11},  {12, 12}, {13, 13}, {14, 16}, {17, 21}, {12, 12},
+                  {7, 11}, {22, 33}, {22, 29}, {22, 29}, {22, 29}, {22, 29}, {22, 29}, {22, 29}};
+
+bool standsOnCells(int kind) {
+    return !kind::isAircraft(kind) && kind != kind::Worm;
 }
-Unit* World::getUnitOnTile(int, int, int&, int&, bool) {
-    return {};
+
+void clampFrame(Unit& u) {
+    const auto& range = kInfAnim[u.animState & 15];
+    if (u.animFrame < range.first || u.animFrame > range.last) u.animFrame = range.first;
 }
-const Unit* World::getUnitOnTile(int, int, int&, int&, bool) const {
-    return {};
+
+bool firesAtTarget(const Unit& u) {
+    return (u.animState == 2 || u.animState == 6) && u.targetSlot != kNoSlot;
 }
-Unit* World::getNextUnitOnTile(int, int, int, int&) {
-    return {};
+
+// One step toward the wanted facing, the shorter way.
+int turned(int facing, int wanted) {
+    const bool up = (wanted < facing) != (std::abs(wanted - facing) < 16);
+    return (facing + (up ? 1 : -1)) & 31;
 }
-bool World::unitOccupiesTile(const Unit&, int, int) const {
-    return {};
+
+bool onCell(const Unit& u, int x, int y) {
+    return (u.cellX == x && u.cellY == y) ||
+           ((u.flags & unit::HoldsNextCell) && u.nextCellX == x && u.nextCellY == y);
 }
-bool World::buildingOccupiesTile(const Building&, int, int) const {
-    return {};
+
+} // namespace
+
+int World::infantryAnimStart(int animState) {
+    return kInfAnim[animState & 15].first;
 }
-bool World::unitIsMoving(const Unit&) const {
-    return {};
+
+void World::setInfantryState(Unit& u, int animState) {
+    u.animState = animState;
+    clampFrame(u);
 }
-bool World::unitIsHiddenStealth(const Unit&) const {
-    return {};
+
+bool World::rotateBody(Unit& u, int facing) {
+    if (u.facing == facing) return false;
+    const auto& t = templateOf(u);
+    if (t.isInfantry && u.animState <= 13 && !firesAtTarget(u)) setInfantryState(u, u.prone ? 4 : 0);
+    if (u.bodyTurnWait != 0) {
+        --u.bodyTurnWait;
+    } else {
+        u.facing = turned(u.facing, facing);
+        u.bodyTurnWait = t.bodyTurnDelay;
+    }
+    return true;
 }
-bool World::unitCanTakeOrders(const Unit*, bool) const {
-    return {};
+
+void World::stepTurret(Unit& u) {
+    if (u.flags & unit::TurretLocked) {
+        u.turretFacing = u.facing;
+    } else if (u.turretFacing != u.turretWanted) {
+        if (u.turretTurnWait != 0) {
+            --u.turretTurnWait;
+        } else {
+            u.turretFacing = turned(u.turretFacing, u.turretWanted);
+            u.turretTurnWait = templateOf(u).turretTurnDelay;
+        }
+    }
 }
-std::pair<int, double> World::getSpeed(const Unit&) const {
-    return {};
+
+void World::rotateTurret(Unit& u, int facing) {
+    if (!(u.flags & unit::TurretLocked)) u.turretWanted = facing;
+    stepTurret(u);
 }
-std::pair<int, double> World::stepSpeed(const Unit&) const {
-    return {};
+
+bool World::rotateFlyerBody(Unit& u, int facing) {
+    if (u.facing == facing) return true;
+    if (u.bodyTurnWait != 0) {
+        --u.bodyTurnWait;
+        return false;
+    }
+    u.bodyTurnWait = templateOf(u).bodyTurnDelay;
+    const int clockwise = (facing - u.facing) & 31;
+    u.facing = (u.facing + (clockwise < 32 - clockwise ? 1 : -1)) & 31;
+    return false;
 }
-bool World::rotateBody(Unit&, int) {
-    return {};
+
+void World::idleTurretWander(Unit& u) {
+    if (!templateOf(u).hasTurret) return;
+    if (u.turretFacing == u.turretWanted)
+        if (const int r = draw(); r <= 30) u.turretWanted = r;
+    stepTurret(u);
 }
-void World::rotateTurret(Unit&, int) {}
-bool World::rotateFlyerBody(Unit&, int) {
-    return {};
+
+std::pair<int, double> World::getSpeed(const Unit& u) const {
+    const auto& t = templateOf(u);
+    double factor = 1.0;
+    if (const Cell* cell = cellAt(u.cellX, u.cellY)) {
+        if (cell->flags & cell::Concrete)
+            factor = 1.1;
+        else if (rules.terrainSpeeds)
+            factor = static_cast<double>(
+                rules.terrainSpeeds->factors[cell->flags >> 29][std::min<int>(t.speedClass, 3)]);
+    }
+    return {toInt(t.speed * factor), factor};
 }
-void World::setInfantryAnim(Unit&, int) {}
-void World::advanceInfantryAnim(Unit&) {}
-void World::idleTurretWander(Unit&) {}
+
+std::pair<int, double> World::stepSpeed(const Unit& u) const {
+    const auto& t = templateOf(u);
+    auto [speed, factor] = getSpeed(u);
+    if (t.isInfantry) {
+        return {u.animState == 5 ? speed >> 1 : speed, factor};
+    }
+    // A badly damaged vehicle is a little faster than a damaged one; players know it so.
+    const i64 health = u.health;
+    if (3 * health < t.maxHealth)
+        factor = static_cast<double>(0.85f);
+    else if (2 * health < t.maxHealth)
+        factor = static_cast<double>(0.66f);
+    else
+        return {speed, factor};
+    return {toInt(speed * factor), factor};
+}
+
+bool World::canUnitUseSquare(int x, int y, const Unit& u, int side, int mode) const {
+    const Cell* cell = cellAt(x, y);
+    if (!cell) return false;
+    const u32 flags = cell->flags;
+    const auto& t = templateOf(u);
+    if (t.kind == kind::Worm) return (flags & 0x1010000) == cell::Sand;
+    const int owner = static_cast<int>(flags & 7);
+    const bool hostile = alliance[side & 7][owner] != 0;
+    if (!t.isInfantry && (flags & 0x100003f8) == 0x10000010 && owner == side) return true;
+
+    // The cell of its own target is open to a unit.
+    switch (u.state) {
+    case UnitState::AttackUnit:
+        if ((flags & 0x3e8) && std::max(std::abs(x - u.cellX), std::abs(y - u.cellY)) >= 2) {
+            const Unit* target = unit(static_cast<int>(u.targetSide), static_cast<int>(u.targetSlot));
+            if (target && unitOccupiesTile(*target, x, y)) return true;
+        }
+        break;
+    case UnitState::AttackBuilding:
+        if (flags & cell::Building) {
+            const Building* target = building(static_cast<int>(u.targetSide), static_cast<int>(u.targetSlot));
+            if (target && buildingOccupiesTile(*target, x, y)) return true;
+        }
+        break;
+    case UnitState::MovingToRepairPad:
+        if ((flags & cell::Occupied) == cell::Building && owner == side) {
+            const Building* pad = building(side, static_cast<int>(u.padSlot));
+            if (pad && buildingOccupiesTile(*pad, x, y)) return true;
+        }
+        break;
+    default: break;
+    }
+
+    const bool infantry = t.isInfantry;
+    const u32 passable = infantry ? cell::InfantryPasses : cell::VehiclesPass;
+    const u32 soldiers = flags & cell::Infantry;
+    const auto movingOccupant = [&] {
+        int otherSide = 0, otherSlot = 0;
+        const Unit* other = getUnitOnTile(x * 32, y * 32, otherSide, otherSlot, false);
+        return other && unitIsMoving(*other);
+    };
+    const bool crushable = t.crushes && hostile && !(flags & cell::Vehicle) && soldiers;
+    switch (mode) {
+    case 0:
+        if ((flags & (passable | cell::Building | cell::Vehicle)) != passable) return false;
+        if (!soldiers) return true;
+        if (!infantry) return t.crushes && hostile;
+        return owner == side && soldiers != cell::Infantry;
+    case 1:
+        if ((flags & (passable | cell::Building)) != passable) return false;
+        if (!(flags & cell::Occupied)) return true;
+        if (infantry && owner == side && soldiers && soldiers != cell::Infantry) return true;
+        if (hostile) return !infantry && crushable;
+        return movingOccupant();
+    case 2:
+        if ((flags & (passable | cell::Building)) != passable) return false;
+        return !(flags & cell::Occupied) || !hostile || (!infantry && crushable);
+    case 3:
+        if (!(flags & passable)) return false;
+        return flags & cell::Wall ? hostile : !(flags & cell::Building);
+    default: return false;
+    }
+}
+
+bool World::unitOccupiesTile(const Unit& u, int x, int y) const {
+    return onCell(u, x, y) && standsOnCells(templateOf(u).kind) && !(u.flags & unit::OffMap);
+}
+
+bool World::buildingOccupiesTile(const Building& b, int x, int y) const {
+    return x >= b.cellX && x <= b.rightCell && y >= b.cellY && y <= b.bottomCell &&
+           (templateOf(b).footprint >> ((x - b.cellX) + 4 * (y - b.cellY)) & 1);
+}
+
+bool World::unitIsMoving(const Unit& u) const {
+    return u.stepsLeft != 0 || u.routeLen != 0 || u.state == UnitState::Moving;
+}
+
+bool World::unitIsHiddenStealth(const Unit& u) const {
+    return (u.flags & unit::CanCloak) && ((u.flags & unit::Cloaked) || u.cloakTimer > 1);
+}
+
+bool World::unitCanTakeOrders(const Unit* u, bool airliftOk) const {
+    return u && u->state != UnitState::LeavingBuilding && static_cast<int>(u->state) != 20 &&
+           (airliftOk || u->state != UnitState::AwaitingAirlift) && !(u->flags & unit::OffMap);
+}
+
+const Unit* World::getUnitOnTile(int px, int py, int& side, int& slot, bool skipCloaked) const {
+    const int x = px >> 5;
+    const int y = py >> 5;
+    slot = -1;
+    side = 255;
+    const Cell* cell = cellAt(x, y);
+    if (!cell) return nullptr;
+    const int owner = static_cast<int>(cell->flags & 7);
+    const Side& s = sides[owner];
+    if (cell->flags & cell::Vehicle) {
+        for (int i = s.first(SlotKind::Unit); i != -1; i = s.next(i)) {
+            const Unit& u = s.units[i];
+            if (!onCell(u, x, y) || (u.flags & unit::OffMap)) continue;
+            const auto& t = templateOf(u);
+            if (t.isInfantry || !standsOnCells(t.kind)) continue;
+            side = owner;
+            if (skipCloaked && (u.flags & unit::Cloaked)) return nullptr;
+            slot = i;
+            return &u;
+        }
+    } else if (cell->flags & cell::Infantry) {
+        const Unit* nearest = nullptr;
+        int best = 2048;
+        for (int i = s.first(SlotKind::Unit); i != -1; i = s.next(i)) {
+            const Unit& u = s.units[i];
+            if (!onCell(u, x, y) || (u.flags & unit::OffMap) || !templateOf(u).isInfantry) continue;
+            if (skipCloaked && (u.flags & unit::Cloaked)) continue;
+            const int away = std::abs((u.x >> 16) - px) + std::abs((u.y >> 16) - py);
+            if (away >= best) continue;
+            best = away;
+            nearest = &u;
+            slot = i;
+        }
+        if (nearest) side = owner;
+        return nearest;
+    }
+    return nullptr;
+}
+
+Unit* World::getUnitOnTile(int px, int py, int& side, int& slot, bool skipCloaked) {
+    return const_cast<Unit*>(std::as_const(*this).getUnitOnTile(px, py, side, slot, skipCloaked));
+}
+
+Unit* World::getNextUnitOnTile(int x, int y, int side, int& slot) {
+    if (side < 0 || side > 7) return nullptr;
+    Side& s = sides[side];
+    if (slot != kNoSlot && (slot < 0 || slot >= static_cast<int>(s.links.size()))) return nullptr;
+    for (int i = slot == kNoSlot ? s.first(SlotKind::Unit) : s.next(slot); i != -1; i = s.next(i)) {
+        Unit& u = s.units[i];
+        const bool here = (u.nextCellX == x && u.nextCellY == y) || (u.cellX == x && u.cellY == y);
+        if (!here || templateOf(u).kind == kind::Worm || (u.flags & unit::OffMap)) continue;
+        slot = i;
+        return &u;
+    }
+    return nullptr;
+}
+
+void World::setInfantryAnim(Unit& u, int animState) {
+    if (!templateOf(u).isInfantry) return;
+    if (animState == 0 && (u.animState > 13 || firesAtTarget(u))) return;
+    setInfantryState(u, animState + (animState <= 2 && u.prone ? 4 : 0));
+}
+
+void World::advanceInfantryAnim(Unit& u) {
+    if (!templateOf(u).isInfantry || ++u.animTick < 3) return;
+    u.animTick = 0;
+    u.animFrame = (u.animFrame + 1) & 0xff;
+    const auto& range = kInfAnim[u.animState & 15];
+    if (u.animFrame >= range.first && u.animFrame <= range.last) return;
+    if (u.animState >= 9 && u.animState <= 13) {
+        u.animFrame = range.last;
+        return;
+    }
+    if (u.sinceHit == 0) {
+        if (draw() % 5 == 0) {
+            u.prone = 1;
+            u.animState = 4;
+        }
+    } else if (u.sinceHit < 40 && u.prone) {
+        u.animState = 4;
+    } else {
+        u.prone = 0;
+        u.animState = 0;
+        if (u.sinceHit == 255) {
+            if (const int r = draw() % 400; r <= 1) {
+                if (u.facing < 8)
+                    rotateFlyerBody(u, 8);
+                else if (u.facing > 24)
+                    rotateFlyerBody(u, 24);
+                else
+                    u.animState = 14 + r;
+            }
+        }
+    }
+    u.animFrame = kInfAnim[u.animState & 15].first;
+}
 
 } // namespace vyr::game

@@ -1,5 +1,6 @@
-// Finds a way between two cells by walking the straight line and tracing around what stands in it,
-// clockwise and counter-clockwise. Its buffers are saved with the world.
+// Finds a route of map cells by walking the straight line and tracing around whatever stands in its way.
+// It knows nothing of maps, units or rules: a passability test answers for each cell, "no" beyond the map.
+// Nothing is allocated; a result stays valid until the next search.
 #pragma once
 
 #include "game/world/types.h"
@@ -10,18 +11,19 @@
 namespace vyr::game {
 
 struct PathPoint {
-    i32 x = 0, y = 0;
+    i32 x = 0;
+    i32 y = 0;
     bool operator==(const PathPoint&) const = default;
 };
 
-// Asks "may the unit enter cell (x, y)?"; refers to the callable it is made from.
+// Refers to a callable (int x, int y) -> bool of the caller; it must outlive the search.
 class PassTest {
 public:
-    template<class Callable>
-        requires(!std::is_same_v<std::remove_cvref_t<Callable>, PassTest>)
-    PassTest(const Callable& callable)
-        : object(&callable),
-          call([](const void* self, int x, int y) { return (*static_cast<const Callable*>(self))(x, y); }) {}
+    template<class F>
+        requires(!std::is_same_v<std::remove_cvref_t<F>, PassTest>)
+    PassTest(const F& test)
+        : object(&test), call([](const void* f, int x, int y) { return (*static_cast<const F*>(f))(x, y); }) {
+    }
     bool operator()(int x, int y) const { return call(object, x, y); }
 
 private:
@@ -29,12 +31,23 @@ private:
     bool (*call)(const void*, int, int);
 };
 
+enum class PathStatus : i32 { Complete = 1, Reached = 2, BoxedIn = 3, Partial = 4 };
+
 class PathFinder {
 public:
+    static constexpr int kMostPoints = 1000;
+
     struct Buf {
         std::array<PathPoint, 1002> points{};
         i32 count = 0;
-        i32 mark = 0; // the index just after the last entry that equals the start cell
+        i32 mark = 0; // just after the last entry that equals the start: the route begins here
+    };
+
+    struct Result {
+        PathPoint* points = nullptr;
+        i32 count = 0;
+        PathStatus status = PathStatus::Partial;
+        i32 distance = 0;
     };
 
     struct Bresenham {
@@ -45,22 +58,32 @@ public:
         i32 error = 0;
 
         void init(int x0, int y0, int x1, int y1);
-        PathPoint step(PathPoint from);
+        PathPoint step(PathPoint p);
     };
 
-    struct Result {
-        const PathPoint* points = nullptr; // into one of the buffers; the start cell is not included
-        i32 count = 0;
-        i32 status = 0; // 1 complete, 3 boxed in, 4 partial
-        i32 distance = 0;
-    };
+    Result findPath(int startX, int startY, int goalX, int goalY, PassTest passable);
+    // Tidies the first dozen cells of a route: cuts loops, skips corners, straightens zig-zags.
+    static void smoothPath(int startX, int startY, PathPoint*& points, int& count, PassTest passable);
 
-    Result findPath(int startX, int startY, int goalX, int goalY, PassTest pass);
-    void smoothPath(int startX, int startY, const PathPoint*& route, int& count, PassTest pass);
-
+    // The walked line with the trace that turns clockwise, the same with the other one, and the exits from
+    // obstacles along the straight line. They are part of the saved world.
     Buf clockwise;
     Buf counterClockwise;
-    Buf crossings; // exits from obstacles along the straight line
+    Buf crossings;
+
+private:
+    void scanLine(PathPoint from, PathPoint to, PassTest passable);
+    void dualTrace(PathPoint from, PathPoint target, int dir, PathPoint start, PassTest passable,
+                   int& statusA, int& statusB);
+    static int singleTrace(PathPoint from, PathPoint target, int dir, Buf& buf, PathPoint start, int side,
+                           PassTest passable);
+    Result pickPartial(bool improvedA, bool improvedB, int bestA, int bestB, int indexA, int indexB,
+                       PathPoint start);
+    Result emptyRoute(Buf& buf, PathPoint start, PathStatus status, int distance);
+    Result wholeRoute(Buf& buf, PathStatus status, int distance);
+    Result overflow(PathPoint start, PathPoint goal);
+    Result partialToward(PathPoint start, PathPoint goal);
+    void adopt(Buf& winner);
 };
 
 } // namespace vyr::game

@@ -1,21 +1,304 @@
+// The production slots of a side: picking, paying, finishing, delivering.
 #include "game/world/world.h"
+
+#include <algorithm>
+#include <array>
 
 namespace vyr::game {
 
-void World::buildingPick(int, int) {}
-void World::buildingCancel(int, int) {}
-void World::unitPick(int, int) {}
-void World::unitCancel(int, int) {}
-void World::upgradePick(int, int) {}
-void World::upgradeCancel(int, int) {}
-void World::autoPickSpecialWeapons() {}
-void World::updateProduction() {}
-bool World::productionStep(int, ProductionSlot&, int, int, bool) {
-    return {};
+namespace {
+
+void start(ProductionSlot& slot, int type) {
+    slot = {};
+    slot.type = type;
 }
-void World::productionAdvisories(int) {}
-Building* World::findUnitExitBuilding(int, int, int&, int&, int&, int&, bool) {
-    return {};
+
+} // namespace
+
+int World::nextUpgradeCost(int side, int type) const {
+    if (type < 0 || type >= kBuildingTypes) return 0;
+    const int group = buildingTemplate(type).group;
+    const int level = group < 100 ? sides[side].upgradeLevel[group] : 3;
+    return level > 2 ? 0 : buildingCost(type, level + 1, side);
+}
+
+void World::refundProduction(int side, ProductionSlot& slot, int cost) {
+    returnCredits(side, static_cast<int>(static_cast<u32>(cost) * slot.progress / kProgressDone));
+    slot = {};
+}
+
+const char* World::trainingWord(int type) const {
+    return unitTemplate(type).isInfantry ? "TRAINING" : "BUILDING";
+}
+
+// One advance: the side pays what the progress of this tick has earned; the last step pays the rest.
+bool World::productionStep(int side, ProductionSlot& slot, int step, int cost, bool narrow) {
+    const double share = static_cast<double>(cost) * step / kProgressDone;
+    const int target = slot.progress + step >= kProgressDone ? cost : toInt(slot.costAccrued + share);
+    const int amount = target - slot.paid;
+    if (!spend(side, amount)) return false;
+    slot.paid += narrow ? static_cast<u16>(amount) : amount;
+    slot.costAccrued += static_cast<float>(share);
+    slot.previousProgress = slot.progress;
+    slot.progress = static_cast<u16>(std::min(slot.progress + step, kProgressDone));
+    return true;
+}
+
+void World::updateProduction() {
+    for (int side = 0; side < 8; ++side) {
+        Side& s = sides[side];
+        if (!s.autoQueue.empty()) updateAutoQueue(side);
+        updateBuildingProduction(side);
+        for (ProductionSlot& slot : s.unitSlots)
+            if (slot.type >= 0) updateUnitProduction(side, slot);
+        if (s.upgradeSlot.type >= 0) updateUpgradeProduction(side);
+    }
+    for (int side = 0; side < 8; ++side)
+        if (isHuman(side)) productionAdvisories(side);
+}
+
+void World::updateBuildingProduction(int side) {
+    ProductionSlot& slot = sides[side].buildingSlot;
+    if (slot.type < 0 || slot.progress >= kProgressDone || slot.onHold) return;
+    const int buildSpeed = buildingTemplate(slot.type).buildSpeed;
+    const int earned = buildingBuildSpeedPercent(side) * buildSpeed;
+    int step = 0;
+    if (earned > 99)
+        step = earned / 100;
+    else if (buildingOverride(side, slot.type) == BuildOverride::Allow)
+        step = difficultySpeedPercent(side) * buildSpeed / 100;
+    if (cheats.instantBuild[side]) step = kProgressDone;
+    if (productionStep(side, slot, step, buildingCost(slot.type, 0, side), false) &&
+        slot.progress == kProgressDone)
+        vessen(side, "BUILDREADY", true, 0, 0);
+}
+
+void World::updateUnitProduction(int side, ProductionSlot& slot) {
+    const Side& s = sides[side];
+    const int type = slot.type;
+    const auto& t = unitTemplate(type);
+    const bool special = kind::isSpecialWeapon(t.kind);
+    int x = 0, y = 0, toX = 0, toY = 0;
+    Building* factory = findUnitExitBuilding(type, side, x, y, toX, toY, false);
+    if (!factory) {
+        if (!cheatProductionNoFactory(side, slot)) slot = {};
+        return;
+    }
+    if (slot.onHold) {
+        factory->flags &= ~building::Producing;
+        return;
+    }
+    if (slot.progress == kProgressDone) {
+        // A unit without a free exit is tried again each tick, one that finds the pool full now and then.
+        if (!special && ((ticks & 63) == 0 || s.hasRoom(poolsGrow != 0))) deliverUnit(side, slot);
+        return;
+    }
+    if (t.kind != 10) factory->flags |= building::Producing;
+    const int step =
+        cheats.instantBuild[side] ? kProgressDone : unitBuildSpeedPercent(type, side) * t.buildSpeed / 100;
+    if (!productionStep(side, slot, step, unitCost(type, side), false) || slot.progress < kProgressDone)
+        return;
+    if (t.kind == 10) vessen(side, "DEATHREADY", true, 0, 0);
+    if (special) return;
+    deliverUnit(side, slot);
+    factory->flags &= ~building::Producing;
+}
+
+void World::deliverUnit(int side, ProductionSlot& slot) {
+    int x = 0, y = 0, toX = 0, toY = 0;
+    Building* factory = findUnitExitBuilding(slot.type, side, x, y, toX, toY, true);
+    if (!factory) return;
+    const int unit = addUnit(side, slot.type, x, y, toX, toY, 0, 0);
+    if (unit == -1) return;
+    rallyUnitLeft(side, unit, *factory);
+    slot = {};
+    vessen(side, "UNITREADY", true, 0, 0);
+}
+
+void World::updateUpgradeProduction(int side) {
+    Side& s = sides[side];
+    ProductionSlot& slot = s.upgradeSlot;
+    const int group = buildingTemplate(slot.type).group;
+    if (group >= 100 || s.groupCount[group] == 0) {
+        refundProduction(side, slot, nextUpgradeCost(side, slot.type));
+        return;
+    }
+    if (slot.progress >= kProgressDone || slot.onHold || s.upgradeLevel[group] > 2) return;
+    const int version = sideVersionOfBuilding(side, group, false);
+    const int level = s.upgradeLevel[group];
+    const int step =
+        cheats.instantBuild[side] ? kProgressDone : buildingTemplate(version).upgradeSpeed[level];
+    if (!productionStep(side, slot, step, buildingCost(version, level + 1, side), true) ||
+        slot.progress < kProgressDone)
+        return;
+    ++s.upgradeLevel[group];
+    slot = {};
+    updateIcons(side);
+}
+
+Building* World::findUnitExitBuilding(int type, int side, int& x, int& y, int& toX, int& toY,
+                                      bool needFreeExit) {
+    const auto& unit = unitTemplate(type);
+    const u8 group = static_cast<u8>(unit.builtAt);
+    Side& s = sides[side];
+
+    // Which primary buildings are asked, by the group of the factory.
+    std::array<int, 3> tried{-1, -1, -1};
+    if (group == special(Special::FactoryGroups, 2))
+        tried = {1, -1, -1};
+    else if (group == special(Special::FactoryGroups, 3))
+        tried = {2, -1, -1};
+    else if (group == special(Special::FactoryGroups, 4) || group == special(Special::FactoryGroups, 5))
+        tried = {3, 4, -1};
+    else if (group == special(Special::FactoryGroups, 1))
+        tried = {6, -1, -1};
+    else if (group == special(Special::FactoryGroups, 0))
+        tried = {5, -1, -1};
+    else if (group == special(Special::FactoryGroups2, 0))
+        tried = {8, 9, 10};
+    else if (group == special(Special::FactoryGroups2, 1))
+        tried = {9, 8, 10};
+    else if (group == special(Special::FactoryGroups2, 2))
+        tried = {10, 9, 8};
+    else
+        return nullptr;
+
+    const auto accepts = [&](Building& b) {
+        const auto& t = templateOf(b);
+        if (!(t.houseMask & unit.factoryHouseMask)) return false;
+        const int cellX = (b.x >> 16) / 32;
+        const int cellY = ((b.y >> 16) - t.offsetY) / 32;
+        x = (cellX + t.exitX) & 0xff;
+        y = (cellY + t.exitY) & 0xff;
+        toX = (cellX + t.exitToX) & 0xff;
+        toY = (cellY + t.exitToY) & 0xff;
+        if (!needFreeExit || x >= width || y >= height) return true;
+        return (cells[y * width + x].flags & (cell::Vehicle | cell::Infantry)) == 0;
+    };
+    for (int index : tried) {
+        if (index == -1 || s.primary[index] == 0xffff) continue;
+        const size_t slot = static_cast<size_t>(s.primary[index]) % s.buildings.size();
+        if (s.links[slot].kind == SlotKind::Building && accepts(s.buildings[slot])) return &s.buildings[slot];
+        break;
+    }
+    for (int slot = s.first(SlotKind::Building); slot != -1; slot = s.next(slot))
+        if (templateOf(s.buildings[slot]).group == group && accepts(s.buildings[slot]))
+            return &s.buildings[slot];
+    return nullptr;
+}
+
+void World::buildingPick(int side, int type) {
+    ProductionSlot& slot = sides[side].buildingSlot;
+    const bool money = credits(side) != 0;
+    if (slot.type == -1) {
+        start(slot, type);
+        slot.onHold = !money;
+        money ? vessen(side, "BUILDING", false, 0, 0) : vessen(side, "LOWMONEY", true, 0, 0);
+    } else if (slot.onHold && money) {
+        slot.onHold = 0;
+        vessen(side, "BUILDING", false, 0, 0);
+    }
+}
+
+void World::unitPick(int side, int type) {
+    Side& s = sides[side];
+    const bool money = credits(side) != 0;
+    const bool special = kind::isSpecialWeapon(unitTemplate(type).kind);
+    for (ProductionSlot& slot : s.unitSlots) {
+        if (slot.type != type) continue;
+        if (slot.onHold && (money || unitTemplate(type).cost == 0)) {
+            slot.onHold = 0;
+            vessen(side, trainingWord(type), false, 0, 0);
+        }
+        return;
+    }
+    if (!canUnitBeBuilt(side, type, true)) return;
+    const auto free = std::ranges::find(s.unitSlots, -1, &ProductionSlot::type);
+    if (free == s.unitSlots.end()) return;
+    start(*free, type);
+    free->onHold = !money;
+    if (special) return;
+    money ? vessen(side, trainingWord(type), false, 0, 0) : vessen(side, "LOWMONEY", true, 0, 0);
+}
+
+void World::upgradePick(int side, int group) {
+    if (!canSideUpgradeGroup(side, group)) return;
+    ProductionSlot& slot = sides[side].upgradeSlot;
+    const bool money = credits(side) != 0;
+    if (slot.type == -1) {
+        start(slot, sideVersionOfBuilding(side, group, false));
+        slot.onHold = !money;
+        money ? vessen(side, "BUILDUPGRADE", false, 0, 0) : vessen(side, "LOWMONEY", true, 0, 0);
+    } else if (slot.onHold && money) {
+        slot.onHold = 0;
+        vessen(side, "BUILDUPGRADE", false, 0, 0);
+    }
+}
+
+void World::autoPickSpecialWeapons() {
+    for (int side = 0; side < 8; ++side)
+        for (size_t i = 0; i < sides[side].buildableUnits.size(); ++i) {
+            const int type = sides[side].buildableUnits[i];
+            if (type != -1 && kind::isSpecialWeapon(unitTemplate(type).kind)) unitPick(side, type);
+        }
+}
+
+void World::buildingCancel(int side, int type) {
+    ProductionSlot& slot = sides[side].buildingSlot;
+    if (slot.type == -1 || slot.type != type) return;
+    if (slot.progress < kProgressDone && !slot.onHold) {
+        slot.onHold = 1;
+        vessen(side, "ONHOLD", false, 0, 0);
+        return;
+    }
+    refundProduction(side, slot, buildingCost(type, 0, side));
+    vessen(side, "CANCELLED", false, 0, 0);
+}
+
+void World::unitCancel(int side, int type) {
+    if (type < 0) return;
+    const auto slot = std::ranges::find(sides[side].unitSlots, type, &ProductionSlot::type);
+    if (slot == sides[side].unitSlots.end()) return;
+    if (!slot->onHold && slot->progress != kProgressDone) {
+        slot->onHold = 1;
+        vessen(side, "ONHOLD", false, 0, 0);
+        return;
+    }
+    refundProduction(side, *slot, unitCost(type, side));
+    vessen(side, "CANCELLED", false, 0, 0);
+}
+
+void World::upgradeCancel(int side, int type) {
+    ProductionSlot& slot = sides[side].upgradeSlot;
+    if (slot.type == -1 || slot.type != type) return;
+    if (!slot.onHold) {
+        slot.onHold = 1;
+        vessen(side, "ONHOLD", false, 0, 0);
+        return;
+    }
+    refundProduction(side, slot, nextUpgradeCost(side, type));
+    vessen(side, "CANCELLED", false, 0, 0);
+}
+
+void World::productionAdvisories(int side) {
+    Side& s = sides[side];
+    if (s.buildableUnits.size() > s.announcedUnitCount ||
+        s.buildableBuildings.size() > s.announcedBuildingCount)
+        vessen(side, "NEWOPTIONS", true, 0, 0);
+    s.announcedUnitCount = s.buildableUnits.size();
+    s.announcedBuildingCount = s.buildableBuildings.size();
+    if (s.powerPercent <= 99 && s.powerOutput != 0) vessen(side, "LOWPOWER", true, 2000, 0);
+    const int refineryGroup = special(Special::RefineryGroup);
+    if (s.storage < s.spice + 100 && refineryGroup < 100 && s.groupCount[refineryGroup] > 0)
+        vessen(side, "SILOSNEEDED", true, 2000, 0);
+    u8& latch = side == localSide ? localLatches[0] : noMoneyLatch[side];
+    const int money = credits(side);
+    if (money == 0 && !latch) {
+        latch = 1;
+        vessen(side, "LOWMONEY", true, 2000, 0);
+    } else if (money >= 100) {
+        latch = 0;
+    }
 }
 
 } // namespace vyr::game

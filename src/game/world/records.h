@@ -100,6 +100,13 @@ inline constexpr int Thumper = 14;
 constexpr bool holdsNoCell(int kind) {
     return kind == Carryall || kind == Worm || kind == Frigate || kind == Bomber || kind == Missile;
 }
+// Special weapons are produced by themselves and wait, finished, until they are launched.
+constexpr bool isSpecialWeapon(int kind) {
+    return kind == Saboteur || kind == Bomber || kind == Missile || kind == StealthInfantry;
+}
+constexpr bool isAircraft(int kind) {
+    return holdsNoCell(kind) && kind != Worm;
+}
 } // namespace kind
 
 // Bits of Unit::flags; those not named come from the template.
@@ -220,6 +227,14 @@ inline constexpr int RepairPad = 6;
 inline constexpr int Wall = 14;
 inline constexpr int Concrete = 15;
 inline constexpr int Turret = 16;
+
+// The place of a class among a side's primary buildings (Side::primary); -1 for classes without one.
+constexpr int primaryIndex(int buildingClass) {
+    constexpr i8 kIndex[20] = {-1, -1, 0, -1, -1, -1, -1, 1, 2, 3, 4, 5, 6, 7, -1, -1, -1, 9, 10, 8};
+    return buildingClass >= 0 && buildingClass < 20 ? kIndex[buildingClass] : -1;
+}
+inline constexpr int kStarport = 7; // places in Side::primary
+inline constexpr int kPalace = 9;
 } // namespace buildingclass
 
 // Bits of Building::flags; those not named come from the template.

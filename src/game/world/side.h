@@ -79,6 +79,8 @@ struct Side {
     void linkObject(int slot, SlotKind kind);
     void freeObject(int slot);
 
+    // Whether allocObject would find a slot.
+    bool hasRoom(bool mayGrow) const { return !freeSlots.empty() || (mayGrow && links.size() < kPoolLimit); }
     int first(SlotKind kind) const { return head[static_cast<unsigned>(kind)]; }
     int next(int slot) const { return links[static_cast<unsigned>(slot)].next; }
     bool holds(int slot, SlotKind kind) const {

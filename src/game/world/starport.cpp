@@ -1,37 +1,208 @@
+// The market: units bought for money and brought by the frigate.
 #include "game/world/world.h"
+
+#include <algorithm>
+#include <numeric>
 
 namespace vyr::game {
 
-void World::initStarport(Side&) {}
-void World::updateStarport(Side&) {}
-void World::starportPick(int, int) {}
-void World::starportUnpick(int, int) {}
-void World::starportPurchase(int) {}
-void World::starportCancel(int) {}
-void World::starportLost(Side&) {}
-bool World::starportOpen(int) const {
-    return {};
+namespace {
+
+constexpr int kMostPicked = 6;
+
+} // namespace
+
+void World::initStarport(Side& s) {
+    s.starportOffer.fill(-1);
+    size_t offered = 0;
+    for (int type = 0; type < unitTypeCount() && offered < s.starportOffer.size(); ++type) {
+        const auto& t = unitTemplate(type);
+        const bool known = std::any_of(s.starportOffer.begin(), s.starportOffer.begin() + offered,
+                                       [&](int other) { return unitTemplate(other).group == t.group; });
+        if (t.starportBuyable && !known)
+            s.starportOffer[offered++] = sideVersionOfUnit(s.index, t.group, false);
+    }
+    s.starportPrice.fill(0);
+    s.starportStock.fill(0);
+    s.starportPicked.fill(0);
+    s.starportEnabled = 1;
 }
-u8 World::starportBusy(int) const {
-    return {};
+
+void World::updateStarport(Side& s) {
+    if (s.starportEnabled != 1) return;
+    const formats::Vars& v = vars();
+    if (s.starportPriceTimer != 0) {
+        --s.starportPriceTimer;
+    } else {
+        // Neither prices nor stock move while a purchase is being put together.
+        if (std::ranges::any_of(s.starportPicked, [](int picked) { return picked != 0; })) return;
+        for (int type : s.starportOffer) {
+            if (type < 0) continue;
+            const u32 cost = static_cast<u32>(unitCost(type, s.index));
+            const u32 variation = cost * static_cast<u32>(v.starportcostvariationpercent) / 100;
+            s.starportPrice[type] = static_cast<int>(cost);
+            if (variation)
+                s.starportPrice[type] +=
+                    static_cast<int>(static_cast<u32>(draw()) % variation) - static_cast<int>(variation);
+        }
+        s.starportPriceTimer = v.starportupdatedelay >> 3;
+    }
+    if (s.starportStockTimer != 0) {
+        --s.starportStockTimer;
+        return;
+    }
+    for (int type : s.starportOffer) {
+        if (type < 0 || s.starportStock[type] > 4) continue;
+        draw();
+        if ((seed >> 16 & 0x64) <= static_cast<u32>(v.starportstockincreaseprob)) ++s.starportStock[type];
+    }
+    s.starportStockTimer = v.starportstockincreasedelay >> 3;
 }
-u32 World::starportPickedTotal(int) const {
-    return {};
+
+u32 World::starportPickedTotal(int side) const {
+    if (side < 0 || side > 7) return 0;
+    const Side& s = sides[side];
+    u32 total = 0;
+    for (int type : s.starportOffer)
+        if (type >= 0) total += static_cast<u32>(s.starportPicked[type]);
+    return total;
 }
-std::vector<StarportOption> World::starportUnits(int) const {
-    return {};
+
+void World::starportPick(int side, int type) {
+    side &= 7;
+    type &= 0xffff;
+    if (type >= kUnitTypes) return;
+    Side& s = sides[side];
+    if (s.frigateBusy || starportPickedTotal(side) >= kMostPicked || s.starportStock[type] == 0 ||
+        s.starportPicked[type] >= 5)
+        return;
+    const int price = s.starportPrice[type];
+    if (!spend(side, price)) {
+        vessen(side, "LOWMONEY", true, 0, 0);
+        return;
+    }
+    s.starportPaid += price;
+    ++s.starportPicked[type];
+    --s.starportStock[type];
 }
-bool World::orderStarportPick(int, int) {
-    return {};
+
+void World::starportUnpick(int side, int type) {
+    side &= 7;
+    Side& s = sides[side];
+    if (type < 0 || type >= kUnitTypes || s.starportPicked[type] == 0) return;
+    --s.starportPicked[type];
+    ++s.starportStock[type];
+    returnCredits(side, s.starportPrice[type]);
+    s.starportPaid -= s.starportPrice[type];
 }
-bool World::orderStarportUnpick(int, int) {
-    return {};
+
+// Puts the picked units back on the shelf, without money.
+void World::returnPicks(Side& s) {
+    for (int type = 0; type < kUnitTypes; ++type) s.starportStock[type] += s.starportPicked[type];
+    s.starportPicked.fill(0);
 }
-bool World::orderStarportPurchase(int) {
-    return {};
+
+bool World::starportRefund(Side& s) {
+    const bool paid = s.starportPaid != 0;
+    if (paid) returnCredits(s.index, s.starportPaid);
+    s.starportPaid = 0;
+    return paid;
 }
-bool World::orderStarportCancel(int) {
-    return {};
+
+void World::starportPurchase(int side) {
+    Side& s = sides[side & 7];
+    s.purchaseOrdered = 0;
+    if (s.primary[buildingclass::kStarport] == kNoSlot) {
+        starportRefund(s);
+        returnPicks(s);
+        return;
+    }
+    const auto free = std::ranges::find_if(s.deliveries, [](const Delivery& d) { return d.active != 1; });
+    if (free == s.deliveries.end()) return;
+    Delivery delivery;
+    delivery.active = 1;
+    delivery.tick = static_cast<int>(ticks) + vars().starportfrigatedelay;
+    delivery.method = 2;
+    size_t count = 0;
+    for (int type = 0; type < kUnitTypes; ++type)
+        for (int i = 0; i < s.starportPicked[type] && count + 1 < delivery.types.size(); ++i)
+            delivery.types[count++] = static_cast<u8>(type);
+    delivery.types[count] = 255;
+    s.starportPicked.fill(0);
+    if (count == 0) return;
+    *free = delivery;
+    s.frigateBusy = 1;
+}
+
+void World::starportCancel(int side) {
+    Side& s = sides[side & 7];
+    for (int type = 0; type < kUnitTypes; ++type) {
+        s.starportStock[type] += s.starportPicked[type];
+        returnCredits(side & 7, s.starportPicked[type] * s.starportPrice[type]);
+        s.starportPicked[type] = 0;
+    }
+    s.starportPaid = 0;
+}
+
+void World::starportLost(Side& s) {
+    s.frigateBusy = 0;
+    starportRefund(s);
+    returnPicks(s);
+    for (Delivery& d : s.deliveries)
+        if (d.method == 2) d.active = 0;
+}
+
+bool World::starportOpen(int side) const {
+    return side >= 0 && side <= 7 && sides[side].primary[buildingclass::kStarport] != kNoSlot;
+}
+
+u8 World::starportBusy(int side) const {
+    return side >= 0 && side <= 7 ? sides[side].frigateBusy : 0;
+}
+
+std::vector<StarportOption> World::starportUnits(int side) const {
+    if (side < 0 || side > 7) return {};
+    const Side& s = sides[side];
+    const bool open = starportPickedTotal(side) < kMostPicked && !s.frigateBusy;
+    std::vector<StarportOption> options;
+    for (int type : s.starportOffer) {
+        if (type < 0)
+            options.push_back({-1, -1, 0, 0, 0, false});
+        else
+            options.push_back({type, type + templates().unitIconBase, s.starportPrice[type],
+                               s.starportStock[type], s.starportPicked[type],
+                               open && s.starportStock[type] != 0});
+    }
+    return options;
+}
+
+bool World::orderStarportPick(int side, int type) {
+    return side >= 0 && side <= 7 && type >= 0 && type < kUnitTypes && !sides[side].frigateBusy &&
+           !sides[side].purchaseOrdered && append(OrderType::StarportPick, side, kNoSlot, type);
+}
+
+bool World::orderStarportUnpick(int side, int type) {
+    return side >= 0 && side <= 7 && type >= 0 && type < kUnitTypes && !sides[side].frigateBusy &&
+           append(OrderType::StarportUnpick, side, kNoSlot, type);
+}
+
+bool World::orderStarportPurchase(int side) {
+    if (side < 0 || side > 7) return false;
+    Side& s = sides[side];
+    if (s.purchaseOrdered || std::ranges::all_of(s.starportPicked, [](int n) { return n == 0; }))
+        return false;
+    if (!mpRules) s.purchaseOrdered = 1;
+    append(OrderType::StarportPurchase, side);
+    uiVessen(side, "PORTORDER", false);
+    return true;
+}
+
+bool World::orderStarportCancel(int side) {
+    if (side < 0 || side > 7 || std::ranges::all_of(sides[side].starportPicked, [](int n) { return n == 0; }))
+        return false;
+    append(OrderType::StarportCancel, side);
+    uiVessen(side, "CANCELLED", false);
+    return true;
 }
 
 } // namespace vyr::game

@@ -1,30 +1,713 @@
+// One tick of a unit: its bookkeeping, then what its state asks for. Attacks, harvesting, flight, capture,
+// deployment and worms have files of their own; the general states, repair pads and the palace weapons are
+// here.
+#include "formats/data/names.h"
 #include "game/world/world.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <string_view>
 
 namespace vyr::game {
 
-bool World::updateUnit(Unit&) {
-    return {};
+namespace {
+
+bool isProtected(UnitState state) {
+    switch (state) {
+    case UnitState::EnteringRefinery:
+    case UnitState::UnloadingSpice:
+    case UnitState::LeavingRefinery:
+    case UnitState::Dead:
+    case UnitState::Infiltrating:
+    case UnitState::Deploying:
+    case UnitState::Selfdestruct: return true;
+    default: return false;
+    }
 }
-void World::freeUnit(Side&, Unit&) {}
-void World::freeBuilding(Side&, Building&) {}
-void World::restartInState(Unit&, UnitState) {}
-void World::resumeUnit(Unit&) {}
-void World::updateIdle(Unit&) {}
-void World::updateGuarding(Unit&) {}
-void World::updateLeavingBuilding(Unit&) {}
-void World::updateMovingAway(Unit&) {}
-void World::updateSelfdestruct(Unit&) {}
-void World::updateMovingToRepairPad(Unit&) {}
-void World::updateRepairing(Unit&) {}
-void World::updateLeavingRepairPad(Unit&) {}
-bool World::updateDead(Unit&) {
-    return {};
+
+void clearMovement(Unit& u) {
+    u.routeLen = 0;
+    u.flags = (u.flags & ~unit::ReplanAfterTurn) | unit::FreshOrder;
+    u.passLevel = u.pathLen = u.waitTimer = 0;
+    u.waiting = 0;
 }
-bool World::zazivUvurFlight(Unit&) {
-    return {};
+
+} // namespace
+
+void World::restartInState(Unit& u, UnitState state) {
+    clearMovement(u);
+    if (u.state == state || isProtected(u.state)) return;
+    u.state = state;
 }
-void World::launchZazivUvur(int, int, int) {}
-void World::launchOrnithopters(int, int, int, int, int) {}
-void World::homeViewPosition(int, int&, int&) const {}
+
+void World::resumeUnit(Unit& u) {
+    clearMovement(u);
+    if (u.state == UnitState::Idle || isProtected(u.state)) return;
+    if (u.resumeState == UnitState::None) {
+        u.state = UnitState::Idle;
+        return;
+    }
+    u.state = u.resumeState == UnitState::AwaitingAirlift ? UnitState::Idle : u.resumeState;
+    u.resumeState = UnitState::None;
+}
+
+// Whether the unit's target is still there and can be aimed at.
+bool World::unitTargetLives(const Unit& u) const {
+    if (u.targetSide > 7) return false;
+    const int side = static_cast<int>(u.targetSide);
+    if (const Building* b = building(side, static_cast<int>(u.targetSlot)))
+        return b->state != UnitState::Dead;
+    const Unit* target = unit(side, static_cast<int>(u.targetSlot));
+    if (!target || target->state == UnitState::Dead) return false;
+    if (!(target->flags & (unit::Gone | unit::Carried | unit::Cloaked))) return true;
+    const bool carried = (target->flags & (unit::Carried | unit::Airborne)) == unit::Carried;
+    return !carried && alliance[u.side][u.targetSide] == 0;
+}
+
+void World::smokeUnit(Unit& u) {
+    if (u.health > static_cast<int>(templateOf(u).maxHealth) / 2) {
+        u.smokeLeft = 0;
+        return;
+    }
+    draw();
+    if (((ticks + (seed >> 16 & 1)) & 3) == 0) {
+        draw();
+        const int dy = static_cast<int>(seed >> 16 & 3) - 2;
+        draw();
+        const int dx = static_cast<int>(seed >> 16 & 7) - 4;
+        addExplosion(static_cast<int>(u.side), special(Special::DamageSmoke), u.x / 65536 + dx,
+                     u.y / 65536 + dy, u.z);
+    }
+    if ((ticks & 3) == 0) --u.smokeLeft;
+}
+
+void World::updateUnitDamage(Unit& u, bool eighth) {
+    if (u.flags & unit::Hit) {
+        u.sinceHit = 0;
+        u.flags &= ~unit::Hit;
+        if (deviatedOwnerAlive(u)) u.deviateLeft = static_cast<u8>(std::max(u.deviateLeft - 30, 0));
+        return;
+    }
+    if (!eighth || (u.flags & unit::Carried)) return;
+    if (u.sinceHit >= 100) u.flags &= ~(unit::Hit | unit::RecentlyHit);
+    if (u.sinceHit != 255) ++u.sinceHit;
+    if (!(u.flags & unit::Deviated) || !deviatedOwnerAlive(u)) return;
+    if (u.deviateLeft != 0) --u.deviateLeft;
+    if (u.deviateLeft != 0 || unitTileOccupiedByBuilding(u) || (u.flags & unit::Gone)) return;
+    u.flags = (u.flags & ~unit::Deviated) | unit::Returned;
+    if (u.side != u.rightfulSide)
+        changeUnitOwner(static_cast<int>(u.side), u.rightfulSide, static_cast<int>(u.slot), false);
+}
+
+bool World::updateUnit(Unit& u) {
+    const auto& t = templateOf(u);
+    const bool eighth = ((u.slot ^ ticks) & 7) == 0;
+    u.flags &= ~unit::UnderVehicle;
+    if (t.isInfantry) {
+        if (const Cell* cell = cellAt(u.cellX, u.cellY); cell && (cell->flags & cell::Vehicle)) {
+            u.flags |= unit::UnderVehicle;
+            crushCheck(u);
+        }
+        advanceInfantryAnim(u);
+    }
+    if ((u.flags & unit::HealsItself) && 2 * i64{u.health} < t.maxHealth && (ticks & 3) == 0) ++u.health;
+    if (t.kind == kind::Saboteur && (ticks & 15) == 0) {
+        if (!(u.flags & unit::CanCloak)) {
+            if (u.cloakCounter < 160) ++u.cloakCounter;
+        } else if (u.cloakCounter != 0) {
+            u.cloakCounter = static_cast<u8>(std::max(u.cloakCounter - 4, 0));
+            if (u.cloakCounter == 0 && (u.flags & unit::Cloaked)) {
+                u.flags &= ~unit::CanCloak;
+                unitDecloak(u);
+            }
+        }
+    }
+    if (u.reload != 0) --u.reload;
+    updateStealth(u);
+    if (u.trackedSlot != kNoSlot && u.trackedSide <= 7) {
+        const Building* b = building(u.trackedSide, static_cast<int>(u.trackedSlot));
+        const Unit* other = unit(u.trackedSide, static_cast<int>(u.trackedSlot));
+        if ((b && b->state == UnitState::Dead) || (other && other->state == UnitState::Dead))
+            u.trackedSlot = kNoSlot;
+    }
+    if (t.kind != kind::Carryall && u.targetSlot != kNoSlot && !unitTargetLives(u)) u.targetSlot = kNoSlot;
+    if (!t.isInfantry && u.smokeLeft != 0) smokeUnit(u);
+    if (eighth && !(u.flags & unit::Airborne)) {
+        if ((u.x >> 21) != u.cellX || (u.y >> 21) != u.cellY)
+            u.stillTicks = 0;
+        else if (u.stillTicks != 255)
+            ++u.stillTicks;
+    }
+    updateUnitDamage(u, eighth);
+    if (u.flags & unit::Fired) {
+        u.sinceFired = 0;
+        u.flags &= ~unit::Fired;
+    } else if (eighth && u.sinceFired != 255) {
+        ++u.sinceFired;
+    }
+    if (!updateUnitState(u)) return false;
+    dragCargo(u);
+    return true;
+}
+
+bool World::updateUnitState(Unit& u) {
+    switch (u.state) {
+    case UnitState::Idle: updateIdle(u); break;
+    case UnitState::Guarding: updateGuarding(u); break;
+    case UnitState::AttackUnit:
+    case UnitState::AttackBuilding:
+        if (u.stepsLeft != 0) {
+            moveUnit(u);
+        } else if (!(u.state == UnitState::AttackUnit ? attackUnit(u) : attackBuilding(u))) {
+            unitAdjustState(u, UnitState::Moving);
+            u.resumeState = UnitState::None;
+            u.targetSlot = kNoSlot;
+        }
+        break;
+    case UnitState::AttackTile:
+        if (!attackTile(u)) unitAdjustState(u, UnitState::Idle);
+        break;
+    case UnitState::Moving: updateMoving(u); break;
+    case UnitState::LeavingBuilding: updateLeavingBuilding(u); break;
+    case UnitState::MovingAway: updateMovingAway(u); break;
+    case UnitState::AttackingBlocker: updateAttackingBlocker(u); break;
+    case UnitState::MovingToHarvest: updateMovingToHarvest(u); break;
+    case UnitState::Harvesting: updateHarvesting(u); break;
+    case UnitState::MovingToRefinery: updateMovingToRefinery(u); break;
+    case UnitState::EnteringRefinery: updateEnteringRefinery(u); break;
+    case UnitState::UnloadingSpice: updateUnloadingSpice(u); break;
+    case UnitState::LeavingRefinery: updateLeavingRefinery(u); break;
+    case UnitState::Dead: return updateDead(u);
+    case UnitState::AwaitingAirlift: updateAwaitingAirlift(u); break;
+    case UnitState::FlyingDown: updateFlyingDown(u); break;
+    case UnitState::FlyingUp: updateFlyingUp(u); break;
+    case UnitState::Infiltrating: updateInfiltrating(u); break;
+    case UnitState::MovingToRepairPad: updateMovingToRepairPad(u); break;
+    case UnitState::Repairing: updateRepairing(u); break;
+    case UnitState::LeavingRepairPad: updateLeavingRepairPad(u); break;
+    case UnitState::WormWandering: updateWormWandering(u); break;
+    case UnitState::WormEating: updateWormEating(u); break;
+    case UnitState::WormSleeping: updateWormSleeping(u); break;
+    case UnitState::Deploying: updateDeploying(u); break;
+    case UnitState::Selfdestruct: updateSelfdestruct(u); break;
+    case UnitState::Thumper: updateThumper(u); break;
+    case UnitState::Waiting:
+        if (u.cloakCounter != 0) --u.cloakCounter;
+        if (u.cloakCounter == 0) unitAdjustState(u, UnitState::Idle);
+        break;
+    default: break;
+    }
+    return true;
+}
+
+void World::freeUnit(Side& s, Unit& u) {
+    const int kind = templateOf(u).kind;
+    if (kind == kind::Carryall) {
+        if (!(u.flags & unit::DeliveryFlyer)) --s.carryallCount;
+        --s.carryallsAlive;
+    }
+    if (kind == kind::Harvester) --s.harvesterCount;
+    if (!attackMoves.empty()) cancelAttackMove(s.index, static_cast<int>(u.slot));
+    u.state = UnitState::None;
+    --s.unitsAlive[u.type];
+    s.freeObject(static_cast<int>(u.slot));
+}
+
+void World::freeBuilding(Side& s, Building& b) {
+    if (b.flags & building::RefundHalf) {
+        s.creditsDrip +=
+            static_cast<int>(static_cast<u32>(buildingCost(static_cast<int>(b.type), 0, s.index)) >> 1);
+        if (templateOf(b).buildingClass == buildingclass::Refinery)
+            s.creditsDrip -= unitCost(special(Special::HarvesterType), s.index);
+    }
+    s.freeObject(static_cast<int>(b.slot));
+    updateIcons(s.index);
+}
+
+void World::updateIdle(Unit& u) {
+    const auto& t = templateOf(u);
+    if (t.isInfantry) setInfantryAnim(u, 0);
+    if (t.kind == kind::Carryall || t.kind == kind::Frigate) {
+        const bool bringsCargo =
+            (u.flags & 0x900) == 0x900 && !(u.flags & unit::LeavingMap) && u.state == UnitState::Idle;
+        updateCarryallIdle(u);
+        if (bringsCargo && u.state == UnitState::FlyingDown) return;
+    } else if (t.kind == 10) {
+        restartInState(u, UnitState::Moving);
+    } else if (t.kind == 15) {
+        u.destX = draw() % width;
+        u.destY = draw() % height;
+        restartInState(u, UnitState::Moving);
+    }
+    if (t.kind == kind::Harvester) {
+        const Cell* cell = cellAt(u.cellX, u.cellY);
+        if (cell && (cell->flags & cell::Spice)) restartInState(u, UnitState::Harvesting);
+        return;
+    }
+    if ((((u.slot ^ ticks) & 7) == 0 || u.targetSlot != kNoSlot) &&
+        (unitIsHiddenStealth(u) || !unitAutoTarget(u)))
+        idleTurretWander(u);
+}
+
+void World::updateMoving(Unit& u) {
+    const int side = static_cast<int>(u.side);
+    Side& s = sides[side];
+    if (u.flags & unit::Missile) {
+        if (!zazivUvurFlight(u)) unitAdjustState(u, UnitState::Dead);
+        return;
+    }
+    if (u.flags & unit::Airborne) {
+        const bool cargo = u.flags & unit::Carried;
+        if (cargo && templateOf(u).kind == kind::Frigate &&
+            s.primary[buildingclass::kStarport] != kNoSlot)
+            s.buildings[static_cast<size_t>(s.primary[buildingclass::kStarport]) % s.buildings.size()]
+                .flags |= building::WorksOnce;
+        if (!cargo && (u.flags & unit::OnJob) && s.pickupQueue[u.cloakCounter & 31].state == 3) {
+            u.flags &= ~0x20302u;
+            unitAdjustState(u, UnitState::Idle);
+        } else if (!flyUnit(u, false)) {
+            unitAdjustState(u, UnitState::Idle);
+        }
+        return;
+    }
+    if (moveUnit(u)) return;
+    const bool nothingToResume = u.resumeState == UnitState::None || u.resumeState == UnitState::Moving ||
+                                 u.resumeState == UnitState::AwaitingAirlift;
+    unitAdjustState(u, nothingToResume ? UnitState::Idle : u.resumeState);
+}
+
+void World::updateAttackingBlocker(Unit& u) {
+    if (u.stepsLeft != 0) {
+        moveUnit(u);
+        return;
+    }
+    const Cell* cell = cellAt(u.destX, u.destY);
+    if (cell && (cell->flags & cell::Occupied) && (cell->flags & 7) != u.side) {
+        attackTile(u);
+        return;
+    }
+    u.destX = u.orderCellX;
+    u.destY = u.orderCellY;
+    u.passLevel = 0;
+    unitAdjustState(u, u.resumeState);
+}
+
+void World::updateGuarding(Unit& u) {
+    const bool eighth = ((u.slot ^ ticks) & 7) == 0;
+    const auto& t = templateOf(u);
+    const int side = static_cast<int>(u.side);
+    const bool stepping = u.stepsLeft != 0 && !isModernVehicle(u);
+    const auto headHome = [&] {
+        u.destX = u.orderCellX;
+        u.destY = u.orderCellY;
+    };
+    if (u.targetSlot == kNoSlot || stepping) {
+        if (stepping) {
+            headHome();
+            moveUnit(u);
+            return;
+        }
+        if (!eighth || unitAutoTarget(u)) {
+            moveUnit(u);
+            return;
+        }
+        int x = 0, y = 0, enemySide = 0, enemySlot = 0;
+        if (findNearestEnemy(u.orderCellX * 32 + 16, u.orderCellY * 32 + 16, side,
+                             static_cast<u32>(rulesExt().guardModeRadius), x, y, enemySide, enemySlot,
+                             t.primaryWeapon, t.secondaryWeapon, false, false, false)) {
+            u.targetSide = static_cast<u32>(enemySide);
+            u.targetSlot = static_cast<u32>(enemySlot);
+            attackUnit(u);
+            return;
+        }
+        headHome();
+        u.routeLen = 0;
+        if (moveUnit(u)) return;
+        if (t.isInfantry) setInfantryAnim(u, 0);
+        if (!(u.flags & unit::CanCloak) && !unitAutoTarget(u)) idleTurretWander(u);
+        return;
+    }
+    if (u.targetSide > 7 || static_cast<int>(u.targetSlot) < 0) return;
+    const Unit* target = unit(static_cast<int>(u.targetSide), static_cast<int>(u.targetSlot));
+    if (!target) {
+        if (building(static_cast<int>(u.targetSide), static_cast<int>(u.targetSlot))) attackBuilding(u);
+        return;
+    }
+    const int dx = (target->x - u.x) / (1 << 21);
+    const int dy = (target->y - u.y) / (1 << 21);
+    if (dx * dx + dy * dy > 35 || templateOf(*target).kind == kind::Worm) {
+        u.targetSlot = kNoSlot;
+        u.targetSide = 255;
+    } else if (!(target->flags & (unit::Airborne | unit::Carried))) {
+        attackUnit(u);
+    } else if (u.reload == 0) {
+        fireAt(u, target->x >> 16, target->y >> 16, static_cast<int>(u.targetSide),
+               static_cast<int>(u.targetSlot), 1);
+    }
+}
+
+void World::updateLeavingBuilding(Unit& u) {
+    const auto& t = templateOf(u);
+    if (t.kind == kind::Carryall) {
+        resumeUnit(u);
+        return;
+    }
+    const int side = static_cast<int>(u.side);
+    const UnitState then = t.kind == kind::Harvester ? UnitState::Harvesting : UnitState::Idle;
+    int otherSide = 0, otherSlot = 0;
+    const Unit* other = getUnitOnTile(u.destX * 32, u.destY * 32, otherSide, otherSlot, false);
+    const bool hostile = other && alliance[side][otherSide] != 0;
+    bool walk = true;
+    if (other && otherSide == side) {
+        const Cell* cell = cellAt(u.destX, u.destY);
+        const bool room = t.isInfantry && templateOf(*other).isInfantry &&
+                          (cell->flags & cell::Infantry) != cell::Infantry;
+        walk = room || (u.nextCellX == u.destX && u.nextCellY == u.destY);
+    } else if (other) {
+        walk = hostile && canUnitUseSquare(u.destX, u.destY, u, side, 0);
+    }
+    if (walk) {
+        if (!moveUnitSimple(u, true, true)) unitAdjustState(u, then);
+    } else if (other != &u && !hostile) {
+        askUnitsOnTileToMoveAway(u, u.destX, u.destY);
+    }
+    if (u.stepsLeft == 0 && !unitTileOccupiedByBuilding(u)) unitAdjustState(u, then);
+}
+
+// A unit without free ground around it asks its neighbours to make room; false when none could be asked.
+bool World::askNeighboursToMove(Unit& u) {
+    const int side = static_cast<int>(u.side);
+    bool asked = false;
+    for (int facing = 0; facing < 32; facing += 4) {
+        int x = u.cellX;
+        int y = u.cellY;
+        stepInDirection(x, y, facing);
+        int otherSide = 0, otherSlot = 0;
+        Unit* other = cellAt(x, y) ? getUnitOnTile(x * 32, y * 32, otherSide, otherSlot, false) : nullptr;
+        if (!other || alliance[side][otherSide] != 0 || !unitCanTakeOrders(other, false) ||
+            other->state == UnitState::Moving || other->state == UnitState::MovingAway ||
+            other->state == UnitState::MovingToHarvest || other->state == UnitState::LeavingRepairPad ||
+            kind::isAircraft(templateOf(*other).kind))
+            continue;
+        asked = true;
+        clearMovement(*other);
+        if (isProtected(other->state) || other->state == UnitState::Repairing) continue;
+        other->resumeState = other->state == UnitState::AwaitingAirlift ? UnitState::Idle : other->state;
+        other->state = UnitState::MovingAway;
+    }
+    return asked;
+}
+
+void World::updateMovingAway(Unit& u) {
+    if (u.stepsLeft != 0) {
+        moveUnit(u);
+        return;
+    }
+    int x = 0, y = 0;
+    if (!findFreeAdjacentSquare(u.cellX, u.cellY, u, static_cast<int>(u.side), x, y, 0)) {
+        if (askNeighboursToMove(u)) return;
+    } else {
+        u.destX = x;
+        u.destY = y;
+        if (u.resumeState == UnitState::Guarding) {
+            u.orderCellX = x;
+            u.orderCellY = y;
+        }
+        if (moveUnit(u)) {
+            if ((u.flags & unit::HoldsNextCell) || (u.stepsLeft != 0 && isModernVehicle(u)))
+                restartInState(u, UnitState::Moving);
+            return;
+        }
+    }
+    if (u.resumeState == UnitState::None || u.resumeState == UnitState::AwaitingAirlift)
+        resumeUnit(u);
+    else
+        unitAdjustState(u, u.resumeState);
+}
+
+bool World::updateDead(Unit& u) {
+    const int side = static_cast<int>(u.side);
+    const auto& t = templateOf(u);
+    if (u.deathTicks == 46 && unitNamed(static_cast<int>(u.type), formats::names::kGrenadier))
+        damageTiles(u.cellX * 32, u.cellY * 32, 0, 33, side, kNoSlot, false);
+    if (u.deathTicks != 0) {
+        --u.deathTicks;
+        if (u.flags & unit::Airborne) {
+            if (u.flags & unit::Missile)
+                zazivUvurFlight(u);
+            else
+                flyUnit(u, false);
+        }
+        return true;
+    }
+    if (u.flags & unit::Airborne) markFlyer(u.cellX, u.cellY, false);
+    if (u.flags & (unit::Airborne | unit::Gone)) return false;
+    const bool across = u.flags & unit::HoldsNextCell;
+    const auto leave = [&](int x, int y, int spot) {
+        Cell* cell = cellAt(x, y);
+        if (!cell) return;
+        if (t.isInfantry) {
+            cell->flags &= ~(0x20u << spot);
+        } else if (t.kind == kind::Worm) {
+            cell->flags &= ~cell::Worm;
+        } else {
+            cell->flags &= ~cell::Vehicle;
+            if (cell->flags & cell::Infantry) cell->flags = (cell->flags & ~7u) | (cell->flags >> 25 & 7);
+        }
+    };
+    leave(u.cellX, u.cellY, u.spot);
+    if (across) leave(u.nextCellX, u.nextCellY, u.nextSpot);
+    return false;
+}
+
+void World::updateSelfdestruct(Unit& u) {
+    const int side = static_cast<int>(u.side);
+    if (u.stepsLeft != 0) {
+        u.destX = u.orderCellX;
+        u.destY = u.orderCellY;
+        moveUnit(u);
+    }
+    const int px = u.x >> 16;
+    const int py = u.y >> 16;
+    if (draw() % 3 == 0) addExplosion(side, special(Special::SmallSelfDestructs, draw() % 3), px, py);
+    if (u.cloakCounter != 0) {
+        --u.cloakCounter;
+        return;
+    }
+    clearMovement(u);
+    u.state = UnitState::Dead;
+    u.selected = false;
+    addExplosion(side, special(Special::LargeSelfDestruct), px, py);
+    ++sides[side].unitsLost;
+    ++sides[side].unitsLostByType[u.type];
+    damageTiles(px, py, 6, special(Special::SelfDestructWeapon), side, static_cast<int>(u.slot), false);
+}
+
+void World::updateMovingToRepairPad(Unit& u) {
+    const int side = static_cast<int>(u.side);
+    const bool aircraft = kind::isAircraft(templateOf(u).kind);
+    bool arrived = false;
+    const Building* pad = building(side, static_cast<int>(u.padSlot));
+    if (pad && templateOf(*pad).buildingClass == buildingclass::RepairPad) {
+        const auto& t = templateOf(*pad);
+        const int x = (cellOf(pad->x) + t.exitX) & 0xff;
+        const int y = (((pad->y >> 16) - t.offsetY) / 32 + t.exitY) & 0xff;
+        u.destX = x;
+        u.destY = y;
+        arrived = !moveUnit(u) || (u.cellX == x && u.cellY == y) ||
+                  ((u.flags & unit::HoldsNextCell) && u.nextCellX == x && u.nextCellY == y);
+    } else {
+        int x = 0, y = 0;
+        if (const Building* nearest =
+                nearestBuildingWithBehaviour(u.cellX, u.cellY, side, buildingclass::RepairPad, x, y)) {
+            u.destX = x;
+            u.destY = y;
+            u.padSlot = nearest->slot;
+            arrived = !moveUnit(u);
+        } else if (u.stepsLeft != 0) {
+            moveUnit(u);
+        } else {
+            resumeUnit(u);
+        }
+    }
+    if (arrived) {
+        vessen(side, "REPAIRUNIT", false, 0, 0);
+        if (credits(side) == 0) vessen(side, "LOWMONEY", true, 0, 0);
+        if (!aircraft) restartInState(u, UnitState::Repairing);
+        return;
+    }
+    const int dx = u.destX - u.cellX;
+    const int dy = u.destY - u.cellY;
+    if (dx * dx + dy * dy <= vars().repairdrivedistance || !airliftRequestPoint(u)) return;
+    Side& s = sides[side];
+    const int entry = pickupQueuePos(s, u);
+    if (entry == -1 || !addToPickupQueue(s, u, entry, 100)) return;
+    airliftRequested(u);
+    if (!aircraft) restartInState(u, UnitState::AwaitingAirlift);
+}
+
+void World::updateRepairing(Unit& u) {
+    const auto& t = templateOf(u);
+    const int side = static_cast<int>(u.side);
+    const int maxHealth = static_cast<int>(t.maxHealth);
+    const bool aircraft = kind::isAircraft(t.kind);
+    if (u.stepsLeft != 0) moveUnit(u);
+    if (u.health == maxHealth) {
+        u.resumeState = UnitState::Idle;
+        vessen(side, "UNITREPAIRED", false, 0, 0);
+        if (!aircraft) restartInState(u, UnitState::LeavingRepairPad);
+        return;
+    }
+    Building* pad = nullptr;
+    if (const Cell* cell = cellAt(u.cellX, u.cellY); cell && (cell->flags & cell::Building)) {
+        int owner = 0, slot = 0;
+        pad = buildingAt(u.cellX, u.cellY, owner, slot);
+        if (owner != side) pad = nullptr;
+    }
+    if (!pad) {
+        if (!aircraft) restartInState(u, UnitState::LeavingRepairPad);
+        return;
+    }
+    const int step = vars().unitrepairvalue;
+    const u32 price = static_cast<u32>(step) * static_cast<u32>(unitCost(static_cast<int>(u.type), side)) /
+                      std::max<u32>(t.maxHealth, 1);
+    if (spend(side, price < 3 ? 1 : static_cast<int>(price / 2))) {
+        pad->flags |= building::WorksOnce;
+        u.health += step;
+        if (u.health > maxHealth) {
+            u.health = maxHealth;
+            return;
+        }
+    }
+    if (!isHuman(side)) return;
+    u8& latch = side == localSide ? localLatches[0] : noMoneyLatch[side];
+    const int money = credits(side);
+    if (money >= 100) {
+        latch = 0;
+    } else if (money == 0 && !latch) {
+        latch = 1;
+        vessen(side, "LOWMONEY", true, 0, 0);
+    }
+}
+
+void World::updateLeavingRepairPad(Unit& u) {
+    const int side = static_cast<int>(u.side);
+    if (u.animTick != 0) --u.animTick;
+    int x = 0, y = 0;
+    if (findFreeAdjacentSquare(u.cellX, u.cellY, u, side, x, y, 0)) {
+        u.destX = x;
+        u.destY = y;
+        if (!kind::isAircraft(templateOf(u).kind)) restartInState(u, UnitState::LeavingBuilding);
+        return;
+    }
+    if (u.animTick != 0) return;
+    x = (u.cellX + draw() % 3 - 1) & 0xff;
+    y = (u.cellY + draw() % 3 - 1) & 0xff;
+    int otherSide = 0, otherSlot = 0;
+    Unit* other = getUnitOnTile(x * 32, y * 32, otherSide, otherSlot, false);
+    if (!other || other == &u || alliance[side][otherSide] != 0 || !unitCanTakeOrders(other, false)) return;
+    unitAdjustState(*other, UnitState::MovingAway);
+    u.animTick = 50;
+}
+
+void World::launchZazivUvur(int side, int x, int y) {
+    Side& s = sides[side];
+    if (s.primary[buildingclass::kPalace] == kNoSlot) return;
+    Building& palace =
+        s.buildings[static_cast<size_t>(s.primary[buildingclass::kPalace]) % s.buildings.size()];
+    const auto& t = templateOf(palace);
+    const int px = cellOf(palace.x);
+    const int py = cellOf(palace.y);
+    const int slot =
+        addUnit(side, special(Special::MissileType), px, py, px, py, t.exitToX, t.exitToY);
+    if (slot == -1) return;
+    Unit& missile = s.units[slot];
+    missile.destX = x & 0xff;
+    missile.destY = y & 0xff;
+    missile.cloakCounter = 20;
+    restartInState(missile, UnitState::Moving);
+    missile.flags |= unit::LaunchDelay;
+    palace.flags |= building::WorksOnce;
+    for (int listener = 0; listener < 8; ++listener) {
+        SoundEvent line;
+        line.name = "DEATHLAUNCHED";
+        line.cellX = line.cellY = -1;
+        line.advisor = 1;
+        line.always = 1;
+        line.prio = 1;
+        line.side = listener;
+        sounds.push_back(std::move(line));
+    }
+}
+
+bool World::zazivUvurFlight(Unit& m) {
+    const auto& t = templateOf(m);
+    const int side = static_cast<int>(m.side);
+    if (m.flags & unit::LaunchDelay) {
+        if (m.cloakCounter != 0) --m.cloakCounter;
+        if (m.cloakCounter == 0) m.flags &= ~unit::LaunchDelay;
+        return true;
+    }
+    if (special(Special::MissileTrail) != 255) addExplosion(side, special(Special::MissileTrail), m.x >> 16, m.y >> 16, m.z);
+    const int step = m.facing * 512 + (m.stepSpeed >> 11 & 0xffff);
+    m.x += sinTableFlat(step);
+    m.y -= cosTableFlat(step);
+    if (m.facing == 0) {
+        // Off the top of the map it turns and comes down above its target's column.
+        if (m.y <= -0x600000) {
+            m.facing = 16;
+            m.x = static_cast<int>(static_cast<u32>(m.destX) << 21);
+        }
+        return true;
+    }
+    if (m.y < static_cast<int>(static_cast<u32>(m.destY) << 21) || (m.flags & unit::TurretLocked))
+        return true;
+    m.flags |= unit::TurretLocked; // burst
+    const int px = m.x >> 16;
+    const int py = m.y >> 16;
+    const int sine = sinTableFlat(step);
+    const int cosine = -cosTableFlat(step);
+    addExplosion(side, t.deathExplosion, px, py, m.z, 0x1000, 0, sine, cosine);
+    if (special(Special::MissileSecondImpact) != 255)
+        addExplosion(side, special(Special::MissileSecondImpact), px, py, m.z, 0x1000, 0, sine, cosine);
+    for (int i = 0; i < 40; ++i) {
+        const int direction = draw() & 31;
+        const int delay = draw() & 7;
+        const int target = direction * 512 + (draw() & 255);
+        const int bullet =
+            addBullet(side, t.primaryWeapon, delay, static_cast<int>(m.slot), px, py,
+                      px + sinTableFlat(target) / 2048, py + cosTableFlat(target) / 2048, kNoSlot, -1);
+        if (bullet != -1) sides[side].bullets[bullet].vz = draw();
+    }
+    return false;
+}
+
+void World::launchOrnithopters(int side, int fromX, int fromY, int targetX, int targetY) {
+    for (int k = 0; k < 9; k += 3) {
+        const int slot = addUnit(side, special(Special::OrnithopterType), 5, 5, 5, 5, 0, 0);
+        if (slot == -1) continue;
+        Unit& u = sides[side].units[slot];
+        int x = fromX;
+        int y = fromY;
+        u.facing = u.turretFacing = carryallEntryPoint(x, y, k);
+        u.x = static_cast<int>(static_cast<u32>(x) << 21);
+        u.y = static_cast<int>(static_cast<u32>(y) << 21);
+        u.z = 0x3c0000;
+        u.destX = targetX;
+        u.destY = targetY;
+        u.cloakCounter = 12;
+        u.flags |= unit::DeliveryFlyer | unit::KeepsSpeed;
+        restartInState(u, UnitState::Moving);
+    }
+}
+
+void World::homeViewPosition(int side, int& x, int& y) const {
+    const Side& s = sides[side];
+    x = y = 0;
+    if (s.first(SlotKind::Building) != -1) {
+        int base = s.first(SlotKind::Building);
+        if (s.primary[0] != kNoSlot) {
+            base = static_cast<int>(static_cast<size_t>(s.primary[0]) % s.buildings.size());
+        } else {
+            for (int slot = base; slot != -1; slot = s.next(slot))
+                if (templateOf(s.buildings[slot]).group <
+                    templateOf(s.buildings[base]).group)
+                    base = slot;
+        }
+        const Building& b = s.buildings[base];
+        x = b.x >= 0xf10000 ? b.x / 65536 - 240 : 0;
+        const int middle = b.y / 65536 - buildingImageSize(b).height / 2;
+        y = middle >= 191 ? middle - 190 : 0;
+    } else if (s.first(SlotKind::Unit) != -1) {
+        int chosen = s.first(SlotKind::Unit);
+        for (int slot = chosen; slot != -1; slot = s.next(slot))
+            if (templateOf(s.units[slot]).kind == kind::Mcv) chosen = slot;
+        const Unit& u = s.units[chosen];
+        x = u.x > 0xf0ffff ? u.x / 65536 - 240 : 0;
+        y = u.y > 0xbeffff ? u.y / 65536 - 190 : 0;
+    }
+    x = std::min(x, width * 32 - 481);
+    y = std::min(y, height * 32 - 381);
+}
 
 } // namespace vyr::game

@@ -32,6 +32,7 @@
 namespace vyr::game {
 
 struct CoopPartnerSetup;
+struct ModernDrive;
 
 // Bits of World::mpRuleBits.
 namespace mprule {
@@ -151,6 +152,8 @@ public:
     std::vector<RouteCell> routeCells;
     i32 routeStamp = 0;
     std::vector<FormationEntry> formationEntries;
+    std::vector<u64> routeOpen; // scratch of the route planner, kept for its memory; not part of the state
+    std::vector<i32> routePath;
 
     ExtMission mission;
     CameraRequest cameraRequest;
@@ -320,6 +323,13 @@ public:
     void launchZazivUvur(int side, int x, int y);
     void launchOrnithopters(int side, int fromX, int fromY, int targetX, int targetY);
     void homeViewPosition(int side, int& x, int& y) const;
+    bool updateUnitState(Unit& unit);
+    void updateUnitDamage(Unit& unit, bool eighth);
+    bool unitTargetLives(const Unit& unit) const;
+    void smokeUnit(Unit& unit);
+    void updateMoving(Unit& unit);
+    void updateAttackingBlocker(Unit& unit);
+    bool askNeighboursToMove(Unit& unit);
 
     // ---------------------------------------------------------------- worms.cpp
 
@@ -330,6 +340,8 @@ public:
     bool findThumper(int x, int y, int& outX, int& outY);
     bool findVehicleOnSand(int x, int y, int& outX, int& outY) const;
     void wormDust(int px, int py);
+    void randomDestination(Unit& unit);
+    void sleepWorm(Unit& worm, int periods);
 
     // ---------------------------------------------------------------- ground_movement.cpp
 
@@ -341,6 +353,8 @@ public:
     void askUnitsOnTileToMoveAway(const Unit& asker, int x, int y);
     void crushCheck(Unit& infantry);
     void crushInfantry(Unit& infantry, int crusherSide, int crusherSlot);
+    void reserveCell(Unit& unit, bool mark);
+    void enterNextCell(Unit& unit, bool clearOld);
     void storeRoute(Unit& unit, const PathPoint* points, int count);
 
     // ---------------------------------------------------------------- crates.cpp
@@ -355,6 +369,10 @@ public:
     bool pickupCrate(Unit& unit);
     void spiceMound(int x, int y, int radius);
     void makeUnitsStealthInRange(int x, int y, int side);
+    void unitCrate(int side, int x, int y);
+    int bloomTimer();
+    void freeCrate(Crate& crate);
+    void restartOrFree(Crate& crate);
 
     // ---------------------------------------------------------------- shroud.cpp
 
@@ -393,32 +411,52 @@ public:
     void setInfantryAnim(Unit& unit, int animState);
     void advanceInfantryAnim(Unit& unit);
     void idleTurretWander(Unit& unit);
+    void stepTurret(Unit& unit);
+    static void setInfantryState(Unit& unit, int animState);
+    static int infantryAnimStart(int animState); // its first frame
 
     // ---------------------------------------------------------------- modern_movement.cpp
 
     bool isModernVehicle(const Unit& unit) const;
     void modernIndexVehicles();
-    Unit* modernVehicleAt(int x, int y);
+    const Unit* modernVehicleAt(int x, int y) const;
     bool modernStaticPass(int x, int y, const Unit& unit) const;
-    int modernUnitCellCost(int x, int y, const Unit& unit);
-    bool modernLineClear(const Unit& unit, i32 fromX, i32 fromY, i32 toX, i32 toY);
+    int modernUnitCellCost(int x, int y, const Unit& unit) const;
+    bool modernLineClear(const Unit& unit, i32 fromX, i32 fromY, i32 toX, i32 toY) const;
     bool modernPlan(Unit& unit);
     bool modernPickFreeGoal(Unit& unit);
-    bool modernAttackApproach(Unit& unit, int targetX, int targetY, int& outX, int& outY);
-    bool modernWantsStop(const Unit& unit);
+    bool modernAttackApproach(const Unit& unit, int targetX, int targetY, int& outX, int& outY) const;
+    bool modernWantsStop(const Unit& unit) const;
     void modernEnterCell(Unit& unit, int x, int y);
+    int modernSearch(Unit& unit, bool& retry);
+    int modernCellCost(int x, int y, const Unit& unit, bool isGoal, bool isStart, bool avoidCrowd) const;
+    bool modernStoreRoute(Unit& unit, int reached);
+    bool modernGoalTaken(int x, int y, const Unit& unit, bool onlyMoving) const;
+    static void clearModernSteering(Unit& unit);
     bool modernNearCellCentre(const Unit& unit) const;
 
     // ---------------------------------------------------------------- modern_formations.cpp
 
     void applyModernFormations();
+    void placeFormation(const std::vector<Unit*>& group, int destX, int destY);
 
     // ---------------------------------------------------------------- modern_steering.cpp
 
     bool moveUnitModern(Unit& unit); // false when it has stopped for good
     bool modernPullOver(Unit& unit, const Unit& other);
-    bool modernMovingVehicleNear(const Unit& unit);
-    bool modernCanYield(const Unit& unit) const;
+    bool modernMovingVehicleNear(const Unit& unit) const;
+    static bool modernCanYield(const Unit& unit);
+    static bool modernLeave(Unit& unit, bool result);
+    static bool modernStop(Unit& unit, int x, int y, bool result);
+    void modernHousekeeping(Unit& unit);
+    bool modernCheckGoal(Unit& unit);
+    bool modernAim(Unit& unit, ModernDrive& drive);
+    void modernChooseSpeed(const Unit& unit, ModernDrive& drive) const;
+    void modernLookAhead(Unit& unit, ModernDrive& drive);
+    void modernCheckLane(Unit& unit, ModernDrive& drive);
+    bool modernAdvance(Unit& unit, ModernDrive& drive);
+    void modernHeldUp(Unit& unit, const ModernDrive& drive);
+    int modernTurretFacing(const Unit& unit) const;
 
     // ---------------------------------------------------------------- weapons.cpp
 
@@ -458,7 +496,8 @@ public:
     int animationFrames(int type) const;
     int animationFlags(int type) const;
     int projectileDirections(int weapon) const;
-    int addExplosion(int side, int type, int px, int py, i32 z, u32 flags, int delay, i32 dx, i32 dy);
+    int addExplosion(int side, int type, int px, int py, i32 z = 0, u32 flags = 0, int delay = 0, i32 dx = 0,
+                     i32 dy = 0);
     bool updateExplosion(Explosion& explosion); // false when it has ended
     int addBullet(int side, int weapon, int delay, int sourceSlot, int fromX, int fromY, int toX, int toY,
                   int targetSlot, int targetSide);
@@ -485,6 +524,7 @@ public:
     bool rallyPoint(int side, int slot, int& x, int& y) const;
     void rallyUnitLeft(int side, int unitSlot, const Building& building);
     void updateRally();
+    const RallyPoint* currentRallyPoint(int side, int slot) const;
 
     // ---------------------------------------------------------------- attack_move.cpp
 
@@ -495,6 +535,8 @@ public:
     void cancelAttackMove(int side, int slot);
     void updateAttackMoves();
     bool attackMoveAcquire(Unit& unit, AttackMove& entry);
+    bool updateAttackMove(AttackMove& entry);
+    bool resumeMarch(Unit& unit, AttackMove& entry);
 
     // ---------------------------------------------------------------- multiplayer_rules.cpp
 
@@ -541,6 +583,10 @@ public:
     void placeBuildingSkirt(int x, int y, int type);
     void removeBuildingSkirt(int x, int y, int type);
     void reassignPrimary(Side& side, const Building& building);
+    void animateBuilding(Building& building);
+    const Unit* attackedUnit(const Building& building) const;
+    void smokeBuilding(Building& building);
+    bool buildingTargetLives(const Building& building) const;
 
     // ---------------------------------------------------------------- economy.cpp
 
@@ -553,11 +599,11 @@ public:
 
     // ---------------------------------------------------------------- harvesting.cpp
 
-    int getRefineryIndex(int side);
+    u32 getRefineryIndex(int side);
     Building* nearestBuildingWithBehaviour(int x, int y, int side, int buildingClass, int& outX, int& outY);
     void refineryDock(const Building& building, int& outX, int& outY) const;
     bool betterSpiceNearby(int& x, int& y) const;
-    bool findNearestSpice(Unit& unit, int& outX, int& outY);
+    bool findNearestSpice(const Unit& unit, int& outX, int& outY) const;
     bool findDriveOnTileNear(int side, int& x, int& y) const;
     bool nearestFreeTile(int& x, int& y, int radius) const;
     void harvesterAirliftCheck(Unit& unit);
@@ -574,6 +620,9 @@ public:
     void updateAwaitingAirlift(Unit& unit);
     int pickupEntryFor(const Side& side, const Unit& carryall) const;
     void updatePickupQueue(Side& side);
+    const Building* homeRefinery(const Unit& unit) const;
+    bool standsOnDock(const Unit& unit) const;
+    void harvestCell(Cell& cell);
 
     // ---------------------------------------------------------------- deliveries.cpp
 
@@ -585,11 +634,20 @@ public:
     bool starportRefund(Side& side);
     bool carryallDrop(Unit& flyer);
     void markFlyer(int x, int y, bool over);
-    void flyUnit(Unit& unit, bool circling);
+    bool flyUnit(Unit& unit, bool circling); // false when it has arrived
     void updateCarryallIdle(Unit& unit);
     void updateFlyingDown(Unit& unit);
     void updateFlyingUp(Unit& unit);
     void dragCargo(Unit& unit);
+    bool frigateGoal(const Side& side, int& x, int& y) const;
+    void steerFlyer(Unit& unit);
+    void flap(Unit& unit);
+    bool centreFlyer(Unit& unit);
+    void leaveOverNearestEdge(Unit& unit);
+    void landDelivery(Unit& unit);
+    void landCarryall(Unit& unit);
+    void setDownCargo(Unit& carryall, Unit& cargo, PickupRequest& request);
+    void liftCargo(Unit& carryall, Unit& cargo, PickupRequest& request);
 
     // ---------------------------------------------------------------- starport.cpp
 
@@ -608,6 +666,7 @@ public:
     bool orderStarportUnpick(int side, int type);
     bool orderStarportPurchase(int side);
     bool orderStarportCancel(int side);
+    void returnPicks(Side& side);
 
     // ---------------------------------------------------------------- costs.cpp
 
@@ -637,6 +696,8 @@ public:
     int credits(int side) const;
     SideEconomy economy(int side) const;
     bool radarActive(int side) const;
+    int partnerSpecialTechLevel() const;
+    void measureBase(Side& side) const;
 
     // ---------------------------------------------------------------- production.cpp
 
@@ -650,6 +711,13 @@ public:
     void updateProduction();
     bool productionStep(int side, ProductionSlot& slot, int step, int cost, bool narrow);
     void productionAdvisories(int side);
+    void updateBuildingProduction(int side);
+    void updateUnitProduction(int side, ProductionSlot& slot);
+    void updateUpgradeProduction(int side);
+    void deliverUnit(int side, ProductionSlot& slot);
+    void refundProduction(int side, ProductionSlot& slot, int cost);
+    int nextUpgradeCost(int side, int type) const;
+    const char* trainingWord(int type) const;
     Building* findUnitExitBuilding(int type, int side, int& x, int& y, int& toX, int& toY, bool needFreeExit);
 
     // ---------------------------------------------------------------- auto_queue.cpp
@@ -659,6 +727,7 @@ public:
     void autoRemove(int side, int type);
     void autoCancelSlot(int side, int type);
     void updateAutoQueue(int side);
+    bool canBeQueued(int type) const; // a unit type that is no special weapon
 
     // ---------------------------------------------------------------- placement.cpp
 
@@ -671,6 +740,7 @@ public:
     void setBuildingAsPrimary(int side, int buildingSlot);
     void sellBuilding(int side, int buildingSlot);
     bool findBestBasePosition(int side, int& x, int& y) const;
+    bool isNearBase(int side, int x, int y) const;
 
     // ---------------------------------------------------------------- commands.cpp
 
@@ -698,6 +768,8 @@ public:
     bool orderScatterSelected(int side);
     bool orderRetreatSelected(int side);
     bool orderSetPrimarySelected(int side);
+    bool append(OrderType type, int side, int slot = kNoSlot, int x = 0, int y = 0, int targetSide = 0,
+                int targetSlot = kNoSlot);
 
     // ---------------------------------------------------------------- cheats.cpp
 
@@ -723,6 +795,12 @@ public:
     bool cheatProductionNoFactory(int side, ProductionSlot& slot);
     void processCheatOrder(const Order& order);
     void updateCheats();
+    void cheatSpawnUnits(const Order& order);
+    bool sendReinforcement(ScheduledReinforcement& reinforcement);
+    void cheatBase(int side, int& x, int& y) const;
+    void moveThreeCellsRight(int& x, int& y) const;
+    bool freePassableGround(int x, int y) const;
+    bool isUnitType(int type) const;
 
     // ---------------------------------------------------------------- ../missions/events.cpp
 
@@ -743,12 +821,16 @@ public:
     void playerDefeated(int side);
     void resetEnemyForSide(int side, int enemy);
     void uncloakRemainingStealthUnit();
+    void decideSkirmish();
+    bool sidePresent(int side) const;
 
     // ---------------------------------------------------------------- ../missions/play_as.cpp
 
     void setupPlayAs(const formats::MisFile& mission);
     void checkPlayAsEnd();
     bool playAsHostile(int side) const;
+    // The side a mission is written for: the player's, or the one the player left to the computer.
+    int playerSide() const { return playAsSide >= 0 ? playAsSide : localSide & 7; }
 
     // ---------------------------------------------------------------- ../missions/ext_runner.cpp
 
@@ -763,6 +845,7 @@ public:
     void coopHarvesterReplacement();
     bool buildingsExistFor(int side) const;
     bool unitsExistFor(int side) const;
+    bool partnerCountsFor(int side) const;
 
     // ---------------------------------------------------------------- ../computer/ai_block.cpp
 
@@ -773,6 +856,7 @@ public:
 
     void aiUpdate(int side);
     void aiActivate(int side);
+    bool aiActive(int side) const { return ai[static_cast<u32>(side) & 7][1] == 1; }
     void aiDeliveryDone(int side, int delivery);
     int aiBestSideToAttack(int side);
 
