@@ -26,7 +26,7 @@ u32 rgbOf(const World& w, int side) {
     return isCustom(colour) ? static_cast<u32>(colour) & 0xffffff : formats::presetRgb(presetOf(w, side));
 }
 
-bool hasObjects(const Side& s) {
+bool ownsObjects(const Side& s) {
     return s.first(SlotKind::Unit) != -1 || s.first(SlotKind::Building) != -1;
 }
 
@@ -60,7 +60,7 @@ void World::coopAddPartner(const CoopPartnerSetup& setup) {
     std::vector<u32> shown;
     u32 used = 0;
     for (int side = 0; side < kSides; ++side) {
-        if (side == p || (side != m && !hasObjects(sides[static_cast<u32>(side)]))) continue;
+        if (side == p || (side != m && !ownsObjects(sides[static_cast<u32>(side)]))) continue;
         shown.push_back(rgbOf(*this, side));
         const int preset = presetOf(*this, side);
         if (preset >= 0 && preset < 8) used |= 1u << preset;

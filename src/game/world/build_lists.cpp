@@ -149,7 +149,7 @@ std::vector<BuildOption> World::buildableBuildings(int side) const {
     std::vector<BuildOption> options;
     for (int type : sides[side].buildableBuildings)
         options.push_back({type, buildingTemplate(type).group, buildingCost(type, 0, side),
-                           type + templates().buildingIconBase, 0});
+                           type + templates().buildingIconFrame, 0});
     return options;
 }
 
@@ -158,7 +158,7 @@ std::vector<BuildOption> World::buildableUnits(int side) const {
     std::vector<BuildOption> options;
     for (int type : sides[side].buildableUnits)
         options.push_back(
-            {type, unitTemplate(type).group, unitCost(type, side), type + templates().unitIconBase, 0});
+            {type, unitTemplate(type).group, unitCost(type, side), type + templates().unitIconFrame, 0});
     return options;
 }
 
@@ -184,7 +184,7 @@ std::vector<BuildOption> World::upgradableBuildings(int side) const {
         const int version = sideVersionOfBuilding(side, t.group, false);
         const int level = s.upgradeLevel[t.group];
         options.push_back({version, t.group, buildingCost(version, level + 1, side),
-                           version + templates().buildingIconBase, level});
+                           version + templates().buildingIconFrame, level});
     }
     return options;
 }

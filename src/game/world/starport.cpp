@@ -169,7 +169,7 @@ std::vector<StarportOption> World::starportUnits(int side) const {
         if (type < 0)
             options.push_back({-1, -1, 0, 0, 0, false});
         else
-            options.push_back({type, type + templates().unitIconBase, s.starportPrice[type],
+            options.push_back({type, type + templates().unitIconFrame, s.starportPrice[type],
                                s.starportStock[type], s.starportPicked[type],
                                open && s.starportStock[type] != 0});
     }
