@@ -135,6 +135,9 @@ bool World::canUnitUseSquare(int x, int y, const Unit& u, int side, int mode) co
     const u32 flags = cell->flags;
     const auto& t = templateOf(u);
     if (t.kind == kind::Worm) return (flags & 0x1010000) == cell::Sand;
+    // Nearly every cell a search looks at is empty.
+    if (!(flags & (cell::Occupied | cell::Wall)))
+        return (flags & (t.isInfantry ? cell::InfantryPasses : cell::VehiclesPass)) && mode >= 0 && mode <= 3;
     const int owner = static_cast<int>(flags & 7);
     const bool hostile = alliance[side & 7][owner] != 0;
     if (!t.isInfantry && (flags & 0x100003f8) == 0x10000010 && owner == side) return true;
@@ -224,34 +227,41 @@ const Unit* World::getUnitOnTile(int px, int py, int& side, int& slot, bool skip
     if (!cell) return nullptr;
     const int owner = static_cast<int>(cell->flags & 7);
     const Side& s = sides[owner];
-    if (cell->flags & cell::Vehicle) {
-        for (int i = s.first(SlotKind::Unit); i != -1; i = s.next(i)) {
-            const Unit& u = s.units[i];
-            if (!onCell(u, x, y) || (u.flags & unit::OffMap)) continue;
-            const auto& t = templateOf(u);
-            if (t.isInfantry || !standsOnCells(t.kind)) continue;
-            side = owner;
-            if (skipCloaked && (u.flags & unit::Cloaked)) return nullptr;
-            slot = i;
-            return &u;
-        }
-    } else if (cell->flags & cell::Infantry) {
-        const Unit* nearest = nullptr;
-        int best = 2048;
-        for (int i = s.first(SlotKind::Unit); i != -1; i = s.next(i)) {
-            const Unit& u = s.units[i];
-            if (!onCell(u, x, y) || (u.flags & unit::OffMap) || !templateOf(u).isInfantry) continue;
-            if (skipCloaked && (u.flags & unit::Cloaked)) continue;
+    const bool vehicle = cell->flags & cell::Vehicle;
+    if (!vehicle && !(cell->flags & cell::Infantry)) return nullptr;
+
+    // The first vehicle in the side's list, or the soldier nearest to the point.
+    const Unit* found = nullptr;
+    u32 foundOrder = 0;
+    int best = 2048;
+    const auto consider = [&](u32 order, int candidate) {
+        const Unit& u = s.units[candidate];
+        if (!onCell(u, x, y) || (u.flags & unit::OffMap)) return;
+        const auto& t = templateOf(u);
+        if (vehicle) {
+            if (t.isInfantry || !standsOnCells(t.kind) || (found && order > foundOrder)) return;
+        } else {
+            if (!t.isInfantry || (skipCloaked && (u.flags & unit::Cloaked))) return;
             const int away = std::abs((u.x >> 16) - px) + std::abs((u.y >> 16) - py);
-            if (away >= best) continue;
+            if (away > best || (away == best && !(found && order < foundOrder))) return;
             best = away;
-            nearest = &u;
-            slot = i;
         }
-        if (nearest) side = owner;
-        return nearest;
+        found = &u;
+        foundOrder = order;
+    };
+    if (unitGrid.ready()) {
+        unitGrid.visitCell(owner, x, y, [&](u32 order, int candidate) {
+            if (s.holds(candidate, SlotKind::Unit)) consider(order, candidate);
+        });
+    } else {
+        u32 order = 0;
+        for (const Unit& u : liveUnits(s)) consider(order++, static_cast<int>(u.slot));
     }
-    return nullptr;
+    if (!found) return nullptr;
+    side = owner;
+    if (vehicle && skipCloaked && (found->flags & unit::Cloaked)) return nullptr;
+    slot = static_cast<int>(found->slot);
+    return found;
 }
 
 Unit* World::getUnitOnTile(int px, int py, int& side, int& slot, bool skipCloaked) {

@@ -53,7 +53,7 @@ TEST(AddUnit, StealthIsKnownByName) {
     EXPECT_FALSE(game.at(0, game.unit(0, Tank, 2, 1)).flags & unit::CanCloak);
 }
 
-TEST(AddBuilding, DISABLED_IsHalfAsStrongWithoutConcrete) {
+TEST(AddBuilding, IsHalfAsStrongWithoutConcrete) {
     Game game;
     const int bare = game.world.addBuilding(0, PowerPlant, 10, 10, false, true, true);
     EXPECT_EQ(game.buildingAt(0, bare).health, 500);

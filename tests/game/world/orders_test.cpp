@@ -49,7 +49,7 @@ TEST(UnitState, StepsAsideAndComesBack) {
     EXPECT_EQ(tank.resumeState, UnitState::None);
 }
 
-TEST(Orders, DISABLED_WaitForTheTickAndMayOutliveTheirUnit) {
+TEST(Orders, WaitForTheTickAndMayOutliveTheirUnit) {
     Game game;
     const int slot = game.unit(2, Tank, 10, 10);
     EXPECT_FALSE(game.world.orderMove(2, slot, 64, 3));

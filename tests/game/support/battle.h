@@ -1,0 +1,80 @@
+// Eight sides fight each other without end: units are sent at the enemy in turn and the dead replaced.
+// The same battle serves the benchmark, the checks after every tick and the comparison of builds.
+#pragma once
+
+#include "game/support/flat_world.h"
+
+#include <algorithm>
+#include <random>
+
+namespace testworld {
+
+class Battle {
+public:
+    Game game;
+
+    Battle(int unitsPerSide, int mapSize, bool modernMovement)
+        : game(mapSize, mapSize, 0, data(), true), size(mapSize), count(unitsPerSide) {
+        World& world = game.world;
+        world.modernMovement = modernMovement;
+        // Ridges to find a way around, and patches of sand.
+        for (int i = 0; i < mapSize / 2; ++i) {
+            const int x = pick(mapSize), y = pick(mapSize), length = 2 + pick(6);
+            for (int k = 0; k < length; ++k) {
+                if (vyr::game::Cell* cell = world.cellAt(x + k, y)) cell->flags = i % 4 ? 0 : kSandGround;
+            }
+        }
+        for (int side = 0; side < kSides; ++side) {
+            const auto [x, y] = home(side);
+            for (const int type : {Yard, PowerPlant, GunTurret, GunTurret}) {
+                game.building(side, type, x + pick(8) - 4, y + pick(8) - 4);
+            }
+            for (int i = 0; i < count; ++i) reinforce(side);
+        }
+    }
+
+    void step() {
+        for (int side = 0; side < kSides; ++side) {
+            // A few units at a time are sent to a neighbour's home, each about every half minute.
+            Side& own = game.world.sides[side];
+            const int turn = static_cast<int>(game.world.ticks % 512);
+            const auto [x, y] = home((side + (pick(2) ? 1 : 7)) % kSides);
+            int alive = 0;
+            for (const Unit& unit : liveUnits(own)) {
+                ++alive;
+                if (static_cast<int>(unit.slot % 512) != turn) continue;
+                game.world.orderMove(side, static_cast<int>(unit.slot), clampCell(x + pick(16) - 8),
+                                     clampCell(y + pick(16) - 8));
+            }
+            for (int i = 0; alive + i < count && i < 4; ++i) reinforce(side);
+        }
+        game.world.tick();
+        game.world.messages.clear();
+    }
+
+private:
+    int pick(int below) { return static_cast<int>(random() % static_cast<unsigned>(below)); }
+    int clampCell(int cell) const { return std::clamp(cell, 0, size - 1); }
+    std::pair<int, int> home(int side) const {
+        constexpr int kColumn[]{1, 4, 7, 7, 7, 4, 1, 1}, kRow[]{1, 1, 1, 4, 7, 7, 7, 4};
+        return {kColumn[side] * size / 8, kRow[side] * size / 8};
+    }
+    void reinforce(int side) {
+        constexpr int kTypes[]{Infantry, Tank, Tank, Launcher, Trooper, Tank, Infantry, Deviator};
+        const auto [x, y] = home(side);
+        const int spread = std::max(size / 5, 6);
+        for (int tries = 0; tries < 20; ++tries) {
+            const int cx = clampCell(x + pick(spread) - spread / 2),
+                      cy = clampCell(y + pick(spread) - spread / 2);
+            const u32 flags = game.flags(cx, cy);
+            if (!(flags & cell::VehiclesPass) || flags & cell::Occupied) continue;
+            game.unit(side, kTypes[pick(8)], cx, cy);
+            return;
+        }
+    }
+
+    int size, count;
+    std::minstd_rand random{7};
+};
+
+} // namespace testworld

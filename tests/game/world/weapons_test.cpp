@@ -1,0 +1,95 @@
+#include "game/support/flat_world.h"
+
+#include <gtest/gtest.h>
+
+using namespace testworld;
+
+namespace {
+
+// What unit `slot` of side 0 finds by itself.
+int foundBy(Game& game, int slot) {
+    Unit& unit = game.at(0, slot);
+    const auto& model = game.world.templateOf(unit);
+    int x = 0, y = 0, side = 0, found = 0;
+    const bool any =
+        game.world.findNearestEnemy(unit.cellX * 32 + 16, unit.cellY * 32 + 16, 0, 0, x, y, side, found,
+                                    model.primaryWeapon, model.secondaryWeapon, false, true, true);
+    return any ? side * 10000 + found : -1;
+}
+
+} // namespace
+
+TEST(Targets, AreTheNearestEnemyInRange) {
+    Game game;
+    const int tank = game.unit(0, Tank, 20, 20); // five cells of range
+    EXPECT_EQ(foundBy(game, tank), -1);
+    const int far = game.unit(1, Tank, 25, 20);
+    EXPECT_EQ(foundBy(game, tank), 10000 + far) << "exactly in range";
+    const int near = game.unit(2, Infantry, 22, 21);
+    EXPECT_EQ(foundBy(game, tank), 20000 + near);
+    game.world.alliance[0][2] = 0;
+    EXPECT_EQ(foundBy(game, tank), 10000 + far);
+    game.at(1, far).state = UnitState::Dead;
+    EXPECT_EQ(foundBy(game, tank), -1);
+}
+
+TEST(Targets, InTheAirNeedTheRightWeapon) {
+    Game game;
+    const int tank = game.unit(0, Tank, 20, 20), launcher = game.unit(0, Launcher, 20, 22);
+    const int bomber = game.unit(1, Ornithopter, 22, 20);
+    game.world.markFlyer(22, 20, true);
+    EXPECT_EQ(foundBy(game, tank), -1);
+    EXPECT_EQ(foundBy(game, launcher), 10000 + bomber);
+    EXPECT_TRUE(game.world.canUnitAttackTile(game.at(0, launcher), 22, 20, true));
+    EXPECT_FALSE(game.world.canUnitAttackTile(game.at(0, tank), 22, 20, true));
+}
+
+TEST(Weapons, TheBetterOfTwoIsFired) {
+    Data rules;
+    rules.warheads.warheads[1].versus.fill(10);
+    rules.templates.weapon(Rocket).warhead = 1;
+    Game game(64, 64, 0, rules);
+    const int target = game.unit(1, Tank, 20, 20);
+    const auto best = [&](int pixels) {
+        return game.world.newBestBullet(Rifle, Rocket, static_cast<u32>(pixels * pixels), 1, target, 1);
+    };
+    EXPECT_EQ(best(60), Rifle) << "the rocket does a tenth of its damage";
+    EXPECT_EQ(best(150), Rocket) << "the rifle does not reach";
+    rules.warheads.warheads[1].versus.fill(50);
+    EXPECT_EQ(best(60), Rocket) << "a tie goes to the second";
+}
+
+TEST(Weapons, AnAttackerDrivesUpAndShoots) {
+    Game game;
+    const int tank = game.unit(0, Tank, 10, 20), target = game.unit(1, Harvester, 30, 20);
+    game.world.orderAttackUnit(0, tank, 1, target);
+    game.run(1200);
+    const Unit* victim = game.world.unit(1, target);
+    EXPECT_TRUE(!victim || victim->health < 600);
+    EXPECT_LT(std::abs(game.at(0, tank).cellX - 30), 8);
+}
+
+TEST(Stealth, EndsWhereSoldiersStand) {
+    Game game;
+    Unit& raider = game.at(0, game.unit(0, StealthRaider, 20, 20));
+    raider.sinceHit = raider.sinceFired = 255;
+    for (int i = 0; i < 30; ++i) game.world.updateStealth(raider);
+    EXPECT_TRUE(raider.flags & unit::Cloaked);
+    game.unit(1, Tank, 21, 20);
+    for (int i = 0; i < 30; ++i) game.world.updateStealth(raider);
+    EXPECT_TRUE(raider.flags & unit::Cloaked) << "a tank sees nothing";
+    game.unit(1, Infantry, 20, 21);
+    game.world.updateStealth(raider);
+    EXPECT_FALSE(raider.flags & unit::Cloaked);
+    EXPECT_TRUE(game.world.unitIsHiddenStealth(raider)) << "for as long as it takes to appear";
+}
+
+TEST(BuildingTiles, TheNearestCountsAndTheFirstOfEquals) {
+    Game game;
+    const Building& yard = game.buildingAt(1, game.building(1, Yard, 20, 20)); // 3 x 2
+    int x = 0, y = 0;
+    game.world.closestBuildingTile(30, 21, yard, x, y);
+    EXPECT_EQ(x * 100 + y, 2221);
+    EXPECT_EQ(game.world.closestBuildingTileManhattan(yard, 21, 10, x, y), 10);
+    EXPECT_EQ(x * 100 + y, 2120);
+}
