@@ -1,0 +1,104 @@
+#include "game/support/flat_world.h"
+
+#include <gtest/gtest.h>
+
+using namespace vyr::game;
+using testworld::Game;
+
+namespace {
+
+int standing(const Game& game, int side) {
+    int count = 0;
+    for (const Unit& u : liveUnits(game.world.sides[side])) count += u.stepsLeft == 0;
+    return count;
+}
+
+// No two vehicles of the world share a cell.
+bool apart(const Game& game) {
+    std::vector<int> taken(game.world.cells.size());
+    for (const Side& side : game.world.sides)
+        for (const Unit& u : liveUnits(side))
+            if (!game.world.templateOf(u).isInfantry && taken[game.world.cellIndex(u.cellX, u.cellY)]++)
+                return false;
+    return true;
+}
+
+struct Movement : testing::TestWithParam<bool> {
+    Game game;
+    Movement() { game.world.modernMovement = GetParam(); }
+    // A wall across the map with a gap of two cells.
+    void wall() {
+        for (int y = 0; y < 64; ++y)
+            if (y != 40 && y != 41) game.world.cellAt(30, y)->flags = 0;
+    }
+};
+
+TEST_P(Movement, AVehicleDrivesToItsDestinationAndLeavesNoMark) {
+    const int tank = game.unit(0, testworld::Tank, 5, 5);
+    ASSERT_TRUE(game.world.orderMove(0, tank, 20, 12));
+    game.run(600);
+    const Unit& u = game.at(0, tank);
+    EXPECT_EQ(u.cellX, 20);
+    EXPECT_EQ(u.cellY, 12);
+    EXPECT_EQ(u.state, UnitState::Idle);
+    EXPECT_FALSE(game.flags(5, 5) & cell::Vehicle);
+    EXPECT_TRUE(game.flags(20, 12) & cell::Vehicle);
+}
+
+TEST_P(Movement, AGroupPassesANarrowGapAndAllArrive) {
+    wall();
+    std::vector<int> tanks;
+    for (int i = 0; i < 24; ++i) tanks.push_back(game.unit(0, testworld::Tank, 6 + i % 6, 20 + i / 6));
+    for (int tank : tanks) game.world.orderMove(0, tank, 50, 20);
+    game.run(5000);
+    for (int tank : tanks) {
+        const Unit& u = game.at(0, tank);
+        EXPECT_GT(u.cellX, 30) << tank;
+        EXPECT_LE(std::max(std::abs(u.cellX - 50), std::abs(u.cellY - 20)), 8) << tank;
+    }
+    EXPECT_TRUE(apart(game));
+    EXPECT_EQ(standing(game, 0), 24);
+}
+
+TEST_P(Movement, AnUnreachableGoalEndsTheJourney) {
+    for (int y = 28; y <= 32; ++y)
+        for (int x = 38; x <= 42; ++x)
+            if (y == 28 || y == 32 || x == 38 || x == 42) game.world.cellAt(x, y)->flags = 0;
+    const int tank = game.unit(0, testworld::Tank, 10, 30);
+    game.world.orderMove(0, tank, 40, 30);
+    game.run(4000);
+    EXPECT_EQ(game.at(0, tank).state, UnitState::Idle);
+    EXPECT_GT(game.at(0, tank).cellX, 30);
+}
+
+TEST_P(Movement, VehiclesOverrunEnemyInfantryButNotTheirOwn) {
+    for (int enemy : {0, 1}) {
+        Game world;
+        world.world.modernMovement = GetParam();
+        world.world.alliance[0][1] = world.world.alliance[1][0] = 1;
+        const int tank = world.unit(0, testworld::Tank, 10, 10);
+        const int soldier = world.unit(enemy, testworld::Engineer, 14, 10);
+        world.world.orderMove(0, tank, 20, 10);
+        world.run(60);
+        for (int i = 0; i < 300; ++i) world.run(1);
+        const bool alive = world.world.unit(enemy, soldier) != nullptr;
+        EXPECT_EQ(alive, enemy == 0);
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(ClassicAndModern, Movement, testing::Bool());
+
+TEST(Infantry, FiveShareACell) {
+    Game game;
+    std::vector<int> soldiers;
+    for (int i = 0; i < 5; ++i) soldiers.push_back(game.unit(0, testworld::Infantry, 10 + i, 10));
+    for (int soldier : soldiers) game.world.orderMove(0, soldier, 20, 20);
+    game.run(2500);
+    for (int soldier : soldiers) {
+        EXPECT_EQ(game.at(0, soldier).cellX, 20);
+        EXPECT_EQ(game.at(0, soldier).cellY, 20);
+    }
+    EXPECT_EQ(game.flags(20, 20) & cell::Infantry, cell::Infantry);
+}
+
+} // namespace

@@ -1,0 +1,83 @@
+#include "game/world/path_finder.h"
+
+#include <gtest/gtest.h>
+
+#include <memory>
+#include <string>
+#include <vector>
+
+using namespace vyr::game;
+
+namespace {
+
+// '#' is blocked, 'S' the start, 'G' the goal.
+struct Maze {
+    std::vector<std::string> rows;
+    PathPoint start, goal;
+    std::unique_ptr<PathFinder> finder = std::make_unique<PathFinder>();
+    PathFinder::Result result;
+
+    explicit Maze(std::vector<std::string> lines) : rows(std::move(lines)) {
+        for (int y = 0; y < static_cast<int>(rows.size()); ++y)
+            for (int x = 0; x < static_cast<int>(rows[y].size()); ++x) {
+                if (rows[y][x] == 'S') start = {x, y};
+                if (rows[y][x] == 'G') goal = {x, y};
+            }
+        const auto test = [this](int x, int y) { return free(x, y); };
+        result = finder->findPath(start.x, start.y, goal.x, goal.y, test);
+        PathFinder::smoothPath(start.x, start.y, result.points, result.count, test);
+    }
+    bool free(int x, int y) const {
+        return y >= 0 && y < static_cast<int>(rows.size()) && x >= 0 &&
+               x < static_cast<int>(rows[y].size()) && rows[y][x] != '#';
+    }
+    // Every step goes to a free neighbour of the one before.
+    bool walkable() const {
+        PathPoint at = start;
+        for (int i = 0; i < result.count; ++i) {
+            const PathPoint p = result.points[i];
+            if (std::abs(p.x - at.x) > 1 || std::abs(p.y - at.y) > 1 || !free(p.x, p.y)) return false;
+            at = p;
+        }
+        return true;
+    }
+};
+
+TEST(PathFinder, GoesStraightOverOpenGround) {
+    const Maze maze({"..........", ".S......G.", ".........."});
+    EXPECT_EQ(maze.result.status, PathStatus::Complete);
+    EXPECT_EQ(maze.result.count, 7);
+    EXPECT_TRUE(maze.walkable());
+}
+
+TEST(PathFinder, GoesRoundAWallAndThroughAGap) {
+    for (const std::vector<std::string>& rows :
+         {std::vector<std::string>{"............", "....#.......", ".S..#.....G.", "....#.......",
+                                   "............"},
+          std::vector<std::string>{"....#.......", "....#.......", ".S..#.....G.", "....#.......",
+                                   "............"},
+          std::vector<std::string>{".S..#..#..G.", "....#..#....", "....#..#....", "....#.......",
+                                   ".......#...."}}) {
+        const Maze maze(rows);
+        EXPECT_EQ(maze.result.status, PathStatus::Complete) << rows[2];
+        EXPECT_TRUE(maze.walkable());
+        EXPECT_EQ(maze.result.points[maze.result.count - 1], maze.goal);
+    }
+}
+
+TEST(PathFinder, StopsBeforeAClosedRing) {
+    const Maze maze({"..........", ".....###..", ".S...#G#..", ".....###..", ".........."});
+    EXPECT_EQ(maze.result.status, PathStatus::Partial);
+    ASSERT_GT(maze.result.count, 0);
+    EXPECT_TRUE(maze.walkable());
+    const PathPoint last = maze.result.points[maze.result.count - 1];
+    EXPECT_LE(std::max(std::abs(last.x - maze.goal.x), std::abs(last.y - maze.goal.y)), 2);
+}
+
+TEST(PathFinder, SaysWhenItIsBoxedIn) {
+    const Maze maze({"###.......", "#S#.....G.", "###......."});
+    EXPECT_EQ(maze.result.status, PathStatus::BoxedIn);
+    EXPECT_EQ(maze.result.count, 0);
+}
+
+} // namespace
