@@ -501,7 +501,7 @@ std::vector<std::uint8_t> tileAttributes() {
         const std::uint32_t word = edge.upper == Ground::Dunes  ? kSand | kPass
                                    : edge.upper == Ground::Rock ? kPass
                                                                 : 0;
-        for (int i = 0; i < 16 * kEdgeLooks; ++i) words[static_cast<std::size_t>(edge.first + i)] = word;
+        for (int i = 0; i < 16 * kBlock; ++i) words[static_cast<std::size_t>(edge.first + i)] = word;
     }
     for (const Apron& apron : kAprons) {
         for (int i = 0; i < apron.columns; ++i) {

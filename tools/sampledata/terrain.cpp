@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <span>
 
 namespace sampledata {
 
@@ -23,7 +24,7 @@ double lattice(int x, int y, std::uint32_t seed) {
 constexpr Ground kGrounds[] = {Ground::Dunes, Ground::Sand, Ground::Rock,
                                Ground::Mountain}; // from level -1 on
 
-const std::array<int, 8>& plainTiles(Ground ground) {
+std::span<const int> plainTiles(Ground ground) {
     switch (ground) {
     case Ground::Dunes: return kDuneTiles;
     case Ground::Rock: return kRockTiles;
@@ -97,12 +98,18 @@ int Terrain::tile(int x, int y) const {
     const int corners[] = {level(x, y), level(x + 1, y), level(x + 1, y + 1), level(x, y + 1)};
     const auto [low, high] = std::ranges::minmax(corners);
     const std::uint32_t look = mix(static_cast<std::uint32_t>(x), static_cast<std::uint32_t>(y), seed_ + 9);
-    if (low == high) return plainTiles(kGrounds[static_cast<std::size_t>(low + 1)])[look % 8];
+    const auto place = static_cast<std::size_t>(placeInBlock(x, y));
+    if (low == high) {
+        // Mostly the plain look; stones and ripples here and there.
+        const std::span<const int> tiles = plainTiles(kGrounds[static_cast<std::size_t>(low + 1)]);
+        const std::size_t looks = tiles.size() / kBlock, chosen = look % 16 < 9 ? 0 : look / 16 % looks;
+        return tiles[kBlock * chosen + place];
+    }
     const TileEdge& edge = kTileEdges[static_cast<std::size_t>(low + 1)];
     const int upper = edge.upper == Ground::Dunes ? low : high;
     int shape = 0;
     for (int i = 0; i < 4; ++i) shape |= (corners[i] == upper) << i;
-    return edge.first + 16 * static_cast<int>(look % kEdgeLooks) + shape;
+    return edge.first + 16 * static_cast<int>(place) + shape;
 }
 
 std::vector<std::uint8_t> Terrain::mapFile() const {

@@ -18,25 +18,32 @@ enum class Ground : std::uint8_t {
 
 // Tile 0 is plain grey in every set, for trying out how ground is lit; its ground is sand.
 
-// Plain ground, several looks for each; all of them join each other.
-inline constexpr std::array<int, 8> kSandTiles{48, 49, 50, 51, 68, 69, 70, 71};
+// The ground's pattern repeats every two cells: a tile shows the quarter (column & 1) + 2 * (row & 1) of it.
+inline constexpr int kBlock = 4;
+constexpr int placeInBlock(int column, int row) {
+    return (column & 1) + 2 * (row & 1);
+}
+
+// Plain ground, several looks for each. Tile = numbers[kBlock * look + place].
+inline constexpr std::array<int, 16> kSandTiles{48, 49, 68, 69, 50, 51, 70, 71,
+                                                52, 53, 72, 73, 54, 55, 74, 75};
 inline constexpr std::array<int, 8> kDuneTiles{120, 121, 122, 123, 124, 125, 126, 127};
-inline constexpr std::array<int, 8> kRockTiles{200, 201, 202, 203, 204, 205, 206, 207};
+inline constexpr std::array<int, 16> kRockTiles{200, 201, 202, 203, 204, 205, 206, 207,
+                                                208, 209, 210, 211, 212, 213, 214, 215};
 inline constexpr std::array<int, 8> kMountainTiles{260, 261, 262, 263, 264, 265, 266, 267};
 
 // Where two grounds meet. The tile's four corners say which ground lies there: 1 upper left, 2 upper right,
-// 4 lower right, 8 lower left, set for the upper ground of the two. Tile = first + 16 * look + corners;
+// 4 lower right, 8 lower left, set for the upper ground of the two. Tile = first + 16 * place + corners;
 // corners 0 and 15 do not occur (plain tiles stand there). The line between the grounds crosses each edge in
 // its middle.
 struct TileEdge {
     Ground lower, upper;
     int first;
 };
-inline constexpr int kEdgeLooks = 2;
 inline constexpr std::array<TileEdge, 3> kTileEdges{{
-    {Ground::Sand, Ground::Dunes, 80},
-    {Ground::Sand, Ground::Rock, 160},
-    {Ground::Rock, Ground::Mountain, 220},
+    {Ground::Sand, Ground::Dunes, 322},
+    {Ground::Sand, Ground::Rock, 386},
+    {Ground::Rock, Ground::Mountain, 450},
 }};
 
 // --- Laid down by the game ---------------------------------------------------------------------------------

@@ -1,4 +1,5 @@
-// The ground. Textures repeat every tile and meet at its edges; looks differ in the middle only.
+// The ground. Its textures repeat every two cells, so each picture knows which quarter of the texture it
+// shows; looks differ in the middle of a tile only, and any of them may lie side by side.
 #include "sampledata/art/art.h"
 #include "sampledata/art/palette.h"
 
@@ -12,131 +13,280 @@ namespace sampledata {
 
 namespace {
 
-constexpr int kSide = 32;
+constexpr int kSide = 32, kPeriod = 2 * kSide;
 constexpr double kTurn = 2 * std::numbers::pi;
 
 struct Colour {
     double red, green, blue;
 };
-Colour mix(const Colour& a, const Colour& b, double t) {
-    return {std::lerp(a.red, b.red, t), std::lerp(a.green, b.green, t), std::lerp(a.blue, b.blue, t)};
+constexpr Colour mix(const Colour& a, const Colour& b, double t) {
+    return {a.red + (b.red - a.red) * t, a.green + (b.green - a.green) * t, a.blue + (b.blue - a.blue) * t};
 }
-Colour operator*(const Colour& colour, double light) {
+constexpr Colour operator*(const Colour& colour, double light) {
     return {colour.red * light, colour.green * light, colour.blue * light};
+}
+double smooth(double low, double high, double value) {
+    const double t = std::clamp((value - low) / (high - low), 0.0, 1.0);
+    return t * t * (3 - 2 * t);
 }
 
 struct Theme {
     Colour sand, dunes, rock, mountain, spice;
 };
 constexpr Theme kThemes[] = {
-    {{0.80, 0.62, 0.40},
-     {0.87, 0.70, 0.47},
-     {0.56, 0.38, 0.25},
-     {0.40, 0.27, 0.19},
-     {0.72, 0.35, 0.12}}, // base
-    {{0.74, 0.64, 0.42},
-     {0.80, 0.72, 0.50},
-     {0.42, 0.44, 0.27},
-     {0.29, 0.31, 0.20},
-     {0.70, 0.38, 0.12}}, // green rock
-    {{0.60, 0.55, 0.50},
-     {0.68, 0.63, 0.57},
-     {0.40, 0.36, 0.35},
-     {0.26, 0.23, 0.23},
-     {0.62, 0.30, 0.14}}, // ash
-    {{0.82, 0.84, 0.88},
-     {0.90, 0.91, 0.94},
-     {0.56, 0.58, 0.66},
-     {0.40, 0.42, 0.50},
-     {0.74, 0.44, 0.24}}, // frost
-    {{0.82, 0.61, 0.37},
-     {0.89, 0.69, 0.44},
-     {0.58, 0.36, 0.23},
-     {0.42, 0.25, 0.17},
-     {0.73, 0.33, 0.10}}, // the usual
+    {{0.82, 0.64, 0.41},
+     {0.87, 0.69, 0.45},
+     {0.60, 0.42, 0.28},
+     {0.49, 0.33, 0.23},
+     {0.80, 0.38, 0.12}}, // base
+    {{0.76, 0.66, 0.43},
+     {0.81, 0.72, 0.49},
+     {0.46, 0.47, 0.29},
+     {0.37, 0.38, 0.25},
+     {0.76, 0.42, 0.14}}, // scrub
+    {{0.63, 0.57, 0.51},
+     {0.69, 0.63, 0.57},
+     {0.43, 0.39, 0.38},
+     {0.34, 0.31, 0.31},
+     {0.70, 0.36, 0.18}}, // ash
+    {{0.83, 0.85, 0.89},
+     {0.90, 0.92, 0.95},
+     {0.58, 0.60, 0.67},
+     {0.47, 0.49, 0.57},
+     {0.80, 0.48, 0.26}}, // frost
+    {{0.84, 0.62, 0.38},
+     {0.89, 0.68, 0.42},
+     {0.62, 0.39, 0.25},
+     {0.50, 0.30, 0.20},
+     {0.81, 0.36, 0.10}}, // red rock
 };
 
-// Noise that repeats every tile.
-double grain(double x, double y, int cells, std::uint32_t seed) {
-    const double u = x * cells / kSide, v = y * cells / kSide;
-    const auto at = [&](int i, int j) {
-        return noise((i % cells + cells) % cells, (j % cells + cells) % cells, seed);
-    };
-    const int i = static_cast<int>(std::floor(u)), j = static_cast<int>(std::floor(v));
-    const auto ease = [](double t) { return t * t * (3 - 2 * t); };
-    return std::lerp(std::lerp(at(i, j), at(i + 1, j), ease(u - i)),
-                     std::lerp(at(i, j + 1), at(i + 1, j + 1), ease(u - i)), ease(v - j));
+// --- Patterns that repeat every two cells ------------------------------------------------------------------
+
+class Pattern {
+public:
+    template<class Value> explicit Pattern(Value value) : values_(kPeriod * kPeriod) {
+        for (int y = 0; y < kPeriod; ++y)
+            for (int x = 0; x < kPeriod; ++x)
+                values_[static_cast<std::size_t>(y * kPeriod + x)] = static_cast<float>(value(x, y));
+    }
+    double at(int x, int y) const {
+        return values_[static_cast<std::size_t>((y & (kPeriod - 1)) * kPeriod + (x & (kPeriod - 1)))];
+    }
+    // Positive where the ground, with this pattern as its height, looks towards the sun in the upper left.
+    double light(int x, int y) const { return at(x + 1, y + 1) - at(x - 1, y - 1); }
+
+private:
+    std::vector<float> values_;
+};
+
+double grain(int x, int y, std::uint32_t seed) {
+    return noise(x & (kPeriod - 1), y & (kPeriod - 1), seed);
 }
+
+double waves(double x, double y, int cells, std::uint32_t seed) {
+    const double u = x * cells / kPeriod, v = y * cells / kPeriod;
+    const int i = static_cast<int>(std::floor(u)), j = static_cast<int>(std::floor(v));
+    const auto at = [&](int column, int row) {
+        return noise((column % cells + cells) % cells, (row % cells + cells) % cells, seed);
+    };
+    const double a = smooth(0, 1, u - i), b = smooth(0, 1, v - j);
+    return std::lerp(std::lerp(at(i, j), at(i + 1, j), a), std::lerp(at(i, j + 1), at(i + 1, j + 1), a), b);
+}
+
+// Plates of stone: how far a point is from the crack beside it, and how its plate is tinted.
+struct Plate {
+    double crack, tint;
+};
+Plate plateAt(int x, int y, int cells, std::uint32_t seed) {
+    const double size = static_cast<double>(kPeriod) / cells;
+    const double px = x + 2.5 * waves(x, y, 16, seed + 7), py = y + 2.5 * waves(x, y, 16, seed + 8);
+    double nearest = 1e9, second = 1e9, tint = 0;
+    const int column = static_cast<int>(std::floor(px / size)), row = static_cast<int>(std::floor(py / size));
+    for (int j = row - 1; j <= row + 1; ++j) {
+        for (int i = column - 1; i <= column + 1; ++i) {
+            const int u = (i % cells + cells) % cells, v = (j % cells + cells) % cells;
+            const double away = std::hypot(px - (i + 0.5 + 0.42 * noise(u, v, seed)) * size,
+                                           py - (j + 0.5 + 0.42 * noise(u, v, seed + 1)) * size);
+            if (away < nearest) {
+                second = nearest;
+                nearest = away;
+                tint = noise(u, v, seed + 2);
+            } else {
+                second = std::min(second, away);
+            }
+        }
+    }
+    return {second - nearest, tint};
+}
+
+// Dunes rise slowly from the upper left and fall off steeply behind their crests.
+double duneHeight(int x, int y) {
+    const double bend = 0.16 * waves(x, y, 4, 31) + 0.07 * waves(x, y, 8, 32);
+    const double phase = (1.0 * x + 2.0 * y) / kPeriod + bend, t = phase - std::floor(phase);
+    return (t < 0.72 ? smooth(0, 0.72, t) : 1 - smooth(0.72, 1, t)) * (0.75 + 0.35 * waves(x, y, 4, 33));
+}
+
+struct Patterns {
+    Pattern swell{[](int x, int y) { return waves(x, y, 4, 1) + 0.5 * waves(x, y, 8, 2); }};
+    Pattern ripples{[](int x, int y) {
+        const double bend = 0.35 * waves(x, y, 4, 3) + 0.12 * waves(x, y, 8, 4);
+        return std::sin(kTurn * ((3.0 * x + 11.0 * y) / kPeriod + bend));
+    }};
+    Pattern calm{[](int x, int y) { return smooth(-0.35, 0.45, waves(x, y, 4, 5)); }}; // 1: no ripples
+    Pattern dunes{duneHeight};
+    Pattern plates{[](int x, int y) {
+        const Plate plate = plateAt(x, y, 5, 40);
+        return 0.09 * plate.tint + 0.32 * smooth(0, 2.2, plate.crack) + 0.05 * waves(x, y, 32, 43);
+    }};
+    Pattern cracks{[](int x, int y) { return smooth(1.7, 0.5, plateAt(x, y, 5, 40).crack); }};
+    Pattern wear{[](int x, int y) { return waves(x, y, 8, 44) + 0.6 * waves(x, y, 16, 45); }};
+    Pattern crags{[](int x, int y) {
+        const double first = 1 - std::abs(waves(x, y, 5, 50)) * 1.6,
+                     second = 1 - std::abs(waves(x, y, 10, 51)) * 1.6;
+        return first * 1.5 + second * 0.7 + 0.25 * waves(x, y, 32, 52);
+    }};
+    Pattern ragged{[](int x, int y) {
+        return 0.13 * waves(x, y, 8, 21) + 0.09 * waves(x, y, 16, 22) + 0.03 * waves(x, y, 32, 23);
+    }};
+    Pattern drift{[](int x, int y) { return waves(x, y, 16, 60) + 0.7 * waves(x, y, 32, 61); }};
+};
+const Patterns& patterns() {
+    static const Patterns all;
+    return all;
+}
+
+// --- Grounds
+// ------------------------------------------------------------------------------------------------
+
+// A place on the ground: inside its tile, and in the pattern.
+struct Spot {
+    int x, y;
+    int patternX, patternY;
+};
 
 // 0 on the tile's rim, 1 in its middle.
-double inside(int x, int y) {
-    const double u = (x + 0.5) / kSide, v = (y + 0.5) / kSide;
-    return std::min(1.0, 5 * std::min({u, v, 1 - u, 1 - v}));
+double inside(const Spot& spot) {
+    return smooth(0, 7, std::min({spot.x, spot.y, kSide - 1 - spot.x, kSide - 1 - spot.y}));
 }
 
-Colour texture(const Theme& theme, Ground ground, int x, int y, std::uint32_t look) {
-    const double own = look == 0 ? 0 : inside(x, y);
-    const auto varied = [&](int cells, std::uint32_t seed) {
-        return std::lerp(grain(x, y, cells, seed), grain(x, y, cells, seed + 100 * look), own);
-    };
+Colour texture(const Theme& theme, Ground ground, const Spot& spot, int look = 0) {
+    const Patterns& all = patterns();
+    const int x = spot.patternX, y = spot.patternY;
+    const double own = look == 0 ? 0 : inside(spot);
+    const double speck = grain(x, y, 70 + static_cast<std::uint32_t>(look));
     switch (ground) {
-    case Ground::Sand: return theme.sand * (1 + 0.045 * varied(4, 1) + 0.035 * varied(16, 2));
+    case Ground::Sand: {
+        const double calm = std::lerp(all.calm.at(x, y), look == 1 ? 1.0 : look == 2 ? 0.1 : 0.7, own);
+        return theme.sand * (1 + 0.11 * all.swell.light(x, y) + 0.030 * (1 - calm) * all.ripples.light(x, y) +
+                             0.022 * speck);
+    }
     case Ground::Dunes: {
-        const double bend = 1.1 * varied(2, 3);
-        const double wave = std::sin(kTurn * (2.0 * y + 1.0 * x) / kSide + bend);
-        return theme.dunes * (1 + 0.075 * wave + 0.03 * varied(16, 4));
+        const double light = all.dunes.light(x, y);
+        const double fall = light < 0 ? 1.35 * light : 1.1 * light;
+        return theme.dunes * (1 + fall + 0.025 * all.ripples.light(x, y) + 0.018 * speck);
     }
     case Ground::Rock: {
-        const double crack = std::abs(varied(5, 5));
-        return theme.rock * (1 + 0.12 * varied(8, 6) + 0.06 * varied(16, 7) - (crack < 0.05 ? 0.22 : 0));
+        const double quiet = 1 - 0.7 * own * (look % 2);
+        return theme.rock * (1 + 0.35 * quiet * all.plates.light(x, y) - 0.14 * quiet * all.cracks.at(x, y) +
+                             0.045 * all.wear.at(x, y) + 0.03 * speck);
     }
-    default: {
-        // Lit from the west, as everything is.
-        const double slope =
-            varied(5, 8) - std::lerp(grain(x + 2, y + 1, 5, 8), grain(x + 2, y + 1, 5, 8 + 100 * look), own);
-        return theme.mountain * (1 + 1.1 * slope + 0.12 * varied(16, 9));
-    }
+    default:
+        return theme.mountain * std::max(0.35, 0.92 + 0.42 * all.crags.light(x, y) +
+                                                   0.10 * (all.crags.at(x, y) - 1) + 0.03 * speck);
     }
 }
 
-Frame painted(const auto& colourAt) {
+template<class ColourAt> Frame painted(int place, ColourAt colourAt) {
     Frame tile{kSide, kSide, 0, 0, {}, {}};
+    tile.rgb555.reserve(kSide * kSide);
     for (int y = 0; y < kSide; ++y) {
         for (int x = 0; x < kSide; ++x) {
-            const Colour colour = colourAt(x, y);
+            const Colour colour = colourAt(Spot{x, y, x + kSide * (place & 1), y + kSide * (place >> 1)});
             // A little disorder hides the steps between the few colours there are.
-            const double step = ((x * 5 + y * 3) % 8 - 3.5) / 8 / 31;
+            const double step = noise(x, y, 90) * 0.45 / 31;
             tile.rgb555.push_back(rgb(colour.red + step, colour.green + step, colour.blue + step));
         }
     }
     return tile;
 }
 
-// Where two grounds meet: the higher one stands above the lower, with a lit and a shaded rim.
-Colour edgeColour(const Theme& theme, const TileEdge& edge, int corners, int x, int y, std::uint32_t look) {
-    const auto cover = [&](double px, double py) {
-        const auto on = [&](int corner) { return corners >> corner & 1 ? 1.0 : 0.0; };
-        const double u = (px + 0.5) / kSide, v = (py + 0.5) / kSide;
-        const double ragged = 0.16 * grain(px, py, 4, 21) + 0.07 * grain(px, py, 10, 22);
-        return std::lerp(std::lerp(on(0), on(1), u), std::lerp(on(3), on(2), u), v) + ragged;
+// Stones that lie about; never on the rim.
+void strew(Frame& tile, int count, std::uint32_t seed) {
+    const auto shade = [&](int x, int y, double light) {
+        std::uint16_t& pixel = tile.rgb555[static_cast<std::size_t>(y * kSide + x)];
+        pixel =
+            rgb((pixel >> 10) / 31.0 * light, (pixel >> 5 & 31) / 31.0 * light, (pixel & 31) / 31.0 * light);
     };
-    const double here = cover(x, y);
-    const bool up = here > 0.5;
-    Colour colour = texture(theme, up ? edge.upper : edge.lower, x, y, look);
-    if (edge.upper == Ground::Dunes)
-        return mix(texture(theme, edge.lower, x, y, look), texture(theme, edge.upper, x, y, look),
-                   std::clamp((here - 0.3) * 2.5, 0.0, 1.0));
-    const double fall =
-        cover(x + 2, y - 1) - cover(x - 2, y + 1); // rises towards the east: the rim looks west
-    if (std::abs(here - 0.5) < 0.09) return colour * (fall > 0 ? 1.25 : 0.62);
-    if (!up && here > 0.32 && fall < 0) colour = colour * 0.8; // in its shadow
-    return colour;
+    for (int i = 0; i < count; ++i) {
+        const int x = 15 + static_cast<int>(10 * noise(i, 1, seed)),
+                  y = 15 + static_cast<int>(10 * noise(i, 2, seed));
+        const int size = noise(i, 3, seed) > 0.3 ? 3 : 2;
+        for (int j = 0; j < size; ++j) {
+            for (int k = 0; k < size; ++k)
+                shade(x + k, y + j, j + k == 0 ? 1.16 : j + k < size ? 0.94 : 0.74);
+            shade(x + j + 1, y + size, 0.72); // its shadow
+        }
+        shade(x + size, y + size - 1, 0.74);
+    }
 }
 
-Colour spiceColour(const Theme& theme, double amount, int x, int y) {
-    const double speckle = grain(x, y, 16, 31) + 0.6 * grain(x, y, 6, 32);
-    const Colour sand = texture(theme, Ground::Sand, x, y, 0);
-    return mix(sand, theme.spice * (1 + 0.25 * speckle), std::clamp(amount + 0.25 * speckle, 0.0, 1.0));
+// --- Where two grounds meet
+// -----------------------------------------------------------------------------------
+
+// How far a point lies inside the upper ground, in tiles; negative outside. Straight rims run through the
+// middle of a tile, and neighbours agree along their common edge.
+double depthInside(int corners, const Spot& spot, int dx, int dy, double ragged) {
+    const auto on = [&](int corner) { return corners >> corner & 1 ? 1.0 : 0.0; };
+    const auto ease = [](double t) { return t * t * (3 - 2 * t); };
+    const double u = ease((spot.x + dx + 0.5) / kSide), v = ease((spot.y + dy + 0.5) / kSide);
+    const double cover = std::lerp(std::lerp(on(0), on(1), u), std::lerp(on(3), on(2), u), v);
+    return -std::sin(std::asin(std::clamp(1 - 2 * cover, -1.0, 1.0)) / 3) +
+           ragged * patterns().ragged.at(spot.patternX + dx, spot.patternY + dy);
+}
+
+Colour edgeColour(const Theme& theme, const TileEdge& edge, int corners, const Spot& spot) {
+    const double here = depthInside(corners, spot, 0, 0, 1);
+    const Colour lower = texture(theme, edge.lower, spot), upper = texture(theme, edge.upper, spot);
+    if (edge.upper == Ground::Dunes) return mix(lower, upper, smooth(-0.3, 0.3, here));
+
+    // The upper ground stands on a cliff. Seen from the south, its face shows where it looks south.
+    const double riseX = depthInside(corners, spot, 3, 0, 0.7) - depthInside(corners, spot, -3, 0, 0.7),
+                 riseY = depthInside(corners, spot, 0, 3, 0.7) - depthInside(corners, spot, 0, -3, 0.7);
+    const double steep = std::max(std::hypot(riseX, riseY), 0.02);
+    const double south = std::max(-riseY / steep, 0.0), sun = (riseX + riseY) / steep * 0.7071;
+    const bool high = edge.upper == Ground::Mountain;
+    const double face = (high ? 0.07 : 0.05) + (high ? 0.30 : 0.22) * south;
+    if (here > 0) return upper * (1 + smooth(0.07, 0.015, here) * (0.20 + 0.14 * sun));
+
+    const Patterns& all = patterns();
+    const double down = -here / face; // 0 at the rim, 1 at the foot
+    if (down < 1) {
+        const double ribs = all.drift.at(spot.patternX * 2, spot.patternY / 2);
+        const double strata = std::sin(down * 8 + 2.5 * all.wear.at(spot.patternX, spot.patternY));
+        const Colour stone = mix(theme.rock, theme.mountain, high ? 0.7 : 0.25);
+        return stone * (0.74 + 0.34 * sun + 0.16 * south - 0.20 * down + 0.07 * strata + 0.13 * ribs);
+    }
+    // Its shadow falls to the lower right; rubble lies at its foot.
+    const double away = (-here - face) / (high ? 0.26 : 0.18);
+    const double shadow = std::clamp(0.3 - 1.1 * sun, 0.0, 1.0) * (1 - smooth(0.2, 1, away));
+    const double rubble = all.drift.at(spot.patternX, spot.patternY) > 0.5 + 0.9 * away ? 0.85 : 1.0;
+    return lower * (1 - 0.38 * shadow) * rubble;
+}
+
+// --- What the game lays down
+// --------------------------------------------------------------------------------
+
+// Spice lies in small drifts that close up as it grows thicker.
+Colour spiceColour(const Theme& theme, double amount, const Spot& spot) {
+    const Patterns& all = patterns();
+    const Colour sand = texture(theme, Ground::Sand, spot);
+    const double heap = all.drift.at(spot.patternX, spot.patternY) * 0.42 + 0.5;
+    const double cover = smooth(-0.09, 0.13, amount * 1.25 - heap);
+    const double glint = grain(spot.patternX, spot.patternY, 64) > 0.93 ? 0.35 : 0;
+    const Colour spice = theme.spice * (0.98 + 0.30 * all.drift.light(spot.patternX, spot.patternY) * 0.5 +
+                                        0.05 * grain(spot.patternX, spot.patternY, 65) + glint);
+    return mix(mix(sand, theme.spice * 1.1, 0.45 * smooth(0.05, 0.6, amount)), spice, cover);
 }
 
 // How thick thin spice lies: in full towards neighbours that hold spice, nothing towards the others.
@@ -147,70 +297,78 @@ double thinSpice(std::uint8_t neighbours, int x, int y) {
                                {on(8 | 32 | 64), on(64), on(16 | 64 | 128)}};
     const double u = (x + 0.5) / kSide * 2, v = (y + 0.5) / kSide * 2;
     const int i = std::min(static_cast<int>(u), 1), j = std::min(static_cast<int>(v), 1);
-    return std::lerp(std::lerp(grid[j][i], grid[j][i + 1], u - i),
-                     std::lerp(grid[j + 1][i], grid[j + 1][i + 1], u - i), v - j);
+    const double a = smooth(0, 1, u - i), b = smooth(0, 1, v - j);
+    return std::lerp(std::lerp(grid[j][i], grid[j][i + 1], a),
+                     std::lerp(grid[j + 1][i], grid[j + 1][i + 1], a), b);
 }
 
-Colour concreteColour(int x, int y, std::uint32_t look) {
-    const bool joint = x == 0 || y == 0 || x == 16 || y == 16;
-    const bool lit = x == 1 || y == 1 || x == 17 || y == 17;
+Colour concreteColour(const Spot& spot, std::uint32_t look) {
+    const int x = spot.x & 15, y = spot.y & 15;
+    const double joint = x == 15 || y == 15 ? -0.20 : x == 0 || y == 0 ? 0.09 : 0;
+    const double slab = 0.035 * noise(spot.x / 16, spot.y / 16, 41 + look);
     const double stain =
-        0.05 * noise(x * 0.2, y * 0.2, 40 + look) + 0.03 * noise(x * 0.9, y * 0.9, 50 + look);
-    return Colour{0.60, 0.57, 0.53} * ((joint ? 0.7 : lit ? 1.12 : 1.0) + stain);
+        0.05 * noise(spot.x * 0.15, spot.y * 0.15, 42 + look) + 0.025 * grain(spot.x, spot.y, 43 + look);
+    return Colour{0.63, 0.60, 0.56} * (1 + joint + slab + stain);
 }
 
 } // namespace
 
 std::vector<Frame> groundTiles(TileSet set) {
     const Theme& theme = kThemes[static_cast<std::size_t>(set)];
-    std::vector<Frame> tiles(kTileCount,
-                             painted([&](int x, int y) { return texture(theme, Ground::Sand, x, y, 0); }));
-    const auto put = [&](int number, const auto& colourAt) {
-        tiles[static_cast<std::size_t>(number)] = painted(colourAt);
+    std::vector<Frame> tiles(
+        kTileCount, painted(0, [&](const Spot& spot) { return texture(theme, Ground::Sand, spot); }));
+    const auto put = [&](int number, int place, const auto& colourAt) {
+        return tiles[static_cast<std::size_t>(number)] = painted(place, colourAt);
     };
-    const auto plain = [&](const auto& numbers, Ground ground) {
-        for (std::uint32_t look = 0; look < numbers.size(); ++look)
-            put(numbers[look], [&](int x, int y) { return texture(theme, ground, x, y, look); });
+    const auto plain = [&](const auto& numbers, Ground ground, int stones) {
+        for (int i = 0; i < std::ssize(numbers); ++i) {
+            const int number = numbers[static_cast<std::size_t>(i)], look = i / kBlock;
+            put(number, i % kBlock, [&](const Spot& spot) { return texture(theme, ground, spot, look); });
+            strew(tiles[static_cast<std::size_t>(number)], look == 0 ? 0 : stones * look,
+                  static_cast<std::uint32_t>(number));
+        }
     };
-    plain(kSandTiles, Ground::Sand);
-    plain(kDuneTiles, Ground::Dunes);
-    plain(kRockTiles, Ground::Rock);
-    plain(kMountainTiles, Ground::Mountain);
+    plain(kSandTiles, Ground::Sand, 1);
+    plain(kDuneTiles, Ground::Dunes, 0);
+    plain(kRockTiles, Ground::Rock, 3);
+    plain(kMountainTiles, Ground::Mountain, 0);
     for (const TileEdge& edge : kTileEdges) {
-        for (int i = 0; i < 16 * kEdgeLooks; ++i)
-            put(edge.first + i, [&](int x, int y) {
-                return edgeColour(theme, edge, i % 16, x, y, static_cast<std::uint32_t>(i / 16));
-            });
+        for (int i = 0; i < 16 * kBlock; ++i)
+            put(edge.first + i, i / 16,
+                [&](const Spot& spot) { return edgeColour(theme, edge, i % 16, spot); });
     }
-    for (const int number : kThickSpiceTiles)
-        put(number,
-            [&](int x, int y) { return spiceColour(theme, 0.92, x, y) * (0.96 - 0.05 * inside(x, y)); });
-    put(kMarkedThickSpice,
-        [&](int x, int y) { return spiceColour(theme, 0.92, x, y) * (0.96 - 0.05 * inside(x, y)); });
+
+    const auto thick = [&](const Spot& spot) { return spiceColour(theme, 0.9 + 0.12 * inside(spot), spot); };
+    for (int i = 0; i < std::ssize(kThickSpiceTiles); ++i)
+        put(kThickSpiceTiles[static_cast<std::size_t>(i)], i, thick);
+    put(kMarkedThickSpice, 0, thick);
     for (const SpiceTile& tile : kThinSpiceTiles)
-        put(tile.tile,
-            [&](int x, int y) { return spiceColour(theme, 0.85 * thinSpice(tile.neighbours, x, y), x, y); });
+        put(tile.tile, 0, [&](const Spot& spot) {
+            return spiceColour(theme, 0.62 * thinSpice(tile.neighbours, spot.x, spot.y), spot);
+        });
+
     for (std::uint32_t look = 0; look < kConcreteTiles.size(); ++look)
-        put(kConcreteTiles[look], [&](int x, int y) { return concreteColour(x, y, look); });
+        put(kConcreteTiles[look], 0, [&](const Spot& spot) { return concreteColour(spot, look); });
     for (std::uint32_t look = 0; look < kBrokenConcreteTiles.size(); ++look) {
-        put(kBrokenConcreteTiles[look], [&](int x, int y) {
-            const double whole = noise(x * 0.16, y * 0.16, 60 + look) +
-                                 0.4 * noise(x * 0.5, y * 0.5, 70 + look) + 0.6 * (inside(x, y) - 0.6);
-            return whole > 0.1 ? concreteColour(x, y, look) * (whole < 0.18 ? 0.7 : 0.92)
-                               : texture(theme, Ground::Rock, x, y, 0);
+        put(kBrokenConcreteTiles[look], 0, [&](const Spot& spot) {
+            const double whole = noise(spot.x * 0.16, spot.y * 0.16, 60 + look) +
+                                 0.4 * noise(spot.x * 0.5, spot.y * 0.5, 70 + look) +
+                                 0.6 * (inside(spot) - 0.6);
+            if (whole < 0.1) return texture(theme, Ground::Rock, spot);
+            return concreteColour(spot, look) * (whole < 0.18 ? 0.7 : 0.92);
         });
     }
     for (const Apron& apron : kAprons) {
         for (int i = 0; i < apron.columns; ++i) {
             for (const int row : {0, 1}) {
-                put((row == 0 ? apron.upperRow : apron.lowerRow) + i, [&](int x, int y) {
+                put((row == 0 ? apron.upperRow : apron.lowerRow) + i, 0, [&](const Spot& spot) {
                     // A paved yard with tracks worn into it; its southern rim fades into the ground.
-                    const double worn = std::abs(std::abs(x - 15.5) - 8) < 3 ? 0.86 : 1;
-                    const Colour paved = concreteColour(x, y, 3) * (worn * (apron.onConcrete ? 1 : 0.92));
+                    const double worn = std::abs(std::abs(spot.x - 15.5) - 8) < 3 ? 0.90 : 1;
+                    const Colour paved = concreteColour(spot, 3) * (worn * (apron.onConcrete ? 1 : 0.95));
                     const double rim = row == 1 && !apron.onConcrete
-                                           ? std::clamp((y - 22 + 4 * grain(x, y, 6, 80)) / 6, 0.0, 1.0)
+                                           ? smooth(21, 29, spot.y + 4 * patterns().drift.at(spot.x, spot.y))
                                            : 0;
-                    return mix(paved, texture(theme, Ground::Rock, x, y, 0), rim);
+                    return mix(paved, texture(theme, Ground::Rock, spot), rim);
                 });
             }
         }
