@@ -425,9 +425,9 @@ std::vector<std::uint8_t> speed() {
 std::vector<std::uint8_t> vars() {
     ByteWriter out;
     for (const int value : {
-             30,   // ticks to unload one load
+             12,   // ticks to unload one load
              100,  // its worth
-             40,   // ticks to harvest one load
+             30,   // ticks to harvest one load
              1500, // ticks between new prices of the starport
              1200, // ticks between new stock
              25,   // chance of new stock, per cent
@@ -444,9 +444,9 @@ std::vector<std::uint8_t> vars() {
         out.i32(value);
     for (const unsigned value : {
              2u,  // raiders that the palace sends
-             3u,  // meals until the worm sleeps
-             50u, // its sleep at the start, after meals, after being shot
-             40u,
+             1u,  // meals until the worm sleeps
+             70u, // its sleep at the start, after meals, after being shot
+             100u,
              90u,
              1u,   // crates
              0u,   // not for each player
