@@ -9,7 +9,6 @@
 #include "render/battlefield/terrain_layer.h"
 #include "render/battlefield/ui_images.h"
 #include "render/effects/effects.h"
-#include "render/hud/order_feedback.h"
 #include "render/wildlife/wildlife.h"
 
 namespace vyr::render {
@@ -102,17 +101,5 @@ bool Effects::collapseLook(int, int, CollapseLook&, float) const {
 float dropInFade(float progress) {
     return progress < 1 ? 0 : 1;
 }
-
-// Order feedback
-void OrderFeedback::addPuff(int, int) {}
-void OrderFeedback::addMove(float, float, bool) {}
-void OrderFeedback::addAttackMove(float, float) {}
-void OrderFeedback::addAttackUnit(int, int) {}
-void OrderFeedback::addAttackBuilding(int, int) {}
-void OrderFeedback::addOutside(float, float) {}
-void OrderFeedback::hoverOutside(float, float) {}
-void OrderFeedback::update(double) {}
-void OrderFeedback::clear() {}
-void OrderFeedback::drawModern(SDL_Renderer*, const game::World&, const ToScreen&) const {}
 
 } // namespace vyr::render

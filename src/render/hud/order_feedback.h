@@ -38,7 +38,8 @@ public:
     void addAttackBuilding(int side, int slot);
     void addOutside(float x, float y);
     void hoverOutside(float x, float y);
-    void update(double seconds);
+    void update(double seconds); // once a frame, not while the game is paused
+    void stepPuffs();            // one step of 1/60 s
     void clear();
     void drawModern(SDL_Renderer* renderer, const game::World& world, const ToScreen& toScreen) const;
 
