@@ -14,9 +14,9 @@
 #include "platform/previews/graphics_previews.h"
 #include "platform/session/session.h"
 #include "platform/session/touch_controls.h"
+#include "platform/sound/channel_output.h"
 #include "platform/sound/movies.h"
 #include "platform/sound/music.h"
-#include "platform/sound/sound_system.h"
 #include "render/battlefield/cursors.h"
 #include "render/battlefield/hdr.h"
 

@@ -10,7 +10,7 @@ namespace vyr::platform {
 
 namespace {
 
-constexpr int kMiddle = 64, kFull = 100, kLastChannel = 5, kTakeQuietest = 0;
+constexpr int kFullVolume = 100;
 
 } // namespace
 
@@ -55,8 +55,7 @@ void App::updateSound() {
         runningGame->uiSound(formats::names::kClickSound);
     } else {
         ChannelOutput output(audio.get(), soundBank.get());
-        game::SoundSystem::startSample(output, soundBank->idOf(formats::names::kClickSound), kMiddle, kFull,
-                                       0, kLastChannel, kTakeQuietest);
+        game::SoundSystem::playPlain(output, soundBank->idOf(formats::names::kClickSound), kFullVolume);
     }
 }
 
@@ -79,9 +78,9 @@ void App::updateMenuSound() {
         if (sound.speech)
             gameSound.queueEx(output, sample, false, 0, 0, static_cast<std::uint32_t>(SDL_GetTicks()));
         else
-            game::SoundSystem::startSample(output, sample, kMiddle, kFull, 0, kLastChannel, kTakeQuietest);
+            game::SoundSystem::playPlain(output, sample, kFullVolume);
     }
-    gameSound.update(output, kFull);
+    gameSound.update(output, kFullVolume);
     menu->setSpeechBusy(gameSound.speaking || output.busy(0));
 }
 

@@ -1,31 +1,61 @@
-// Films: the queue and the one that plays.
+// Films by the names that the game's data uses: finds their files, queues them and plays them.
+// Main thread only.
 #pragma once
 
+#include "formats/data/string_table.h"
 #include "platform/app/settings.h"
-#include "platform/sound/audio.h"
-
-#include <SDL3/SDL_events.h>
-#include <SDL3/SDL_render.h>
+#include "platform/sound/movie_player.h"
 
 #include <string>
+#include <vector>
 
 namespace vyr::platform {
 
 class Movies {
 public:
-    Movies(SDL_Renderer*, const Settings&) {}
+    Movies(SDL_Renderer* renderer, const Settings& settings) : settings_(settings), player_(renderer) {}
 
-    void setData(const std::string& /*dataDir*/) {}
-    bool playing() const { return false; } // one plays or waits
-    bool play(const std::string& /*name*/, int /*house*/, bool /*skippable*/) { return false; }
-    bool playFile(const std::string& /*path*/) { return false; }
-    void queue(const std::string& /*name*/, int /*house*/) {}
-    void handleEvent(const SDL_Event&) {}
-    void render() {}
+    void setData(const std::string& dataDir); // ends every film
+
+    // `force`: the user asked for it, so it plays even when films are switched off. False: it does not play.
+    bool play(const std::string& name, int house, bool force);
+    bool playFile(const std::string& path);
+    void queue(const std::string& name, int house); // after those that play and wait
+    void stop();                                    // and forget the queue
+    bool playing() const { return player_.playing() || !pending_.empty(); }
+
+    void handleEvent(const SDL_Event& event) { player_.handleEvent(event); }
+    void render();
+
+    bool available(const std::string& name, int house) const;
+    std::vector<std::string> searchFolders() const;
+    // Why the image of a PS1 disc is of no use; empty when it is.
+    static std::string checkPs1Image(const std::string& path);
+
+    struct Entry {
+        std::string name;
+        int house = 0;
+        std::string title; // in English; empty in the queue
+    };
+    static const std::vector<Entry>& gallery(); // every film of the game, in order
+
+    // The file's name without extension: for this house, in the language of films.
+    std::string stemFor(const std::string& name, int house) const;
+    std::string locate(const std::string& stem) const; // its file; empty: none
 
     Audio* audio = nullptr; // not owned; null: silent
-    std::string moviesDir;
-    std::string ps1Image;
+    std::string moviesDir;  // in place of the program's own folder of films
+    std::string ps1Image;   // in place of the setting
+
+private:
+    bool startFile(const std::string& name, const std::string& path);
+    std::string baseStemFor(const std::string& name, int house) const;
+
+    const Settings& settings_;
+    MoviePlayer player_;
+    std::string dataDir_;
+    formats::StringTable texts_;
+    std::vector<Entry> pending_;
 };
 
 } // namespace vyr::platform

@@ -1,21 +1,41 @@
-// Background music. Requests take effect at the next update.
+// Background music, one track at a time. Requests take effect at the next update. Main thread only.
 #pragma once
 
 #include "platform/sound/audio.h"
 
+#include <cstdint>
+#include <map>
 #include <string>
+#include <string_view>
 
 namespace vyr::platform {
 
 class MusicPlayer {
 public:
     MusicPlayer() = default; // no tracks: plays nothing
-    explicit MusicPlayer(const std::string& /*dataDir*/) {}
+    explicit MusicPlayer(const std::string& dataDir);
 
-    void play(const std::string& /*track*/, int /*house*/) {} // house -1: none preferred
-    void stop() {}
-    void silenceForMovie(Audio&, const char* /*reason*/) {}
-    void update(Audio&, float /*volume*/) {}
+    // A track's file name without its extension; "*" takes any that suits the house. Random tracks of the
+    // house follow; with house -1 the track is repeated.
+    void play(const std::string& track, int house);
+    void stop();
+    void silenceForMovie(Audio& audio, const char* reason); // until the next request
+    void update(Audio& audio, float volume);
+
+    static bool trackForHouse(int house, std::string_view file);
+
+private:
+    std::string pickRandom();
+    unsigned draw(unsigned count);
+    bool start(Audio& audio, float volume); // false: the wanted track cannot be played
+
+    std::map<std::string, std::string> tracks_; // lower-cased file name to path
+    std::string wanted_;                        // lower-cased, without ".aud"; empty: silence
+    int house_ = -1;
+    bool changed_ = false;
+    bool silenced_ = false; // since the last update
+    float lastVolume_ = -1;
+    std::uint32_t random_ = 0;
 };
 
 } // namespace vyr::platform

@@ -1,0 +1,89 @@
+// Plays one film: pictures in step with the sound that is heard, or with the clock where there is none.
+// Main thread only.
+#pragma once
+
+#include "platform/sound/audio.h"
+
+#include <SDL3/SDL_events.h>
+#include <SDL3/SDL_render.h>
+
+#include <cstdint>
+#include <deque>
+#include <memory>
+#include <string>
+#include <vector>
+
+namespace vyr::platform {
+
+// A source of pictures and the sound between them.
+class MovieDecoder {
+public:
+    virtual ~MovieDecoder() = default;
+    virtual int width() const = 0;
+    virtual int height() const = 0;
+    virtual double fps() const = 0;     // 0: unknown
+    virtual int sampleRate() const = 0; // 0: silent
+    virtual int channels() const = 0;
+    virtual int frameCount() const = 0;              // 0: unknown
+    virtual bool nextFrame() = 0;                    // false: the film ends, or is damaged
+    virtual const std::uint32_t* pixels() const = 0; // 0xAARRGGBB
+    virtual std::vector<std::int16_t> takeAudio() = 0;
+};
+
+std::unique_ptr<MovieDecoder> openVqaMovie(const std::string& path, std::string& error); // null: failed
+
+class MoviePlayer {
+public:
+    explicit MoviePlayer(SDL_Renderer* renderer) : renderer_(renderer) {}
+    ~MoviePlayer() { stop(); }
+    MoviePlayer(const MoviePlayer&) = delete;
+    MoviePlayer& operator=(const MoviePlayer&) = delete;
+
+    // The audio may be null. False: there is nothing to show.
+    bool start(std::unique_ptr<MovieDecoder> decoder, Audio* audio, float volume);
+    void stop();
+    bool playing() const { return decoder_ != nullptr; }
+    void handleEvent(const SDL_Event& event); // Enter, Escape, Space and clicks end the film
+    void render(bool smooth);                 // fills the whole target
+
+    int shownFrame() const { return shownFrame_; } // -1: none yet
+    // Where the picture goes: as large as fits, in whole multiples of its size unless it is drawn smoothly.
+    static SDL_FRect placeOf(int movieWidth, int movieHeight, float outputWidth, float outputHeight,
+                             bool smooth);
+
+private:
+    struct Frame {
+        int index = 0;
+        std::vector<std::uint32_t> pixels;
+    };
+    struct DestroyTexture {
+        void operator()(SDL_Texture* texture) const { SDL_DestroyTexture(texture); }
+    };
+
+    bool decodeOne();
+    void decodeAhead();
+    void advanceClock(std::uint64_t nowNs);
+    void showDueFrames();
+    bool finished(std::uint64_t nowNs);
+    double bytesPerSecond() const { return 2.0 * decoder_->channels() * decoder_->sampleRate(); }
+    double frameRate() const { return decoder_->fps() > 0 ? decoder_->fps() : 15; }
+
+    SDL_Renderer* renderer_; // not owned
+    Audio* audio_ = nullptr; // not owned; null: the film is silent
+    std::unique_ptr<MovieDecoder> decoder_;
+    std::unique_ptr<SDL_Texture, DestroyTexture> texture_;
+    std::deque<Frame> frames_; // decoded, not yet due
+    std::vector<std::vector<std::uint32_t>> spareBuffers_;
+    int nextFrame_ = 0;
+    int shownFrame_ = -1;
+    bool ended_ = false; // nothing is left to decode
+
+    double clock_ = 0; // seconds of the film gone by
+    std::uint64_t lastNs_ = 0;
+    std::uint64_t audioBytesQueued_ = 0; // since the start
+    double heard_ = 0;                   // seconds of sound, when the clock last followed it
+    double stoodStill_ = 0;              // seconds since it last moved
+    std::uint64_t endDeadlineNs_ = 0;    // 0: not set
+};
+
+} // namespace vyr::platform
