@@ -4,6 +4,7 @@
 
 #include "game/world/types.h"
 
+#include <span>
 #include <string>
 #include <vector>
 
@@ -75,6 +76,9 @@ struct MpStart {
     u32 humanMask() const;        // the humans' sides
     i32 coopPartnerSide() const;  // of a partner with a base of his own, or -1
 };
+
+std::vector<u8> encodeStart(const MpStart& start);
+MpStart decodeStart(std::span<const u8> bytes); // throws SaveError
 
 // The table may be null. The set-up refers to it.
 SkirmishSetup skirmishSetupOf(const MpStart& start, const formats::TechPos* techPositions);

@@ -1,10 +1,10 @@
 // Saved games: what a save says about itself, and the bytes of its world.
 #pragma once
 
-#include "game/world/types.h"
+#include "game/saves/world_state.h"
 
+#include <array>
 #include <span>
-#include <stdexcept>
 #include <string>
 #include <vector>
 
@@ -16,6 +16,8 @@ struct SaveMeta {
     struct Message {
         std::string text;
         u32 tick = 0; // at which it goes away
+
+        bool operator==(const Message&) const = default;
     };
 
     u8 kind = 0; // 0 a battle, 1 the territory map between two missions
@@ -23,7 +25,7 @@ struct SaveMeta {
     std::string title;
     u64 savedAt = 0; // seconds since 1970
     std::string mission;
-    std::string folder;
+    std::string folder; // the file name that replaces the mission's tile set
     bool isMap = false;
     i32 house = 0;
     i32 computerPlayers = 1;
@@ -44,15 +46,19 @@ struct SaveMeta {
     float zoom = 1;
     u32 tick = 0;
     std::vector<Message> messages;
-    u32 version = 16;
+    u32 version = kSaveVersion;
+
+    bool operator==(const SaveMeta&) const = default;
 };
 
-// Throws when the file is damaged. `world` lies in `file`.
-inline SaveMeta readSaveFile(std::span<const u8>, std::span<const u8>&) {
-    throw std::runtime_error("saved games cannot be read yet");
-}
-inline void loadWorldState(World&, std::span<const u8>, u32) {
-    throw std::runtime_error("saved games cannot be read yet");
-}
+inline constexpr std::array<u8, 8> kSaveMagic{'V', 'Y', 'R', 'S', 'A', 'V', 'E', 0};
+
+std::vector<u8> writeSaveFile(const SaveMeta& meta, const World& world);
+std::vector<u8> writeCampaignSaveFile(const SaveMeta& meta);
+
+// These throw SaveError when the file is damaged. The first reads no further than it needs, for lists of
+// saves; the second checks everything. `world` lies in `file`.
+SaveMeta readSaveMeta(std::span<const u8> file);
+SaveMeta readSaveFile(std::span<const u8> file, std::span<const u8>& world);
 
 } // namespace vyr::game

@@ -1,8 +1,12 @@
-// Checks of the simulation without a window. All return an exit code or a count of failures.
+// Checks of the simulation without a window. All return an exit code.
 #pragma once
 
-#include "platform/data/game_data.h"
 #include "platform/app/not_built.h"
+#include "platform/data/game_data.h"
+
+namespace vyr::game {
+class World;
+} // namespace vyr::game
 
 namespace vyr::platform {
 
@@ -18,14 +22,13 @@ struct ProbeOptions {
     int strikeFrom = 0;
 };
 
-inline int runSimTest(const GameData&) {
-    return notBuilt("--simtest");
-}
-inline int runMpSelfTest(const GameData&) {
-    return notBuilt("--mp-selftest");
-}
+int runSimTest(const GameData& data);
+int runMpSelfTest(const GameData& data);
 inline int runBalanceProbe(const GameData&, const ProbeOptions&) {
     return notBuilt("--balance-probe");
 }
+
+// Every armed unit attacks its nearest enemy.
+void orderBattle(game::World& world);
 
 } // namespace vyr::platform

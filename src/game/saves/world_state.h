@@ -1,0 +1,30 @@
+// A world as bytes, and the hashes that prove two worlds equal.
+//
+// The shared form leaves out what may differ between the peers of one game: selections, flashes, voices and
+// messages. It can be loaded like the whole form.
+#pragma once
+
+#include "game/saves/serializer.h"
+#include "game/world/types.h"
+
+#include <span>
+#include <vector>
+
+namespace vyr::game {
+
+class World;
+
+inline constexpr u32 kSaveVersion = 16;
+inline constexpr u32 kOldestSaveVersion = 6;
+
+std::vector<u8> saveWorldState(const World& world);
+// Into a world built for the same map. Throws SaveError; the world is then half-read and of no use.
+void loadWorldState(World& world, std::span<const u8> bytes, u32 version);
+
+u64 worldStateHash(const World& world);                     // over all that a save holds
+u64 worldSyncHash(const World& world);                      // over the shared form
+u64 worldSyncHash(const World& world, SaveWriter& scratch); // leaves the shared form in `scratch`
+// Both forms in one pass.
+void writeSyncAndSnapshot(const World& world, SaveWriter& sync, SaveWriter& snapshot);
+
+} // namespace vyr::game
