@@ -27,6 +27,10 @@ std::string fixedName(ByteReader& reader, std::size_t width) {
     return std::string(bytes.begin(), std::ranges::find(bytes, 0));
 }
 
+std::string readString(ByteReader& reader) {
+    return fixedName(reader, reader.u16());
+}
+
 std::uint64_t fnv1a64(std::span<const std::uint8_t> bytes, std::uint64_t state) {
     for (const std::uint8_t byte : bytes) state = (state ^ byte) * 0x100000001b3;
     return state;

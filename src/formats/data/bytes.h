@@ -29,6 +29,8 @@ public:
 
 // A text field of fixed width: it ends at its first zero byte, if there is one.
 std::string fixedName(ByteReader& reader, std::size_t width);
+// The same behind its own width of 16 bits.
+std::string readString(ByteReader& reader);
 
 // FNV-1a, 64 bits; further data continues an earlier result.
 inline constexpr std::uint64_t kFnvStart = 0xcbf29ce484222325;

@@ -39,7 +39,9 @@ inline constexpr const char* kPublisherFolder = "Brannock";
 inline constexpr const char* kMaps = "maps";
 inline constexpr const char* kMissions = "Missions";
 inline constexpr const char* kCustomCampaigns = "CustomCampaignData";
-inline constexpr const char* kCampaignArt = "SplashArtData"; // in a custom campaign's folder
+inline constexpr const char* kCampaignArt = "SplashArtData"; // in a custom campaign's folder, like these two
+inline constexpr const char* kCampaignColours = "Colours";
+inline constexpr const char* kCampaignPlayers = "Players";
 
 // --- Houses ------------------------------------------------------------------------------------------------
 // By house number.
@@ -56,12 +58,23 @@ inline constexpr std::array<std::string_view, 26> kStockMaps{
     "2PLAY1",  "2PLAY2", "2PLAY3", "2PLAY4", "2PLAY5", "2PLAY6", "2PLAY7", "2PLAY8", "2PLAY9",
     "2PLAY10", "3PLAY1", "4PLAY1", "4PLAY2", "4PLAY3", "4PLAY4", "4PLAY5", "4PLAY6", "4PLAY7",
     "6PLAY1",  "6PLAY2", "8PLAY1", "8PLAY2", "8PLAY3", "8PLAY4", "8PLAY5", "8PLAY6"};
+// Missions that skirmishes and tests start from.
+inline constexpr std::array<std::string_view, 5> kStartMissions{"SPAWN", "PRAC", "TESTV", "TESTM", "TESTI"};
+inline constexpr std::array<const char*, 2> kSkirmishMissions{"_SPAWN.MIS", "_PRAC.MIS"}; // the first found
 // A campaign folder whose title cannot be told from its name.
 inline constexpr std::string_view kEquinoxFolder = "hallornsequinox";
 inline constexpr const char* kEquinoxTitle = "Hallorns' Equinox";
 // The tenth mission of this campaign does not say so in its title.
 inline constexpr std::string_view kZoneZeroStem = "saverian cordon zone zero z";
 inline constexpr const char* kZoneZeroCampaign = "Saverian Cordon: Zone Zero";
+
+// --- Rules -------------------------------------------------------------------------------------------------
+inline constexpr const char* kRules = "bin"; // the folder of these tables; players compare them in this order
+inline constexpr std::array<const char*, 15> kRulesTables{
+    "Templates.bin", "VARS.BIN",     "SPEED.BIN",    "ARMOUR.BIN",   "TILEDATA.BIN",
+    "TECHPOS.BIN",   "BUILEXP.BIN",  "CIRCLES.BIN",  "TILEATR1.BIN", "TILEATR2.BIN",
+    "TILEATR3.BIN",  "TILEATR4.BIN", "TILEATR5.BIN", "TILEATR6.BIN", "TILEATR7.BIN"};
+inline constexpr const char* kRulesOverride = "rules.ini"; // beside the data folder
 
 // --- Files, films and sounds that the program itself asks for ----------------------------------------------
 inline constexpr const char* kPointers = "MOUSE.R16";

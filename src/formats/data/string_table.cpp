@@ -2,28 +2,15 @@
 
 #include "formats/data/bytes.h"
 #include "formats/data/files.h"
+#include "formats/text/text_tools.h"
 
 #include <algorithm>
 #include <stdexcept>
 
 namespace vyr::formats {
 
-namespace {
-
-std::string readString(ByteReader& reader) {
-    return fixedName(reader, reader.u16());
-}
-
-std::string lower(std::string key) {
-    for (char& c : key)
-        if (c >= 'A' && c <= 'Z') c = static_cast<char>(c + 32);
-    return key;
-}
-
-} // namespace
-
 const std::string* StringTable::findNoCase(const std::string& key) const {
-    const auto found = lowerIndex.find(lower(key));
+    const auto found = lowerIndex.find(lowerCase(key));
     return found == lowerIndex.end() ? nullptr : &entries[found->second].second;
 }
 
@@ -37,7 +24,7 @@ StringTable parseUib(std::span<const std::uint8_t> bytes) {
         std::string key = readString(reader);
         std::string text = readString(reader);
         table.index.emplace(key, i);
-        table.lowerIndex.emplace(lower(key), i);
+        table.lowerIndex.emplace(lowerCase(key), i);
         table.entries.emplace_back(std::move(key), std::move(text));
     }
     return table;

@@ -107,7 +107,7 @@ struct BuildingTemplate {
 
     bool burns() const { return flags & 0x200; }
     bool hasGlowingWork() const { return flags & 0x800000; } // its working pictures are drawn as light
-    bool standsBack() const { return flags & 0x200000; }   // drawn as if it stood a cell further back
+    bool standsBack() const { return flags & 0x200000; }     // drawn as if it stood a cell further back
 };
 static_assert(sizeof(BuildingTemplate) == 268 && offsetof(BuildingTemplate, buildingClass) == 92);
 
@@ -198,6 +198,18 @@ struct Templates {
     WeaponTemplate& weapon(int i) { return reinterpret_cast<WeaponTemplate&>(image[42160 + i * 28]); }
     const WeaponTemplate& weapon(int i) const {
         return reinterpret_cast<const WeaponTemplate&>(image[42160 + i * 28]);
+    }
+    // The record of a type that serves the house, or null.
+    const UnitTemplate* unitFor(std::int32_t type, std::int32_t house) const {
+        const bool known = type >= 0 && type < 60 && house >= 0 && house < 8;
+        const int record = known ? lookup[static_cast<std::size_t>(type)][static_cast<std::size_t>(house)] : -1;
+        return record < 0 ? nullptr : &unit(record);
+    }
+    const BuildingTemplate* buildingFor(std::int32_t type, std::int32_t house) const {
+        const bool known = type >= 0 && type < 100 && house >= 0 && house < 8;
+        const int record =
+            known ? lookup[60 + static_cast<std::size_t>(type)][static_cast<std::size_t>(house)] : -1;
+        return record < 0 ? nullptr : &building(record);
     }
 
 private:

@@ -5,8 +5,15 @@
 #include "formats/data/map_file.h"
 #include "formats/data/mis_file.h"
 #include "formats/data/rules_tables.h"
+#include "formats/data/sound_file.h"
 #include "formats/data/string_table.h"
 #include "formats/data/templates.h"
+#include "formats/data/tga.h"
+#include "formats/data/ui_pages.h"
+#include "formats/data/vqa.h"
+#include "sampledata/writers/audio_writer.h"
+#include "sampledata/writers/vqa_writer.h"
+#include "support/bytes.h"
 #include "support/tiny_game.h"
 
 #include <gmock/gmock.h>
@@ -17,20 +24,10 @@
 namespace vyr::formats {
 namespace {
 
+using test::bytesOf;
+using test::errorOf;
 using test::littleEndian;
-
-std::span<const std::uint8_t> bytesOf(const std::string& text) {
-    return {reinterpret_cast<const std::uint8_t*>(text.data()), text.size()};
-}
-
-std::string errorOf(const std::function<void()>& read) {
-    try {
-        read();
-        return "";
-    } catch (const std::runtime_error& error) {
-        return error.what();
-    }
-}
+using test::textOf;
 
 TEST(Files, AreFoundWithoutRegardToCase) {
     const test::TempDir dir;
@@ -77,6 +74,41 @@ TEST(Readers, SayWhatIsWrong) {
              {"R16: invalid frame at 0", [&] { parseR16(bytesOf("\1" + bytes(40))); }},
          })
         EXPECT_EQ(errorOf(read), expected);
+}
+
+// The interface graphics have a block of 8 bytes before each of the first 15 groups of three pictures.
+std::string groupedSprites(int count) {
+    std::string file;
+    for (int i = 0; i < count; i++)
+        file += (i <= 42 && i % 3 == 0 ? "grouping" : "") + test::r16Bytes({test::tinyFrame(i)});
+    return file;
+}
+
+TEST(R16, GroupedPicturesAreFound) {
+    const R16File file = parseR16(bytesOf(groupedSprites(50)), R16Layout::Grouped);
+    ASSERT_EQ(file.frames.size(), 50u);
+    for (int i = 0; i < 50; i++) EXPECT_EQ(file.frames[static_cast<std::size_t>(i)].y, i);
+}
+
+TEST(R16, PalettesServeThePicturesBehindThem) {
+    std::string first = test::r16Bytes({test::tinyFrame(1)});
+    const std::string indexed = first, palette = "unknown." + littleEndian(0, 2) + littleEndian(0x7C00, 2);
+    first[0] = 1;
+    first[21] = 1;
+    R16Frame deep = test::tinyFrame(0);
+    deep.bits = 16;
+    deep.pixels = {0, 0, 0x1F, 0, 0xE0, 3, 0xFF, 0x7F};
+    const R16File file = parseR16(
+        bytesOf(indexed + first + palette + std::string(508, '\0') + indexed + test::r16Bytes({deep})));
+    ASSERT_EQ(file.frames.size(), 4u);
+    const auto pixels = [&](std::size_t frame, bool transparentZero) {
+        return decodeFrame(file, file.frames[frame], transparentZero);
+    };
+    EXPECT_THAT(pixels(0, true), testing::Each(0xFF010101u));
+    EXPECT_THAT(pixels(1, true), testing::Each(0xFF0000FFu));
+    EXPECT_THAT(pixels(2, true), testing::Each(0xFF0000FFu));
+    EXPECT_THAT(pixels(3, true), testing::ElementsAre(0u, 0xFFFF0000u, 0xFF00FF00u, 0xFFFFFFFFu));
+    EXPECT_EQ(pixels(3, false)[0], 0xFF000000u);
 }
 
 TEST(Readers, GiveBackWhatWasWritten) {
@@ -139,26 +171,77 @@ TEST(Templates, NumberFramesAndFindRecords) {
     EXPECT_EQ(templates.lookup[7][0], -1);
 }
 
+std::string film() {
+    sampledata::Film film{.width = 16, .height = 8, .frames = 3, .palette = {}, .draw = {}, .sound = {}};
+    film.draw = [](int frame, std::span<std::uint8_t> pixels) { std::ranges::fill(pixels, frame + 1); };
+    film.sound.assign(9000, 500);
+    return textOf(sampledata::vqaFile(film));
+}
+
+std::string tga(int type) {
+    std::string header(18, '\0');
+    header[2] = static_cast<char>(type);
+    header[12] = header[14] = 8;
+    header[16] = 24;
+    return header + std::string(200, '\7');
+}
+
 // Damaged files end in an error or in records, never in a fault: the sanitisers watch.
 TEST(Readers, SurviveDamage) {
-    const std::vector<std::pair<std::string, std::function<void(std::span<const std::uint8_t>)>>> readers{
-        {test::r16Bytes(test::tinyFrames(0, 20)), [](auto bytes) { parseR16(bytes); }},
-        {test::r16Bytes(test::tinyFrames(0, 20)), [](auto bytes) { parseR16(bytes, R16Layout::Grouped); }},
-        {test::uibBytes({{"A", "text"}, {"B", "more"}}), [](auto bytes) { parseUib(bytes); }},
+    using Bytes = std::span<const std::uint8_t>;
+    const auto archived = [](Bytes bytes) {
+        const SoundArchive archive = SoundArchive::parse({bytes.begin(), bytes.end()});
+        for (const auto& [name, entry] : archive.entries) archive.clip(name);
+    };
+    const auto played = [](Bytes bytes) {
+        VqaDecoder decoder;
+        for (bool going = decoder.openMemory(bytes); going;) going = decoder.nextFrame();
+    };
+    const std::vector<std::int16_t> sound(300, 1000);
+    const std::vector<std::uint8_t> wav = sampledata::wavFile(sound, 22050);
+    const std::vector<std::pair<std::string, std::vector<std::uint8_t>>> sounds{{"A", wav}, {"B", wav}};
+    const std::string rules(133140, '\3'), map = test::mapBytes(), mission = test::misBytes("A", "B");
+    const auto text = [](const std::string& value) { return littleEndian(value.size(), 2) + value; };
+    const std::string page =
+        littleEndian(4, 4) + text("BUTTON a") + text("1,2") + text("3,4") + text("END_BUTTON");
+    const std::vector<std::pair<std::string, std::function<void(Bytes)>>> readers{
+        {test::r16Bytes(test::tinyFrames(0, 20)), [](Bytes bytes) { parseR16(bytes); }},
+        {groupedSprites(20), [](Bytes bytes) { parseR16(bytes, R16Layout::Grouped); }},
+        {test::uibBytes({{"A", "text"}, {"B", "more"}}), [](Bytes bytes) { parseUib(bytes); }},
         {std::string(1032, '\1') + littleEndian(3, 4) + littleEndian(2, 4) + "abcdef",
-         [](auto bytes) { parseFont(bytes, {}); }},
-        {test::mapBytes(), [](auto bytes) { parseMap(bytes); }},
-        {std::string(133140, '\3'), [](auto bytes) { parseTemplates(bytes); }},
+         [](Bytes bytes) { parseFont(bytes, {}); }},
+        {std::string(64, '\1'), [](Bytes bytes) { parseFontPalette(bytes); }},
+        {map, [](Bytes bytes) { parseMap(bytes); }},
+        {mission + std::string(200, '\1'), [](Bytes bytes) { parseMis(bytes); }},
+        {rules, [](Bytes bytes) { parseTemplates(bytes); }},
+        {std::string(4000, '\1'), [](Bytes bytes) { parseTileData(bytes); }},
+        {std::string(2702, '\1'), [](Bytes bytes) { parseArmour(bytes); }},
+        {std::string(384, '\1'), [](Bytes bytes) { parseSpeed(bytes); }},
+        {std::string(6400, '\1'), [](Bytes bytes) { parseTileAtr(bytes); }},
+        {std::string(500, '\1'), [](Bytes bytes) { parseTechPos(bytes); }},
+        {textOf(sampledata::audFile(sound, 22050)), [](Bytes bytes) { parseAud(bytes); }},
+        {textOf(wav), [](Bytes bytes) { parseWav(bytes); }},
+        {textOf(sampledata::soundArchive(sounds)), archived},
+        {tga(2), [](Bytes bytes) { parseTga(bytes); }},
+        {tga(10), [](Bytes bytes) { parseTga(bytes); }},
+        {page, [](Bytes bytes) { parseUil(bytes); }},
+        {littleEndian(1, 4) + text("A") + text("B") + "12345678", [](Bytes bytes) { parseMenus(bytes); }},
+        {film(), played},
     };
     std::minstd_rand random(1);
-    for (const auto& [whole, read] : readers)
+    for (const auto& [whole, read] : readers) {
+        EXPECT_EQ(errorOf([&] { read(bytesOf(whole)); }), "");
         for (int round = 0; round < 300; round++) {
             std::string damaged = whole;
+            // The front holds the sizes: half of the damage goes there.
+            const std::size_t front = std::min<std::size_t>(whole.size(), 100);
             for (int flips = 0; flips < 3; flips++)
-                damaged[random() % damaged.size()] = static_cast<char>(random());
+                damaged[random() % (flips % 2 ? front : whole.size())] = static_cast<char>(random());
             if (round % 2) damaged.resize(random() % damaged.size());
+            damaged.shrink_to_fit(); // so that a read beyond the end is seen
             errorOf([&] { read(bytesOf(damaged)); });
         }
+    }
 }
 
 } // namespace
