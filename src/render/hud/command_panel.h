@@ -73,6 +73,7 @@ public:
     bool timerShown = false; // by the top bar drawn last
 
 private:
+    void drawButton(int button, bool isEnabled, bool lit, float mouseX, float mouseY);
     void drawCredits(int credits);
     void drawPower(const game::World& world, int side);
     void drawTimer(int ticks);

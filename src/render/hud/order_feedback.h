@@ -50,6 +50,9 @@ public:
     std::vector<Marker> markers;
     float hoverX = 0, hoverY = 0;
     float hoverTime = 0; // seconds it still shows
+
+private:
+    void addTarget(Mark kind, int side, int slot);
 };
 
 } // namespace vyr::render

@@ -131,23 +131,38 @@ public:
     bool leftPressed = false; // on an item
 
 private:
+    static constexpr float kCancelWidth = 46; // skin units, at the right of the cancel row
+
+    // Where the list's slots lie.
+    struct ListFrame {
+        SDL_FRect area{0, 0, 0, 0};
+        float gap = 0;
+        float cellW = 0, cellH = 0;
+    };
+    enum class Corner : std::uint8_t { TopLeft, TopRight, BottomRight };
+
     float maxScroll() const;
     float& offset() { return scrollY[static_cast<std::size_t>(tab)]; }
-    void clampScroll();
+    const Item* itemAt(float x, float y) const;
+    bool onCancelButton(const Item& row, float x) const;
     Click clickItem(const Item& item, float x, int button, const game::World& world, int side) const;
 
-    void layOut(const game::World& world, int side);
+    std::vector<UiSkin::TipLine> itemTooltip(const Item& item, const game::World& world, int side) const;
+
+    void layOut(const ListFrame& frame);
     void drawPower(const game::World& world, int side);
     void drawTabs(const game::World& world, int side, float mouseX, float mouseY);
+    void drawTabBadge(const SDL_FRect& tabRect, int count);
     void drawList(const game::World& world, int side, float mouseX, float mouseY);
     void drawItem(const Item& item, const game::World& world, int side, bool hovered);
     void drawHeader(const Item& item);
     void drawCancelRow(const Item& item, const game::World& world, int side, bool hovered);
     void drawSlotIcon(const SDL_FRect& rect, int icon, bool grey, const game::QueueState& queue,
                       int colourIndex, UiSkin::Bezel bezel);
+    void drawBadge(const SDL_FRect& slot, std::string_view text, Colour colour, Corner corner);
+    void drawPrice(const Item& item);
     void drawReadyText(const SDL_FRect& rect, std::string_view text);
     void drawQueueCount(const SDL_FRect& rect, const game::AutoQueueState& state);
-    void drawScrollShadows();
     void drawFooter(float mouseX, float mouseY);
 
     UiSkin& skin_;

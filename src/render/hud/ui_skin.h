@@ -86,6 +86,7 @@ public:
     void setHouse(int newHouse); // not 0 to 15: house 0
     Colour houseColour(int ofHouse) const;
 
+    SDL_Renderer* renderer() const { return renderer_; }
     // Skin units to whole pixels, halves away from zero.
     float px(float units) const;
 
@@ -151,11 +152,20 @@ private:
     void drawFaded(const Tex& tex, const SDL_FRect& rect, float alpha);
     void disc(float x, float y, float radius, Colour inner, Colour outer);
     void clearCache();
+    std::uint8_t faded(float alpha) const; // 0 to 255, times the opacity
 
     SDL_Renderer* renderer_;
     TextRenderer* textRenderer_;
     const HouseColours& houseColours_;
 };
+
+// Each channel moved by a share of the way to the target's; the alpha stays.
+Colour towards(Colour from, Colour target, float share);
+
+// Whether a rectangle holds the point: its left and top edges do, the others do not.
+constexpr bool covers(const SDL_FRect& rect, float x, float y) {
+    return x >= rect.x && x < rect.x + rect.w && y >= rect.y && y < rect.y + rect.h;
+}
 
 // The signed distance from (u, v) to an icon's outline in units of the icon's square, negative inside.
 float iconSd(UiSkin::Icon icon, float u, float v);
