@@ -26,7 +26,8 @@ struct StampedOrder {
 void writeOrder(SaveWriter& out, const Order& order);
 Order readOrder(SaveReader& in);
 void writeStampedOrder(SaveWriter& out, const StampedOrder& order);
-StampedOrder readStampedOrder(SaveReader& in); // does not compare the two sides
+// The text is thrown when the side is none, or not that of the order itself.
+StampedOrder readStampedOrder(SaveReader& in, const char* badSide);
 
 bool canonicalBefore(const StampedOrder& a, const StampedOrder& b);
 void sortCanonical(std::vector<StampedOrder>& orders);
