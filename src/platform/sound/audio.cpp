@@ -5,6 +5,7 @@
 #include <SDL3/SDL.h>
 
 #include <algorithm>
+#include <utility>
 #include <vector>
 
 namespace vyr::platform {
@@ -57,9 +58,9 @@ Audio::Stream Audio::makeStream(const SDL_AudioSpec& spec, const void* data, std
     Stream stream(SDL_CreateAudioStream(&spec, nullptr));
     if (!stream) return nullptr;
     SDL_SetAudioStreamGain(stream.get(), gain);
-    // Filled before the device hears it, so that it never runs dry on the way.
-    if (SDL_PutAudioStreamData(stream.get(), data, static_cast<int>(byteCount)) &&
-        SDL_FlushAudioStream(stream.get()) && SDL_BindAudioStream(device_, stream.get()))
+    if (SDL_BindAudioStream(device_, stream.get()) &&
+        SDL_PutAudioStreamData(stream.get(), data, static_cast<int>(byteCount)) &&
+        SDL_FlushAudioStream(stream.get()))
         return stream;
     SDL_Log("Audio: %s", SDL_GetError());
     return nullptr;
