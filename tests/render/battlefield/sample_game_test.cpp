@@ -76,6 +76,7 @@ TEST(SampleGame, LooksRightOnTheBattlefield) {
     const SampleGame data;
     game::World world = data.skirmish();
     showRoster(world, data.templates);
+    for (int i = 0; i < 100; ++i) world.tick(); // units look around
     const game::Scenario scenario;
     for (const bool hq : {false, true}) {
         test::TestScreen screen(1280, 800, test::TestScreen::Gpu);
