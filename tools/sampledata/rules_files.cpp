@@ -466,9 +466,10 @@ std::vector<std::uint8_t> techPositions() {
         std::string_view group;
         int dx, dy;
     };
-    constexpr Start kStart[] = {{1, "LIGHT_INF", -2, 2},    {1, "LIGHT_INF", 2, 2},
-                                {1, "TRIKE", 3, 0},         {3, "QUAD", -3, 0},
-                                {2, "TROOPER", 0, 3},       {4, "COMBAT_TANK", 3, -2},
+    // From level 4 on the first unit is a tank: the checks of network games send it off its way.
+    constexpr Start kStart[] = {{4, "COMBAT_TANK", 3, -2},  {1, "LIGHT_INF", -2, 2},
+                                {1, "LIGHT_INF", 2, 2},     {1, "TRIKE", 3, 0},
+                                {3, "QUAD", -3, 0},         {2, "TROOPER", 0, 3},
                                 {5, "MISSILE_TANK", 0, -3}, {4, "COMBAT_TANK", -3, -2},
                                 {6, "SIEGE_TANK", -3, 2},   {7, "COMBAT_TANK", 3, 3}};
     ByteWriter out;

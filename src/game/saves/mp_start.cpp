@@ -116,6 +116,12 @@ MpStart decodeStart(std::span<const u8> bytes) {
     return start;
 }
 
+bool isPlainFileName(std::string_view name) {
+    return name != "." && name != ".." && std::ranges::none_of(name, [](char c) {
+               return c == '/' || c == '\\' || static_cast<u8>(c) < 0x20 || c == 0x7f;
+           });
+}
+
 i32 MpStart::humanCount() const {
     const auto end = std::ranges::find(players, false, &MpPlayer::human);
     return std::clamp(static_cast<i32>(end - players.begin()), 1, kSides);

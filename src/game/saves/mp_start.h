@@ -6,6 +6,7 @@
 
 #include <span>
 #include <string>
+#include <string_view>
 #include <vector>
 
 namespace vyr::formats {
@@ -79,6 +80,9 @@ struct MpStart {
 
 std::vector<u8> encodeStart(const MpStart& start);
 MpStart decodeStart(std::span<const u8> bytes); // throws SaveError
+// File names in a record may come from somebody else and are joined to folders of the game: nothing in them
+// may lead elsewhere. Empty is fine.
+bool isPlainFileName(std::string_view name);
 
 // The table may be null. The set-up refers to it.
 SkirmishSetup skirmishSetupOf(const MpStart& start, const formats::TechPos* techPositions);

@@ -124,13 +124,14 @@ SessionConfig App::sessionConfig(const GameStart& start) {
 }
 
 bool App::startReplay(const std::string& path, std::string& error) {
+    GameStart start;
     try {
         pendingReplay = std::make_shared<game::Replay>(readReplayFile(path));
+        start = gameStartOf(pendingReplay->start);
     } catch (const std::exception& failure) {
         error = failure.what();
         return false;
     }
-    GameStart start = gameStartOf(pendingReplay->start);
     start.replay = true;
     start.title = std::string(render::tr("Replay")) + " - " +
                   (pendingReplay->title.empty() ? start.map : pendingReplay->title);

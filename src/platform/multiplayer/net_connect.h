@@ -6,6 +6,7 @@
 #include "platform/app/not_built.h"
 #include "platform/app/options.h"
 #include "platform/app/settings.h"
+#include "platform/multiplayer/start_records.h"
 
 #include <cstdint>
 #include <memory>
@@ -27,17 +28,6 @@ public:
     std::string error; // empty while all is well
 };
 
-// Humans at one computer, or one with computer players.
-inline game::MpStart hotSeatStart(const GameStart&, const std::vector<int>& /*humanSides*/, const Settings&,
-                                  std::uint32_t /*seed*/, const std::vector<std::uint32_t>& /*colours*/) {
-    return {};
-}
-inline GameStart gameStartOf(const game::MpStart&) {
-    return {};
-}
-inline std::unique_ptr<game::World> makeMpWorld(const GameData&, const game::MpStart&) {
-    throw NotBuilt("Network games");
-}
 inline int runMpHeadless(const Options&, const Settings&, const std::string& /*dataDir*/,
                          const std::string& /*reportDir*/) {
     return notBuilt("--mp-headless");

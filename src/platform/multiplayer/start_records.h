@@ -1,0 +1,24 @@
+// From the record that describes a game of several players to the game itself.
+#pragma once
+
+#include "game/world/world.h"
+#include "platform/app/settings.h"
+#include "platform/data/game_data.h"
+
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+namespace vyr::platform {
+
+std::uint32_t lobbyRulesOf(const Settings& settings); // the rule bits of the switches that are on
+// Humans at one computer, with as many computer players as the request asks for. Colours are 0xRRGGBB, 0 for
+// the preset ones.
+game::MpStart hotSeatStart(const GameStart& request, const std::vector<int>& humanSides,
+                           const Settings& settings, std::uint32_t seed,
+                           const std::vector<std::uint32_t>& colours);
+// The record may come from somebody else: throws when it names files outside the game's folders.
+GameStart gameStartOf(const game::MpStart& start);
+std::unique_ptr<game::World> makeMpWorld(const GameData& data, const game::MpStart& start);
+
+} // namespace vyr::platform
