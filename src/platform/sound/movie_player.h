@@ -60,16 +60,16 @@ private:
         void operator()(SDL_Texture* texture) const { SDL_DestroyTexture(texture); }
     };
 
-    void decodeOne();
+    bool decodeOne();
     void decodeAhead();
-    void advanceClock(double elapsed);
+    void advanceClock(std::uint64_t nowNs);
     void showDueFrames();
-    double secondsOf(std::uint64_t soundBytes) const;
-    double soundWaiting() const; // seconds
+    bool finished(std::uint64_t nowNs);
+    double bytesPerSecond() const { return 2.0 * decoder_->channels() * decoder_->sampleRate(); }
     double frameRate() const { return decoder_->fps() > 0 ? decoder_->fps() : 15; }
 
     SDL_Renderer* renderer_; // not owned
-    Audio* audio_ = nullptr; // not owned; may be null
+    Audio* audio_ = nullptr; // not owned; null: the film is silent
     std::unique_ptr<MovieDecoder> decoder_;
     std::unique_ptr<SDL_Texture, DestroyTexture> texture_;
     std::deque<Frame> frames_; // decoded, not yet due
@@ -80,9 +80,10 @@ private:
 
     double clock_ = 0; // seconds of the film gone by
     std::uint64_t lastNs_ = 0;
-    bool soundLeads_ = false; // the clock follows the sound
-    double soundQueued_ = 0;  // seconds, since the start
-    double standstill_ = 0;   // seconds since the sound last moved
+    std::uint64_t audioBytesQueued_ = 0; // since the start
+    double heard_ = 0;                   // seconds of sound, when the clock last followed it
+    double stoodStill_ = 0;              // seconds since it last moved
+    std::uint64_t endDeadlineNs_ = 0;    // 0: not set
 };
 
 } // namespace vyr::platform
