@@ -38,13 +38,14 @@ std::vector<std::vector<std::string>> readTable(const char* name) {
     return rows;
 }
 
-// "%d of %s" gives "%d%s".
+// "%d of %s, 100% sure" gives "%d%s".
 std::string conversionsOf(const std::string& text) {
     std::string result;
     for (std::size_t at = text.find('%'); at != std::string::npos; at = text.find('%', at)) {
-        const std::size_t end = text.find_first_of("%csdiufgxX", at + 1);
-        result += text.substr(at, end + 1 - at);
-        at = end + 1;
+        const std::size_t end = text.find_first_not_of("0123456789.+-#l", at + 1);
+        const bool converts = end != std::string::npos && std::string_view("%csdiufgxX").contains(text[end]);
+        if (converts) result += text.substr(at, end + 1 - at);
+        at = converts ? end + 1 : at + 1;
     }
     return result;
 }
