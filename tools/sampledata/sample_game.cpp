@@ -102,7 +102,7 @@ MissionFile skirmish() {
     for (MissionSide& side : mission.sides) {
         side.mind.wake();
         side.mind.buildsWholeBase();
-        side.mind.attacks(6600, 3000, 75);
+        side.mind.attacks(6000, 2400, 55);
         side.mind.byte(1, 0); // the game wakes those that play
     }
     return mission;
