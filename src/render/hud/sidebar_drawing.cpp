@@ -128,6 +128,10 @@ void Sidebar::drawTabs(const World& world, int side, float mouseX, float mouseY)
                 progress = upgrade.fraction;
         }
         if (progress >= 0) {
+            if (which == tab) // its lit line would be taken for progress
+                skin_.fill({box.x + skin_.px(1.5f), box.y + box.h - skin_.px(3.5f), box.w - skin_.px(3),
+                            skin_.px(2.5f)},
+                           rgba(52, 36, 22));
             const float height = std::max(2.0f, skin_.px(1.5f));
             SDL_FRect bar{box.x + skin_.px(4), box.y + box.h - height - skin_.px(2), box.w - skin_.px(8),
                           height};
