@@ -188,11 +188,11 @@ void writeMission(const std::filesystem::path& folder, int house, int number, in
     side(house).credits = step.credits;
     side(enemy).credits = 3000 + 2000 * number;
     side(enemy).mind.wake();
-    side(enemy).mind.attacks(step.attackMinutes * kMinute, step.attackMinutes * kMinute * 2 / 3, 40);
+    side(enemy).mind.attacks(step.attackMinutes * kMinute, step.attackMinutes * kMinute * 2 / 3, 60);
     if (step.ally) {
         side(ally).credits = 6000;
         side(ally).mind.wake();
-        side(ally).mind.attacks(8 * kMinute, 5 * kMinute, 30);
+        side(ally).mind.attacks(8 * kMinute, 5 * kMinute, 50);
         mission.relation[static_cast<std::size_t>(house)][static_cast<std::size_t>(ally)] = 0;
         mission.relation[static_cast<std::size_t>(ally)][static_cast<std::size_t>(house)] = 0;
     }

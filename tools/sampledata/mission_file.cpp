@@ -22,7 +22,8 @@ enum Place {
     kFirstAttack = 3856,
     kAttackInterval = 3860,
     kAttackPercent = 3901,
-    kReserves = 4180, // nine sums of money it keeps
+    kDefenders = 3932, // strength kept at home for each cell of the base's width
+    kReserves = 4180,  // nine sums of money it keeps
     kBuildingTargets = 4636,
     kBuildingRepair = 5036,
     kBuildingWeights = 5836,
@@ -50,7 +51,7 @@ constexpr Wanted kBase[] = {
     {"BARRACKS", 1, 2.4f, 1},
     {"LIGHT_FACTORY", 1, 2.0f, 1},
     {"OUTPOST", 1, 1.7f, 0.8f},
-    {"HEAVY_FACTORY", 2, 1.5f, 1.5f},
+    {"HEAVY_FACTORY", 3, 1.5f, 1.5f},
     {"MEDIUM_GUN_TURRET", 5, 2.2f, 0.3f},
     {"LARGE_GUN_TURRET", 4, 1.6f, 0.3f},
     {"HIGH_TECH_FACTORY", 1, 1.0f, 1.2f},
@@ -103,7 +104,7 @@ Mind::Mind(int side) {
     byte(3910, 10);
     byte(3911, 10);
     number(3920, 64);
-    number(3932, 1000);
+    number(kDefenders, 1000);
     share(3936, 1);
     share(3940, 1);
     byte(3948, 50);
@@ -144,6 +145,7 @@ Mind::Mind(int side) {
 
 void Mind::wake() {
     byte(kActive, 1);
+    number(kDefenders, 120);
     byte(kCrushes, 1);
     byte(kRebuilds, 1);
     byte(kRepairsUnits, 1);

@@ -308,8 +308,11 @@ void writeSpecials(TemplatesWriter& out) {
     out.byte(Special::FactoryGroups2, 255, 2);
     out.byte(Special::RefineryGroup, needed(kRefinery));
     out.byte(Special::BlastGroup, 255);
+    out.byte(Special::IgnoredBuildingGroup, needed("WALL"));
+    out.byte(Special::CarryallGroup, unitGroup("CARRYALL"));
 
     out.byte(Special::FrigateType, unitType("FRIGATE"));
+    out.byte(Special::McvType, unitType("MCV"));
     out.byte(Special::HarvesterType, unitType("HARVESTER"));
     out.byte(Special::CarryallType, unitType("CARRYALL"));
     out.byte(Special::OrnithopterType, unitType("ORNITHOPTER"));

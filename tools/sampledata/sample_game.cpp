@@ -10,6 +10,7 @@
 #include "sampledata/models.h"
 #include "sampledata/music.h"
 #include "sampledata/pages.h"
+#include "sampledata/parallel.h"
 #include "sampledata/proving_grounds.h"
 #include "sampledata/rules_files.h"
 #include "sampledata/sounds.h"
@@ -21,40 +22,12 @@
 #include "sampledata/writers/r16_writer.h"
 
 #include <algorithm>
-#include <atomic>
-#include <exception>
 #include <functional>
-#include <mutex>
 #include <string>
-#include <thread>
 
 namespace sampledata {
 
 namespace {
-
-// On all cores. The first failure is thrown once all have stopped.
-void runAll(const std::vector<std::function<void()>>& jobs) {
-    std::atomic<std::size_t> next = 0;
-    std::mutex mutex;
-    std::exception_ptr failure;
-    const auto work = [&] {
-        for (std::size_t job = next++; job < jobs.size(); job = next++) {
-            try {
-                jobs[job]();
-            } catch (...) {
-                const std::lock_guard lock(mutex);
-                if (!failure) failure = std::current_exception();
-                next = jobs.size();
-            }
-        }
-    };
-    {
-        std::vector<std::jthread> workers;
-        for (unsigned i = 0; i < std::max(std::thread::hardware_concurrency(), 1u); ++i)
-            workers.emplace_back(work);
-    }
-    if (failure) std::rethrow_exception(failure);
-}
 
 void writePictures(const std::filesystem::path& data) {
     constexpr std::pair<std::string_view, TileSet> kTileSets[] = {{"BLOXBASE.R16", TileSet::Base},
@@ -102,7 +75,7 @@ MissionFile skirmish() {
     for (MissionSide& side : mission.sides) {
         side.mind.wake();
         side.mind.buildsWholeBase();
-        side.mind.attacks(6000, 2400, 55);
+        side.mind.attacks(6600, 3000, 75);
         side.mind.byte(1, 0); // the game wakes those that play
     }
     return mission;

@@ -1,8 +1,10 @@
 #include "sampledata/sprite_archive.h"
 
+#include "sampledata/parallel.h"
 #include "sampledata/writers/r16_writer.h"
 
 #include <algorithm>
+#include <functional>
 #include <stdexcept>
 #include <string>
 
@@ -120,14 +122,20 @@ std::vector<ArtRequest> spriteRequests() {
 }
 
 std::vector<std::uint8_t> spriteArchive() {
-    std::vector<Frame> frames = fixedFrames();
-    for (const ArtRequest& request : spriteRequests()) {
-        std::vector<Frame> drawn(static_cast<std::size_t>(request.frames));
-        if (!request.key.empty()) drawn = framesFor(request);
-        if (drawn.size() != static_cast<std::size_t>(request.frames))
-            throw std::runtime_error("wrong number of pictures for " + std::string(request.key));
-        std::ranges::move(drawn, std::back_inserter(frames));
+    const std::vector<ArtRequest> requests = spriteRequests();
+    std::vector<std::vector<Frame>> drawn(requests.size());
+    std::vector<std::function<void()>> jobs;
+    for (std::size_t i = 0; i < requests.size(); ++i) {
+        jobs.emplace_back([&request = requests[i], &result = drawn[i]] {
+            const auto count = static_cast<std::size_t>(request.frames);
+            result = request.key.empty() ? std::vector<Frame>(count) : framesFor(request);
+            if (result.size() != count)
+                throw std::runtime_error("wrong number of pictures for " + std::string(request.key));
+        });
     }
+    runAll(jobs);
+    std::vector<Frame> frames = fixedFrames();
+    for (std::vector<Frame>& some : drawn) std::ranges::move(some, std::back_inserter(frames));
     return r16Bytes(frames, spritePalette());
 }
 

@@ -85,14 +85,53 @@ inline constexpr const char* kFourPlayerMap = "4PLAY1.MAP";
 inline constexpr const char* kShortIntro = "mve_fast";
 inline constexpr std::array<const char*, 2> kIntro{"mve_intro1", "mve_intro2"};
 inline constexpr const char* kClickSound = "BUTTON";
-inline constexpr const char* kLandingSound = "S_BUILDCONC";
-inline constexpr const char* kUiSprites = "UI_ENG.R16";
-// What the names of the advisors' lines begin with, by house; null: the house has no advisor.
-inline constexpr std::array<const char*, 8> kAdvisors{"S_", "M_", "I_", "M_", nullptr, nullptr, "I_", nullptr};
 // One of each kind: interface, weapon, the three speakers, units.
 inline constexpr std::array<const char*, 15> kTestSounds{
     "BUTTON",       "S_LMG",           "S_GAMESAVED",  "M_MISSIONWON",  "I_MISSIONWON",
     "S_UNITREADY",  "M_BUILDREADY",    "I_LOWPOWER",   "S_UNDERATTACK", "M_WORMSIGN",
     "I_FRIGATEIN3", "S_MISSIONFAILED", "S_MISSIONWON", "S_VL_INF_REP1", "S_VL_VEH_CON2"};
+
+// --- Sounds ------------------------------------------------------------------------------------------------
+inline constexpr const char* kUiData = "UI_DATA"; // folders
+inline constexpr const char* kEffects = "GAMESFX";
+inline constexpr const char* kEnglishEffects = "GAMESFXEng";
+inline constexpr const char* kMusic = "Music";
+inline constexpr const char* kSampleTable = "samples.uib";
+inline constexpr const char* kTextTable = "Text.UIB";
+inline constexpr const char* kSoundArchive = "SOUND.RS";
+
+// --- The advisor's lines -----------------------------------------------------------------------------------
+inline constexpr const char* kMoneyTickSound = "S_MONEYTICK";
+inline constexpr std::array<std::string_view, 3> kAdvisorPrefixes{"S_", "M_", "I_"}; // of each house
+inline constexpr std::array<std::string_view, 4> kAnnouncements{"BUILDREADY", "UNITREADY", "DEATHREADY",
+                                                                "NEWOPTIONS"};
+inline constexpr std::array<std::string_view, 8> kWarnings{"UNDERATTACK",  "HARVATTACK", "UNITLOST",
+                                                           "BUILDINGLOST", "WORMATTACK", "LOWPOWER",
+                                                           "LOWMONEY",     "SILOSNEEDED"};
+// Its folder among the program's campaigns holds spoken lines of its own.
+inline constexpr const char* kSpokenCampaign = "emperor";
+
+// --- Music -------------------------------------------------------------------------------------------------
+// Tracks that suit one house, with its number, and those that suit all.
+inline constexpr std::pair<int, std::string_view> kHouseTracks[] = {
+    {0, "velagain.aud"}, {1, "morv_bat.aud"}, {1, "risemorv.aud"}, {2, "entilvar.aud"}};
+inline constexpr std::array<std::string_view, 11> kSharedTracks{
+    "sorvatak.aud", "fightpwr.aud", "landsand.aud", "spicesct.aud", "undercon.aud", "waitgame.aud",
+    "soldappr.aud", "plotting.aud", "robotix.aud",  "dalvis.aud",   "ambush.aud"};
+
+// --- Films -------------------------------------------------------------------------------------------------
+// Names that the program and the missions use, and the files' names. The last letter of most files names the
+// language they are spoken in.
+inline constexpr std::pair<std::string_view, std::string_view> kFilmStems[] = {
+    {"mve_lostv", "v_lose_e"},           {"mve_lostm", "m_lose_e"},       {"mve_losti", "i_lose_e"},
+    {"mve_sneakpeak", "vo_sizzl"},       {"mve_unfold", "g_maps_e"},      {"mve_intro1", "g_int1_e"},
+    {"mve_intro2", "g_int2_e"},          {"mve_fast", "t_titl_e"},        {"mve_house_velantis", "v_mntg_e"},
+    {"mve_house_morvaskar", "m_mntg_e"}, {"mve_house_ilvar", "i_mntg_e"}, {"mve_velantis_wins", "v_finl_e"},
+    {"mve_morvaskar_wins", "m_finl_e"},  {"mve_ilvar_wins", "i_finl_e"}};
+inline constexpr std::string_view kLostFilm = "mve_lost"; // followed by the house's initial
+inline constexpr std::string_view kBriefingFilm = "mve_briefing_";
+inline constexpr const char* kSneakPeekTitle = "Velmarin Orb sneak peek";
+inline constexpr const char* kPlanetTitle = "The planet Sorveth";
+inline constexpr const char* kPs1Film = "V_BR01.STR"; // on every disc of the game
 
 } // namespace vyr::formats::names

@@ -90,7 +90,8 @@ struct BuildingTemplate {
     std::uint32_t footprint = 0;
     std::uint32_t flags = 0;
     std::uint8_t buildingClass = 0;
-    std::array<std::uint8_t, 3> unknown93{};
+    std::uint8_t sellRank = 0; // in which order a computer player in need sells
+    std::array<std::uint8_t, 2> unknown94{};
     std::int8_t exitX = 0, exitY = 0;
     std::int8_t exitToX = 0, exitToY = 0;
     std::array<std::uint8_t, 32> turretFrames{};
@@ -202,7 +203,8 @@ struct Templates {
     // The record of a type that serves the house, or null.
     const UnitTemplate* unitFor(std::int32_t type, std::int32_t house) const {
         const bool known = type >= 0 && type < 60 && house >= 0 && house < 8;
-        const int record = known ? lookup[static_cast<std::size_t>(type)][static_cast<std::size_t>(house)] : -1;
+        const int record =
+            known ? lookup[static_cast<std::size_t>(type)][static_cast<std::size_t>(house)] : -1;
         return record < 0 ? nullptr : &unit(record);
     }
     const BuildingTemplate* buildingFor(std::int32_t type, std::int32_t house) const {

@@ -7,12 +7,15 @@ namespace vyr::game {
 enum class Special {
     UnitCount = 45188,
     BuildingCount = 46195,
+    CarryallGroup = 132596, // what computer players build
     CrateEffects = 132596,  // + 53 reveal, 54 money, 55 shroud, 56 stealth, 58 explosion
     FactoryGroups = 132597, // six building groups
     RefineryGroup = 132603,
-    BlastGroup = 132604,     // destroyed buildings of this group blow up
-    FactoryGroups2 = 132606, // three building groups
+    BlastGroup = 132604,           // destroyed buildings of this group blow up
+    IgnoredBuildingGroup = 132605, // hunting armies pass it by
+    FactoryGroups2 = 132606,       // three building groups
     FrigateType = 132610,
+    McvType = 132611,
     HarvesterType = 132612,
     CarryallType = 132613,
     OrnithopterType = 132614,

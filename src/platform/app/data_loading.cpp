@@ -48,6 +48,7 @@ bool App::loadData(const std::string& dataDir) {
         soundBank = std::make_unique<SoundBank>(dataDir);
         soundBank->startPrefetch();
         music = options.noMusic ? MusicPlayer() : MusicPlayer(dataDir);
+        menuMusicKey.clear();
     }
     if (interactive && !settings.gameSpeedStored) importOldSettings(dataDir);
     SDL_Log("Game data: %s", dataDir.c_str());

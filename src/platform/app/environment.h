@@ -15,5 +15,10 @@ inline std::string environmentOr(const char* name, const std::string& setting) {
     const std::string value = environment(name);
     return value.empty() ? setting : value;
 }
+// Switched on: set, and not to something that begins with "0".
+inline bool environmentFlag(const char* name) {
+    const std::string value = environment(name);
+    return !value.empty() && value[0] != '0';
+}
 
 } // namespace vyr::platform

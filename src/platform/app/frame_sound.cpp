@@ -38,7 +38,10 @@ void App::updateSound() {
     if (runningGame.get() != musicGame) {
         musicGame = runningGame.get();
         menuMusicKey.clear();
-        if (runningGame) music.play(runningGame->data->music, musicHouse(*runningGame->data));
+        if (runningGame) {
+            const std::string& track = runningGame->data->music;
+            music.play(track.empty() ? "*" : track, musicHouse(*runningGame->data));
+        }
     }
     if (runningGame) {
         std::string track = std::exchange(runningGame->musicRequest, {});

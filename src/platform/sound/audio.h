@@ -10,6 +10,7 @@
 #include <cstdint>
 #include <memory>
 #include <span>
+#include <vector>
 
 namespace vyr::formats {
 struct AudClip;
@@ -66,6 +67,8 @@ public:
 
 private:
     Stream makeStream(const SDL_AudioSpec& spec, const void* data, std::size_t byteCount, float gain) const;
+    void fadeOut(Stream stream);
+    void dropStreams();
     void reopen(const char* reason);
     void checkForStall();
 
@@ -76,6 +79,7 @@ private:
     std::uint64_t lastChangeMs_ = 0;
     Stream music_;
     Stream movie_;
+    std::vector<Stream> fading_; // the ends of sounds that were cut off
 };
 
 } // namespace vyr::platform

@@ -60,16 +60,16 @@ private:
         void operator()(SDL_Texture* texture) const { SDL_DestroyTexture(texture); }
     };
 
-    bool decodeOne();
+    void decodeOne();
     void decodeAhead();
-    void advanceClock(std::uint64_t nowNs);
+    void advanceClock(double elapsed);
     void showDueFrames();
-    bool finished(std::uint64_t nowNs);
-    double bytesPerSecond() const { return 2.0 * decoder_->channels() * decoder_->sampleRate(); }
+    double secondsOf(std::uint64_t soundBytes) const;
+    double soundWaiting() const; // seconds
     double frameRate() const { return decoder_->fps() > 0 ? decoder_->fps() : 15; }
 
     SDL_Renderer* renderer_; // not owned
-    Audio* audio_ = nullptr; // not owned; null: the film is silent
+    Audio* audio_ = nullptr; // not owned; may be null
     std::unique_ptr<MovieDecoder> decoder_;
     std::unique_ptr<SDL_Texture, DestroyTexture> texture_;
     std::deque<Frame> frames_; // decoded, not yet due
@@ -80,10 +80,9 @@ private:
 
     double clock_ = 0; // seconds of the film gone by
     std::uint64_t lastNs_ = 0;
-    std::uint64_t audioBytesQueued_ = 0; // since the start
-    double heard_ = 0;                   // seconds of sound, when the clock last followed it
-    double stoodStill_ = 0;              // seconds since it last moved
-    std::uint64_t endDeadlineNs_ = 0;    // 0: not set
+    bool soundLeads_ = false; // the clock follows the sound
+    double soundQueued_ = 0;  // seconds, since the start
+    double standstill_ = 0;   // seconds since the sound last moved
 };
 
 } // namespace vyr::platform

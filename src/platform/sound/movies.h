@@ -3,9 +3,12 @@
 #pragma once
 
 #include "formats/data/string_table.h"
+#include "formats/text/folders.h"
 #include "platform/app/settings.h"
 #include "platform/sound/movie_player.h"
 
+#include <cstdint>
+#include <map>
 #include <string>
 #include <vector>
 
@@ -48,14 +51,20 @@ public:
     std::string ps1Image;   // in place of the setting
 
 private:
+    struct Folder {
+        formats::FolderIndex films;
+        std::uint64_t readAtMs = 0; // 0: never
+    };
     bool startFile(const std::string& name, const std::string& path);
     std::string baseStemFor(const std::string& name, int house) const;
+    const formats::FolderIndex& filmsIn(const std::string& folder) const;
 
     const Settings& settings_;
     MoviePlayer player_;
     std::string dataDir_;
     formats::StringTable texts_;
     std::vector<Entry> pending_;
+    mutable std::map<std::string, Folder> folders_; // read lately
 };
 
 } // namespace vyr::platform

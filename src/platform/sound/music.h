@@ -26,7 +26,6 @@ public:
 
 private:
     std::string pickRandom();
-    unsigned draw(unsigned count);
     bool start(Audio& audio, float volume); // false: the wanted track cannot be played
 
     std::map<std::string, std::string> tracks_; // lower-cased file name to path

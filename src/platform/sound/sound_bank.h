@@ -2,11 +2,16 @@
 // overlay changes. Main thread only.
 #pragma once
 
-#include <string>
+#include "formats/data/sound_file.h"
 
-namespace vyr::formats {
-struct AudClip;
-}
+#include <atomic>
+#include <map>
+#include <mutex>
+#include <optional>
+#include <string>
+#include <thread>
+#include <unordered_map>
+#include <vector>
 
 namespace vyr::platform {
 
@@ -27,6 +32,45 @@ public:
     bool setOverlay(const std::string& folder);
     void startPrefetch(); // after the bank was made and whenever the overlay changed
     void stopPrefetch();
+
+private:
+    // Where a sound's clip is: a name to look for in all sources, or the one file.
+    struct Sample {
+        std::string name;
+        std::string file;
+        bool isPath = false;
+    };
+    struct Table {
+        std::vector<Sample> samples;
+        std::unordered_map<std::string, int> index; // by name, the first of equals
+
+        void add(Sample sample);
+    };
+    struct Resolved {
+        std::optional<formats::AudClip> clip;
+        std::string source;
+    };
+
+    Table loadTable(const std::string& path) const;
+    void findHouseVoices();
+    const Resolved& resolve(const Sample& sample);
+    Resolved find(const Sample& sample) const;
+    void prefetch();
+
+    std::string dataDir_;
+    std::string voicesDir_; // of the language in use; empty: none
+    bool log_ = false;
+    std::vector<Sample> houseVoices_; // lines that come with the program, by name
+    Table baseTable_;
+    Table table_; // written only while no thread runs
+    std::optional<formats::SoundArchive> archive_;
+    std::string overlay_;
+    std::optional<formats::SoundArchive> overlayArchive_;
+
+    std::mutex mutex_; // guards the clips
+    std::map<std::string, Resolved> clips_;
+    std::thread thread_;
+    std::atomic<bool> stop_ = false;
 };
 
 } // namespace vyr::platform

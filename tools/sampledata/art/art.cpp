@@ -27,23 +27,31 @@ std::vector<Frame> framesFor(const ArtRequest& request) {
 std::array<std::uint16_t, 256> spritePalette() {
     struct RampRow {
         Ramp ramp;
-        double red, green, blue; // at full light
-        double dark;             // how much of it is left in the darkest shade
+        double bright[3], dark[3];
     };
     constexpr RampRow kRamps[] = {
-        {kHullRamp, 0.86, 0.74, 0.56, 0.16},  {kDarkRamp, 0.50, 0.46, 0.42, 0.08},
-        {kLampRamp, 1.00, 0.94, 0.70, 0.35},  {kSmokeRamp, 0.62, 0.60, 0.58, 0.12},
-        {kDustRamp, 0.92, 0.74, 0.50, 0.22},  {kSpiceRamp, 0.94, 0.50, 0.18, 0.22},
-        {kGreenRamp, 0.62, 1.00, 0.50, 0.10}, {kBlueRamp, 0.50, 0.72, 1.00, 0.10},
-        {kStoneRamp, 0.80, 0.78, 0.74, 0.14}, {kRedRamp, 1.00, 0.28, 0.20, 0.16},
-        {kHouseRamp, 0.95, 0.95, 0.95, 0.12},
+        {kHullRamp, {0.97, 0.86, 0.67}, {0.10, 0.08, 0.07}},
+        {kDarkRamp, {0.58, 0.55, 0.54}, {0.03, 0.03, 0.04}},
+        {kLampRamp, {1.00, 0.95, 0.70}, {0.38, 0.27, 0.12}},
+        {kSmokeRamp, {0.66, 0.63, 0.61}, {0.10, 0.09, 0.09}},
+        {kDustRamp, {0.96, 0.78, 0.53}, {0.22, 0.15, 0.10}},
+        {kSpiceRamp, {1.00, 0.62, 0.24}, {0.24, 0.09, 0.03}},
+        {kGreenRamp, {0.74, 1.00, 0.56}, {0.04, 0.14, 0.05}},
+        {kBlueRamp, {0.62, 0.84, 1.00}, {0.04, 0.07, 0.13}},
+        {kStoneRamp, {0.84, 0.80, 0.74}, {0.12, 0.11, 0.11}},
+        {kRedRamp, {1.00, 0.42, 0.32}, {0.16, 0.03, 0.03}},
+        {kSteelRamp, {0.90, 0.94, 0.98}, {0.10, 0.11, 0.14}},
+        {kCopperRamp, {0.86, 0.58, 0.38}, {0.12, 0.06, 0.04}},
+        {kClothRamp, {0.76, 0.66, 0.48}, {0.13, 0.10, 0.06}},
+        {kHouseRamp, {0.95, 0.95, 0.95}, {0.12, 0.12, 0.12}},
     };
     std::array<std::uint16_t, 256> palette{};
     for (const RampRow& row : kRamps) {
         for (int i = 0; i < 16; ++i) {
-            const double light = std::lerp(row.dark, 1.0, i / 15.0);
+            const double t = i / 15.0;
             palette[static_cast<std::size_t>(row.ramp + i)] =
-                rgb(row.red * light, row.green * light, row.blue * light);
+                rgb(std::lerp(row.dark[0], row.bright[0], t), std::lerp(row.dark[1], row.bright[1], t),
+                    std::lerp(row.dark[2], row.bright[2], t));
         }
     }
     for (int i = 0; i < 16; ++i) { // from embers over flame to white
@@ -55,13 +63,13 @@ std::array<std::uint16_t, 256> spritePalette() {
 }
 
 std::array<std::uint16_t, 128> sideColours() {
-    constexpr double kColours[8][3] = {{0.24, 0.44, 0.92}, {0.86, 0.18, 0.14}, {0.22, 0.72, 0.28},
-                                       {0.60, 0.26, 0.76}, {0.92, 0.66, 0.18}, {0.24, 0.74, 0.74},
-                                       {0.78, 0.78, 0.78}, {0.92, 0.48, 0.64}};
+    constexpr double kColours[8][3] = {{0.20, 0.40, 0.86}, {0.80, 0.15, 0.12}, {0.20, 0.62, 0.26},
+                                       {0.55, 0.24, 0.70}, {0.88, 0.60, 0.14}, {0.18, 0.66, 0.68},
+                                       {0.74, 0.74, 0.76}, {0.88, 0.42, 0.58}};
     std::array<std::uint16_t, 128> colours{};
     for (int i = 0; i < 128; ++i) {
         const double* colour = kColours[i / 16];
-        const double light = 0.18 + 0.9 * (i % 16) / 15, pale = std::max(0.0, (i % 16 - 11) * 0.06);
+        const double t = i % 16 / 15.0, light = 0.14 + 1.02 * t, pale = 0.55 * std::max(0.0, t - 0.62);
         colours[static_cast<std::size_t>(i)] =
             rgb(colour[0] * light + pale, colour[1] * light + pale, colour[2] * light + pale);
     }

@@ -1,9 +1,9 @@
 // Fire, smoke, dust and what flies through the air.
 #include "sampledata/art/effects.h"
 
+#include "sampledata/art/machines.h"
 #include "sampledata/art/palette.h"
 #include "sampledata/art/render.h"
-#include "sampledata/models.h"
 #include "sampledata/terrain.h"
 
 #include <cmath>
@@ -104,7 +104,7 @@ std::vector<Frame> explosionFrames(const ArtRequest& request) {
         if (request.key == "MUZ_GUN" || request.key == "EX_TRIKEM") {
             frames.push_back(muzzle(i, request.key == "MUZ_GUN" ? 12 : 6));
         } else if (request.key == "EX_HARV") {
-            frames.push_back(renderModel(unitModel("HARVESTER"), {.facing = 12, .cell = 34}));
+            frames.push_back(render(machine("HARVESTER").body, {.facing = 16}));
         } else {
             const CloudRow* row = std::begin(kClouds);
             while (!request.key.starts_with(row->start)) ++row;

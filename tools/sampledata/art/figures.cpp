@@ -1,13 +1,15 @@
-// Units, buildings and their icons, drawn from the models.
+// Units, buildings and their icons, drawn from solids.
 #include "sampledata/art/figures.h"
 
+#include "sampledata/art/machines.h"
 #include "sampledata/art/palette.h"
 #include "sampledata/art/render.h"
-#include "sampledata/models.h"
+#include "sampledata/art/soldiers.h"
+#include "sampledata/art/structures.h"
+#include "sampledata/terrain.h"
 
 #include <algorithm>
 #include <cmath>
-#include <string>
 
 namespace sampledata {
 
@@ -16,84 +18,119 @@ namespace {
 // The joints of a wall's sixteen pictures, as the game numbers them.
 constexpr int kWallJoints[16] = {0, 4, 1, 2, 8, 10, 5, 7, 14, 11, 13, 6, 3, 9, 15, 12};
 
-std::string_view groupOfUnitArt(std::string_view art) {
-    const auto row = std::ranges::find(unitRows(), art, &UnitRow::art);
-    return row == unitRows().end() ? art : row->group;
-}
 const BuildingRow* buildingOfArt(std::string_view art) {
     const auto row = std::ranges::find_if(
         buildingRows(), [&](const BuildingRow& each) { return each.art == art || each.gun == art; });
     return row == buildingRows().end() ? nullptr : &*row;
 }
 
-// The houses build the same tank broader or leaner.
-double sizeOf(std::string_view art) {
-    return art.ends_with("_M") ? 1.1 : art.ends_with("_I") ? 0.93 : 1.0;
-}
-
-// Moves the frame's place from the middle of a building's cells to their lower left corner.
+// Moves the frame's place from the upper left corner of a building's cells to the lower left one.
 Frame onCells(Frame frame, const ArtRequest& request) {
-    frame.x -= 16 * request.columns;
-    frame.y += 16 * request.rows;
+    frame.y += 32 * request.rows;
     return frame;
 }
 
-// A lit field with a rim, and the model in it as large as it fits.
-Frame icon(const std::vector<ModelNode>& model, double facing) {
+// What `picture` shows otherwise than `rest` does, and nothing else.
+Frame difference(const Frame& picture, const Frame& rest) {
+    const auto at = [](const Frame& frame, int x, int y) -> std::uint8_t {
+        x += frame.x;
+        y += frame.y;
+        return x < 0 || y < 0 || x >= frame.width || y >= frame.height
+                   ? 0
+                   : frame.indexed[static_cast<std::size_t>(y * frame.width + x)];
+    };
+    int left = picture.width, right = 0, top = picture.height, bottom = 0;
+    Frame result = picture;
+    for (int y = 0; y < picture.height; ++y) {
+        for (int x = 0; x < picture.width; ++x) {
+            std::uint8_t& pixel = result.indexed[static_cast<std::size_t>(y * picture.width + x)];
+            if (pixel <= kShadowIndex || pixel == at(rest, x - picture.x, y - picture.y)) {
+                pixel = 0;
+                continue;
+            }
+            left = std::min(left, x);
+            right = std::max(right, x + 1);
+            top = std::min(top, y);
+            bottom = std::max(bottom, y + 1);
+        }
+    }
+    if (left >= right) return {1, 1, 0, 0, {0}, {}};
+    Frame cut{right - left, bottom - top, picture.x - left, picture.y - top, {}, {}};
+    for (int y = top; y < bottom; ++y) {
+        const auto row = result.indexed.begin() + y * picture.width;
+        cut.indexed.insert(cut.indexed.end(), row + left, row + right);
+    }
+    return cut;
+}
+
+double heightOf(const Solid& solid) {
+    double height = 0;
+    for (const Face& face : solid.faces)
+        for (const Vec& corner : face.corners) height = std::max(height, corner.z);
+    return height;
+}
+
+// Stands on lit ground before a dark sky, as large as it fits.
+Frame icon(Solid solid, double facing) {
     constexpr int kWidth = 60, kHeight = 47;
     Frame frame{kWidth, kHeight, 0, 0, std::vector<std::uint8_t>(kWidth * kHeight), {}};
     for (int y = 0; y < kHeight; ++y) {
         for (int x = 0; x < kWidth; ++x) {
-            const bool rim = x == 0 || y == 0 || x == kWidth - 1 || y == kHeight - 1;
-            const double glow = 0.62 - 0.012 * std::hypot(x - 30.0, (y - 20.0) * 1.2);
-            frame.indexed[static_cast<std::size_t>(y * kWidth + x)] =
-                shadeOf(rim ? kDarkRamp : kDustRamp, rim ? 0.2 : glow);
+            const double ground = (y - 27.0) / 20, haze = 0.05 * noise(x * 0.2, y * 0.5, 7);
+            std::uint8_t pixel = shadeOf(kBlueRamp, 0.16 + 0.010 * y + haze);
+            if (ground > 0)
+                pixel = shadeOf(kDustRamp, 0.30 + 0.30 * ground - 0.006 * std::abs(x - 30) + haze);
+            if (x == 0 || y == 0) pixel = shadeOf(kStoneRamp, 0.55);
+            if (x == kWidth - 1 || y == kHeight - 1) pixel = shadeOf(kDarkRamp, 0.1);
+            frame.indexed[static_cast<std::size_t>(y * kWidth + x)] = pixel;
         }
     }
-    View view{.facing = facing, .shadow = false};
-    const Frame first = renderModel(model, view);
-    view.cell = 32 * std::min(54.0 / first.width, 42.0 / first.height);
-    const Frame picture = renderModel(model, view);
-    const int left = (kWidth - picture.width) / 2, top = (kHeight - picture.height) / 2;
+    if (solid.faces.empty()) return frame;
+    View view{.facing = facing, .flatness = 0.62, .tallness = 0.80};
+    view.shadow = false;
+    const Frame first = render(solid, view);
+    view.zoom = std::min(57.0 / first.width, 44.0 / first.height);
+    const Frame size = render(solid, view);
+    view.shadow = true;
+    const Frame picture = render(solid, view);
+    const int left = (kWidth - size.width) / 2 + size.x - picture.x,
+              top = (kHeight - size.height) / 2 + size.y - picture.y;
     for (int y = 0; y < picture.height; ++y) {
         for (int x = 0; x < picture.width; ++x) {
             const std::uint8_t pixel = picture.indexed[static_cast<std::size_t>(y * picture.width + x)];
-            if (pixel > 1 && x + left > 0 && y + top > 0 && x + left < kWidth - 1 && y + top < kHeight - 1)
-                frame.indexed[static_cast<std::size_t>((y + top) * kWidth + x + left)] = pixel;
+            const int column = x + left, row = y + top;
+            if (pixel == 0 || column < 1 || row < 1 || column >= kWidth - 1 || row >= kHeight - 1) continue;
+            std::uint8_t& below = frame.indexed[static_cast<std::size_t>(row * kWidth + column)];
+            below =
+                pixel != kShadowIndex ? pixel : static_cast<std::uint8_t>((below & 0xf0) + (below & 15) / 2);
         }
     }
     return frame;
+}
+
+std::vector<Frame> soldierFrames(const ArtRequest& request) {
+    std::vector<Frame> frames;
+    Solid body;
+    for (int i = 0; i < request.frames; ++i) {
+        const int step = i / request.facings, column = i % request.facings;
+        if (column == 0 || step >= 22) body = soldier(request.key, step, column);
+        frames.push_back(render(body, {.facing = step >= 22 ? 13.0 : 32.0 * column / request.facings}));
+    }
+    return frames;
 }
 
 } // namespace
 
 std::vector<Frame> unitFrames(const ArtRequest& request) {
-    const std::string_view group = groupOfUnitArt(request.key);
+    if (request.facings == kInfantryFacings) return soldierFrames(request);
     std::vector<Frame> frames;
-    const bool soldier = request.facings == kInfantryFacings;
-    const std::vector<ModelNode> model = unitModel(group);
-    for (int i = 0; i < request.frames; ++i) {
-        const int step = i / request.facings, column = i % request.facings;
-        View view{.facing = 32.0 * column / request.facings, .cell = 34 * sizeOf(request.key)};
-        view.parts = request.kind == ArtKind::Turret ? Parts::TurretOnly : Parts::WithoutTurret;
-        if (soldier) {
-            view.cell = 46; // larger than life, or nobody would see them
-            if (step >= 22) view.facing = 14;
-            frames.push_back(renderModel(soldierModel(group, step, column), view));
-            continue;
-        }
-        std::vector<ModelNode> posed = model;
-        if (request.steps == 3) { // wings down, level, up
-            for (ModelNode& node : posed) {
-                if (!node.name.starts_with("wing")) continue;
-                for (auto& corners : node.corners)
-                    for (Point& point : corners)
-                        point[1] += std::abs(point[0]) * 0.6f * static_cast<float>(step - 1);
-            }
-        }
-        view.shadow =
-            group != "CARRYALL" && group != "FRIGATE" && group != "ORNITHOPTER" && group != "ZAZIV_UVUR";
-        frames.push_back(renderModel(posed, view));
+    for (int step = 0; step < request.steps; ++step) {
+        const Machine drawn = machine(request.key, request.steps == 3 ? step - 1 : 0);
+        const bool turret = request.kind == ArtKind::Turret;
+        for (int facing = 0; facing < request.facings; ++facing)
+            frames.push_back(
+                render(turret ? drawn.turret : drawn.body,
+                       {.facing = static_cast<double>(facing), .shadow = !turret && !drawn.flies}));
     }
     return frames;
 }
@@ -102,61 +139,78 @@ std::vector<Frame> buildingFrames(const ArtRequest& request) {
     const BuildingRow* row = buildingOfArt(request.key);
     std::vector<Frame> frames;
     if (!row) return std::vector<Frame>(static_cast<std::size_t>(request.frames));
-    View view{.parts = request.kind == ArtKind::GunTop ? Parts::TurretOnly : Parts::WithoutTurret};
+    const auto put = [&](const Solid& solid, const View& view) {
+        frames.push_back(onCells(render(solid, view), request));
+    };
     switch (request.kind) {
-    case ArtKind::GunTop:
+    case ArtKind::GunTop: {
+        const Structure drawn = structure(*row);
         frames.emplace_back();
         for (int facing = 0; facing < 32; ++facing) {
-            view.facing = facing;
-            view.shadow = false;
-            frames.push_back(onCells(renderModel(buildingModel(*row), view), request));
+            Frame gun = render(drawn.gun, {.facing = static_cast<double>(facing), .shadow = false});
+            gun.x -= 16;
+            gun.y -= 16;
+            frames.push_back(onCells(std::move(gun), request));
         }
         break;
-    case ArtKind::BuildUp:
-        view.parts = Parts::All;
+    }
+    case ArtKind::BuildUp: {
+        Structure drawn = structure(*row);
+        drawn.body.add(drawn.gun, {16, 16, 0});
+        const double height = heightOf(drawn.body);
         for (int i = 0; i < request.frames; ++i) {
-            view.cutAbove = 0.06 + 2.2 * (i + 1) / request.frames;
-            frames.push_back(onCells(renderModel(buildingModel(*row), view), request));
-        }
-        break;
-    case ArtKind::Working:
-        for (int i = 0; i < request.frames; ++i) {
-            // A light runs along the roof.
-            ModelNode light;
-            const float x = static_cast<float>(request.columns) *
-                            (static_cast<float>(i) / static_cast<float>(request.frames) - 0.45f);
-            light.name = "light";
-            light.box({x, 0.78f, 0}, {x + 0.12f, 0.9f, 0.12f}, Paint::Lamp);
-            frames.push_back(onCells(renderModel({light}, {.shadow = false}), request));
-        }
-        break;
-    default: {
-        ModelNode ground;
-        ground.name = "ground";
-        const float half = static_cast<float>(request.columns) / 2 - 0.03f,
-                    depth = static_cast<float>(request.rows) / 2 - 0.03f;
-        if (row->solid == row->ground) ground.box({-half, 0, -depth}, {half, 0.03f, depth}, Paint::Hull);
-        frames.push_back(row->solid == row->ground
-                             ? onCells(renderModel({ground}, {.shadow = false}), request)
-                             : Frame{1, 1, 0, 0, {0}, {}});
-        for (const double damage : {0.0, 1.0}) {
-            for (int state = 0; state < request.states; ++state) {
-                view.damage = damage;
-                frames.push_back(onCells(
-                    renderModel(buildingModel(*row, request.states == 16 ? kWallJoints[state] : state), view),
-                    request));
+            const double grown = height * (i + 1) / (request.frames - 1);
+            Solid site = drawn.body;
+            if (grown < height) {
+                const Solid poles = scaffold(*row, std::min(grown + 4, height * 0.8));
+                site.faces.insert(site.faces.end(), poles.faces.begin(), poles.faces.end());
             }
+            put(site, {.cutAbove = grown});
         }
+        break;
+    }
+    case ArtKind::Working: {
+        const Frame rest = render(structure(*row).body, {});
+        for (int i = 0; i < request.frames; ++i) {
+            const Structure moment = structure(*row, 0, (i + 0.5) / request.frames);
+            frames.push_back(onCells(difference(render(moment.body, {}), rest), request));
+        }
+        break;
+    }
+    default: {
+        std::vector<Frame> damaged;
+        for (int state = 0; state < request.states; ++state) {
+            const Structure drawn = structure(*row, request.states == 16 ? kWallJoints[state] : state);
+            if (state == 0) {
+                if (drawn.ground.faces.empty())
+                    frames.push_back({1, 1, 0, 0, {0}, {}});
+                else
+                    put(drawn.ground, {.shadow = false});
+            }
+            put(drawn.body, {});
+            damaged.push_back(onCells(render(drawn.body, {.damage = 1}), request));
+        }
+        std::ranges::move(damaged, std::back_inserter(frames));
     }
     }
     return frames;
 }
 
 std::vector<Frame> iconFrames(const ArtRequest& request) {
-    if (request.kind == ArtKind::UnitIcon)
-        return {request.key == "SANDWORM" ? icon({}, 0) : icon(unitModel(request.key), 11)};
+    if (request.key.empty()) return {Frame{}};
+    if (request.kind == ArtKind::UnitIcon) {
+        const auto row = std::ranges::find(unitRows(), request.key, &UnitRow::group);
+        if (row == unitRows().end() || row->body == Body::Hidden) return {icon({}, 0)};
+        if (row->body == Body::Infantry) return {icon(soldier(request.key, 7), 12)};
+        Machine drawn = machine(row->art);
+        drawn.body.add(drawn.turret);
+        return {icon(std::move(drawn.body), 12)};
+    }
     const BuildingRow* row = buildingOfArt(request.key);
-    return {row ? icon(buildingModel(*row, row->states == 16 ? 5 : 0), 0) : Frame{}};
+    if (!row) return {Frame{}};
+    Structure drawn = structure(*row, row->states == 16 && row->gun.empty() ? 5 : 0);
+    drawn.body.add(drawn.gun, {16, 16, 0}, 12);
+    return {icon(std::move(drawn.body), 0)};
 }
 
 } // namespace sampledata

@@ -18,6 +18,9 @@ enum Ramp : std::uint8_t {
     kBlueRamp = 144,
     kStoneRamp = 160,
     kRedRamp = 176,
+    kSteelRamp = 192,
+    kCopperRamp = 208,
+    kClothRamp = 224,
     kHouseRamp = 240,
 };
 inline constexpr std::uint8_t kShadowIndex = 1;

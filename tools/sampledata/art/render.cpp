@@ -4,192 +4,326 @@
 #include "sampledata/terrain.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
-#include <numbers>
 
 namespace sampledata {
 
 namespace {
 
-constexpr int kFine = 3; // samples of a pixel in each direction
+constexpr int kFine = 4; // samples of a pixel in each direction
 
-struct Vec {
-    double x, y, z;
+struct FinishRow {
+    double red, green, blue;
+    double gloss = 0;
+    bool shines = false;
 };
-Vec operator-(Vec a, Vec b) {
-    return {a.x - b.x, a.y - b.y, a.z - b.z};
-}
-Vec cross(Vec a, Vec b) {
-    return {a.y * b.z - a.z * b.y, a.z * b.x - a.x * b.z, a.x * b.y - a.y * b.x};
-}
-constexpr Vec kSun{-0.52, 0.75, 0.41}; // towards it
-
-constexpr Ramp kPaintRamps[] = {kHullRamp, kDarkRamp, kHouseRamp, kLampRamp};
-
-struct Triangle {
-    Vec corners[3];
-    Ramp ramp;
-    double light;
+constexpr FinishRow kFinishes[] = {
+    {1, 1, 1, 0.25},             // House: only its light counts
+    {0.74, 0.63, 0.47, 0.10},    // Armour
+    {0.72, 0.62, 0.48},          // Plaster
+    {0.57, 0.54, 0.50},          // Concrete
+    {0.64, 0.67, 0.71, 0.40},    // Steel
+    {0.38, 0.37, 0.38, 0.20},    // Iron
+    {0.25, 0.23, 0.22},          // Rubber
+    {0.22, 0.40, 0.52, 0.90},    // Glass
+    {0.70, 0.43, 0.26, 0.30},    // Copper
+    {0.58, 0.49, 0.34},          // Cloth
+    {0.88, 0.66, 0.48},          // Skin
+    {0.90, 0.46, 0.14},          // Spice
+    {0.95, 0.93, 0.88, 0.15},    // White
+    {0.10, 0.09, 0.10},          // Black
+    {1.00, 0.92, 0.62, 0, true}, // Lamp
+    {1.00, 0.30, 0.20, 0, true}, // RedLamp
+    {0.50, 0.78, 1.00, 0, true}, // BlueLamp
+    {1.00, 0.62, 0.18, 0, true}, // Flame
 };
 
-bool belongsToTurret(const std::vector<ModelNode>& nodes, int node) {
-    for (; node >= 0; node = nodes[static_cast<std::size_t>(node)].parent) {
-        if (nodes[static_cast<std::size_t>(node)].name == "turret") return true;
-    }
-    return false;
-}
+constexpr double kSunX = -0.5, kSunY = -0.5; // the sun's light comes from (x, y, 1)
+constexpr Vec kSun{-0.408, -0.408, 0.816};   // the same, of length 1
+constexpr Vec kSky{-0.33, 0.76, 0.56};       // the lighter part of the sky, behind who looks
+constexpr double kAmbient = 0.27, kSunlight = 0.60, kSkylight = 0.38;
 
-std::vector<Triangle> trianglesOf(const std::vector<ModelNode>& nodes, const View& view) {
-    const double turn = view.facing * std::numbers::pi / 16, s = std::sin(turn), c = std::cos(turn);
-    std::vector<Triangle> triangles;
-    for (int i = 0; i < std::ssize(nodes); ++i) {
-        const bool turret = belongsToTurret(nodes, i);
-        if ((view.parts == Parts::WithoutTurret && turret) || (view.parts == Parts::TurretOnly && !turret))
-            continue;
-        Vec at{0, 0, 0};
-        for (int node = i; node >= 0; node = nodes[static_cast<std::size_t>(node)].parent) {
-            const Point& move = nodes[static_cast<std::size_t>(node)].at;
-            at = {at.x + move[0], at.y + move[1], at.z + move[2]};
-        }
-        for (std::size_t paint = 0; paint < 4; ++paint) {
-            const auto& corners = nodes[static_cast<std::size_t>(i)].corners[paint];
-            for (std::size_t k = 0; k + 2 < corners.size(); k += 3) {
-                Triangle triangle{{}, kPaintRamps[paint], 0};
-                for (std::size_t j = 0; j < 3; ++j) {
-                    const Point& p = corners[k + j];
-                    const double x = p[0] + at.x, z = p[2] + at.z;
-                    triangle.corners[j] = {x * c - z * s, std::min(p[1] + at.y, view.cutAbove),
-                                           x * s + z * c};
-                }
-                const Vec normal = cross(triangle.corners[1] - triangle.corners[0],
-                                         triangle.corners[2] - triangle.corners[0]);
-                const double length =
-                    std::sqrt(normal.x * normal.x + normal.y * normal.y + normal.z * normal.z);
-                if (length < 1e-9) continue;
-                const double sun = (normal.x * kSun.x + normal.y * kSun.y + normal.z * kSun.z) / length;
-                triangle.light = triangle.ramp == kLampRamp ? 0.95 : 0.22 + 0.68 * std::max(sun, 0.0);
-                triangles.push_back(triangle);
+struct Sample {
+    float depth = -1e9f;
+    float dim = 0, sun = 0; // light of the sky, and of the sun where nothing stands in its way
+    Finish finish = Finish::House;
+};
+
+struct Pixel {
+    enum Kind : std::uint8_t { Empty, Shadow, House, Coloured } kind = Empty;
+    double red = 0, green = 0, blue = 0; // of House: red alone, its light
+};
+
+struct Corner {
+    double x, y, depth, dim, sun;
+};
+
+// The indexed palette's nearest colour for each RGB555 colour.
+std::uint8_t nearest(double red, double green, double blue) {
+    static const std::vector<std::uint8_t> table = [] {
+        const std::array<std::uint16_t, 256> palette = spritePalette();
+        std::vector<std::uint8_t> indices(32768);
+        for (int colour = 0; colour < 32768; ++colour) {
+            int best = 1 << 30;
+            for (int i = 2; i < kHouseRamp; ++i) {
+                const int other = palette[static_cast<std::size_t>(i)];
+                const int r = (colour >> 10) - (other >> 10), g = (colour >> 5 & 31) - (other >> 5 & 31),
+                          b = (colour & 31) - (other & 31);
+                const int away = 3 * r * r + 5 * g * g + 2 * b * b;
+                if (away >= best) continue;
+                best = away;
+                indices[static_cast<std::size_t>(colour)] = static_cast<std::uint8_t>(i);
             }
         }
+        return indices;
+    }();
+    return table[rgb(red, green, blue)];
+}
+
+class Picture {
+public:
+    Picture(const Solid& solid, const View& view);
+    Frame finished();
+
+private:
+    Vec placed(Vec point) const { return turned(point, view_.facing) * view_.zoom; }
+    Corner seen(const Face& face, std::size_t corner) const;
+    void draw(const Corner& a, const Corner& b, const Corner& c, const Face& face);
+    Pixel resolve(int x, int y) const;
+    void burn(Pixel& pixel, int x, int y) const;
+    void sharpen();
+
+    const View& view_;
+    Solid turned_;
+    LightMap sunlight_;
+    int left_ = 0, top_ = 0, width_ = 0, height_ = 0; // pixels
+    std::vector<Sample> samples_;
+    std::vector<Pixel> pixels_;
+};
+
+Solid turnedSolid(const Solid& solid, const View& view) {
+    Solid result = solid;
+    for (Face& face : result.faces) {
+        for (Vec& corner : face.corners) corner = turned(corner, view.facing) * view.zoom;
+        for (Vec& normal : face.normals) normal = turned(normal, view.facing);
     }
-    return triangles;
+    return result;
+}
+
+Picture::Picture(const Solid& solid, const View& view)
+    : view_(view), turned_(turnedSolid(solid, view)), sunlight_(turned_.faces, kSunX, kSunY, 2) {
+    double left = 0, right = 1, top = 0, bottom = 1;
+    for (const Face& face : turned_.faces) {
+        for (const Vec& corner : face.corners) {
+            const double y = corner.y * view.flatness - corner.z * view.tallness;
+            left = std::min(left, corner.x);
+            right = std::max(right, corner.x);
+            top = std::min(top, y);
+            bottom = std::max(bottom, y);
+            if (!view.shadow) continue;
+            right = std::max(right, corner.x - kSunX * corner.z);
+            bottom = std::max(bottom, (corner.y - kSunY * corner.z) * view.flatness);
+        }
+    }
+    left_ = static_cast<int>(std::floor(left)) - 1;
+    top_ = static_cast<int>(std::floor(top)) - 1;
+    width_ = static_cast<int>(std::ceil(right)) + 1 - left_;
+    height_ = static_cast<int>(std::ceil(bottom)) + 1 - top_;
+    samples_.resize(static_cast<std::size_t>(width_ * kFine) * static_cast<std::size_t>(height_ * kFine));
+    const Vec towardsViewer{0, view.tallness, view.flatness};
+    for (const Face& face : turned_.faces) {
+        const Vec normal = face.normals[0] + face.normals[1] + face.normals[2] + face.normals[3];
+        if (dot(normal, towardsViewer) <= 0 && view.cutAbove > 1e8) continue;
+        const Corner corners[4] = {seen(face, 0), seen(face, 1), seen(face, 2), seen(face, 3)};
+        draw(corners[0], corners[1], corners[2], face);
+        draw(corners[0], corners[2], corners[3], face);
+    }
+}
+
+Corner Picture::seen(const Face& face, std::size_t corner) const {
+    const Vec &at = face.corners[corner], &normal = face.normals[corner];
+    const FinishRow& finish = kFinishes[static_cast<std::size_t>(face.finish)];
+    Corner result{(at.x - left_) * kFine, (at.y * view_.flatness - at.z * view_.tallness - top_) * kFine,
+                  at.y * view_.tallness + at.z * view_.flatness, 0, 0};
+    const double open = face.open[corner];
+    if (dot(normal, {0, view_.tallness, view_.flatness}) < 0) { // an inner wall of what is being built
+        result.dim = 0.22 * open;
+        return result;
+    }
+    result.dim = open * open * 0.25 +
+                 open * (kAmbient - 0.25 * open + kSkylight * std::max(dot(normal, kSky), 0.0)) + 0.04;
+    result.sun = kSunlight * std::max(dot(normal, kSun), 0.0) / kSun.z;
+    if (finish.gloss > 0) {
+        constexpr Vec kHalf{-0.25, 0.10, 0.96}; // between the sun and who looks
+        result.sun += finish.gloss * std::pow(std::max(dot(normal, kHalf), 0.0), 40);
+    }
+    return result;
+}
+
+void Picture::draw(const Corner& a, const Corner& b, const Corner& c, const Face& face) {
+    const bool cut = view_.cutAbove < 1e8 && !face.standsAlone;
+    const double area = (b.x - a.x) * (c.y - a.y) - (c.x - a.x) * (b.y - a.y);
+    if (std::abs(area) < 1e-6) return;
+    const int firstY = std::max(static_cast<int>(std::min({a.y, b.y, c.y}) - 0.5), 0),
+              lastY = std::min(static_cast<int>(std::max({a.y, b.y, c.y}) + 0.5), height_ * kFine - 1);
+    // A point is a + u (b - a) + v (c - a); inside, none of u, v and 1 - u - v is negative.
+    const double uX = (c.y - a.y) / area, uY = -(c.x - a.x) / area, vX = -(b.y - a.y) / area,
+                 vY = (b.x - a.x) / area;
+    const double steps[3] = {uX, vX, -uX - vX};
+    const double flat = view_.flatness, tall = view_.tallness;
+    constexpr double kSlack = 1e-4;
+    for (int y = firstY; y <= lastY; ++y) {
+        const double py = y + 0.5 - a.y, u0 = (0.5 - a.x) * uX + py * uY, v0 = (0.5 - a.x) * vX + py * vY;
+        const double starts[3] = {u0, v0, 1 - u0 - v0};
+        double first = 0, last = width_ * kFine - 1;
+        for (int i = 0; i < 3; ++i) {
+            if (std::abs(steps[i]) < 1e-12) {
+                if (starts[i] < -kSlack) last = -1;
+                continue;
+            }
+            const double edge = (-kSlack - starts[i]) / steps[i];
+            if (steps[i] > 0)
+                first = std::max(first, edge);
+            else
+                last = std::min(last, edge);
+        }
+        if (first > last) continue;
+        Sample* row = &samples_[static_cast<std::size_t>(y) * static_cast<std::size_t>(width_ * kFine)];
+        for (int x = -below(-first); x <= static_cast<int>(last); ++x) {
+            const double u = u0 + x * uX, v = v0 + x * vX;
+            const auto depth =
+                static_cast<float>(a.depth + u * (b.depth - a.depth) + v * (c.depth - a.depth));
+            if (depth <= row[x].depth) continue;
+            if (cut) {
+                const double screenY = (y + 0.5) / kFine + top_;
+                if ((depth * flat - screenY * tall) / (flat * flat + tall * tall) > view_.cutAbove) continue;
+            }
+            row[x] = {depth, static_cast<float>(a.dim + u * (b.dim - a.dim) + v * (c.dim - a.dim)),
+                      static_cast<float>(a.sun + u * (b.sun - a.sun) + v * (c.sun - a.sun)), face.finish};
+        }
+    }
+}
+
+Pixel Picture::resolve(int x, int y) const {
+    const double flat = view_.flatness, tall = view_.tallness, size = flat * flat + tall * tall;
+    int covered = 0, house = 0;
+    double houseLight = 0, red = 0, green = 0, blue = 0;
+    for (int row = y * kFine; row < (y + 1) * kFine; ++row) {
+        const double screenY = (row + 0.5) / kFine + top_;
+        const Sample* sample =
+            &samples_[static_cast<std::size_t>(row) * static_cast<std::size_t>(width_ * kFine) +
+                      static_cast<std::size_t>(x * kFine)];
+        for (int i = 0; i < kFine; ++i, ++sample) {
+            if (sample->depth < -1e8f) continue;
+            ++covered;
+            double light = sample->dim;
+            bool lit = false;
+            if (sample->sun > 0) {
+                const Vec point{x + (i + 0.5) / kFine + left_, (screenY * flat + sample->depth * tall) / size,
+                                (sample->depth * flat - screenY * tall) / size};
+                lit = sunlight_.highest(point) <= point.z + 1.1;
+                if (lit) light += sample->sun;
+            }
+            if (sample->finish == Finish::House) {
+                ++house;
+                houseLight += light;
+                continue;
+            }
+            const FinishRow& finish = kFinishes[static_cast<std::size_t>(sample->finish)];
+            const double bright = finish.shines ? 1 : light;
+            // Sunlight is warm, shade is cool.
+            red += finish.red * bright * (lit ? 1.03 : 0.95);
+            green += finish.green * bright;
+            blue += finish.blue * bright * (lit ? 0.95 : 1.10);
+        }
+    }
+    if (2 * covered < kFine * kFine) {
+        int shaded = 0;
+        for (int i = 0; view_.shadow && i < 4; ++i)
+            shaded += sunlight_.highest({x + left_ + 0.25 + 0.5 * (i % 2),
+                                         (y + top_ + 0.25 + 0.5 * (i / 2)) / flat, 0}) > 0.8f;
+        return {.kind = shaded >= 2 ? Pixel::Shadow : Pixel::Empty};
+    }
+    if (2 * house >= covered) return {Pixel::House, houseLight / house, 0, 0};
+    const double share = 1.0 / (covered - house);
+    return {Pixel::Coloured, red * share, green * share, blue * share};
+}
+
+// Soot, holes and embers.
+void Picture::burn(Pixel& pixel, int x, int y) const {
+    const double px = x + left_, py = y + top_;
+    const double burnt = noise(px * 0.11, py * 0.14, 78) + 0.45 * noise(px * 0.35, py * 0.42, 79) +
+                         0.25 * noise(px * 0.9, py * 0.9, 80);
+    if (burnt < 0.12) return;
+    const double dark = burnt > 0.55 ? 0.22 : burnt > 0.3 ? 0.48 : 0.74;
+    if (burnt > 0.55) pixel = {Pixel::Coloured, 0.5, 0.45, 0.42};
+    pixel.red *= dark;
+    pixel.green *= dark;
+    pixel.blue *= dark;
+    if (burnt > 0.86) pixel = {Pixel::Coloured, 0.95, 0.5 - (burnt - 0.86), 0.12};
+}
+
+// Brings out edges, and darkens the outline where it is turned away from the sun.
+void Picture::sharpen() {
+    const std::vector<Pixel> before = pixels_;
+    const auto at = [&](int x, int y) {
+        return x < 0 || y < 0 || x >= width_ || y >= height_
+                   ? Pixel{}
+                   : before[static_cast<std::size_t>(y * width_ + x)];
+    };
+    const auto brightness = [](const Pixel& pixel) {
+        return pixel.kind == Pixel::House ? 0.8 * pixel.red
+                                          : 0.3 * pixel.red + 0.55 * pixel.green + 0.15 * pixel.blue;
+    };
+    for (int y = 0; y < height_; ++y) {
+        for (int x = 0; x < width_; ++x) {
+            Pixel& pixel = pixels_[static_cast<std::size_t>(y * width_ + x)];
+            if (pixel.kind < Pixel::House) continue;
+            double around = 0;
+            int count = 0;
+            for (const Pixel& other : {at(x - 1, y), at(x + 1, y), at(x, y - 1), at(x, y + 1)}) {
+                if (other.kind < Pixel::House) continue;
+                around += brightness(other);
+                ++count;
+            }
+            const double own = brightness(pixel);
+            double change = count > 0 ? 1 + 0.40 * (own - around / count) / std::max(own, 0.15) : 1;
+            if (at(x + 1, y).kind < Pixel::House || at(x, y + 1).kind < Pixel::House) change *= 0.74;
+            change = std::clamp(change, 0.4, 1.5);
+            pixel.red *= change;
+            pixel.green *= change;
+            pixel.blue *= change;
+        }
+    }
+}
+
+Frame Picture::finished() {
+    for (int y = 0; y < height_; ++y) {
+        for (int x = 0; x < width_; ++x) {
+            Pixel pixel = resolve(x, y);
+            if (view_.damage > 0 && pixel.kind >= Pixel::House) burn(pixel, x, y);
+            pixels_.push_back(pixel);
+        }
+    }
+    sharpen();
+    Frame frame{width_, height_, -left_, -top_, {}, {}};
+    frame.indexed.reserve(pixels_.size());
+    for (const Pixel& pixel : pixels_) {
+        switch (pixel.kind) {
+        case Pixel::Empty: frame.indexed.push_back(0); break;
+        case Pixel::Shadow: frame.indexed.push_back(kShadowIndex); break;
+        case Pixel::House: frame.indexed.push_back(shadeOf(kHouseRamp, 0.66 * pixel.red)); break;
+        case Pixel::Coloured: frame.indexed.push_back(nearest(pixel.red, pixel.green, pixel.blue)); break;
+        }
+    }
+    return frame;
 }
 
 } // namespace
 
-Frame renderModel(const std::vector<ModelNode>& nodes, const View& view) {
-    const std::vector<Triangle> triangles = trianglesOf(nodes, view);
-    const double scale = view.cell * kFine;
-    const auto seen = [&](Vec p) { return Vec{p.x * scale, p.y, (p.z - view.tallness * p.y) * scale}; };
-    const auto shadow = [&](Vec p) {
-        return Vec{(p.x - kSun.x / kSun.y * p.y) * scale, 0, (p.z - kSun.z / kSun.y * p.y) * scale};
-    };
-
-    double left = 0, right = 0, top = 0, bottom = 0;
-    for (const Triangle& triangle : triangles) {
-        for (const Vec& corner : triangle.corners) {
-            for (const Vec& p : {seen(corner), view.shadow ? shadow(corner) : seen(corner)}) {
-                left = std::min(left, p.x);
-                right = std::max(right, p.x);
-                top = std::min(top, p.z);
-                bottom = std::max(bottom, p.z);
-            }
-        }
-    }
-    const int x0 = static_cast<int>(std::floor(left / kFine)) - 1,
-              y0 = static_cast<int>(std::floor(top / kFine)) - 1;
-    Frame frame{static_cast<int>(std::ceil(right / kFine)) + 1 - x0,
-                static_cast<int>(std::ceil(bottom / kFine)) + 1 - y0,
-                -x0,
-                -y0,
-                {},
-                {}};
-    const int width = frame.width * kFine, height = frame.height * kFine;
-    struct Sample {
-        float up = -1; // height of what is seen there; below 0 nothing
-        std::uint8_t ramp = 0;
-        float light = 0;
-        bool shaded = false;
-    };
-    std::vector<Sample> samples(static_cast<std::size_t>(width) * static_cast<std::size_t>(height));
-
-    const auto fill = [&](const Vec(&p)[3], auto visit) {
-        const double area = (p[1].x - p[0].x) * (p[2].z - p[0].z) - (p[2].x - p[0].x) * (p[1].z - p[0].z);
-        if (std::abs(area) < 1e-6) return;
-        const auto [lowX, highX] = std::minmax({p[0].x, p[1].x, p[2].x});
-        const auto [lowZ, highZ] = std::minmax({p[0].z, p[1].z, p[2].z});
-        for (int y = static_cast<int>(lowZ) - 1 - y0 * kFine; y <= static_cast<int>(highZ) + 1 - y0 * kFine;
-             ++y) {
-            for (int x = static_cast<int>(lowX) - 1 - x0 * kFine;
-                 x <= static_cast<int>(highX) + 1 - x0 * kFine; ++x) {
-                if (x < 0 || y < 0 || x >= width || y >= height) continue;
-                const double px = x + x0 * kFine + 0.5, pz = y + y0 * kFine + 0.5;
-                const double b =
-                    ((px - p[0].x) * (p[2].z - p[0].z) - (p[2].x - p[0].x) * (pz - p[0].z)) / area;
-                const double c =
-                    ((p[1].x - p[0].x) * (pz - p[0].z) - (px - p[0].x) * (p[1].z - p[0].z)) / area;
-                if (b < 0 || c < 0 || b + c > 1) continue;
-                visit(samples[static_cast<std::size_t>(y) * static_cast<std::size_t>(width) +
-                              static_cast<std::size_t>(x)],
-                      p[0].y + b * (p[1].y - p[0].y) + c * (p[2].y - p[0].y));
-            }
-        }
-    };
-    for (const Triangle& triangle : triangles) {
-        const Vec points[3] = {seen(triangle.corners[0]), seen(triangle.corners[1]),
-                               seen(triangle.corners[2])};
-        fill(points, [&](Sample& sample, double up) {
-            if (up <= sample.up) return;
-            sample.up = static_cast<float>(up);
-            sample.ramp = triangle.ramp;
-            sample.light = static_cast<float>(triangle.light);
-        });
-        if (!view.shadow) continue;
-        const Vec ground[3] = {shadow(triangle.corners[0]), shadow(triangle.corners[1]),
-                               shadow(triangle.corners[2])};
-        fill(ground, [](Sample& sample, double) { sample.shaded = true; });
-    }
-
-    frame.indexed.resize(static_cast<std::size_t>(frame.width) * static_cast<std::size_t>(frame.height));
-    for (int y = 0; y < frame.height; ++y) {
-        for (int x = 0; x < frame.width; ++x) {
-            int covered = 0, shaded = 0, counts[256] = {};
-            double light[256] = {};
-            for (int i = 0; i < kFine * kFine; ++i) {
-                const Sample& sample = samples[static_cast<std::size_t>((y * kFine + i / kFine) * width +
-                                                                        x * kFine + i % kFine)];
-                shaded += sample.shaded;
-                if (sample.up < 0) continue;
-                ++covered;
-                ++counts[sample.ramp];
-                light[sample.ramp] += sample.light;
-            }
-            std::uint8_t& pixel = frame.indexed[static_cast<std::size_t>(y * frame.width + x)];
-            if (2 * covered < kFine * kFine) {
-                if (2 * shaded > kFine * kFine) pixel = kShadowIndex;
-                continue;
-            }
-            int best = kHullRamp;
-            for (const Ramp ramp : kPaintRamps) {
-                if (counts[ramp] > counts[best]) best = ramp;
-            }
-            double bright = light[best] / counts[best];
-            const double grain = noise(x * 0.7 + 5, y * 0.7, 77) * 0.05;
-            if (view.damage > 0) {
-                const double burn = noise(x * 0.13, y * 0.13, 78) + 0.35 * noise(x * 0.5, y * 0.5, 79);
-                if (burn > 0.2) {
-                    bright *= burn > 0.45 ? 0.35 : 0.6;
-                    if (burn > 0.3) best = kDarkRamp;
-                    if (burn > 0.72) { // embers
-                        best = kFireRamp;
-                        bright = burn - 0.35;
-                    }
-                }
-            }
-            pixel = shadeOf(static_cast<Ramp>(best), bright + grain);
-        }
-    }
-    return frame;
+Frame render(const Solid& solid, const View& view) {
+    return Picture(solid, view).finished();
 }
 
 } // namespace sampledata

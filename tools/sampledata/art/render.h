@@ -1,27 +1,21 @@
-// Draws 3D models as the battlefield shows them: from the south and above, with light from the west and a
-// shadow.
+// Draws solids as the battlefield shows them: from the south and above, with the sun in the upper left.
 #pragma once
 
 #include "sampledata/art/art.h"
-#include "sampledata/writers/glb_writer.h"
-
-#include <vector>
+#include "sampledata/art/solid.h"
 
 namespace sampledata {
 
-enum class Parts { All, WithoutTurret, TurretOnly };
-
 struct View {
-    double facing = 0;      // in 32 steps, clockwise from north
-    double cell = 32;       // pixels
-    double tallness = 0.85; // how much of a height shows
-    Parts parts = Parts::All;
-    double cutAbove = 99; // leaves out what is higher, in cells
-    double damage = 0;    // 0 to 1
-    bool shadow = true;
+    double facing = 0; // in 32 steps, clockwise from north
+    double zoom = 1;
+    double flatness = 1, tallness = 0.7; // how much of a distance to the north and of a height shows
+    bool shadow = true;                  // on the ground
+    double cutAbove = 1e9;               // leaves out what is higher
+    double damage = 0;                   // 0 to 1
 };
 
-// The frame's place is where the model's origin lies.
-Frame renderModel(const std::vector<ModelNode>& nodes, const View& view);
+// The frame's place is where the origin lies.
+Frame render(const Solid& solid, const View& view);
 
 } // namespace sampledata

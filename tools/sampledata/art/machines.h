@@ -1,0 +1,17 @@
+// Vehicles and aircraft as solids.
+#pragma once
+
+#include "sampledata/art/solid.h"
+
+#include <string_view>
+
+namespace sampledata {
+
+struct Machine {
+    Solid body, turret; // the turret turns about the origin
+    bool flies = false;
+};
+// By the unit's art or group. `wings`: how far they are raised, -1 to 1.
+Machine machine(std::string_view key, double wings = 0);
+
+} // namespace sampledata
