@@ -38,6 +38,7 @@ inline constexpr const char* kGameFolder = "Torvana"; // of an installation; "da
 inline constexpr const char* kPublisherFolder = "Brannock";
 inline constexpr const char* kMaps = "maps";
 inline constexpr const char* kMissions = "Missions";
+inline constexpr const char* kMovies = "Movies"; // beside the data folder
 inline constexpr const char* kCustomCampaigns = "CustomCampaignData";
 inline constexpr const char* kCampaignArt = "SplashArtData"; // in a custom campaign's folder, like these two
 inline constexpr const char* kCampaignColours = "Colours";
@@ -69,12 +70,33 @@ inline constexpr std::string_view kZoneZeroStem = "saverian cordon zone zero z";
 inline constexpr const char* kZoneZeroCampaign = "Saverian Cordon: Zone Zero";
 
 // --- Rules -------------------------------------------------------------------------------------------------
-inline constexpr const char* kRules = "bin"; // the folder of these tables; players compare them in this order
+inline constexpr const char* kRules = "bin"; // the folder of these tables
+inline constexpr const char* kTemplates = "Templates.bin";
+inline constexpr const char* kVars = "VARS.BIN";
+inline constexpr const char* kSpeeds = "SPEED.BIN";
+inline constexpr const char* kArmour = "ARMOUR.BIN";
+inline constexpr const char* kTileData = "TILEDATA.BIN";
+inline constexpr const char* kTechPositions = "TECHPOS.BIN";
+inline constexpr const char* kBuildingEffects = "BUILEXP.BIN";
+inline constexpr const char* kRevealMasks = "CIRCLES.BIN";
+inline constexpr const char* kSideColours = "COLOURS.BIN";
+inline constexpr const char* kPalette = "PALETTE.BIN";
+// Players compare these, in this order.
 inline constexpr std::array<const char*, 15> kRulesTables{
-    "Templates.bin", "VARS.BIN",     "SPEED.BIN",    "ARMOUR.BIN",   "TILEDATA.BIN",
-    "TECHPOS.BIN",   "BUILEXP.BIN",  "CIRCLES.BIN",  "TILEATR1.BIN", "TILEATR2.BIN",
-    "TILEATR3.BIN",  "TILEATR4.BIN", "TILEATR5.BIN", "TILEATR6.BIN", "TILEATR7.BIN"};
+    kTemplates,       kVars,          kSpeeds,        kArmour,        kTileData,      kTechPositions,
+    kBuildingEffects, kRevealMasks,   "TILEATR1.BIN", "TILEATR2.BIN", "TILEATR3.BIN", "TILEATR4.BIN",
+    "TILEATR5.BIN",   "TILEATR6.BIN", "TILEATR7.BIN"};
 inline constexpr const char* kRulesOverride = "rules.ini"; // beside the data folder
+
+// --- Pictures, fonts and texts -----------------------------------------------------------------------------
+inline constexpr const char* kSprites = "DATA.R16";
+inline constexpr const char* kUiSprites = "UI_ENG.R16";
+inline constexpr const char* kFont = "FONT.FNT";
+inline constexpr const char* kFontCharacters = "FONT.BIN"; // among the rules
+inline constexpr const char* kColourFont = "FONTCOL.FNT";
+inline constexpr const char* kColourFontPalette = "FONTCOL.FPL";
+inline constexpr const char* kUiData = "UI_DATA"; // a folder
+inline constexpr const char* kTextTable = "Text.UIB";
 
 // --- Files, films and sounds that the program itself asks for ----------------------------------------------
 inline constexpr const char* kPointers = "MOUSE.R16";
@@ -92,12 +114,10 @@ inline constexpr std::array<const char*, 15> kTestSounds{
     "I_FRIGATEIN3", "S_MISSIONFAILED", "S_MISSIONWON", "S_VL_INF_REP1", "S_VL_VEH_CON2"};
 
 // --- Sounds ------------------------------------------------------------------------------------------------
-inline constexpr const char* kUiData = "UI_DATA"; // folders
-inline constexpr const char* kEffects = "GAMESFX";
+inline constexpr const char* kEffects = "GAMESFX"; // folders
 inline constexpr const char* kEnglishEffects = "GAMESFXEng";
 inline constexpr const char* kMusic = "Music";
 inline constexpr const char* kSampleTable = "samples.uib";
-inline constexpr const char* kTextTable = "Text.UIB";
 inline constexpr const char* kSoundArchive = "SOUND.RS";
 
 // --- The advisor's lines -----------------------------------------------------------------------------------

@@ -1,6 +1,7 @@
 #include "formats/text/translations.h"
 
 #include "formats/data/files.h"
+#include "formats/data/names.h"
 #include "formats/text/text_tools.h"
 
 #include <algorithm>
@@ -90,7 +91,7 @@ void resolveWesternText(const Sources& sources, Resolved& result) {
     result.textFile = fenwrightText(sources.dataDir, result.text);
     result.font = findFileNoCase(sources.dataDir, "FONT" + shortName + ".FNT");
     result.fontColours = findFileNoCase(sources.dataDir, "FONTCOL" + shortName + ".FNT");
-    result.fontBin = findFileNoCase(subDir(sources.dataDir, "bin"), "FONT" + shortName + ".BIN");
+    result.fontBin = findFileNoCase(subDir(sources.dataDir, names::kRules), "FONT" + shortName + ".BIN");
     result.uiSprites = findFileNoCase(sources.dataDir, "ui_" + upperCase(shortName) + ".r16");
 }
 
@@ -122,7 +123,7 @@ std::string findRuFixes(const std::vector<std::string>& folders) {
 }
 
 std::string fenwrightText(const std::string& dataDir, Id id) {
-    return findFileNoCase(subDir(dataDir, "UI_DATA"), std::format("Text{}.UIB", info(id).shortName));
+    return findFileNoCase(subDir(dataDir, names::kUiData), std::format("Text{}.UIB", info(id).shortName));
 }
 
 std::string fenwrightVoices(const std::string& dataDir, Id id) {

@@ -213,7 +213,7 @@ private:
             lowerCase(ini.campaignFolder + "/" + ini.modsFolder + "/" + ini.textUib));
         if (!isNew) return entry->second;
         const std::string path = formats::findOverlayFile(formats::missionModsDataDir(dataDir, ini), dataDir,
-                                                          "UI_DATA", ini.textUib);
+                                                          names::kUiData, ini.textUib);
         try {
             if (!path.empty()) entry->second = formats::loadUib(path);
         } catch (const std::exception& error) {
@@ -279,7 +279,7 @@ private:
         if (activeLanguage().ownTextFile.empty()) return;
         try {
             const std::string path =
-                formats::findFileInFolder(formats::dataSubdir(dataDir, "UI_DATA"), "Text.UIB");
+                formats::findFileInFolder(formats::dataSubdir(dataDir, names::kUiData), names::kTextTable);
             if (!path.empty()) referenceText = formats::loadUib(path);
         } catch (const std::exception& error) {
             SDL_Log("Text.UIB: %s", error.what());

@@ -17,6 +17,7 @@
 namespace vyr::platform {
 
 namespace fs = std::filesystem;
+namespace names = formats::names;
 using formats::findFileNoCase;
 
 namespace {
@@ -31,8 +32,8 @@ std::string joined(const std::string& folder, const char* name) {
 }
 
 // Follows a path of several names, each without regard to case.
-std::string walk(std::string folder, std::initializer_list<const char*> names) {
-    for (const char* name : names) folder = folder.empty() ? folder : findFileNoCase(folder, name);
+std::string walk(std::string folder, std::initializer_list<const char*> path) {
+    for (const char* name : path) folder = folder.empty() ? folder : findFileNoCase(folder, name);
     return folder;
 }
 
@@ -56,16 +57,16 @@ std::vector<std::string> finishedImports(const std::string& root) {
 } // namespace
 
 bool isDataDir(const std::string& path) {
-    return isDir(path) && !findFileNoCase(path, "DATA.R16").empty() &&
-           !walk(path, {"bin", "Templates.bin"}).empty();
+    return isDir(path) && !findFileNoCase(path, names::kSprites).empty() &&
+           !walk(path, {names::kRules, names::kTemplates}).empty();
 }
 
 std::string normalizeDataDir(const std::string& path) {
     if (isDataDir(path)) return path;
-    const char* game = formats::names::kGameFolder;
+    const char* game = names::kGameFolder;
     for (const std::string& candidate :
          {walk(path, {"data"}), walk(path, {game, "data"}), walk(path, {"game", game, "data"}),
-          walk(path, {formats::names::kPublisherFolder, game, "data"})})
+          walk(path, {names::kPublisherFolder, game, "data"})})
         if (isDataDir(candidate)) return candidate;
     return {};
 }
@@ -93,7 +94,7 @@ std::string discoverDataDir(const std::string& explicitDir, const std::string& s
     };
     if (!explicitDir.empty()) return tried(explicitDir);
 
-    const char* game = formats::names::kGameFolder;
+    const char* game = names::kGameFolder;
     if (std::string found = tried(walk(portableDir(), {game, "data"})); !found.empty()) return found;
     if (std::string found = tried(settingsDir); !found.empty()) return found;
     for (const std::string& folder : programFolders(4)) {
@@ -118,14 +119,14 @@ std::string gameDataRoot(const std::string& importRoot) {
 }
 
 std::string appMoviesDir(const std::string& importRoot) {
-    if (importRoot.empty()) return joined(prefPath(), "Movies");
+    if (importRoot.empty()) return joined(prefPath(), names::kMovies);
     fs::path root(importRoot);
     if (!root.has_filename()) root = root.parent_path();
-    return (root.parent_path() / "Movies").string();
+    return (root.parent_path() / names::kMovies).string();
 }
 
 std::string portableMoviesDir() {
-    return walk(portableDir(), {"Movies"});
+    return walk(portableDir(), {names::kMovies});
 }
 
 std::string builtinCampaignsDir() {

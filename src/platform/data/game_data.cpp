@@ -161,7 +161,9 @@ private:
     std::string ownFile(const std::string& subfolder, const std::string& name) const {
         return formats::findOverlayFile({}, dataDir, subfolder, name);
     }
-    std::string binFile(const std::string& name) const { return required(overlay("bin", name), name); }
+    std::string binFile(const std::string& name) const {
+        return required(overlay(names::kRules, name), name);
+    }
     // A file that the mission names, in a folder of its campaign.
     std::string campaignFile(const char* folder, const std::string& name) const {
         const std::string campaign = formats::customCampaignDir(baseDir, ini.campaignFolder);
@@ -199,8 +201,8 @@ private:
             if (misPath.empty()) misPath = findFileInFolder(missions, "_" + stem + ".MIS");
         }
         const std::string ownMaps = formats::dataSubdir(dataDir, names::kMaps);
-        if (misPath.empty()) misPath = findFileInFolder(ownMaps, "_SPAWN.MIS");
-        if (misPath.empty()) misPath = findFileInFolder(ownMaps, "_PRAC.MIS");
+        for (const char* name : names::kSkirmishMissions)
+            if (misPath.empty()) misPath = findFileInFolder(ownMaps, name);
         data.mission = reading(required(misPath, "mission file"), formats::loadMis);
         SDL_Log("Mission: %s", misPath.c_str());
     }
@@ -240,31 +242,32 @@ private:
         data.tiles =
             reading(required(overlay("", data.tilesetFile), "tileset " + data.tilesetFile), readPictures);
         if (winter)
-            applyPalette(data.tiles,
-                         formats::readFile(required(overlay("bin", "PALETTE.BIN"), "bin/Palette.bin")));
+            applyPalette(data.tiles, formats::readFile(required(overlay(names::kRules, names::kPalette),
+                                                                "bin/Palette.bin")));
 
         tileAttributesFile = attributes + ".BIN";
     }
 
     void loadTables() {
-        const std::string spritesPath = required(overlay("", "DATA.R16"), "DATA.R16");
+        const std::string spritesPath = required(overlay("", names::kSprites), names::kSprites);
         data.spritesRaw = formats::readFile(spritesPath);
         data.sprites =
             reading(spritesPath, [&](const std::string&) { return formats::parseR16(data.spritesRaw); });
         if (data.spritesRaw.size() < kRawSpritesFrom) data.spritesRaw = {};
-        data.templates = reading(binFile("Templates.bin"), formats::loadTemplates);
-        data.tileData = reading(binFile("TILEDATA.BIN"), formats::loadTileData);
+        data.templates = reading(binFile(names::kTemplates), formats::loadTemplates);
+        data.tileData = reading(binFile(names::kTileData), formats::loadTileData);
 
         std::string colours;
         if (!ini.coloursFile.empty()) {
-            colours = campaignFile("Colours", ini.coloursFile);
+            colours = campaignFile(names::kCampaignColours, ini.coloursFile);
             if (colours.empty()) SDL_Log("ColoursFile %s not found", ini.coloursFile.c_str());
         }
-        const auto words = reading(colours.empty() ? binFile("COLOURS.BIN") : colours, formats::loadColours);
+        const auto words =
+            reading(colours.empty() ? binFile(names::kSideColours) : colours, formats::loadColours);
         for (std::size_t i = 0; i < words.size(); i++) data.houseColours[i / 16][i % 16] = words[i];
 
-        data.speed = reading(binFile("SPEED.BIN"), formats::loadSpeed);
-        data.armour = reading(binFile("ARMOUR.BIN"), formats::loadArmour);
+        data.speed = reading(binFile(names::kSpeeds), formats::loadSpeed);
+        data.armour = reading(binFile(names::kArmour), formats::loadArmour);
         data.tileAtr = reading(binFile(tileAttributesFile), formats::loadTileAtr);
     }
 
@@ -275,17 +278,18 @@ private:
         if (data.modsDataDir.empty() || chosen.starts_with('0')) return;
         render::ModArtInput input;
         input.frames = &data.sprites;
-        input.framesPath = overlay("", "DATA.R16");
-        input.baseFramesPath = ownFile("", "DATA.R16");
+        input.framesPath = overlay("", names::kSprites);
+        input.baseFramesPath = ownFile("", names::kSprites);
         input.templates = &data.templates;
-        input.templatesPath = overlay("bin", "Templates.bin");
-        input.baseTemplatesPath = ownFile("bin", "Templates.bin");
+        input.templatesPath = overlay(names::kRules, names::kTemplates);
+        input.baseTemplatesPath = ownFile(names::kRules, names::kTemplates);
         input.tiles = &data.tiles;
         input.tilesetName = formats::fileStem(data.tilesetFile);
         input.tilesPath = overlay("", data.tilesetFile);
         input.baseTilesPath = ownFile("", data.tilesetFile);
         input.noBaseTiles = data.tilesetFile == std::string(kWinterTileset) + ".R8";
-        input.ownTileAttributes = overlay("bin", tileAttributesFile) != ownFile("bin", tileAttributesFile);
+        input.ownTileAttributes =
+            overlay(names::kRules, tileAttributesFile) != ownFile(names::kRules, tileAttributesFile);
         data.modArt = render::analyseModArt(input);
 
         if (!data.modArt.active) {
@@ -315,25 +319,26 @@ private:
     void loadTexts() {
         std::string textPath;
         if (!ini.textUib.empty()) {
-            textPath = overlay("UI_DATA", ini.textUib);
+            textPath = overlay(names::kUiData, ini.textUib);
             if (textPath.empty()) SDL_Log("TextUib %s not found", ini.textUib.c_str());
         }
-        if (textPath.empty()) textPath = overlay("UI_DATA", "Text.UIB");
+        if (textPath.empty()) textPath = overlay(names::kUiData, names::kTextTable);
         if (!textPath.empty())
             data.text =
                 reading(textPath, [&](const std::string& path) { return loadGameText(dataDir, path); });
 
         // The campaign's own pictures win over those of the language.
-        std::string uiPath = overlay("", "UI_ENG.R16");
-        if (uiPath == ownFile("", "UI_ENG.R16")) uiPath = uiR16Path(dataDir);
+        std::string uiPath = overlay("", names::kUiSprites);
+        if (uiPath == ownFile("", names::kUiSprites)) uiPath = uiR16Path(dataDir);
         if (!uiPath.empty())
             data.uiSprites = reading(uiPath, [](const std::string& path) {
                 return formats::loadR16(path, formats::R16Layout::Grouped);
             });
 
-        data.font = reading(required(overlay("", "FONT.FNT"), "FONT.FNT"),
+        data.font = reading(required(overlay("", names::kFont), names::kFont),
                             [&](const std::string&) { return loadGameFont(dataDir, false); });
-        const std::string colourFont = overlay("", "FONTCOL.FNT"), palette = overlay("", "FONTCOL.FPL");
+        const std::string colourFont = overlay("", names::kColourFont),
+                          palette = overlay("", names::kColourFontPalette);
         if (colourFont.empty() || palette.empty()) return;
         try {
             data.colourFont = loadGameFont(dataDir, true);
@@ -345,18 +350,19 @@ private:
     }
 
     void loadRules() {
-        data.buildingEffects = buildingEffectsOf(readOptional(overlay("bin", "BUILEXP.BIN")));
-        data.revealMasks = readOptional(overlay("bin", "CIRCLES.BIN"));
-        if (const std::string vars = overlay("bin", "VARS.BIN"); !vars.empty())
+        data.buildingEffects =
+            buildingEffectsOf(readOptional(overlay(names::kRules, names::kBuildingEffects)));
+        data.revealMasks = readOptional(overlay(names::kRules, names::kRevealMasks));
+        if (const std::string vars = overlay(names::kRules, names::kVars); !vars.empty())
             data.vars = reading(vars, formats::loadVars);
-        if (const std::string positions = overlay("bin", "TECHPOS.BIN"); !positions.empty()) {
+        if (const std::string positions = overlay(names::kRules, names::kTechPositions); !positions.empty()) {
             data.techPos = reading(positions, formats::loadTechPos);
             data.hasTechPos = true;
         }
         if (!ini.loaded) return;
 
         const formats::IniFile rules =
-            formats::readIni(findFileInFolder(formats::parentFolder(dataDir), "rules.ini"));
+            formats::readIni(findFileInFolder(formats::parentFolder(dataDir), names::kRulesOverride));
         if (const formats::IniPairs* vars = formats::iniSection(rules, "Vars"))
             applyMissionVars(*vars, data.vars, data.rulesExt, false);
         applyMissionVars(ini.vars, data.vars, data.rulesExt, true);
@@ -367,7 +373,7 @@ private:
         for (std::size_t side = 0; side < ini.sides.size(); side++)
             data.sideNames[side] = lang::recode(ini.sides[side], ini.codepage, codepage);
         if (ini.playersFile.empty()) return;
-        const auto players = formats::loadPlayersFile(campaignFile("Players", ini.playersFile));
+        const auto players = formats::loadPlayersFile(campaignFile(names::kCampaignPlayers, ini.playersFile));
         for (std::size_t side = 0; side < players.size(); side++)
             if (!players[side].empty())
                 data.sideNames[side] = lang::recode(players[side], lang::kUtf8, codepage);
@@ -399,7 +405,7 @@ private:
         const std::int64_t number = formats::leadingNumber(std::string_view(stem).substr(1));
         if (number >= 10) return {};
         const auto table =
-            readOptional(findFileInFolder(formats::dataSubdir(dataDir, "UI_DATA"), "campaign.uib"));
+            readOptional(findFileInFolder(formats::dataSubdir(dataDir, names::kUiData), "campaign.uib"));
         const std::size_t record = data.side * houseSize + number * missionSize;
         if (table.size() < record + missionSize) return {};
         const std::string_view name(reinterpret_cast<const char*>(table.data()) + record + musicAt,

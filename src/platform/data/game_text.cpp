@@ -2,6 +2,7 @@
 
 #include "formats/data/files.h"
 #include "formats/data/fonts.h"
+#include "formats/data/names.h"
 #include "formats/data/string_table.h"
 #include "formats/text/text_tools.h"
 #include "platform/data/language.h"
@@ -14,6 +15,7 @@
 namespace vyr::platform {
 
 namespace lang = formats::lang;
+namespace names = formats::names;
 using formats::findFileNoCase;
 using formats::StringTable;
 
@@ -46,7 +48,7 @@ StringTable loadTranslation(const lang::Resolved& language) {
 StringTable loadGameText(const std::string& dataDir, const std::string& overrideFile) {
     const lang::Resolved& language = activeLanguage(); // one record throughout: the language may be switched
     const std::int32_t codepage = language.textCodepage;
-    const std::string baseFile = findFileNoCase(findFileNoCase(dataDir, "UI_DATA"), "Text.UIB");
+    const std::string baseFile = findFileNoCase(findFileNoCase(dataDir, names::kUiData), names::kTextTable);
     const bool ownFile = !overrideFile.empty() && overrideFile != baseFile;
 
     StringTable base = loadTable(ownFile ? overrideFile : baseFile);
@@ -72,12 +74,13 @@ StringTable loadGameText(const std::string& dataDir, const std::string& override
 
 formats::Font loadGameFont(const std::string& dataDir, bool coloured) {
     const lang::Resolved& language = activeLanguage();
-    const char* name = coloured ? "FONTCOL.FNT" : "FONT.FNT";
+    const char* name = coloured ? names::kColourFont : names::kFont;
     std::string file = coloured ? language.fontColours : language.font;
     if (file.empty()) file = findFileNoCase(dataDir, name);
     if (file.empty()) throw std::runtime_error(std::string(name) + " not found");
     std::string characters = language.fontBin;
-    if (characters.empty()) characters = findFileNoCase(findFileNoCase(dataDir, "bin"), "FONT.BIN");
+    if (characters.empty())
+        characters = findFileNoCase(findFileNoCase(dataDir, names::kRules), names::kFontCharacters);
 
     formats::Font font = formats::loadFont(file, characters);
     // Russian texts write the apostrophe as a closing quotation mark, which few fonts have.
@@ -89,7 +92,7 @@ formats::Font loadGameFont(const std::string& dataDir, bool coloured) {
 
 std::string uiR16Path(const std::string& dataDir) {
     const std::string& translated = activeLanguage().uiSprites;
-    return translated.empty() ? findFileNoCase(dataDir, "UI_ENG.R16") : translated;
+    return translated.empty() ? findFileNoCase(dataDir, names::kUiSprites) : translated;
 }
 
 const std::string& uiGfxOverlayDir() {

@@ -26,7 +26,8 @@ static std::vector<PlayAsOption> findOptions(const std::string& dataDir, const s
     std::string misPath = findFileInFolder(maps, "_" + stem + ".MIS");
     if (misPath.empty()) misPath = findFileInFolder(missions, stem + ".MIS");
     if (misPath.empty()) misPath = findFileInFolder(missions, "_" + stem + ".MIS");
-    const std::string tileData = formats::findOverlayFile({}, dataDir, "bin", "TILEDATA.BIN");
+    const std::string tileData =
+        formats::findOverlayFile({}, dataDir, formats::names::kRules, formats::names::kTileData);
     if (mapPath.empty() || misPath.empty() || tileData.empty()) return {};
 
     const formats::MissionIni ini = formats::loadMissionIni(findFileInFolder(missions, stem + ".ini"));
