@@ -54,6 +54,11 @@ size_t maskStart(int radius) {
 
 ShroudRef World::shroudRef(int side) {
     side &= 7;
+    if (viewShroudShown) {
+        const int view = viewSide & 7;
+        if (side == view) return {cells.data(), nullptr};
+        if (side == (localSide & 7)) return {nullptr, shroud[view].data()};
+    }
     if (side == (localSide & 7)) return {cells.data(), nullptr};
     if (mpRules == 1 && (humanMask >> side & 1) && shroud[side].size() == cells.size())
         return {nullptr, shroud[side].data()};
@@ -184,6 +189,7 @@ void World::swapViewShroud() {
     if (view == (localSide & 7) || mpRules != 1 || cells.empty() || shroud[view].size() != cells.size())
         return;
     for (size_t i = 0; i < cells.size(); ++i) std::swap(cells[i].shroudByte, shroud[view][i]);
+    viewShroudShown = !viewShroudShown;
 }
 
 } // namespace vyr::game

@@ -127,7 +127,8 @@ public:
     std::array<u8, kSides> sideEndState{};
     u32 mpRuleBits = 0;
     u8 coopPartner = 255;
-    i32 viewSide = -1; // local; negative: the local side
+    i32 viewSide = -1;            // local; negative: the local side
+    bool viewShroudShown = false; // the cells hold the viewed side's shroud, for a frame (swapViewShroud)
     std::array<AiBlock, kSides> ai{};
 
     std::vector<PathPoint> startPositions;
@@ -390,6 +391,7 @@ public:
     void revealMap();
     void revealMap(int side);
     void shroudMap(int side);
+    // Puts what the viewed side has explored into the cells, to be drawn; the next call puts it back.
     void swapViewShroud();
 
     // ---------------------------------------------------------------- occupancy.cpp

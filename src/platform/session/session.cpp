@@ -1,8 +1,15 @@
-// A first running game: the world lives and can be looked at.
+// A running game is built from what the application loaded, and ends by writing back what the next one starts
+// with. Its parts are made in the order in which they need each other.
 #include "platform/session/session.h"
 
-#include "platform/app/output_size.h"
-#include "render/frame_probe.h"
+#include "formats/data/names.h"
+#include "formats/data/player_colours.h"
+#include "platform/app/environment.h"
+#include "platform/app/numbers.h"
+#include "platform/multiplayer/net_connect.h"
+
+#include <SDL3/SDL_log.h>
+#include <SDL3/SDL_timer.h>
 
 #include <algorithm>
 #include <cmath>
@@ -11,115 +18,128 @@ namespace vyr::platform {
 
 namespace {
 
-constexpr float kCell = 32;
+constexpr std::size_t kLeastUiSprites = 55;
 
-std::unique_ptr<game::World> makeWorld(const GameData& data) {
-    const game::Rules rules = rulesOf(data);
-    if (data.isMission)
-        return std::make_unique<game::World>(data.map, data.mission, data.tileAtr, data.tileData, rules,
-                                             data.side, data.start.playAs, data.start.difficulty);
-    return std::make_unique<game::World>(data.map, data.mission, data.tileAtr, data.tileData, rules,
-                                         skirmishSetupOf(data));
+// Players with a colour of their own get a ramp made from it, in the row behind their side's preset.
+void applyPlayerColours(render::HouseColours& colours, const game::MpStart& start) {
+    for (std::size_t i = 0; i < start.players.size(); ++i) {
+        const int side = start.sideOf(static_cast<int>(i));
+        if (start.players[i].rgb != 0 && side >= 0 && side < game::kSides)
+            colours[static_cast<std::size_t>(side) + 8] = formats::makeColourRamp(start.players[i].rgb);
+    }
+}
+
+int startSide(const GameData& data, const SessionConfig& config) {
+    if (const auto& mp = data.start.mp)
+        return config.viewSide >= 0 && config.viewSide < mp->humanSideCount() ? config.viewSide
+                                                                              : mp->sideOf(0);
+    return data.isMission ? data.side : 0;
+}
+
+// The puff of dust under an order, from the explosions' pictures.
+void choosePuff(render::OrderFeedback& feedback, const formats::Templates& templates) {
+    const auto art =
+        static_cast<std::int8_t>(templates.image[static_cast<std::size_t>(game::Special::HarvestDust)]);
+    const auto at = static_cast<std::size_t>(art);
+    if (art < 0 || at >= templates.explosionArtFrames.size() || at >= templates.explosionFrameCounts.size())
+        return;
+    feedback.puffFirstFrame = templates.explosionArtFrames[at];
+    feedback.puffFrameCount = templates.explosionFrameCounts[at];
 }
 
 } // namespace
 
 Session::Session(SDL_Renderer* sdlRenderer, std::unique_ptr<GameData> gameData, Settings& userSettings,
-                 Audio*, SoundBank*, const SessionConfig& sessionConfig)
-    : data(std::move(gameData)), netGame(sessionConfig.netGame), renderer_(sdlRenderer),
-      settings_(userSettings), config_(sessionConfig) {
-    const bool hq = settings_.graphics != Settings::kOriginalLook;
+                 Audio* audio, SoundBank* bank, const SessionConfig& sessionConfig)
+    : data(std::move(gameData)), netGame(sessionConfig.netGame), side(startSide(*data, sessionConfig)),
+      tacticalPause(sessionConfig.tacticalPause), renderer_(sdlRenderer), settings_(userSettings),
+      config_(sessionConfig), audio_(audio), bank_(bank),
+      soundOut_(audio && audio->open() ? audio : nullptr, bank), look_(userSettings.graphics) {
+    if (bank_) classifySpeech(sound, *bank_);
+    const auto house = static_cast<int>(
+        data->isMission ? data->mission.house[static_cast<std::size_t>(side) & 7] : data->start.house);
+    SDL_Log("Playing as side %d (house %d)", side, house);
+    if (config_.replay)
+        applyPlayerColours(data->houseColours, config_.replay->start);
+    else if (data->start.mp)
+        applyPlayerColours(data->houseColours, *data->start.mp);
+
+    const bool hq = !originalLook();
     atlas_ = std::make_unique<render::TileAtlas>(renderer_, data->tiles, hq);
     sprites_ = std::make_unique<render::SpriteCache>(renderer_, data->sprites, data->houseColours);
     sprites_->setHq(hq);
     map_ = std::make_unique<render::MapRenderer>(renderer_, *atlas_, *sprites_, data->templates);
-    map_->originalLook = !hq;
+    map_->enableArtPrefetch();
+    const int budget = intFrom(environment("VYR_SPRITE_BUDGET_MB")).value_or(0);
+    spriteBudget_ = budget > 0;
+    const int radius = environment("VYR_SPRITE_BUDGET_MB").empty() ? 4 : 1;
+    sprites_->setMemoryBudget(static_cast<std::uint64_t>(std::max(budget, 0)) << 20,
+                              intFrom(environment("VYR_SPRITE_RADIUS")).value_or(radius));
+    vehicles_ = std::make_unique<render::VehicleMotion>(data->templates);
+    map_->viewerSide = side;
     map_->shroudOn = !config_.reveal;
+    map_->originalLook = originalLook();
     map_->healthBarMode = settings_.healthBars;
-    world = makeWorld(*data);
-    map_->viewerSide = world->localSide;
+    choosePuff(feedback_, data->templates);
 
-    // The view starts on the player's first unit or building.
-    const game::Side& side = world->sides[static_cast<std::size_t>(world->localSide)];
-    float x = static_cast<float>(world->width) * kCell / 2, y = static_cast<float>(world->height) * kCell / 2;
-    if (const auto unit = std::ranges::find_if(side.units, [](const game::Unit& u) { return u.inUse != 0; });
-        unit != side.units.end()) {
-        x = static_cast<float>(unit->cellX) * kCell;
-        y = static_cast<float>(unit->cellY) * kCell;
+    artChoice_ = hq ? "upscaled" : "";
+    atlasKey_ = hq ? "hq|" : "classic";
+    icons_ = std::make_unique<render::SpriteCache>(renderer_, data->sprites, data->houseColours);
+    icons_->setHq(true);
+    syncVisuals();
+    minimap_ = std::make_unique<render::Minimap>(renderer_, data->tiles, data->houseColours);
+    text_ = std::make_unique<render::TextRenderer>(renderer_, data->font);
+    skin_ = std::make_unique<render::UiSkin>(renderer_, text_.get(), data->houseColours);
+    panel_ = std::make_unique<render::CommandPanel>(*skin_);
+    sidebar_ = std::make_unique<render::Sidebar>(*skin_, *icons_, &data->text);
+    uiSprites_ = std::make_unique<render::SpriteCache>(renderer_, data->uiSprites, data->houseColours);
+    if (data->uiSprites.frames.size() < kLeastUiSprites)
+        SDL_Log("%s missing or incomplete: the Original graphics mode uses the modern panel",
+                formats::names::kUiSprites);
+    loadQuickBuild();
+
+    camera.zoom = config_.zoom;
+    if (!config_.previewFlag && config_.zoom == 1 && settings_.lastZoom > 0.1f) {
+        camera.zoom = std::clamp(settings_.lastZoom, render::kMinZoom, render::kMaxZoom);
+        if (camera.zoom != 1) SDL_Log("Zoom: %.2f (from the last game)", static_cast<double>(camera.zoom));
     }
+    lastFrameNs_ = SDL_GetTicksNS();
+    createWorld();
+    input.mode = static_cast<PointerMode>(std::clamp(config_.cursorMode, 0, 5));
+    applySidebarWords();
     if (config_.at) {
-        x = static_cast<float>(config_.at->first) * kCell;
-        y = static_cast<float>(config_.at->second) * kCell;
+        layout();
+        camera.x =
+            static_cast<float>(config_.at->first * 32) - static_cast<float>(outputWidth) / (2 * camera.zoom);
+        camera.y = static_cast<float>(config_.at->second * 32) -
+                   static_cast<float>(outputHeight) / (2 * camera.zoom);
     }
-    camera_.zoom = config_.zoom;
-    const SDL_Point size = drawingSize(renderer_);
-    camera_.x = x - static_cast<float>(size.x) / camera_.zoom / 2;
-    camera_.y = y - static_cast<float>(size.y) / camera_.zoom / 2;
-    runTicks(config_.ticks);
     lastFrameNs_ = SDL_GetTicksNS();
 }
 
-Session::~Session() = default;
-
-void Session::runTicks(int count) {
-    for (int i = 0; i < count; ++i) world->tick();
-    render::FrameProbe::get().ticks += count;
+Session::~Session() {
+    if (!config_.previewFlag) {
+        if (density > 0)
+            settings_.lastZoom = (smoother.zooming ? smoother.zoomTarget : camera.zoom) / density;
+        if (settings_.timeOfDay == static_cast<int>(render::TimeOfDay::Cycle) && cycleClock_ > 0)
+            settings_.cyclePhase = std::fmod(cycleClock_, render::cycleLength());
+    }
+    if (!environment("VYR_LOG_HASH").empty() && world)
+        SDL_Log("world hash at tick %u: %016llx", world->ticks,
+                static_cast<unsigned long long>(game::worldStateHash(*world)));
 }
 
-void Session::handleEvent(const SDL_Event& event) {
-    if (event.type == SDL_EVENT_KEY_DOWN && event.key.key == SDLK_ESCAPE) leave = Leave::ToMenu;
-    if (event.type == SDL_EVENT_KEY_DOWN && event.key.key == SDLK_P) paused = !paused;
-    if (event.type != SDL_EVENT_MOUSE_WHEEL) return;
-    // The point under the pointer stays where it is.
-    const float before = camera_.zoom;
-    camera_.zoom = std::clamp(before * std::pow(1.15f, event.wheel.y), 0.25f, 4.0f);
-    camera_.x += event.wheel.mouse_x * (1 / before - 1 / camera_.zoom);
-    camera_.y += event.wheel.mouse_y * (1 / before - 1 / camera_.zoom);
+const std::string& Session::title() const {
+    return data->start.title.empty() ? data->start.map : data->start.title;
 }
 
-void Session::update() {
-    const std::uint64_t now = SDL_GetTicksNS();
-    const double elapsed = static_cast<double>(now - lastFrameNs_) / 1e9;
-    const double seconds = fixedFrameSeconds > 0 ? fixedFrameSeconds : std::min(elapsed, 0.25);
-    lastFrameNs_ = now;
-    map_->frameSeconds = static_cast<float>(seconds);
-    scroll(static_cast<float>(seconds));
-    if (paused || endState() != End::Running) return;
-    tickFraction_ += seconds * Settings::gameTicksPerSecond(settings_.gameSpeed);
-    const double due = std::floor(tickFraction_);
-    tickFraction_ -= due;
-    runTicks(static_cast<int>(due));
-}
-
-void Session::scroll(float seconds) {
-    if (!config_.interactive) return;
-    const bool* keys = SDL_GetKeyboardState(nullptr);
-    const auto held = [&](SDL_Scancode more, SDL_Scancode less) {
-        return static_cast<float>(keys[more]) - static_cast<float>(keys[less]);
-    };
-    const float distance = static_cast<float>(settings_.scrollRate) * 50 * seconds / camera_.zoom;
-    camera_.x += distance * held(SDL_SCANCODE_RIGHT, SDL_SCANCODE_LEFT);
-    camera_.y += distance * held(SDL_SCANCODE_DOWN, SDL_SCANCODE_UP);
-}
-
-// A map smaller than the view lies in its middle.
-void Session::keepCameraOnMap() {
-    const SDL_Point size = drawingSize(renderer_);
-    const auto within = [&](float at, int viewPixels, int cells) {
-        const float room = static_cast<float>(cells) * kCell - static_cast<float>(viewPixels) / camera_.zoom;
-        return room < 0 ? room / 2 : std::clamp(at, 0.0f, room);
-    };
-    camera_.x = within(camera_.x, size.x, world->width);
-    camera_.y = within(camera_.y, size.y, world->height);
-}
-
-void Session::render(Ui&) {
-    keepCameraOnMap();
-    SDL_SetRenderDrawColor(renderer_, 0, 0, 0, 255);
-    SDL_RenderClear(renderer_);
-    sprites_->pump(4);
-    const SDL_Point size = drawingSize(renderer_);
-    map_->draw(*world, data->scenario, camera_, size.x, size.y);
+void Session::restart() {
+    restartRequested = false;
+    SDL_Log("Restarting %s", data->start.map.c_str());
+    createWorld();
+    paused = tacticalPause = false;
+    pause_.endShownAt = 0;
+    lastFrameNs_ = SDL_GetTicksNS();
 }
 
 } // namespace vyr::platform

@@ -1,30 +1,73 @@
-// One running game. The application builds it, gives it events and frames, and reads what it asks for.
+// One running game: it owns the world and everything that shows it, turns time into ticks, and input into
+// orders. The application builds it, hands it events and frames, and reads what it asks for.
+//
+// Three spaces of coordinates, told by the names: window points (SDL's), screen pixels (of the render output;
+// events arrive in these) and world pixels (32 to a cell).
+//
+// The functions are grouped by the file that defines them.
 #pragma once
 
 #include "game/saves/save_file.h"
 #include "game/world/world.h"
-#include "platform/app/not_built.h"
 #include "platform/data/game_data.h"
+#include "platform/session/keys.h"
+#include "platform/session/save_slots.h"
 #include "platform/session/session_config.h"
+#include "platform/sound/channel_output.h"
 #include "platform/sound/movies.h"
-#include "platform/sound/sound_bank.h"
 #include "platform/ui/ui.h"
-#include "render/battlefield/cursors.h"
+#include "render/battlefield/bloom.h"
+#include "render/battlefield/camera_smoother.h"
+#include "render/battlefield/control_groups.h"
+#include "render/battlefield/cursor_choice.h"
+#include "render/battlefield/hdr.h"
 #include "render/battlefield/map_renderer.h"
+#include "render/battlefield/motion.h"
+#include "render/battlefield/scene_lights.h"
+#include "render/hud/command_panel.h"
+#include "render/hud/minimap.h"
+#include "render/hud/order_feedback.h"
+#include "render/hud/sidebar.h"
+#include "render/sprites/art_pack.h"
 #include "render/sprites/tile_atlas.h"
 
+#include <array>
+#include <map>
 #include <memory>
+#include <optional>
 #include <span>
 #include <string>
+#include <vector>
 
 namespace vyr::game {
-struct ScoreInput {}; // the numbers of the score page
+
+// The numbers of the score page.
+struct ScoreInput {
+    struct SideScore {
+        bool present = false;
+        i32 house = 0;
+        i32 unitsLost = 0, buildingsLost = 0;
+        i32 spice = 0; // credits it brought
+        i32 unitsKilled = 0, buildingsKilled = 0;
+        i32 colour = 0;
+    };
+    std::array<SideScore, kSides> sides;
+    i32 side = 0; // the player's
+    i32 house = 0;
+    bool lost = false;
+    i32 mission = 1;
+};
+
 } // namespace vyr::game
 
 namespace vyr::platform {
 
 class Session {
 public:
+    using PointerMode = render::PointerMode;
+
+    // ---------------------------------------------------------------- session.cpp
+
     // Builds the world. Throws when it cannot be built.
     Session(SDL_Renderer* sdlRenderer, std::unique_ptr<GameData> gameData, Settings& userSettings,
             Audio* audio, SoundBank* bank, const SessionConfig& sessionConfig);
@@ -32,29 +75,161 @@ public:
     Session(const Session&) = delete;
     Session& operator=(const Session&) = delete;
 
-    void handleEvent(const SDL_Event& event);
-    void update();
-    void render(Ui& ui);
+    // The same game from its beginning, at the next update.
+    void requestRestart() { restartRequested = true; }
+    void restart();
+    const std::string& title() const; // of the game: its title, else its map
+
+    // ---------------------------------------------------------------- create_world.cpp
+
+    void createWorld();
+
+    // ---------------------------------------------------------------- start_hooks.cpp: for tests and
+    // pictures
+
+    void runStartHooks();
+    void runTicksAhead();
+    void selectAtStart();
+    void applySidebarWords();
+
+    // ---------------------------------------------------------------- layout.cpp
+
+    // Divides the render output between battlefield and panels. Cheap; whoever needs the places calls it.
+    void layout();
+    bool overUi(float screenX, float screenY) const; // a panel lies there
+    bool onBattlefield(float screenX, float screenY) const;
+
+    // ---------------------------------------------------------------- update.cpp
+
+    void update(); // once a frame
+    bool cameraBeyond() const;
+    void keepCameraInBounds();
+
+    // ---------------------------------------------------------------- ticks.cpp
+
+    void stepSimulation(double seconds);
+    void runTicks(int count); // without drawing
+    std::string messageText(int code) const;
+
+    // ---------------------------------------------------------------- game_state.cpp
 
     enum class End { Running, Won, Lost };
-    End endState() const { return static_cast<End>(world->gameEndState()); }
-    game::ScoreInput scoreInput() const { return {}; }
-    void setPaused(bool on) { paused = on; }
-    void showPausePage(const std::string& /*name*/) { paused = true; }
-    bool saveToSlot(int /*slot*/, std::string& error, const std::string& /*name*/, bool /*automatic*/) {
-        error = NotBuilt("Saving").what();
-        return false;
-    }
-    void applySave(const game::SaveMeta&, std::span<const std::uint8_t> /*world*/) {}
-    void runTicks(int count);
-    void uiSound(const char* /*name*/) {}
+    End endState() const;
+    bool ruleCheats() const;
+    bool ruleTacticalPause() const;
+    bool ruleExtendedQueue() const;
+    bool ruleAttackMove() const;
+    int ruleTicksPerSecond() const;
+    bool tacticalPauseAvailable() const;
+    void toggleTacticalPause();
+    float upgradePulse() const; // 0 to 1; negative: no reminder
+    void cycleViewSide();
+    game::ScoreInput scoreInput() const;
+
+    // ---------------------------------------------------------------- saving.cpp
+
+    // An empty label keeps the game's title; `quiet`: without a word from the advisor.
+    bool saveToSlot(int slot, std::string& error, const std::string& label, bool quiet);
+    void autoSaveTick();
+    // Takes over a loaded world. Throws when it is damaged.
+    void applySave(const game::SaveMeta& meta, std::span<const std::uint8_t> bytes);
+
+    // ---------------------------------------------------------------- game_sound.cpp
+
+    void uiSound(const char* name);
+    void vessenSpeech(const char* cue, bool always); // the advisor of the player's house
+    void unitResponse(bool confirm);                 // the voice of what is selected
+    void unitVoice(int type, bool confirm);
+    void playSoundEvents();
+    void playDropInSounds();
+    int sfxVolume() const; // 0 to 100
+
+    // ---------------------------------------------------------------- events.cpp
+
+    void handleEvent(const SDL_Event& event); // mouse positions in screen pixels
+    void dropHeldInput();                     // ends every drag and lets go of pressed buttons
+
+    // ---------------------------------------------------------------- keys.cpp
+
+    KeyContext keyContext() const;
+    bool doHotkey(KeyAction action); // false: the key is still free
+    void controlGroup(int group, bool assign, bool add);
+
+    // ---------------------------------------------------------------- selection.cpp
+
+    void deselectAll();
+    bool anyUnitSelected() const;
+    void selectInRect(float x0, float y0, float x1, float y1, bool add);      // screen pixels
+    bool originalBoxSelect(float x0, float y0, float x1, float y1, bool add); // false: nothing was inside
+    void selectNextUnit();
+    bool selectVisibleUnitsOfTypeAt(float screenX, float screenY, bool add);
+    void centreOnSelection();
+    void centreOnBase();
+
+    // ---------------------------------------------------------------- clicks.cpp
+
+    bool attackMoveHeld() const;
+    bool attackMoveActive() const;
+    bool attackMoveClick(float worldX, float worldY);
+    bool radarOn() const;
+    bool minimapNavigate() const; // the minimap moves the view even without radar
+    bool minimapPoint(float screenX, float screenY, float& worldX, float& worldY) const;
+    bool centreFromMinimap(float screenX, float screenY);
+    void cancelPlacement() { input.placing = -1; }
+
+    // ---------------------------------------------------------------- cursor.cpp
 
     struct Pointer {
         render::Cursor cursor = render::Cursor::Arrow;
         float scale = 1;
         bool hq = true;
     };
-    Pointer cursorAt(float /*x*/, float /*y*/) { return {}; } // output pixels
+    Pointer cursorAt(float screenX, float screenY);
+
+    // ---------------------------------------------------------------- view.cpp
+
+    void screenToWorld(float screenX, float screenY, float& worldX, float& worldY, bool pick) const;
+    bool beyondMap(float screenX, float screenY) const;
+    float infantryScaleDrawn() const;
+    void refreshBoxAnchor();
+    void panView(float worldDx, float worldDy);
+    void zoomAround(float factor, float screenX, float screenY);
+    void smoothZoom(float factor, float screenX, float screenY);
+    void pinchZoom(float scale);
+    void applyCameraSmoothing(float seconds, float scrollX, float scrollY);
+    void glideViewOn(float worldX, float worldY);
+    void centreViewOn(float worldX, float worldY);
+
+    // ---------------------------------------------------------------- frame.cpp
+
+    void render(Ui& ui);
+
+    // ---------------------------------------------------------------- lighting.cpp
+
+    bool prepareLighting(const float (&area)[4]); // world pixels; false: plain daylight
+
+    // ---------------------------------------------------------------- look.cpp
+
+    void syncGraphics(); // follows the settings; cheap when nothing changed
+
+    // ---------------------------------------------------------------- pause_menu.cpp
+
+    void setPaused(bool on);
+    void showPausePage(const std::string& name);
+    void drawPauseMenu(Ui& ui);
+    void drawEndPrompt(Ui& ui);
+
+    // ---------------------------------------------------------------- pause_slots.cpp, pause_briefing.cpp
+
+    void showPauseSlots(bool save);
+    bool hasBriefing();
+
+    // ---------------------------------------------------------------- scripted_input.cpp, input_check.cpp
+
+    void applyDemoInput(double seconds);
+    void applyCameraMove(double seconds);
+    void applyDemoClicks(double seconds);
+    void inputCheck();
 
     // --- Set by the application ----------------------------------------------------------------------------
     Movies* movies = nullptr;
@@ -74,19 +249,260 @@ public:
     std::unique_ptr<game::World> world;
     std::shared_ptr<NetGame> netGame;
 
+    // --- The view ------------------------------------------------------------------------------------------
+    int side = 0; // the viewed one, as a rule the player's
+    render::Camera camera;
+    render::CameraSmoother smoother;
+    int outputWidth = 0, outputHeight = 0; // screen pixels, like the next three
+    int viewWidth = 0;                     // of the battlefield's picture, which may run on under the panels
+    int fieldWidth = 64, fieldHeight = 64; // of the battlefield beside them
+    float density = 1;                     // pixels to a window point
+    SDL_FRect minimapRect{};
+
+    // --- Input ---------------------------------------------------------------------------------------------
+    struct Input {
+        float x = 0, y = 0; // the pointer
+        bool rightHeld = false, rightDragged = false;
+        float rightX = 0, rightY = 0; // where it was pressed
+        bool leftHeld = false;        // on the battlefield: a click or a box
+        float leftX = 0, leftY = 0;
+        float leftWorldX = 0, leftWorldY = 0; // the same point, which a moving view keeps in place
+        bool minimapDrag = false;
+        PointerMode mode = PointerMode::None;
+        int weapon = 0;          // that is being aimed
+        int placing = -1;        // the building type that waits for its place
+        bool attackMove = false; // the next click is one
+        int lastGroup = -1;      // recalled, and when
+        std::uint64_t lastGroupNs = 0;
+    };
+    Input input;
+
+    // --- Everything else -----------------------------------------------------------------------------------
+    struct MessageLine {
+        std::string text;
+        std::uint32_t until = 0; // tick
+    };
+    std::vector<MessageLine> messages;
+    bool restartRequested = false;
+    bool tacticalPause = false;
+    render::ControlGroups groups;
+    game::SoundSystem sound;
+
 private:
-    void scroll(float seconds);
-    void keepCameraOnMap();
+    struct ScrollState {
+        int dx = 0, dy = 0; // directions held
+        bool atEdgeX = false, atEdgeY = false;
+    };
+    struct Bounds {
+        float low = 0, high = 0;
+    };
+    enum class SlotPage { None, Save, Load };
+    struct PauseState {
+        bool fresh = false; // the next frame sets the keyboard focus
+        bool options = false;
+        int optionsTab = 0;
+        float optionsScroll = 0;
+        SlotPage slots = SlotPage::None;
+        int slotRow = 0;
+        float slotScroll = 0;
+        std::string slotMessage;
+        bool briefing = false;
+        float briefingScroll = 0;
+        std::uint64_t endShownAt = 0; // ms; 0: the game has not ended
+    };
+    struct Briefing {
+        bool built = false;
+        std::string title, text;
+    };
+
+    bool drawable() const { return renderer_ != nullptr; }
+    game::Side& ownSide() const { return world->sides[static_cast<std::size_t>(side)]; }
+    bool originalLook() const { return look_ == Settings::kOriginalLook; }
+    bool smoothsMotion() const { return !originalLook() && settings_.smoothMotion; }
+    bool modernControls() const { return settings_.controls == 1 && !touchInput; }
+
+    // create_world.cpp
+    std::unique_ptr<game::World> makeWorld();
+    void applyRuleSwitches();
+    void placeStartCamera();
+
+    // update.cpp
+    Bounds cameraBounds(int mapCells, int viewPixels) const;
+    double frameSeconds();
+    void disarmAttackMove();
+    void scrollView(double seconds);
+
+    // ticks.cpp
+    void localHooks();
+    void afterTick();
+    void takeMissionRequests();
+
+    // game_sound.cpp
+    bool audible() const { return audio_ && audio_->open() && bank_; }
+    const char* vessenPrefix() const; // null: the house has no advisor
+    void requestSpeech(int sample, bool always, int throttle, int priority);
+    int sampleOf(const game::SoundEvent& event) const;
+    game::SoundView soundView() const;
+
+    // events.cpp
+    void mouseMotion(const SDL_MouseMotionEvent& event);
+    void mousePress(const SDL_MouseButtonEvent& event);
+    void mouseRelease(const SDL_MouseButtonEvent& event);
+    void mouseWheel(const SDL_MouseWheelEvent& event);
+    void panByScroll(const SDL_MouseWheelEvent& event);
+    void panelCommand(render::CommandPanel::Command command);
+    void sidebarAction(const render::Sidebar::Click& click);
+    void unitIconClick(int type, bool right);
+    void loadQuickBuild();
+    void saveQuickBuild();
+    void togglePointerMode(PointerMode mode);
+
+    // keys.cpp
+    void keyPress(const SDL_KeyboardEvent& event);
+    bool armAttackMove();
+    void groupKey(const SDL_KeyboardEvent& event);
+
+    // selection.cpp
+    SDL_FPoint selectionPoint(float screenX, float screenY) const;
+    void selectOnly(game::Unit& unit);
+    void selectAt(float worldX, float worldY, bool add);
+
+    // clicks.cpp
+    bool unexplored(int cellX, int cellY) const;
+    game::SmartOrder order(int worldX, int worldY, bool attack, bool move);
+    void moveSelected(int cellX, int cellY);
+    void feedback(game::SmartOrder order, float worldX, float worldY);
+    void modernLeftRelease(const SDL_MouseButtonEvent& event, bool box);
+    void modernRightClick(float screenX, float screenY);
+    void originalLeftRelease(const SDL_MouseButtonEvent& event, bool box);
+    void originalLeftClick(float screenX, float screenY);
+    void originalUnitClick(game::Unit& unit, int px, int py);
+    void originalBuildingClick(game::Building& building, int px, int py);
+    game::SmartOrder leftOrder(int px, int py);
+    void placementPress(float screenX, float screenY, int button);
+    void pointerModeClick(float screenX, float screenY);
+    bool minimapOrder(float worldX, float worldY, bool right);
+    void minimapPress(float worldX, float worldY, int button);
+
+    // view.cpp
+    void snapToDrawnInfantry(float& worldX, float& worldY) const;
+
+    // frame.cpp
+    void followDebugCamera();
+    void pumpArt();
+    void drawBattlefield(float seconds);
+    void configureMap(float seconds, bool lit, render::VehicleMotion* motion);
+    void drawSelectionBox();
+    void drawWorldHud(const render::Camera& frameCamera);
+
+    // placement_preview.cpp
+    SDL_Point placementTile(float screenX, float screenY) const;
+    void drawPlacement();
+
+    // frame_hud.cpp
+    void drawMessages();
+    void drawEndPicture();
+    void drawHud(Ui& ui);
+    void drawMinimap();
+    void drawTooltips();
+    void drawTacticalPauseMark(float centreX, float top);
+
+    // look.cpp
+    void changeLook();
+    void syncVisuals();
+    void syncArt();
+    void syncUiArt();
+    void syncTerrain();
+    render::Hdr* hdrIfOn();
+
+    // pause_menu.cpp
+    SDL_FRect pausePanel(Ui& ui, float width, float height) const;
+    void drawPauseMain(Ui& ui);
+    void resume() { setPaused(false); }
+
+    // pause_options.cpp, pause_slots.cpp, pause_briefing.cpp
+    void drawPauseOptions(Ui& ui);
+    void openSlots(bool save);
+    void drawPauseSlots(Ui& ui);
+    void slotAction(int row);
+    std::string recapFile() const;
+    void buildBriefing();
+    void openBriefing();
+    void drawPauseBriefing(Ui& ui);
+
+    // start_hooks.cpp
+    void buildDemoBase();
+    void demoPlace(int type, int cellX, int cellY);
 
     SDL_Renderer* renderer_;
     Settings& settings_;
     SessionConfig config_;
+    Audio* audio_;
+    SoundBank* bank_;
+    ChannelOutput soundOut_;
+    int landingSound_ = -2; // "not looked up yet"
+
+    // Drawing. Each is built from those above it.
+    std::unique_ptr<render::ArtPack> artPack_, iconPack_;
     std::unique_ptr<render::TileAtlas> atlas_;
     std::unique_ptr<render::SpriteCache> sprites_;
     std::unique_ptr<render::MapRenderer> map_;
-    render::Camera camera_;
-    std::uint64_t lastFrameNs_ = 0;
-    double tickFraction_ = 0; // of the next tick, already gone by
+    std::unique_ptr<render::VehicleMotion> vehicles_;
+    std::unique_ptr<render::Minimap> minimap_;
+    std::unique_ptr<render::TextRenderer> text_;
+    std::unique_ptr<render::UiSkin> skin_;
+    std::unique_ptr<render::CommandPanel> panel_;
+    std::unique_ptr<render::SpriteCache> icons_;
+    std::unique_ptr<render::Sidebar> sidebar_;
+    std::unique_ptr<render::SpriteCache> uiSprites_;
+    render::OrderFeedback feedback_;
+    render::MotionInterpolator motion_;
+    render::SmoothDrive drive_;
+
+    // What the drawing objects were last built for (look.cpp)
+    int look_ = 0; // of Settings
+    std::string artChoice_, iconChoice_, atlasKey_;
+    render::PackAnchors anchors_;
+    std::unique_ptr<render::Hdr> hdr_;
+    bool spriteBudget_ = false;
+
+    // Light (lighting.cpp)
+    render::SceneLight light_;
+    std::unique_ptr<render::SceneLights> lamps_;
+    std::unique_ptr<render::Bloom> bloom_;
+    std::vector<std::uint8_t> litBuildings_, litUnits_;
+    double cycleClock_ = 0; // seconds
+
+    // Time
+    std::uint64_t lastFrameNs_ = 0, lastDrawNs_ = 0;
+    double ticksOwed_ = 0;
+    double flickerOwed_ = 0;     // seconds
+    double lastMotionTick_ = -1; // with its fraction
+    std::uint64_t frames_ = 0;
+
+    std::unique_ptr<game::ReplayPlayer> replayPlayer_;
+    render::ScrollClassifier scrollDevice_;
+    ScrollState scrolling_;
+    render::Cursor lastCursor_ = render::Cursor::Arrow;
+    float prefetchX_ = 0, prefetchY_ = 0;
+    int radarOffFrames_ = 65;
+    int lastAutoSave_ = -1; // tick
+    bool wonSaveDone_ = false;
+    PauseState pause_;
+    Briefing briefing_;
+    std::vector<SaveSlot> slotList_;
+
+    std::map<int, int> quickCounts_; // unit types built from the sidebar
+
+    // Clocks of scripted input, in seconds, and what it holds down
+    double demoClock_ = 0, clickClock_ = 0, cameraClock_ = 0, cameraLogTime_ = 0;
+    int demoScroll_ = 0;
+    struct FileCloser {
+        void operator()(std::FILE* file) const { std::fclose(file); }
+    };
+    std::unique_ptr<std::FILE, FileCloser> cameraLog_;
+
+    friend struct InputCheck;
 };
 
 } // namespace vyr::platform

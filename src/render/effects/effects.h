@@ -87,6 +87,7 @@ public:
     float shakeX = 0, shakeY = 0; // world pixels added to the camera
     double clock = 0;             // seconds
     std::vector<Hulk> hulks;
+    std::vector<SDL_FRect> landings; // delivered buildings that touched down in this frame, world pixels
     bool hasHaze = false; // there are sources of refraction
     bool tintOn = false;
     std::array<float, 3> tint{1, 1, 1};

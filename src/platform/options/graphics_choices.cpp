@@ -1,0 +1,170 @@
+// Graphics settings, one row each.
+#include "platform/options/active_display.h"
+#include "platform/options/option_rows.h"
+#include "render/sprites/art_pack.h"
+#include "render/text/translate.h"
+
+#include <algorithm>
+#include <array>
+
+namespace vyr::platform {
+
+using render::ArtPack;
+using render::tr;
+
+namespace {
+
+void choose(Ui& ui, const SDL_FRect& rect, const char* label, int& value,
+            std::initializer_list<const char*> texts) {
+    ui.choice(rect, tr(label), value, trList(texts));
+}
+
+// A choice among texts that are stored as they are.
+void chooseText(Ui& ui, const SDL_FRect& rect, const char* label, std::string& value,
+                const std::vector<std::string>& values, std::string (*labelOf)(const std::string&)) {
+    std::vector<std::string> texts;
+    for (const std::string& entry : values) texts.emplace_back(tr(labelOf(entry).c_str()));
+    const auto at = std::ranges::find(values, value);
+    int index = at == values.end() ? 0 : static_cast<int>(at - values.begin());
+    if (ui.choice(rect, tr(label), index, texts)) value = values[static_cast<std::size_t>(index)];
+}
+
+int gRedesignOverride = -1;
+
+} // namespace
+
+void resolutionOrScale(Ui& ui, Settings& settings, const SDL_FRect& rect) {
+    if (settings.graphics == Settings::kOriginalLook)
+        chooseText(ui, rect, "Resolution", settings.resolution, Settings::resolutionChoices(),
+                   Settings::resolutionLabel);
+    else
+        chooseText(ui, rect, "UI scale", settings.uiScale, Settings::uiScaleChoices(),
+                   Settings::uiScaleLabel);
+}
+
+void renderChoice(Ui& ui, Settings& settings, const SDL_FRect& rect) {
+    const bool active = settings.fullPixelDensity() == ActiveDisplay::get().fullResolution;
+    choose(ui, rect, active ? "Render" : "Restart to apply", settings.renderResolution,
+           {"Auto", "Full", "Half"});
+}
+void shroudLookChoice(Ui& ui, Settings& settings, const SDL_FRect& rect) {
+    choose(ui, rect, "Shroud look", settings.shroudLook, {"Black", "Sandstorm"});
+}
+void effectsChoice(Ui& ui, Settings& settings, const SDL_FRect& rect) {
+    choose(ui, rect, "Effects", settings.effects, {"Classic", "Modern"});
+}
+void healthChoice(Ui& ui, Settings& settings, const SDL_FRect& rect, const char* label) {
+    choose(ui, rect, label, settings.healthBars, {"Selected", "Buildings", "Damaged", "Always"});
+}
+void shroudChoice(Ui& ui, Settings& settings, const SDL_FRect& rect) {
+    choose(ui, rect, "Shroud", settings.shroud, {"Classic", "Soft"});
+}
+void panelChoice(Ui& ui, Settings& settings, const SDL_FRect& rect) {
+    choose(ui, rect, "Panel transparency", settings.panelTransparency, {"Off", "Light", "Medium"});
+}
+void terrain3dChoice(Ui& ui, Settings& settings, const SDL_FRect& rect) {
+    choose(ui, rect, "3D terrain", settings.terrain3d, {"Original tiles", "Designed", "Faithful"});
+}
+void terrain2dChoice(Ui& ui, Settings& settings, const SDL_FRect& rect) {
+    choose(ui, rect, "Terrain", settings.terrain2d, {"Original tiles", "Upscaled", "Designed", "Faithful"});
+}
+void timeOfDayChoice(Ui& ui, Settings& settings, const SDL_FRect& rect) {
+    choose(ui, rect, "Time of day", settings.timeOfDay, {"Day", "Dawn", "Dusk", "Night", "Cycle"});
+}
+void lightingChoice(Ui& ui, Settings& settings, const SDL_FRect& rect) {
+    choose(ui, rect, "Lighting", settings.lighting, {"Classic", "Modern"});
+}
+void classicViewChoice(Ui& ui, Settings& settings, const SDL_FRect& rect) {
+    choose(ui, rect, "Classic view key (Tab)", settings.classicView, {"Off", "Hold", "Toggle"});
+}
+void touchLayoutChoice(Ui& ui, Settings& settings, const SDL_FRect& rect) {
+    choose(ui, rect, "Touch UI", settings.touchLayout, {"Auto", "Phone", "Tablet"});
+}
+void phoneUiSizeChoice(Ui& ui, Settings& settings, const SDL_FRect& rect) {
+    choose(ui, rect, "HUD size", settings.phoneUiSize, {"Tiny", "Small", "Normal"});
+}
+void effectsIntensityChoice(Ui& ui, Settings& settings, const SDL_FRect& rect) {
+    choose(ui, rect, "Intensity", settings.effectsIntensity, {"Clean", "Balanced", "Cinematic"});
+}
+void groundDetailChoice(Ui& ui, Settings& settings, const SDL_FRect& rect) {
+    choose(ui, rect, "Ground detail", settings.groundDetail, {"Off", "Sparse", "Dense"});
+    packHint(ui, rect, tr("Ground detail"), OptionalPack::GroundClutter, false);
+}
+
+void surroundChoice(Ui& ui, Settings& settings, const SDL_FRect& rect) {
+    int index = settings.mapSurroundings ? 1 + settings.mapSurroundingsFull : 0;
+    if (!ui.choice(rect, tr("World beyond the map"), index, trList({"Off", "Near", "Full"}))) return;
+    settings.mapSurroundings = index != 0;
+    settings.mapSurroundingsFull = index == 2;
+}
+
+void infantrySizeChoice(Ui& ui, Settings& settings, const SDL_FRect& rect) {
+    constexpr std::array kScales{80, 100, 125, 150};
+    int index = 0;
+    while (index < 3 && settings.infantryScale >= kScales[static_cast<std::size_t>(index) + 1]) ++index;
+    if (ui.choice(rect, tr("Infantry size"), index, trList({"0.8x", "Original", "1.25x", "1.5x"})))
+        settings.infantryScale = kScales[static_cast<std::size_t>(index)];
+}
+
+void infantry3dChoice(Ui& ui, Settings& settings, const SDL_FRect& rect) {
+    if (int only = 0; settings.models3d == 1)
+        ui.choice(rect, tr("Infantry"), only, trList({"Sprites (PS1)"}));
+    else
+        choose(ui, rect, "Infantry", settings.infantry3d, {"Models", "Original sprites"});
+}
+
+void artChoice(Ui& ui, Settings& settings, const SDL_FRect& rect) {
+    static std::vector<std::string> packs;
+    static std::int32_t generation = -1;
+    if (std::exchange(generation, ArtPack::generation()) != ArtPack::generation())
+        packs = ArtPack::available();
+
+    std::vector<std::string> values{"original", "upscaled"};
+    std::vector<std::string> texts = trList({"Original", "Upscaled"});
+    if (!redesignArtPackInstalled()) texts[0] = tr("Original (no art pack)");
+    values.insert(values.end(), packs.begin(), packs.end());
+    texts.insert(texts.end(), packs.begin(), packs.end());
+    if (!std::ranges::contains(values, settings.artPack)) {
+        values.push_back(settings.artPack);
+        texts.push_back(settings.artPack + " " + tr("(missing)"));
+    }
+    int index = static_cast<int>(std::ranges::find(values, settings.artPack) - values.begin());
+    if (ui.choice(rect, tr("Art"), index, texts)) settings.artPack = values[static_cast<std::size_t>(index)];
+}
+
+// --- Downloads ---------------------------------------------------------------------------------------------
+
+// What would use these packs is still to be built, so none of them counts as installed.
+bool packMissing(OptionalPack) {
+    return true;
+}
+
+void packToggleNote(Ui& ui, OptionalPack pack) {
+    if (packMissing(pack)) ui.toggleNote = tr("(no pack)");
+}
+
+void packHint(Ui& ui, const SDL_FRect& rect, const std::string& label, OptionalPack pack, bool noRowNote) {
+    constexpr std::array kHints{"Needs the ground clutter art pack: Options > Art pack.",
+                                "Needs the photo terrain art pack: Options > Art pack.",
+                                "Its new models need the Reimagined models art pack: Options > Art pack."};
+    if (!packMissing(pack)) return;
+    if (!noRowNote) ui.rowNote(rect, label, tr("(pack not installed)"));
+    ui.extendDescription(rect, tr(kHints[static_cast<std::size_t>(pack)]));
+}
+
+bool redesignArtPackInstalled() {
+    static std::int32_t generation = -1;
+    static bool any = false;
+    if (gRedesignOverride >= 0) return gRedesignOverride != 0;
+    if (std::exchange(generation, ArtPack::generation()) != ArtPack::generation())
+        any = std::ranges::any_of(ArtPack::available(), [](const std::string& name) {
+            return ArtPack::isRedesign(name) || name.starts_with("corvane-redesign");
+        });
+    return any;
+}
+
+void overrideRedesignArtPackInstalled(int value) {
+    gRedesignOverride = value;
+}
+
+} // namespace vyr::platform

@@ -1,0 +1,86 @@
+// The world of a running game, new or restarted: from a replay, a multiplayer start, a skirmish or a mission.
+#include "platform/multiplayer/net_connect.h"
+#include "platform/session/session.h"
+
+namespace vyr::platform {
+
+void Session::createWorld() {
+    map_->forgetWorld();
+    world = makeWorld();
+    if (world->mpRules) world->viewSide = side;
+    groups.setUseWorld(!world->mpRules);
+    groups.clear();
+    applyRuleSwitches();
+    runStartHooks();
+    runTicksAhead();
+
+    // Nothing of the old world may carry over.
+    sound.reset();
+    motion_.reset();
+    drive_.reset();
+    vehicles_->reset();
+    smoother.reset();
+    lastMotionTick_ = -1;
+    minimap_->rebuild(*world, side, false);
+    if (config_.select) unitResponse(false);
+    if (!config_.at) placeStartCamera();
+    ticksOwed_ = flickerOwed_ = 0;
+    messages.clear();
+    input = Input{.x = input.x, .y = input.y};
+    feedback_.clear();
+    pause_.endShownAt = 0;
+}
+
+std::unique_ptr<game::World> Session::makeWorld() {
+    game::Rules rules = rulesOf(*data);
+    rules.poolsMayGrow = settings_.unitLimit;
+    if (config_.replay) {
+        auto made = makeMpWorld(*data, config_.replay->start);
+        if (!config_.replay->resumeWorld.empty())
+            game::loadWorldState(*made, config_.replay->resumeWorld, config_.replay->resumeVersion);
+        replayPlayer_ = std::make_unique<game::ReplayPlayer>(*config_.replay);
+        return made;
+    }
+    if (data->start.mp) return makeMpWorld(*data, *data->start.mp);
+    if (!data->isMission)
+        return std::make_unique<game::World>(data->map, data->mission, data->tileAtr, data->tileData, rules,
+                                             skirmishSetupOf(*data));
+    return std::make_unique<game::World>(data->map, data->mission, data->tileAtr, data->tileData, rules, side,
+                                         data->missionSide != side ? data->missionSide : -1,
+                                         data->start.difficulty);
+}
+
+// Peers of one game play by its record; a local game by its own wishes, else by the settings.
+void Session::applyRuleSwitches() {
+    if (world->mpRules) {
+        world->applyMpRules();
+        return;
+    }
+    const auto chosen = [](int wish, bool setting) {
+        return static_cast<game::u8>(wish >= 0 ? wish == 1 : setting);
+    };
+    world->modernMovement = chosen(data->start.unitMovement, settings_.unitMovement);
+    world->starportRetry = chosen(data->start.starportRetry, settings_.starportRetry);
+    world->buildTopRow = chosen(data->start.buildTopRow, settings_.buildTopRow);
+    world->modernAi = chosen(data->start.modernAi, settings_.modernAi);
+}
+
+// On the side's first building, else on its first unit.
+void Session::placeStartCamera() {
+    const game::Side& own = ownSide();
+    int x = -1, y = -1;
+    if (const int slot = own.first(game::SlotKind::Building); slot >= 0) {
+        const game::Building& building = own.buildings[static_cast<std::size_t>(slot)];
+        x = building.cellX + 1;
+        y = building.cellY + 1;
+    } else if (const int first = own.first(game::SlotKind::Unit); first >= 0) {
+        const game::Unit& unit = own.units[static_cast<std::size_t>(first)];
+        x = game::cellOf(unit.x);
+        y = game::cellOf(unit.y);
+    }
+    if (x < 0) return;
+    layout();
+    centreViewOn(static_cast<float>(x * 32), static_cast<float>(y * 32));
+}
+
+} // namespace vyr::platform

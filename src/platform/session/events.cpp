@@ -1,0 +1,263 @@
+// Every event of a running game: which layer gets it, and what the mouse does.
+#include "platform/app/output_size.h"
+#include "platform/session/session.h"
+
+#include <SDL3/SDL_keyboard.h>
+#include <SDL3/SDL_log.h>
+#include <SDL3/SDL_mouse.h>
+#include <SDL3/SDL_timer.h>
+#include <SDL3/SDL_video.h>
+
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+#include <cstdlib>
+
+namespace vyr::platform {
+
+namespace {
+
+constexpr float kDragStart = 6; // window points
+constexpr float kBoxSize = 4;   // screen pixels, on both axes
+constexpr float kCoastSpeed = 6000;
+
+double seconds() {
+    return static_cast<double>(SDL_GetTicksNS()) / 1e9;
+}
+
+} // namespace
+
+void Session::handleEvent(const SDL_Event& event) {
+    if (paused || leave != Leave::Stay) return;
+    syncGraphics();
+    layout();
+    const bool freePress = event.type == SDL_EVENT_KEY_DOWN && !event.key.repeat &&
+                           !(event.key.mod & (SDL_KMOD_CTRL | SDL_KMOD_ALT | SDL_KMOD_GUI));
+    if (freePress && (event.key.key == SDLK_PAUSE || event.key.key == SDLK_SPACE) &&
+        (tacticalPause || tacticalPauseAvailable()))
+        return toggleTacticalPause();
+
+    switch (event.type) {
+    case SDL_EVENT_MOUSE_MOTION: mouseMotion(event.motion); break;
+    case SDL_EVENT_MOUSE_BUTTON_DOWN: mousePress(event.button); break;
+    case SDL_EVENT_MOUSE_BUTTON_UP: mouseRelease(event.button); break;
+    case SDL_EVENT_MOUSE_WHEEL: mouseWheel(event.wheel); break;
+    case SDL_EVENT_PINCH_BEGIN:
+    case SDL_EVENT_PINCH_END: scrollDevice_.pinch(seconds()); break;
+    case SDL_EVENT_PINCH_UPDATE:
+        scrollDevice_.pinch(seconds());
+        pinchZoom(event.pinch.scale);
+        break;
+    case SDL_EVENT_KEY_DOWN: keyPress(event.key); break;
+    default: break;
+    }
+}
+
+void Session::dropHeldInput() {
+    input.rightHeld = input.leftHeld = input.minimapDrag = false;
+    input.attackMove = false;
+    panel_->pressed = render::CommandPanel::NoButton;
+    sidebar_->release();
+}
+
+void Session::mouseMotion(const SDL_MouseMotionEvent& event) {
+    input.x = event.x;
+    input.y = event.y;
+    if (input.minimapDrag) centreFromMinimap(event.x, event.y);
+    if (!input.rightHeld) return;
+    const float threshold = kDragStart * std::max(density, 1.0f);
+    if (std::abs(event.x - input.rightX) > threshold || std::abs(event.y - input.rightY) > threshold)
+        input.rightDragged = true;
+    const float dx = -event.xrel / camera.zoom, dy = -event.yrel / camera.zoom;
+    panView(dx, dy);
+    if (input.rightDragged) smoother.dragSample(dx, dy, seconds());
+}
+
+void Session::mousePress(const SDL_MouseButtonEvent& event) {
+    input.x = event.x;
+    input.y = event.y;
+    if (endState() != End::Running) return;
+    const bool left = event.button == SDL_BUTTON_LEFT, right = event.button == SDL_BUTTON_RIGHT;
+    const bool onField = event.x < static_cast<float>(fieldWidth);
+    const bool worksOnBuildings = input.mode == PointerMode::Repair || input.mode == PointerMode::Sell;
+    if (right && worksOnBuildings) {
+        input.mode = PointerMode::None;
+        return;
+    }
+    if (const auto command = panel_->mouseDown(event.x, event.y, event.button, *world, side);
+        command != render::CommandPanel::Command::None)
+        return panelCommand(command);
+    if (float worldX = 0, worldY = 0; minimapPoint(event.x, event.y, worldX, worldY))
+        return minimapPress(worldX, worldY, event.button);
+    if (sidebar_->contains(event.x, event.y))
+        return sidebarAction(sidebar_->click(event.x, event.y, event.button, *world, side));
+    if (overUi(event.x, event.y)) return;
+
+    if (worksOnBuildings && left && input.placing < 0) return pointerModeClick(event.x, event.y);
+    if ((input.mode == PointerMode::AirStrike || input.mode == PointerMode::Weapon) && onField) {
+        if (left) return pointerModeClick(event.x, event.y);
+        input.mode = PointerMode::None;
+        return;
+    }
+    if (input.placing >= 0 && onField) return placementPress(event.x, event.y, event.button);
+    if (right) {
+        input.rightHeld = true;
+        input.rightDragged = false;
+        input.rightX = event.x;
+        input.rightY = event.y;
+        smoother.dragBegin();
+        smoother.gliding = false;
+        if (!modernControls() && !settings_.rightDragKeepsSelection) deselectAll();
+    } else if (left) {
+        input.leftHeld = true;
+        input.leftX = event.x;
+        input.leftY = event.y;
+        screenToWorld(event.x, event.y, input.leftWorldX, input.leftWorldY, false);
+    }
+}
+
+void Session::mouseRelease(const SDL_MouseButtonEvent& event) {
+    panel_->pressed = render::CommandPanel::NoButton;
+    sidebar_->release();
+    const bool running = endState() == End::Running;
+    if (event.button == SDL_BUTTON_RIGHT && std::exchange(input.rightHeld, false)) {
+        if (input.rightDragged) {
+            if (settings_.smoothCamera) smoother.dragRelease(seconds(), kCoastSpeed / camera.zoom);
+            return;
+        }
+        if (!running || !onBattlefield(event.x, event.y) || beyondMap(event.x, event.y)) return;
+        if (modernControls())
+            modernRightClick(event.x, event.y);
+        else if (settings_.rightDragKeepsSelection)
+            deselectAll();
+    }
+    if (event.button != SDL_BUTTON_LEFT) return;
+    input.minimapDrag = false;
+    if (!std::exchange(input.leftHeld, false) || !running) return;
+    refreshBoxAnchor();
+    const bool box =
+        std::abs(event.x - input.leftX) >= kBoxSize && std::abs(event.y - input.leftY) >= kBoxSize;
+    if (!box && beyondMap(event.x, event.y)) return;
+    if (modernControls())
+        modernLeftRelease(event, box);
+    else
+        originalLeftRelease(event, box);
+}
+
+// --- The wheel ---------------------------------------------------------------------------------------------
+
+void Session::mouseWheel(const SDL_MouseWheelEvent& event) {
+    const float x = event.mouse_x, y = event.mouse_y;
+    if (sidebar_->contains(x, y)) return sidebar_->scroll(x, y, event.y);
+    if (overUi(x, y)) return;
+    bool trackpad = settings_.scrollDevice == 1;
+    if (settings_.scrollDevice == 0) {
+        const bool before = scrollDevice_.trackpad;
+        trackpad = scrollDevice_.wheel(event.x, event.y, seconds());
+        if (trackpad != before)
+            SDL_LogDebug(SDL_LOG_CATEGORY_INPUT, "scroll device: %s", trackpad ? "trackpad" : "mouse");
+    }
+    if (trackpad && !input.rightHeld) {
+        smoother.gliding = false;
+        return panByScroll(event);
+    }
+    if (trackpad) input.rightDragged = true;
+    if (event.y == 0) return;
+    smoothZoom(trackpad      ? std::exp(0.06f * std::clamp(event.y, -10.0f, 10.0f))
+               : event.y > 0 ? 1.1f
+                             : 1 / 1.1f,
+               x, y);
+}
+
+void Session::panByScroll(const SDL_MouseWheelEvent& event) {
+    const float step = 10 * density * static_cast<float>(settings_.scrollRate) / 20 / camera.zoom;
+    panView(event.x * step, -event.y * step);
+}
+
+// --- The panels --------------------------------------------------------------------------------------------
+
+void Session::togglePointerMode(PointerMode mode) {
+    input.mode = input.mode == mode ? PointerMode::None : mode;
+    cancelPlacement();
+}
+
+void Session::panelCommand(render::CommandPanel::Command command) {
+    using enum render::CommandPanel::Command;
+    switch (command) {
+    case None: break;
+    case OpenMenu: setPaused(true); break;
+    case ToggleRepair: togglePointerMode(PointerMode::Repair); break;
+    case ToggleSell: togglePointerMode(PointerMode::Sell); break;
+    case Guard: doHotkey(KeyAction::Guard); break;
+    case Retreat: doHotkey(KeyAction::Retreat); break;
+    case ShowUpgrades: sidebar_->openSection(render::Sidebar::Upgrades); break;
+    case ShowStarport: sidebar_->openSection(render::Sidebar::Starport); break;
+    }
+}
+
+void Session::sidebarAction(const render::Sidebar::Click& click) {
+    using enum render::Sidebar::Action;
+    constexpr int kAirStrike = 9; // kind of unit
+    switch (click.action) {
+    case None: break;
+    case BuildBuilding: world->orderBuildBuilding(side, click.id); break;
+    case CancelBuilding:
+        world->orderCancelBuilding(side, click.id);
+        cancelPlacement();
+        break;
+    case PlaceBuilding:
+        input.placing = click.id;
+        input.mode = PointerMode::None;
+        break;
+    case UnitLeft: unitIconClick(click.id, false); break;
+    case UnitRight: unitIconClick(click.id, true); break;
+    case LaunchWeapon: world->orderSpecialWeapon(side, click.id, 0, 0); break;
+    case AimWeapon:
+        input.mode = click.id == kAirStrike ? PointerMode::AirStrike : PointerMode::Weapon;
+        input.weapon = click.id;
+        cancelPlacement();
+        break;
+    case StarportPick: world->orderStarportPick(side, click.id); break;
+    case StarportUnpick: world->orderStarportUnpick(side, click.id); break;
+    case StarportPurchase: world->orderStarportPurchase(side); break;
+    case StarportCancel: world->orderStarportCancel(side); break;
+    case Upgrade: world->orderUpgrade(side, click.id); break;
+    case CancelUpgrade: world->orderCancelUpgrade(side, click.id); break;
+    }
+}
+
+void Session::unitIconClick(int type, bool right) {
+    const SDL_Keymod held = SDL_GetModState();
+    const bool queue = ruleExtendedQueue();
+    if (!right) {
+        const int count = queue && held & SDL_KMOD_SHIFT ? 10 : 1;
+        if ((queue && world->orderAutoAdd(side, type, count)) || world->orderBuildUnit(side, type)) {
+            quickCounts_[type] += count;
+            saveQuickBuild();
+        }
+        return;
+    }
+    if (queue && (held & (SDL_KMOD_CTRL | SDL_KMOD_GUI) ? world->orderAutoInfinite(side, type)
+                                                        : world->orderAutoRemove(side, type)))
+        return;
+    world->orderCancelUnit(side, type);
+}
+
+// How often the player built what: "type:count" pairs.
+void Session::loadQuickBuild() {
+    const char* at = settings_.quickBuildCounts.c_str();
+    for (int type = 0, count = 0, length = 0; std::sscanf(at, "%d:%d%n", &type, &count, &length) == 2;
+         at += *at == ',') {
+        at += length;
+        quickCounts_[type] = count;
+    }
+}
+
+void Session::saveQuickBuild() {
+    std::string text;
+    for (const auto& [type, count] : quickCounts_)
+        text += (text.empty() ? "" : ",") + std::to_string(type) + ":" + std::to_string(count);
+    settings_.quickBuildCounts = text;
+}
+
+} // namespace vyr::platform

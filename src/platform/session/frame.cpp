@@ -1,0 +1,228 @@
+// One frame of a running game, from the ground up to the panels. What is changed in the world for drawing
+// (units between two ticks, the viewed side's shroud) is put back before anything may be saved.
+#include "platform/app/environment.h"
+#include "platform/session/rally.h"
+#include "platform/session/session.h"
+#include "render/frame_probe.h"
+
+#include <SDL3/SDL_timer.h>
+
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+#include <optional>
+#include <tuple>
+
+namespace vyr::platform {
+
+namespace {
+
+using render::FrameProbe;
+
+constexpr double kFlickerStep = 1.0 / 60;
+
+// The cells hold what the viewed side has explored while it lives.
+class ViewShroud {
+public:
+    explicit ViewShroud(game::World& world) : world_(world) { world_.swapViewShroud(); }
+    ~ViewShroud() { world_.swapViewShroud(); }
+    ViewShroud(const ViewShroud&) = delete;
+    ViewShroud& operator=(const ViewShroud&) = delete;
+
+private:
+    game::World& world_;
+};
+
+class Clip {
+public:
+    Clip(SDL_Renderer* renderer, const SDL_Rect& area) : renderer_(renderer) {
+        SDL_SetRenderClipRect(renderer, &area);
+    }
+    ~Clip() { SDL_SetRenderClipRect(renderer_, nullptr); }
+    Clip(const Clip&) = delete;
+    Clip& operator=(const Clip&) = delete;
+
+private:
+    SDL_Renderer* renderer_;
+};
+
+} // namespace
+
+void Session::render(Ui& ui) {
+    syncGraphics();
+    layout();
+    ++frames_;
+    pumpArt();
+    followDebugCamera();
+    if (config_.cursorAt) std::tie(input.x, input.y) = *config_.cursorAt;
+
+    SDL_SetRenderDrawColor(renderer_, 0, 0, 0, 255);
+    SDL_RenderClear(renderer_);
+    const std::uint64_t now = SDL_GetTicksNS(), before = std::exchange(lastDrawNs_, now);
+    const double elapsed = before == 0 ? 0 : std::min(static_cast<double>(now - before) / 1e9, 0.1);
+    const auto seconds = static_cast<float>(fixedFrameSeconds > 0 ? fixedFrameSeconds : elapsed);
+    {
+        const ViewShroud shroud(*world);
+        {
+            // Only the map, unless the storm around it shows.
+            const float right = (static_cast<float>(world->width * 32) - camera.x) * camera.zoom,
+                        bottom = (static_cast<float>(world->height * 32) - camera.y) * camera.zoom;
+            SDL_Rect area{0, 0, viewWidth, fieldHeight};
+            if (!cameraBeyond() || !map_->shroudOn || !map_->softShroudOn) {
+                area.w = std::clamp(static_cast<int>(std::ceil(right)), 0, area.w);
+                area.h = std::clamp(static_cast<int>(std::ceil(bottom)), 0, area.h);
+            }
+            const Clip clip(renderer_, area);
+            drawBattlefield(seconds);
+            if (!paused) feedback_.update(static_cast<double>(seconds));
+            drawPlacement();
+            if (settings_.rallyPoints) drawRallyPoint(renderer_, *world, side, camera);
+            drawSelectionBox();
+        }
+        if (!paused && !tacticalPause) {
+            flickerOwed_ = std::min(flickerOwed_ + static_cast<double>(seconds), 8 * kFlickerStep);
+            for (; flickerOwed_ >= kFlickerStep; flickerOwed_ -= kFlickerStep) world->decayFlicker();
+        }
+        drawMessages();
+        drawEndPicture();
+        drawHud(ui);
+    }
+    if (paused)
+        drawPauseMenu(ui);
+    else if (endState() != End::Running)
+        drawEndPrompt(ui);
+    static const bool check = environment("VYR_INPUT_CHECK").find_first_not_of('0') == 0;
+    if (check) inputCheck();
+}
+
+// Sprites are built ahead of need: every 8th frame for what is in view, and for where the view is going.
+void Session::pumpArt() {
+    const FrameProbe::Scope scope("artPump");
+    if (frames_ % 8 == 1) {
+        const FrameProbe::Scope queue("artQueue");
+        const float dx = camera.x - std::exchange(prefetchX_, camera.x),
+                    dy = camera.y - std::exchange(prefetchY_, camera.y);
+        const float w = static_cast<float>(fieldWidth) / camera.zoom,
+                    h = static_cast<float>(fieldHeight) / camera.zoom;
+        const auto prefetch = [&](float x, float y) {
+            const float view[4] = {x, y, x + w, y + h};
+            map_->prefetchArt(*world, view);
+        };
+        if (!spriteBudget_) {
+            map_->prefetchArt(*world, nullptr);
+        } else {
+            if (dx != 0 || dy != 0)
+                prefetch(camera.x + std::clamp(4 * dx, -w, w), camera.y + std::clamp(4 * dy, -h, h));
+            prefetch(camera.x, camera.y);
+        }
+    }
+    sprites_->pump(1);
+    icons_->pump(1);
+}
+
+// For pictures: the view on one cell, or on one flyer.
+void Session::followDebugCamera() {
+    static const std::string lock = environment("VYR_CAM_LOCK"), follow = environment("VYR_CAM_FOLLOW");
+    float x = 0, y = 0;
+    if (std::sscanf(lock.c_str(), "%f %f", &x, &y) == 2) centreViewOn(32 * x, 32 * y);
+    if (follow.empty()) return;
+    const int kind = follow == "ornithopter" ? game::kind::Bomber
+                     : follow == "frigate"   ? game::kind::Frigate
+                                             : game::kind::Carryall;
+    for (const game::Unit& unit : liveUnits(ownSide())) {
+        if (!(unit.flags & game::unit::Airborne) || world->kindOf(unit) != kind) continue;
+        const bool busy = unit.flags & (game::unit::Carried | 0x20000000) || unit.targetSlot != game::kNoSlot;
+        if (kind == game::kind::Carryall && !busy) continue;
+        return centreViewOn(static_cast<float>(game::pixelOf(unit.x)),
+                            static_cast<float>(game::pixelOf(unit.y) - game::pixelOf(unit.z) / 2));
+    }
+}
+
+void Session::drawBattlefield(float seconds) {
+    const double now = world->ticks + ticksOwed_;
+    const auto fraction = static_cast<float>(ticksOwed_);
+    render::SmoothDrive* drive = nullptr;
+    if (smoothsMotion() && (settings_.smoothDriving || world->modernMovement)) {
+        drive = &drive_;
+        drive_.beginFrame(now, fraction, seconds);
+    }
+    std::optional<render::MotionGuard> between;
+    if (settings_.smoothMotion)
+        between.emplace(motion_, *world, fraction, settings_.smoothCamera && !originalLook() ? seconds : -1,
+                        drive);
+    if (render::Effects* effects = map_->effects()) effects->drive = drive;
+
+    render::VehicleMotion* vehicles = nullptr;
+    if (!originalLook() && settings_.vehicleAnimation == 1) {
+        vehicles = vehicles_.get();
+        const bool rewound = lastMotionTick_ < 0 || now < lastMotionTick_ - 1;
+        if (rewound) vehicles->reset();
+        const double step = rewound ? 0 : std::clamp((now - lastMotionTick_) / 20, 0.0, 0.1);
+        lastMotionTick_ = now;
+        vehicles->update(*world, static_cast<float>(step), drive, false);
+    } else {
+        lastMotionTick_ = -1;
+    }
+
+    const float area[4] = {camera.x, camera.y, camera.x + static_cast<float>(viewWidth) / camera.zoom,
+                           camera.y + static_cast<float>(fieldHeight) / camera.zoom};
+    bool lit = false;
+    {
+        const FrameProbe::Scope scope("lighting");
+        lit = prepareLighting(area);
+    }
+    configureMap(seconds, lit, vehicles);
+    {
+        const FrameProbe::Scope scope("mapDraw");
+        map_->draw(*world, data->scenario, camera, viewWidth, fieldHeight);
+    }
+    map_->vehicleMotion = nullptr;
+    map_->anchors = nullptr;
+    playDropInSounds();
+    between.reset();
+    if (!map_->originalLook) {
+        feedback_.drawModern(renderer_, *world, [&](float x, float y, float& screenX, float& screenY) {
+            screenX = (x - camera.x) * camera.zoom;
+            screenY = (y - camera.y) * camera.zoom;
+            return true;
+        });
+    }
+}
+
+void Session::configureMap(float seconds, bool lit, render::VehicleMotion* vehicles) {
+    static const bool hazeOff = std::getenv("VYR_HAZE_OFF"), driftOff = std::getenv("VYR_SAND_DRIFT_OFF"),
+                      fadeOff = std::getenv("VYR_SHROUD_FADE_OFF");
+    const bool modern = !originalLook();
+    map_->renderTick = world->ticks + ticksOwed_;
+    map_->frameSeconds = seconds;
+    map_->vehicleMotion = vehicles;
+    map_->anchors = modern && !anchors_.buildings.empty() ? &anchors_ : nullptr;
+    map_->dustHaze = modern && settings_.dustHaze && !hazeOff;
+    map_->sandDrift = modern && settings_.sandDrift && !driftOff;
+    map_->shroudFade = modern && settings_.shroud == 1 && !fadeOff;
+    map_->orderFeedback = &feedback_;
+    map_->groupNumberMode = modern ? settings_.groupNumbers : 0;
+    map_->infantryScale = infantryScaleDrawn();
+    map_->badgeFont = skin_->font(true);
+    map_->controlGroups = &groups;
+    map_->sceneLight = lit ? &light_ : nullptr;
+    map_->sceneLights = lit && light_.night > 0 ? lamps_.get() : nullptr;
+    map_->bloom = lit ? bloom_.get() : nullptr;
+    map_->hdr = lit ? hdrIfOn() : nullptr;
+}
+
+void Session::drawSelectionBox() {
+    if (!input.leftHeld) return;
+    refreshBoxAnchor();
+    const float w = std::abs(input.x - input.leftX), h = std::abs(input.y - input.leftY);
+    if (w <= 3 && h <= 3) return;
+    const SDL_FRect box{std::min(input.x, input.leftX), std::min(input.y, input.leftY), w, h};
+    const render::DrawStateGuard guard(renderer_);
+    SDL_SetRenderDrawBlendMode(renderer_, SDL_BLENDMODE_BLEND);
+    SDL_SetRenderDrawColor(renderer_, 255, 255, 255, 40);
+    SDL_RenderFillRect(renderer_, &box);
+    SDL_SetRenderDrawColor(renderer_, 255, 255, 255, 220);
+    SDL_RenderRect(renderer_, &box);
+}
+
+} // namespace vyr::platform

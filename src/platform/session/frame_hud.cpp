@@ -1,0 +1,115 @@
+// What lies over the battlefield: messages, the end of the game, the panels and their tooltips.
+#include "platform/session/session.h"
+#include "render/text/translate.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace vyr::platform {
+
+using render::rgba;
+using render::tr;
+
+namespace {
+
+constexpr int kRadarFadeFrames = 64;
+
+} // namespace
+
+void Session::drawMessages() {
+    std::erase_if(messages, [&](const MessageLine& line) { return line.until <= world->ticks; });
+    float y = skin_->px(22) + skin_->px(8);
+    for (const MessageLine& line : messages) {
+        text_->draw(line.text, 12 * density, y, rgba(240, 225, 190), density, true);
+        y += static_cast<float>(text_->lineHeight() + 3) * density;
+    }
+}
+
+void Session::drawEndPicture() {
+    const End end = endState();
+    if (end == End::Running) return;
+    const float scale = 3 * density, middle = static_cast<float>(fieldWidth) / 2,
+                top = static_cast<float>(fieldHeight) / 3;
+    const int frame = end == End::Won ? 49 : 50;
+    if (const render::Sprite* picture = uiSprites_->get(frame, -1, false); picture && picture->colour) {
+        const float w = static_cast<float>(picture->width) * scale,
+                    h = static_cast<float>(picture->height) * scale;
+        const SDL_FRect place{middle - w / 2, top, w, h};
+        SDL_RenderTexture(renderer_, picture->level(scale).colour, nullptr, &place);
+        return;
+    }
+    const char* text = end == End::Won ? "MISSION ACCOMPLISHED" : "MISSION FAILED";
+    text_->draw(text, middle - text_->width(text, scale) / 2, top, rgba(255, 200, 90), scale, true);
+}
+
+void Session::drawHud(Ui&) {
+    using render::Sidebar;
+    skin_->setHouse(ownSide().house);
+    render::setUiLanguage(settings_.textLanguage());
+    const bool special = sidebar_->tab == Sidebar::Tab::Special;
+    panel_->upgradePulse = upgradePulse();
+    panel_->drawBlock(*world, side, static_cast<int>(input.mode),
+                      special && sidebar_->section == Sidebar::Upgrades,
+                      special && sidebar_->section == Sidebar::Starport, input.x, input.y);
+    drawMinimap();
+    sidebar_->extendedQueue = ruleExtendedQueue();
+    const float top = skin_->px(render::CommandPanel::kBlockHeight), left = static_cast<float>(fieldWidth);
+    sidebar_->draw(
+        {left, top, static_cast<float>(outputWidth) - left, static_cast<float>(outputHeight) - top}, *world,
+        side, input.x, input.y);
+    panel_->drawTopBar(*world, side, input.x, input.y);
+    if (tacticalPause && !paused)
+        drawTacticalPauseMark(static_cast<float>(fieldWidth) / 2, skin_->px(22) + skin_->px(8));
+    if (endState() == End::Running && !paused) drawTooltips();
+}
+
+void Session::drawMinimap() {
+    if (minimapNavigate() || radarOn()) {
+        radarOffFrames_ = 0;
+        minimap_->rebuild(*world, side, !radarOn());
+        skin_->fill(minimapRect, rgba(4, 4, 4));
+        minimap_->draw(minimapRect, camera, fieldWidth, fieldHeight);
+        return;
+    }
+    radarOffFrames_ = std::max(radarOffFrames_, 1);
+    const float fade = static_cast<float>(std::min(radarOffFrames_, kRadarFadeFrames)) / kRadarFadeFrames;
+    skin_->radarOff(minimapRect, fade, tr("RADAR OFFLINE"));
+    if (radarOffFrames_ <= kRadarFadeFrames) ++radarOffFrames_;
+}
+
+void Session::drawTooltips() {
+    const auto w = static_cast<float>(outputWidth), h = static_cast<float>(outputHeight);
+    if (sidebar_->contains(input.x, input.y))
+        return sidebar_->drawTooltip(input.x, input.y, *world, side, w, h);
+    if (const auto lines = panel_->tooltipAt(input.x, input.y, *world, side); !lines.empty())
+        return skin_->tooltip(lines, input.x, input.y, w, h);
+
+    // The name of a building under a pointer that has nothing else to do.
+    if (!modernControls() || input.leftHeld || input.rightHeld || input.placing >= 0 ||
+        input.mode != PointerMode::None || !onBattlefield(input.x, input.y))
+        return;
+    float worldX = 0, worldY = 0;
+    screenToWorld(input.x, input.y, worldX, worldY, true);
+    const int x = static_cast<int>(std::floor(worldX / 32)), y = static_cast<int>(std::floor(worldY / 32));
+    int owner = 0, slot = 0;
+    if (!world->onMap(x, y) || unexplored(x, y)) return;
+    if (const game::Building* building = world->buildingAt(x, y, owner, slot))
+        skin_->tooltip(
+            {{sidebar_->buildingName(*world, static_cast<int>(building->type)), rgba(240, 190, 100)}},
+            input.x, input.y, static_cast<float>(fieldWidth), h);
+}
+
+// Two bars and a word, at the top of the battlefield.
+void Session::drawTacticalPauseMark(float centreX, float top) {
+    const char* text = tr("TACTICAL PAUSE");
+    const float w = skin_->textW(text, 0, true), h = skin_->textH(), pad = skin_->px(5), bar = skin_->px(3);
+    const SDL_FRect box{std::round(centreX - (w + 4 * bar) / 2 - pad), top, w + 4 * bar + 2 * pad,
+                        h + 2 * pad};
+    skin_->fill(box, rgba(20, 14, 9, 200));
+    skin_->outline(box, rgba(240, 190, 100, 180), 1);
+    for (const float offset : {0.0f, 2 * bar})
+        skin_->fill({box.x + pad + offset, top + pad, bar, h}, rgba(255, 214, 130));
+    skin_->label(text, box.x + pad + 4 * bar, top + pad, rgba(255, 226, 170), 0, true);
+}
+
+} // namespace vyr::platform

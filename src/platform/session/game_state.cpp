@@ -1,0 +1,93 @@
+// What others ask a running game: has it ended, which rules hold, what is the score.
+#include "platform/app/environment.h"
+#include "platform/app/numbers.h"
+#include "platform/session/session.h"
+
+#include <SDL3/SDL_log.h>
+#include <SDL3/SDL_timer.h>
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+namespace vyr::platform {
+
+Session::End Session::endState() const {
+    return static_cast<End>(world->mpRules ? world->gameEndState(side) : world->gameEndState());
+}
+
+// Every peer of one game plays by its rules; alone the player's settings hold.
+bool Session::ruleCheats() const {
+    return !world->mpRules && settings_.cheats;
+}
+bool Session::ruleTacticalPause() const {
+    return world->mpRules ? (world->mpRuleBits & game::mprule::TacticalPause) != 0 : settings_.tacticalPause;
+}
+bool Session::ruleExtendedQueue() const {
+    return world->mpRules ? (world->mpRuleBits & game::mprule::AutoQueue) != 0
+                          : settings_.productionQueue == 1;
+}
+bool Session::ruleAttackMove() const {
+    return world->mpRules ? (world->mpRuleBits & game::mprule::AttackMove) != 0 : settings_.attackMove;
+}
+int Session::ruleTicksPerSecond() const {
+    return Settings::gameTicksPerSecond(data->start.mp ? data->start.mp->gameSpeed : settings_.gameSpeed);
+}
+
+bool Session::tacticalPauseAvailable() const {
+    return !netGame && ruleTacticalPause() && endState() == End::Running;
+}
+
+void Session::toggleTacticalPause() {
+    if (!tacticalPause && !tacticalPauseAvailable()) return;
+    tacticalPause = !tacticalPause;
+    lastFrameNs_ = SDL_GetTicksNS();
+    SDL_Log("Tactical pause %s (tick %u)", tacticalPause ? "on" : "off", world->ticks);
+}
+
+float Session::upgradePulse() const {
+    if (!settings_.upgradeReminder) return -1;
+    if (const auto phase = realFrom(environment("VYR_UPGRADE_PULSE_PHASE")))
+        return static_cast<float>(std::clamp(*phase, 0.0, 1.0));
+    const auto time = static_cast<float>(SDL_GetTicks() % 1800) / 1800;
+    return 0.5f - 0.5f * std::cos(2 * std::numbers::pi_v<float> * time);
+}
+
+// Whoever watches a game sees it through the eyes of each side in turn.
+void Session::cycleViewSide() {
+    if (!world->mpRules) return;
+    for (int i = 1; i <= game::kSides; ++i) {
+        const int next = (side + i) % game::kSides;
+        if (!world->sides[static_cast<std::size_t>(next)].present) continue;
+        deselectAll();
+        side = world->viewSide = map_->viewerSide = next;
+        minimap_->rebuild(*world, side, false);
+        cancelPlacement();
+        SDL_Log("Multiplayer: now viewing side %d", side);
+        return;
+    }
+}
+
+game::ScoreInput Session::scoreInput() const {
+    game::ScoreInput score;
+    for (std::size_t i = 0; i < score.sides.size(); ++i) {
+        const game::Side& from = world->sides[i];
+        const auto colour = static_cast<std::uint32_t>(world->sideColours[i]);
+        const bool ownColour = (colour & 0x90000000) == 0x10000000;
+        score.sides[i] = {.present = from.present,
+                          .house = from.house,
+                          .unitsLost = from.unitsLost,
+                          .buildingsLost = from.buildingsLost,
+                          .spice = from.spiceHarvested,
+                          .unitsKilled = from.unitsKilled,
+                          .buildingsKilled = from.buildingsKilled,
+                          .colour = ownColour ? static_cast<game::i32>(colour >> 24 & 7)
+                                              : std::max(world->sideColours[i], 0)};
+    }
+    score.side = side;
+    score.house = std::clamp(ownSide().house, 0, 2);
+    score.lost = endState() == End::Lost;
+    return score;
+}
+
+} // namespace vyr::platform

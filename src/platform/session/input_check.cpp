@@ -1,0 +1,451 @@
+// The running game tests its own mouse and keyboard handling on a live mission, through the same events a
+// player makes, and ends the program with the result. Switched on by VYR_INPUT_CHECK.
+#include "platform/app/environment.h"
+#include "platform/session/session.h"
+
+#include <SDL3/SDL_keyboard.h>
+#include <SDL3/SDL_log.h>
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <cstdio>
+#include <cstdlib>
+#include <functional>
+
+namespace vyr::platform {
+
+using game::UnitState;
+
+struct InputCheck {
+    enum class Phase { SetUp, Pose, Settle, Pixels, Dock, Deploy, Hotkeys, Result, Off };
+
+    Session* s = nullptr;
+    Phase phase = Phase::SetUp;
+    int frames = 0;
+    bool modern = false; // the controls under test; each phase runs with both
+    int stage = 0;
+    int pad = -1, refinery = -1, tank = -1, harvester = -1; // slots
+    int padType = -1, refineryType = -1, tankType = -1, harvesterType = -1;
+    int watched = -1, waited = 0;
+    std::array<int, 2> mcvs{-1, -1}; // with room around it, and without
+    SDL_Point base{20, 20};
+    int failures = 0, checks = 0;
+
+    const char* controls() const { return modern ? "Modern" : "Original"; }
+    void setControls(bool on) {
+        modern = on;
+        s->settings_.controls = on;
+    }
+
+    // --- Places -------------------------------------------------------------------------------------------
+
+    // The first cell that fits, in square rings around the base.
+    bool search(int from, int to, const std::function<bool(int, int)>& fits, SDL_Point& found) const {
+        for (int r = from; r <= to; ++r)
+            for (int y = base.y - r; y <= base.y + r; ++y)
+                for (int x = base.x - r; x <= base.x + r; ++x)
+                    if (std::max(std::abs(x - base.x), std::abs(y - base.y)) == r && fits(x, y)) {
+                        found = {x, y};
+                        return true;
+                    }
+        return false;
+    }
+    bool freeBlock(int x, int y, int size) const {
+        if (x < 2 || y < 2 || x + size > s->world->width - 2 || y + size > s->world->height - 2) return false;
+        for (int j = y; j < y + size; ++j)
+            for (int i = x; i < x + size; ++i)
+                if ((s->world->cellAt(i, j)->flags & 0x23f8) != 0x2000 || s->unexplored(i, j)) return false;
+        return true;
+    }
+    int addUnit(int type, int x, int y) const { return s->world->addUnit(s->side, type, x, y, x, y, 0, 0); }
+    void hurt(int slot) const {
+        game::Unit& unit = *s->world->unit(s->side, slot);
+        unit.health = std::max(static_cast<int>(s->world->templateOf(unit).maxHealth) / 3, 1);
+    }
+
+    // --- Input --------------------------------------------------------------------------------------------
+
+    void move(float x, float y) const {
+        SDL_Event event{};
+        event.type = SDL_EVENT_MOUSE_MOTION;
+        event.motion.x = x;
+        event.motion.y = y;
+        s->handleEvent(event);
+    }
+    bool press(float x, float y, Uint8 button) const { // true: an order came of it
+        const std::size_t before = s->world->pending.size();
+        for (const bool down : {true, false}) {
+            SDL_Event event{};
+            event.type = down ? SDL_EVENT_MOUSE_BUTTON_DOWN : SDL_EVENT_MOUSE_BUTTON_UP;
+            event.button.button = button;
+            event.button.down = down;
+            event.button.clicks = 1;
+            event.button.x = x;
+            event.button.y = y;
+            s->handleEvent(event);
+        }
+        return s->world->pending.size() > before;
+    }
+    bool orderClick(float x, float y) const {
+        return press(x, y, modern ? SDL_BUTTON_RIGHT : SDL_BUTTON_LEFT);
+    }
+    void selectUnit(int slot) const {
+        s->deselectAll();
+        if (game::Unit* unit = s->world->unit(s->side, slot)) unit->selected = true;
+    }
+    SDL_FPoint toScreen(int worldX, int worldY) const {
+        return {(static_cast<float>(worldX) - s->camera.x) * s->camera.zoom,
+                (static_cast<float>(worldY) - s->camera.y) * s->camera.zoom};
+    }
+
+    // --- Phases -------------------------------------------------------------------------------------------
+
+    void stop(const char* why) {
+        SDL_Log("INPUT_CHECK: %s", why);
+        phase = Phase::Off;
+    }
+    void setUp();
+    void pixels(int building, int buildingType, int unit, const char* name);
+    void dock();
+    void deploy();
+    void hotkeys();
+    [[noreturn]] void result();
+    void frame();
+};
+
+void InputCheck::setUp() {
+    if (++frames < 60) return;
+    game::World& world = *s->world;
+    const auto building = [&](int wanted) {
+        for (int i = 0; i < world.buildingTypeCount(); ++i)
+            if (world.buildingTemplate(i).buildingClass == wanted) return i;
+        return -1;
+    };
+    padType = building(game::buildingclass::RepairPad);
+    refineryType = building(game::buildingclass::Refinery);
+    for (int i = world.unitTypeCount() - 1; i >= 0; --i) {
+        const auto& rules = world.unitTemplate(i);
+        if (rules.kind == game::kind::Harvester) harvesterType = i;
+        if (!rules.isInfantry && rules.builtAt != 255 && world.templates().unitName(i).contains("TANK"))
+            tankType = i;
+    }
+    if (padType < 0 || refineryType < 0 || tankType < 0 || harvesterType < 0) {
+        SDL_Log("INPUT_CHECK: no templates (%d %d %d %d)", padType, refineryType, tankType, harvesterType);
+        phase = Phase::Off;
+        return;
+    }
+    if (const int first = s->ownSide().first(game::SlotKind::Building); first >= 0) {
+        const game::Building& home = s->ownSide().buildings[static_cast<std::size_t>(first)];
+        base = {home.cellX, home.cellY};
+    }
+    SDL_Point at{};
+    const auto block = [this](int size) {
+        return [this, size](int x, int y) { return freeBlock(x, y, size); };
+    };
+    if (!search(4, 23, block(5), at)) return stop("no spot for the pad");
+    pad = world.addBuilding(s->side, padType, at.x, at.y, true, true, false);
+    const SDL_Point padAt = at;
+    if (!search(4, 23, block(6), at)) return stop("no spot for the refinery");
+    refinery = world.addBuilding(s->side, refineryType, at.x, at.y, true, true, false);
+    const SDL_Point refineryAt = at;
+    if (!search(3, 23, block(2), at)) return stop("no spot for the tank");
+    tank = addUnit(tankType, at.x, at.y);
+    if (!search(3, 23, block(2), at)) return stop("no spot for the harvester");
+    harvester = addUnit(harvesterType, at.x, at.y);
+    if (tank < 0 || harvester < 0) return stop("cannot add a unit");
+    hurt(tank);
+    SDL_Log("INPUT_CHECK: %s controls=%s pad=%d at (%d,%d) refinery=%d at (%d,%d) tank=%d harv=%d", "2D", "-",
+            pad, padAt.x, padAt.y, refinery, refineryAt.x, refineryAt.y, tank, harvester);
+    phase = Phase::Pose;
+}
+
+// Every few pixels of a building, and the middle of each of its cells, must take the unit in, and the pointer
+// must say so.
+void InputCheck::pixels(int slot, int type, int unit, const char* name) {
+    game::World& world = *s->world;
+    const game::Building& target = *world.building(s->side, slot);
+    const auto& rules = world.buildingTemplate(type);
+    const int w = std::max(rules.pixelWidth / 32, 1), h = std::max(rules.offsetY / 32, 1);
+    const auto isTarget = [&](int cellX, int cellY) {
+        int owner = 0, found = 0;
+        return world.buildingAt(cellX, cellY, owner, found) && owner == s->side && found == slot;
+    };
+    const auto tryClick = [&](float x, float y, bool& enters) {
+        selectUnit(unit);
+        move(x, y);
+        enters = s->cursorAt(x, y).cursor == render::Cursor::Enter;
+        const bool ordered = orderClick(x, y) && world.unit(s->side, unit)->selected;
+        world.discardPendingOrders();
+        return ordered;
+    };
+
+    const SDL_FPoint from = toScreen(target.cellX * 32, target.cellY * 32),
+                     to = toScreen((target.cellX + w) * 32, (target.cellY + h) * 32);
+    const float step = std::max((to.y - from.y) / 40, 3.0f);
+    int resolving = 0, issued = 0, missed = 0, enter = 0, other = 0, failed = 0;
+    std::string map;
+    for (float y = from.y; y < to.y; y += step) {
+        map += "    ";
+        for (float x = from.x; x < to.x; x += step) {
+            float worldX = 0, worldY = 0;
+            s->screenToWorld(x, y, worldX, worldY, true);
+            if (!s->onBattlefield(x, y)) {
+                map += ' ';
+            } else if (!isTarget(static_cast<int>(worldX) / 32, static_cast<int>(worldY) / 32)) {
+                map += '.';
+            } else {
+                bool enters = false;
+                const bool ordered = tryClick(x, y, enters);
+                ++resolving;
+                ++(ordered ? issued : missed);
+                ++(enters ? enter : other);
+                map += !ordered ? 'X' : enters ? 'E' : 'e';
+            }
+        }
+        map += '\n';
+    }
+    for (int cellY = target.cellY; cellY < target.cellY + h; ++cellY) {
+        for (int cellX = target.cellX; cellX < target.cellX + w; ++cellX) {
+            const SDL_FPoint at = toScreen(cellX * 32 + 16, cellY * 32 + 16);
+            bool enters = false;
+            if (!isTarget(cellX, cellY) || !s->onBattlefield(at.x, at.y) || tryClick(at.x, at.y, enters))
+                continue;
+            int owner = 0, there = 0;
+            const bool occupied = world.unitAt(cellX * 32 + 16, cellY * 32 + 16, owner, there);
+            SDL_Log("INPUT_CHECK   cell (%d,%d) centre at screen (%.0f,%.0f): unit there %d", cellX, cellY,
+                    static_cast<double>(at.x), static_cast<double>(at.y), occupied ? there : -1);
+            failed += !occupied;
+        }
+    }
+    const int bad = missed + other + failed;
+    SDL_Log("INPUT_CHECK [%s] %s: pixels resolving to it %d, orders issued %d, not issued %d, cursor Enter "
+            "%d (other "
+            "%d), cell-centre clicks failed %d%s",
+            controls(), name, resolving, issued, missed, enter, other, failed, bad > 0 ? "  <-- FAIL" : "");
+    checks += resolving;
+    failures += bad;
+    if (!environment("VYR_INPUT_CHECK_MAP").empty()) SDL_Log("%s\n%s", name, map.c_str());
+}
+
+// A hurt tank must reach the pad, and a harvester its refinery.
+void InputCheck::dock() {
+    game::World& world = *s->world;
+    s->tacticalPause = false;
+    setControls(stage >= 4);
+    const bool atPad = stage % 4 < 2;
+    const int slot = atPad ? pad : refinery;
+    const game::Building& building = *world.building(s->side, slot);
+    const auto& rules = world.templateOf(building);
+    if (stage % 2 == 0) {
+        watched = addUnit(atPad ? tankType : harvesterType, building.cellX, building.cellY + 8);
+        if (watched < 0) return stop("cannot add a unit");
+        hurt(watched);
+        const SDL_FPoint at = toScreen(building.cellX * 32 + rules.pixelWidth / 2,
+                                       building.cellY * 32 + rules.offsetY / 2 - 16);
+        selectUnit(watched);
+        move(at.x, at.y);
+        const bool ordered = orderClick(at.x, at.y);
+        SDL_Log("INPUT_CHECK dock [%s %s] click at (%.0f,%.0f): order issued %d", controls(),
+                atPad ? "pad" : "refinery", static_cast<double>(at.x), static_cast<double>(at.y), ordered);
+        failures += !ordered;
+        waited = 0;
+        ++stage;
+        return;
+    }
+    const game::Unit* unit = world.unit(s->side, watched);
+    const UnitState state = unit ? unit->state : UnitState::Dead;
+    const bool arrives = atPad ? state == UnitState::AwaitingAirlift ||
+                                     state == UnitState::MovingToRepairPad || state == UnitState::Repairing
+                               : unit && static_cast<int>(unit->homeSlot) == slot && state != UnitState::Idle;
+    if (!arrives && ++waited < 3000) return;
+    SDL_Log("INPUT_CHECK dock [%s %s]: %s (state %d, after %d frames)", controls(),
+            atPad ? "pad" : "refinery", arrives ? "OK" : "FAIL", static_cast<int>(state), waited);
+    failures += !arrives;
+    if (++stage < 8) return;
+    s->deselectAll();
+    stage = 0;
+    phase = Phase::Deploy;
+}
+
+void InputCheck::deploy() {
+    game::World& world = *s->world;
+    if (mcvs[0] < 0) {
+        int type = -1;
+        for (int i = world.unitTypeCount() - 1; i >= 0; --i)
+            if (world.unitTemplate(i).kind == game::kind::Mcv) type = i;
+        if (type < 0) {
+            SDL_Log("INPUT_CHECK deploy: no MCV template");
+            phase = Phase::Hotkeys;
+            return;
+        }
+        const auto open = [&](int x, int y) {
+            const game::Cell* cell = world.cellAt(x, y);
+            return cell && (cell->flags & 0xa3f8) == 0xa000;
+        };
+        SDL_Point at{};
+        search(
+            3, 25,
+            [&](int x, int y) {
+                if (x < 2 || y < 2 || x >= world.width - 2 || y >= world.height - 2 || !freeBlock(x, y, 1))
+                    return false;
+                bool roomy = x >= 6 && y >= 6 && x < world.width - 6 && y < world.height - 6;
+                for (int dy = -1; dy <= 1; ++dy)
+                    for (int dx = -1; dx <= 1; ++dx) roomy = roomy && open(x + dx, y + dy);
+                int& wanted = mcvs[roomy ? 0 : 1];
+                if (wanted >= 0) return false;
+                const int slot = addUnit(type, x, y);
+                if (slot >= 0 && world.canDeployMcv(s->side, slot) == roomy) wanted = slot;
+                return mcvs[0] >= 0 && mcvs[1] >= 0;
+            },
+            at);
+        SDL_Log("INPUT_CHECK deploy: MCV with room %d, without room %d", mcvs[0], mcvs[1]);
+        if (mcvs[0] < 0) {
+            SDL_Log("INPUT_CHECK deploy: no spot for an MCV");
+            ++failures;
+            phase = Phase::Hotkeys;
+            return;
+        }
+    }
+    const bool room = stage < 2;
+    const int slot = mcvs[room ? 0 : 1];
+    if (slot < 0 || stage == 4) {
+        if (slot < 0) SDL_Log("INPUT_CHECK deploy: no blocked MCV spot, blocked case skipped");
+        phase = Phase::Hotkeys;
+        return;
+    }
+    setControls(stage % 2 == 1);
+    const game::Unit& mcv = *world.unit(s->side, slot);
+    s->centreViewOn(static_cast<float>(game::pixelOf(mcv.x)), static_cast<float>(game::pixelOf(mcv.y)));
+    if (++frames < 25) return;
+    frames = 0;
+    const SDL_FPoint at = toScreen(game::pixelOf(mcv.x), game::pixelOf(mcv.y));
+    selectUnit(slot);
+    move(at.x, at.y);
+    const render::Cursor cursor = s->cursorAt(at.x, at.y).cursor;
+    const bool can = world.canDeployMcv(s->side, slot);
+    const bool shown = cursor == (can ? render::Cursor::Deploy : render::Cursor::NoDeploy);
+    const bool ordered = press(at.x, at.y, SDL_BUTTON_LEFT);
+    world.discardPendingOrders();
+    const bool right = ordered == room;
+    SDL_Log("INPUT_CHECK deploy [%s, %s]: cursor %s, click order issued %d%s", controls(),
+            room ? "with room" : "blocked", shown ? "ok" : "WRONG", right,
+            shown && right ? "" : "  <-- FAIL");
+    failures += !(shown && right);
+    ++checks;
+    ++stage;
+}
+
+void InputCheck::hotkeys() {
+    game::World& world = *s->world;
+    const auto key = [&](SDL_Scancode code) { // true: an order came of it
+        const std::size_t before = world.pending.size();
+        SDL_Event event{};
+        event.type = SDL_EVENT_KEY_DOWN;
+        event.key.scancode = code;
+        event.key.key = SDL_GetKeyFromScancode(code, SDL_KMOD_NONE, false);
+        event.key.down = true;
+        s->handleEvent(event);
+        const bool ordered = world.pending.size() > before;
+        world.discardPendingOrders();
+        return ordered;
+    };
+    const auto report = [&](const char* text, bool ok) {
+        SDL_Log("INPUT_CHECK hotkey [%s] %s: %s", controls(), text, ok ? "ok" : "FAIL");
+        failures += !ok;
+        ++checks;
+    };
+    const auto selected = [&] {
+        int count = 0;
+        for (const game::Unit& unit : liveUnits(s->ownSide())) count += unit.selected;
+        return count;
+    };
+    const auto movesView = [&](SDL_Scancode code) {
+        s->smoother.reset();
+        s->camera.x += 600;
+        const float before = s->camera.x;
+        key(code);
+        return s->camera.x != before || s->smoother.gliding;
+    };
+    for (const bool modernNow : {false, true}) {
+        setControls(modernNow);
+        selectUnit(tank);
+        report("G guard", key(SDL_SCANCODE_G));
+        report("R retreat", key(SDL_SCANCODE_R));
+        report("X scatter", key(SDL_SCANCODE_X));
+        report("S stop", key(SDL_SCANCODE_S));
+        s->input.mode = Session::PointerMode::None;
+        key(SDL_SCANCODE_T);
+        report("T repair mode", s->input.mode == Session::PointerMode::Repair);
+        key(SDL_SCANCODE_Y);
+        report("Y sell mode", s->input.mode == Session::PointerMode::Sell);
+        s->input.mode = Session::PointerMode::None;
+        s->deselectAll();
+        key(SDL_SCANCODE_N);
+        report("N selects exactly one unit", selected() == 1);
+        s->deselectAll();
+        report("H centres on the base", movesView(SDL_SCANCODE_H));
+        s->deselectAll();
+        const game::Unit& unit = *world.unit(s->side, tank);
+        s->centreViewOn(static_cast<float>(game::pixelOf(unit.x)), static_cast<float>(game::pixelOf(unit.y)));
+        key(SDL_SCANCODE_E);
+        report("E selects the units on screen", selected() > 0);
+        selectUnit(tank);
+        report("Home centres on the selection", movesView(SDL_SCANCODE_HOME));
+        s->deselectAll();
+    }
+    phase = Phase::Result;
+}
+
+void InputCheck::result() {
+    SDL_Log("INPUT_CHECK RESULT: %s (%d pixel clicks on the buildings, %d failures)",
+            failures == 0 ? "PASS" : "FAIL", checks, failures);
+    std::fflush(nullptr);
+    std::_Exit(failures == 0 ? 0 : 1);
+}
+
+void InputCheck::frame() {
+    if (phase != Phase::SetUp && phase != Phase::Off) s->tacticalPause = true; // the world stands still
+    switch (phase) {
+    case Phase::SetUp: setUp(); break;
+    case Phase::Pose: {
+        const game::Building &a = *s->world->building(s->side, pad),
+                             &b = *s->world->building(s->side, refinery);
+        s->centreViewOn(static_cast<float>((a.cellX + b.cellX) * 16 + 48),
+                        static_cast<float>((a.cellY + b.cellY) * 16 + 48));
+        frames = 0;
+        phase = Phase::Settle;
+        break;
+    }
+    case Phase::Settle:
+        if (++frames < 25) break;
+        phase = Phase::Pixels;
+        [[fallthrough]];
+    case Phase::Pixels:
+        pixels(pad, padType, tank, "repair pad");
+        pixels(refinery, refineryType, harvester, "refinery");
+        s->deselectAll();
+        frames = 0;
+        if (!modern) {
+            setControls(true);
+            phase = Phase::Pose;
+        } else {
+            phase = Phase::Dock;
+        }
+        break;
+    case Phase::Dock: dock(); break;
+    case Phase::Deploy: deploy(); break;
+    case Phase::Hotkeys: hotkeys(); break;
+    case Phase::Result: result();
+    case Phase::Off: break;
+    }
+}
+
+void Session::inputCheck() {
+    static InputCheck check;
+    if (check.phase == InputCheck::Phase::SetUp && check.frames == 0) settings_.controls = 0;
+    check.s = this;
+    check.frame();
+}
+
+} // namespace vyr::platform

@@ -1,0 +1,74 @@
+// How the render output is shared between the battlefield and the panels on its right.
+#include "platform/app/output_size.h"
+#include "platform/session/session.h"
+
+#include <SDL3/SDL_video.h>
+
+#include <algorithm>
+#include <cmath>
+
+namespace vyr::platform {
+
+namespace {
+
+constexpr int kNarrowest = 64; // battlefield
+
+float pixelsPerPoint(SDL_Renderer* renderer) {
+    SDL_Window* window = renderer ? SDL_GetRenderWindow(renderer) : nullptr;
+    int pixels = 0, points = 0;
+    if (!window || !SDL_GetWindowSizeInPixels(window, &pixels, nullptr) ||
+        !SDL_GetWindowSize(window, &points, nullptr) || pixels <= 0 || points <= 0)
+        return 1;
+    return static_cast<float>(pixels) / static_cast<float>(points);
+}
+
+} // namespace
+
+void Session::layout() {
+    const SDL_Point size = drawingSize(renderer_);
+    outputWidth = size.x;
+    outputHeight = size.y;
+    float d = 1;
+    if (config_.fixedView) {
+        outputWidth = config_.fixedViewWidth;
+        outputHeight = config_.fixedViewHeight;
+    } else {
+        d = pixelsPerPoint(renderer_);
+    }
+    const auto w = static_cast<float>(outputWidth), h = static_cast<float>(outputHeight);
+    if (d != density) { // the window moved to another display: the middle of the view stays
+        const float before = camera.zoom;
+        camera.zoom *= d / density;
+        camera.x += w / (2 * before) - w / (2 * camera.zoom);
+        camera.y += h / (2 * before) - h / (2 * camera.zoom);
+        density = d;
+    }
+
+    const auto points = [&](float pixels) { return std::max(static_cast<int>(std::lround(pixels / d)), 1); };
+    skin_->setScale(d * Settings::uiScaleFor(settings_.uiScale,
+                                             render::UiSkin::scaleFor(points(w), points(h)), points(w)));
+    const int column = static_cast<int>(std::lround(skin_->scale * render::CommandPanel::kColumnWidth));
+    fieldWidth = std::max(outputWidth - column, kNarrowest);
+    fieldHeight = outputHeight;
+
+    const float opacity = settings_.panelTransparency == 2   ? 0.4f
+                          : settings_.panelTransparency == 1 ? 0.65f
+                                                             : 1;
+    skin_->panelAlpha = opacity;
+    skin_->wellAlpha = std::min(opacity + 0.05f, 1.0f);
+    viewWidth = opacity < 1 ? outputWidth : fieldWidth;
+    panel_->layout(static_cast<float>(fieldWidth), outputWidth, outputHeight);
+    minimapRect = panel_->radarRect();
+}
+
+bool Session::overUi(float screenX, float screenY) const {
+    return panel_->contains(screenX, screenY) || sidebar_->contains(screenX, screenY) ||
+           screenX >= static_cast<float>(fieldWidth);
+}
+
+bool Session::onBattlefield(float screenX, float screenY) const {
+    return screenX >= 0 && screenY >= 0 && screenX < static_cast<float>(fieldWidth) &&
+           screenY < static_cast<float>(fieldHeight) && !overUi(screenX, screenY);
+}
+
+} // namespace vyr::platform

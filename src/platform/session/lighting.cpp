@@ -1,0 +1,60 @@
+// The time of day of a frame, and the lamps it needs.
+#include "platform/app/environment.h"
+#include "platform/app/numbers.h"
+#include "platform/session/session.h"
+
+#include <algorithm>
+
+namespace vyr::platform {
+
+bool Session::prepareLighting(const float (&area)[4]) {
+    using render::TimeOfDay;
+    light_ = {};
+    if (originalLook()) return false;
+    static const double start = realFrom(environment("VYR_CYCLE_START")).value_or(0);
+    const int shared = config_.replay   ? config_.replay->start.startTime
+                       : data->start.mp ? data->start.mp->startTime
+                                        : 0;
+    auto time = static_cast<TimeOfDay>(settings_.timeOfDay);
+    double seconds = 0;
+    if (world->mpRules && shared >= 1 && shared <= 4) { // the same hour for every player
+        seconds = render::syncedCycleSeconds(shared, world->ticks, ticksOwed_);
+        time = TimeOfDay::Cycle;
+    } else {
+        seconds = (world->ticks + ticksOwed_) / 20 + (config_.previewFlag ? 0 : settings_.cyclePhase) + start;
+        cycleClock_ = seconds;
+    }
+    light_ = render::sceneLight(time, static_cast<render::LightingStyle>(settings_.lighting), seconds,
+                                settings_.deviceProfile == "lite");
+    if (light_.neutral) return false;
+    if (light_.bloom > 0 && !bloom_) bloom_ = std::make_unique<render::Bloom>(renderer_);
+    if (light_.night <= 0) {
+        if (lamps_)
+            lamps_->update(*world, light_, seconds, area, map_->shroudOn, nullptr, nullptr, nullptr, nullptr);
+        return true;
+    }
+
+    // Types whose pictures in the art pack say where they glow bring their own lamps.
+    if (!lamps_) lamps_ = std::make_unique<render::SceneLights>(renderer_, data->templates);
+    const formats::Templates& rules = data->templates;
+    const auto hasSpot = [&](const std::vector<std::int32_t>& frames, int art, int next) {
+        std::int32_t x = 0, y = 0;
+        if (!artPack_ || art < 0 || static_cast<std::size_t>(art) >= frames.size()) return false;
+        const std::int32_t frame = frames[static_cast<std::size_t>(art)];
+        return artPack_->hotspot(frame, x, y) || (next > 0 && artPack_->hotspot(frame + next, x, y));
+    };
+    litBuildings_.assign(game::kBuildingTypes, 0);
+    litUnits_.assign(game::kUnitTypes, 0);
+    for (int i = 0; i < rules.buildingCount(); ++i)
+        litBuildings_[static_cast<std::size_t>(i)] =
+            hasSpot(rules.buildingArtFrames, rules.building(i).imageArt, 1);
+    for (int i = 0; i < rules.unitCount(); ++i)
+        litUnits_[static_cast<std::size_t>(i)] = hasSpot(rules.unitArtFrames, rules.unit(i).bodyArt, 0);
+    lamps_->coldHeadlights =
+        settings_.headlights == 1 && settings_.headlightsForced && settings_.effects == 1;
+    lamps_->update(*world, light_, seconds, area, map_->shroudOn, map_->effects(),
+                   anchors_.buildings.empty() ? nullptr : &anchors_, &litBuildings_, &litUnits_);
+    return true;
+}
+
+} // namespace vyr::platform

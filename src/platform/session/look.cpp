@@ -1,0 +1,118 @@
+// The player changes graphics settings while the game runs: what draws it follows them. Everything compares
+// what it was built for with what the settings ask for, and does nothing when they agree.
+#include "platform/session/session.h"
+#include "render/battlefield/haze_look.h"
+#include "render3d/core/gpu.h"
+
+#include <SDL3/SDL_log.h>
+
+#include <algorithm>
+#include <filesystem>
+
+namespace vyr::platform {
+
+void Session::syncGraphics() {
+    if (settings_.graphics != look_) changeLook();
+    syncVisuals();
+}
+
+void Session::changeLook() {
+    // What was opened for the old look goes first, so that the choice below finds nothing of it.
+    sprites_->setArtPack(nullptr);
+    artPack_.reset();
+    anchors_.load(nullptr, data->templates);
+
+    look_ = settings_.graphics;
+    const bool hq = !originalLook();
+    sprites_->setHq(hq);
+    atlas_ = std::make_unique<render::TileAtlas>(renderer_, data->tiles, hq);
+    map_->atlas = atlas_.get();
+    map_->originalLook = !hq;
+    map_->resetEffects();
+    input.mode = PointerMode::None;
+    input.placing = -1;
+    input.leftHeld = input.rightHeld = input.minimapDrag = false;
+    pause_.fresh = paused;
+    artChoice_ = hq ? "upscaled" : "";
+    atlasKey_ = hq ? "hq|" : "classic";
+    camera.zoom = std::clamp(camera.zoom, render::kMinZoom * density, render::kMaxZoom * density);
+    SDL_Log("Graphics: %s", look_ == Settings::k3dLook ? "3d" : hq ? "enhanced" : "original");
+}
+
+void Session::syncVisuals() {
+    const bool modern = !originalLook();
+    map_->setModernEffects(modern && settings_.effects == 1);
+    map_->softShroudOn = modern && settings_.shroud == 1;
+    map_->sandstormHaze = modern && settings_.shroudLook == 1;
+    map_->stormLightning = settings_.stormLightning;
+    map_->healthBarMode = settings_.healthBars;
+    syncArt();
+    syncUiArt();
+    syncTerrain();
+}
+
+void Session::syncArt() {
+    const std::string wanted = originalLook()              ? ""
+                               : settings_.artPack.empty() ? "upscaled"
+                                                           : settings_.artPack;
+    if (wanted == artChoice_) return;
+    artChoice_ = wanted;
+    sprites_->setArtPack(nullptr);
+    artPack_.reset();
+    if (!originalLook()) {
+        if (wanted != "original" && wanted != "upscaled") artPack_ = render::ArtPack::open(wanted);
+        if (artPack_ && data->modArt.active) artPack_->modArt = &data->modArt;
+        sprites_->setHq(wanted != "original");
+        sprites_->setArtPack(artPack_.get());
+        map_->resetEffects();
+        SDL_Log("Art: %s", wanted.c_str());
+    }
+    anchors_.load(artPack_.get(), data->templates);
+}
+
+// Icons come from the chosen pack, else from the first one that has pictures.
+void Session::syncUiArt() {
+    const bool any = settings_.artPack.empty() || settings_.artPack == "upscaled";
+    const std::string wanted = originalLook() || settings_.artPack == "original" ? ""
+                               : any                                             ? "*"
+                                                                                 : settings_.artPack;
+    if (wanted == iconChoice_) return;
+    iconChoice_ = wanted;
+    icons_->setArtPack(nullptr);
+    iconPack_.reset();
+    if (wanted == "*") {
+        for (const std::string& name : render::ArtPack::available()) {
+            iconPack_ = render::ArtPack::open(name);
+            if (iconPack_ && !iconPack_->frames.empty()) break;
+            iconPack_.reset();
+        }
+    } else if (!wanted.empty()) {
+        iconPack_ = render::ArtPack::open(wanted);
+    }
+    if (!iconPack_) return;
+    if (data->modArt.active) iconPack_->modArt = &data->modArt;
+    icons_->setArtPack(iconPack_.get());
+    SDL_Log("Icon art: %s", iconPack_->id.c_str());
+}
+
+void Session::syncTerrain() {
+    if (originalLook()) return; // its tiles were built with the look
+    const bool enhanced = look_ == Settings::kEnhancedLook;
+    const bool hq = enhanced ? settings_.terrain2d != 0 : settings_.artPack != "original";
+    const render::ArtPack* pack =
+        hq && (enhanced || settings_.artPack == artChoice_) ? artPack_.get() : nullptr;
+    const std::string key = std::string(hq ? "hq|" : "orig|") + (pack ? artChoice_ : "");
+    if (key == atlasKey_) return;
+    atlasKey_ = key;
+    atlas_ = std::make_unique<render::TileAtlas>(renderer_, data->tiles, hq, pack,
+                                                 std::filesystem::path(data->tilesetFile).stem().string());
+    map_->atlas = atlas_.get();
+}
+
+render::Hdr* Session::hdrIfOn() {
+    if (!settings_.hdr || originalLook() || !render3d::gpuHdrOk()) return nullptr;
+    if (!hdr_) hdr_ = std::make_unique<render::Hdr>(renderer_);
+    return hdr_->available() ? hdr_.get() : nullptr;
+}
+
+} // namespace vyr::platform

@@ -1,0 +1,66 @@
+// The options of a running game: four tabs of rows that change the settings at once.
+#include "platform/options/option_rows.h"
+#include "platform/session/session.h"
+#include "render/text/translate.h"
+
+#include <algorithm>
+
+namespace vyr::platform {
+
+using render::tr;
+
+void Session::drawPauseOptions(Ui& ui) {
+    constexpr int kRows[] = {6, 9, 7, 22}; // of each tab
+    const auto w = static_cast<float>(outputWidth), h = static_cast<float>(outputHeight);
+    const float b = Ui::bodyScaleFor(outputWidth, outputHeight), s = ui.labelScale;
+    const float rowHeight = 34 * b, pitch = rowHeight + 6 * b;
+    const float width = std::min(w - 20, 880 * b), height = std::min(h - 20, 1086 * b);
+    const SDL_FRect panel = pausePanel(ui, width, height);
+    ui.text(tr("Options"), panel.x + width / 2, panel.y + 18 * b, render::rgba(255, 214, 140), s + 1,
+            Align::Centre);
+
+    const float tabWidth = (width - 64 * b) / 4;
+    const int clicked = optionsTabStrip(ui, pause_.optionsTab, [&](int i) {
+        return SDL_FRect{panel.x + 20 * b + static_cast<float>(i) * (tabWidth + 6 * b), panel.y + 70 * b,
+                         tabWidth, 34 * b};
+    });
+    if (clicked >= 0 && clicked != pause_.optionsTab) {
+        pause_.optionsTab = clicked;
+        pause_.optionsScroll = 0;
+        ui.focus = clicked;
+        ui.focusHold = 2;
+    }
+
+    const int tab = std::clamp(pause_.optionsTab, 0, 3);
+    const SDL_FRect view{panel.x + 14 * b, panel.y + 120 * b, width - 34 * b, height - 200 * b};
+    const float content = static_cast<float>(kRows[tab]) * pitch + 2 * b;
+    const float top = ui.beginScroll(view, pause_.optionsScroll, content, std::max(5 * b, 4.0f)) + 4 * b;
+    const RowAt row = [&](int i) {
+        return SDL_FRect{panel.x + 20 * b, top + static_cast<float>(i) * pitch, width - 46 * b, rowHeight};
+    };
+    if (tab == 0) {
+        const int next = generalGameRows(ui, settings_, row);
+        ui.slider(row(next), tr("Music volume"), settings_.musicVolume);
+        ui.slider(row(next + 1), tr("Sound volume"), settings_.soundVolume);
+        int shuffle = settings_.musicShuffle;
+        if (ui.choice(row(next + 2), tr("Skirmish music"), shuffle,
+                      trList({"Original (one track)", "Shuffle"})))
+            settings_.musicShuffle = shuffle == 1;
+    } else if (tab == 1) {
+        controlsOptionRows(ui, settings_, row);
+    } else if (tab == 2) {
+        rulesOptionRows(ui, settings_, row);
+    } else {
+        inGameGraphicsRows(ui, settings_, row);
+    }
+    ui.endScroll();
+
+    const SDL_FRect back{panel.x + width / 2 - 100 * b, panel.y + height - 64 * b, 200 * b, 40 * b};
+    if (!ui.button(back, tr("Back"), ButtonStyle::Emphasised) && !ui.back) return;
+    ui.back = false;
+    pause_.options = false;
+    ui.focus = 1;
+    ui.focusHold = 2;
+}
+
+} // namespace vyr::platform

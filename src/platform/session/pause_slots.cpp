@@ -1,0 +1,104 @@
+// Saving the running game into a slot, and choosing one to load.
+#include "platform/session/session.h"
+#include "render/text/translate.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace vyr::platform {
+
+using render::rgba;
+using render::tr;
+using render::trf;
+
+void Session::showPauseSlots(bool save) {
+    setPaused(true);
+    openSlots(save);
+}
+
+// Saving begins on a free slot, else on the oldest save; loading on the newest.
+void Session::openSlots(bool save) {
+    pause_.slots = save ? SlotPage::Save : SlotPage::Load;
+    pause_.options = false;
+    pause_.slotMessage.clear();
+    pause_.slotScroll = 0;
+    slotList_ = listSaveSlots(!save);
+    const SaveSlot* best = nullptr;
+    if (save) {
+        const auto free = std::ranges::find(slotList_, false, &SaveSlot::exists);
+        if (free != slotList_.end()) best = &*free;
+    }
+    if (!best) {
+        for (const SaveSlot& slot : slotList_) {
+            if (!slot.readable) continue;
+            const bool better = !best || (save ? slot.meta.savedAt < best->meta.savedAt
+                                               : slot.meta.savedAt > best->meta.savedAt);
+            if (better) best = &slot;
+        }
+    }
+    pause_.slotRow = best ? static_cast<int>(best - slotList_.data()) : 0;
+}
+
+void Session::slotAction(int row) {
+    const int slot = slotList_[static_cast<std::size_t>(row)].slot;
+    if (pause_.slots == SlotPage::Load) {
+        slotToLoad = slot;
+        leave = Leave::LoadSlot;
+        return;
+    }
+    std::string error;
+    if (saveToSlot(slot, error, "", false)) {
+        slotList_ = listSaveSlots(false);
+        pause_.slotMessage = trf("Saved to slot %d", slot + 1);
+    } else {
+        pause_.slotMessage = std::string(tr("Save failed:")) + " " + tr(error.c_str());
+    }
+}
+
+void Session::drawPauseSlots(Ui& ui) {
+    const bool save = pause_.slots == SlotPage::Save;
+    const auto w = static_cast<float>(outputWidth), h = static_cast<float>(outputHeight);
+    const float b = Ui::bodyScaleFor(outputWidth, outputHeight), s = ui.labelScale, line = ui.textHeight(s);
+    const float width = std::min(w - 20, 620 * b), pitch = std::round(line + 10 * s),
+                listHeight = std::min(h - 220 * b, 10 * pitch + 8 * b);
+    const SDL_FRect panel = pausePanel(ui, width, listHeight + line + 176 * b);
+    const float middle = panel.x + width / 2;
+    ui.text(tr(save ? "SAVE GAME" : "LOAD GAME"), middle, panel.y + 18 * b, rgba(255, 214, 140), s + 1,
+            Align::Centre);
+
+    std::vector<ListRow> rows;
+    for (const SaveSlot& slot : slotList_) {
+        std::string detail = slotDetail(slot);
+        if (slot.exists && !slot.readable)
+            detail = tr(slot.error.contains("version") ? "incompatible version" : "unreadable");
+        rows.push_back({slotTitle(slot, true), detail, save || slot.readable});
+    }
+    const int activated = ui.list({panel.x + 20 * b, panel.y + 80 * b, width - 40 * b, listHeight}, rows,
+                                  pause_.slotRow, pause_.slotScroll);
+    const bool valid = pause_.slotRow >= 0 && pause_.slotRow < static_cast<int>(slotList_.size());
+    const SaveSlot* selected = valid ? &slotList_[static_cast<std::size_t>(pause_.slotRow)] : nullptr;
+
+    const float messageY = panel.y + 80 * b + listHeight + 12 * b;
+    if (!pause_.slotMessage.empty())
+        ui.text(ui.ellipsize(pause_.slotMessage, width - 40 * b, s), middle, messageY, rgba(240, 180, 84), s,
+                Align::Centre);
+    else if (save && selected && selected->exists)
+        ui.text(tr("This overwrites the selected save"), middle, messageY, rgba(176, 156, 124), s,
+                Align::Centre);
+
+    const float buttonsY = messageY + line + 16 * b;
+    const bool back = ui.button({panel.x + 20 * b, buttonsY, 180 * b, 40 * b}, tr("Back"));
+    const bool enabled = selected && (save || selected->readable);
+    const char* label = !save ? "Load" : selected && selected->exists ? "Overwrite" : "Save";
+    const bool act = ui.button({panel.x + width - 200 * b, buttonsY, 180 * b, 40 * b}, tr(label),
+                               ButtonStyle::Emphasised, enabled);
+    if (back || std::exchange(ui.back, false)) {
+        pause_.slots = SlotPage::None;
+        ui.focus = (save ? 2 : 3) + hasBriefing();
+        ui.focusHold = 2;
+    } else if (enabled && (act || activated >= 0)) {
+        slotAction(pause_.slotRow);
+    }
+}
+
+} // namespace vyr::platform

@@ -1,0 +1,17 @@
+// Rally points: which factory a click is about, what it does, and the flag at the place.
+#pragma once
+
+#include "game/world/world.h"
+#include "render/battlefield/camera.h"
+
+#include <SDL3/SDL_render.h>
+
+namespace vyr::platform {
+
+// The one selected building that can have a rally point, while no unit is selected; -1: none.
+int selectedRallyFactory(const game::World& world, int side);
+// Sets its point, or clears it by a click on the building itself. False: the click is free.
+bool rallyClick(game::World& world, int side, int worldX, int worldY);
+void drawRallyPoint(SDL_Renderer* renderer, const game::World& world, int side, const render::Camera& camera);
+
+} // namespace vyr::platform

@@ -1,0 +1,139 @@
+// What happens between the frame's events and its drawing: the view scrolls, time passes.
+#include "platform/app/environment.h"
+#include "platform/session/session.h"
+#include "render/frame_probe.h"
+
+#include <SDL3/SDL_keyboard.h>
+#include <SDL3/SDL_log.h>
+#include <SDL3/SDL_mouse.h>
+#include <SDL3/SDL_video.h>
+
+#include <algorithm>
+#include <cmath>
+
+namespace vyr::platform {
+
+namespace {
+
+constexpr float kStormBand = 96; // world pixels that the view may show beyond the map
+constexpr double kLongestFrame = 0.25;
+
+struct ScreenEdges {
+    bool left = false, right = false, top = false, bottom = false;
+};
+
+// Which edges the mouse presses against; none while the window does not have the player's attention.
+ScreenEdges screenEdges(SDL_Window* window, bool fullscreen) {
+    const SDL_WindowFlags needed = SDL_WINDOW_INPUT_FOCUS | (fullscreen ? 0 : SDL_WINDOW_MOUSE_FOCUS);
+    if (!window || (SDL_GetWindowFlags(window) & needed) != needed) return {};
+    int w = 0, h = 0;
+    SDL_GetWindowSize(window, &w, &h);
+    float x = 0, y = 0;
+    const auto at = [&](float left, float top, float right, float bottom) {
+        return ScreenEdges{x < left, x >= right, y < top, y >= bottom};
+    };
+    const auto width = static_cast<float>(w), height = static_cast<float>(h);
+    if (!fullscreen) {
+        SDL_GetMouseState(&x, &y);
+        if (x < 0 || y < 0 || x >= width || y >= height) return {};
+        return at(3, 3, width - 3, height - 3);
+    }
+    SDL_GetGlobalMouseState(&x, &y);
+    SDL_Rect area{0, 0, w, h};
+    if (SDL_Rect safe{}; SDL_GetWindowSafeArea(window, &safe) && safe.w > 0 && safe.h > 0) area = safe;
+    int left = 0, top = 0;
+    SDL_GetWindowPosition(window, &left, &top);
+    x -= static_cast<float>(left + area.x);
+    y -= static_cast<float>(top + area.y);
+    return at(2, 2, static_cast<float>(area.w - 2), static_cast<float>(area.h - 2));
+}
+
+} // namespace
+
+void Session::update() {
+    if (restartRequested) restart();
+    syncGraphics();
+    layout();
+    disarmAttackMove();
+    if (!world->mpRules) {
+        world->rallyEnabled = settings_.rallyPoints;
+        world->groupOrderLimit = settings_.orderLimit ? 0 : 64;
+    }
+    const double seconds = frameSeconds();
+    if (audible()) sound.update(soundOut_, sfxVolume());
+    if (paused) return;
+
+    scrollView(seconds);
+    applyCameraMove(seconds);
+    applyDemoClicks(seconds);
+    keepCameraInBounds();
+    if (tacticalPause) {
+        if (tacticalPauseAvailable()) return;
+        tacticalPause = false;
+    }
+    stepSimulation(seconds);
+}
+
+double Session::frameSeconds() {
+    const std::uint64_t now = SDL_GetTicksNS(), before = std::exchange(lastFrameNs_, now);
+    const double seconds = fixedFrameSeconds > 0
+                               ? fixedFrameSeconds
+                               : std::min(static_cast<double>(now - before) / 1e9, kLongestFrame);
+    if (render::FrameProbe::get().enabled)
+        render::FrameProbe::add("dt", static_cast<std::uint64_t>(seconds * 1e9) + 1);
+    return seconds;
+}
+
+void Session::disarmAttackMove() {
+    if (input.attackMove && (paused || !ruleAttackMove() || !anyUnitSelected())) input.attackMove = false;
+}
+
+void Session::scrollView(double seconds) {
+    SDL_Window* window = renderer_ ? SDL_GetRenderWindow(renderer_) : nullptr;
+    const bool* keys = SDL_GetKeyboardState(nullptr);
+    const ScreenEdges edges = config_.interactive ? screenEdges(window, settings_.fullscreen) : ScreenEdges{};
+    applyDemoInput(seconds);
+    const auto held = [&](SDL_Scancode key, int demoBit, bool edge) {
+        return (config_.interactive && keys[key]) || (demoScroll_ & demoBit) || edge;
+    };
+    const bool left = held(SDL_SCANCODE_LEFT, 1, edges.left),
+               right = held(SDL_SCANCODE_RIGHT, 2, edges.right);
+    const bool up = held(SDL_SCANCODE_UP, 4, edges.top), down = held(SDL_SCANCODE_DOWN, 8, edges.bottom);
+    scrolling_.dx = right ? 1 : left ? -1 : 0;
+    scrolling_.dy = down ? 1 : up ? -1 : 0;
+
+    const float speed = static_cast<float>(settings_.scrollRate) * 60 * density / camera.zoom;
+    const float dx = static_cast<float>(right - left) * speed, dy = static_cast<float>(down - up) * speed;
+    if (settings_.smoothCamera) {
+        applyCameraSmoothing(static_cast<float>(seconds), dx, dy);
+    } else {
+        smoother.reset();
+        panView(dx * static_cast<float>(seconds), dy * static_cast<float>(seconds));
+    }
+}
+
+// The sandstorm over unexplored ground goes on beyond the map, and the view a little way into it.
+bool Session::cameraBeyond() const {
+    static const bool off = std::getenv("VYR_SANDSTORM_OFF") != nullptr;
+    return !originalLook() && settings_.shroudLook == 1 && !off;
+}
+
+Session::Bounds Session::cameraBounds(int mapCells, int viewPixels) const {
+    const float room = static_cast<float>(mapCells) * 32 - static_cast<float>(viewPixels) / camera.zoom;
+    if (!cameraBeyond()) return {0, std::max(room, 0.0f)};
+    return room > 0 ? Bounds{-kStormBand, room + kStormBand} : Bounds{room, 0};
+}
+
+void Session::keepCameraInBounds() {
+    const auto keep = [](float& at, const Bounds& bounds, float& velocity) {
+        const float kept = std::max(std::min(at, bounds.high), bounds.low);
+        if (std::exchange(at, kept) != kept) velocity = 0;
+    };
+    const Bounds x = cameraBounds(world->width, viewWidth), y = cameraBounds(world->height, fieldHeight);
+    keep(camera.x, x, smoother.velocityX.rate);
+    keep(camera.y, y, smoother.velocityY.rate);
+    scrolling_.atEdgeX = scrolling_.dx > 0 ? camera.x >= x.high : camera.x <= x.low;
+    scrolling_.atEdgeY = scrolling_.dy > 0 ? camera.y >= y.high : camera.y <= y.low;
+}
+
+} // namespace vyr::platform
