@@ -13,7 +13,13 @@ namespace sampledata {
 
 namespace {
 
-enum class Look { Fire, Smoke, Ring };
+enum class Look {
+    Burst,   // balls of fire that turn into smoke
+    Flames,  // a fire that stands on the ground
+    Puff,    // a cloud that rises and thins out
+    Spread,  // a low cloud that spreads
+    Sparkle, // a ring of glitter
+};
 struct CloudRow {
     std::string_view start; // of the explosion's name; the first that fits
     Look look;
@@ -21,60 +27,149 @@ struct CloudRow {
     double radius; // pixels, at its largest
 };
 constexpr CloudRow kClouds[] = {
-    {"EX_BANG11", Look::Fire, kFireRamp, 15},
-    {"EX_BANG13", Look::Fire, kFireRamp, 20},
-    {"EX_BANG14", Look::Fire, kFireRamp, 28},
-    {"EX_BUILDING", Look::Fire, kFireRamp, 22},
-    {"EX_DEVDEATH", Look::Fire, kFireRamp, 34},
-    {"EX_ZAZIVUVUR", Look::Fire, kFireRamp, 46},
-    {"EX_NEW ROCKET", Look::Fire, kFireRamp, 14},
-    {"EX_ROCKET", Look::Fire, kFireRamp, 11},
-    {"EX_BAZOOKA", Look::Fire, kFireRamp, 10},
-    {"EX_GRENADE", Look::Fire, kFireRamp, 12},
-    {"EX_TANKGUN", Look::Fire, kFireRamp, 9},
-    {"EX_155MMGUN", Look::Fire, kFireRamp, 17},
-    {"EX_MG", Look::Smoke, kDustRamp, 3},
-    {"EX_HMG", Look::Smoke, kDustRamp, 4},
-    {"EX_FLASH", Look::Fire, kLampRamp, 10},
-    {"EX_FLAME", Look::Fire, kFireRamp, 9},
-    {"EX_WHITEN1", Look::Fire, kFireRamp, 11},
-    {"EX_DEVASTATOR", Look::Fire, kGreenRamp, 15},
-    {"EX_DEVSPARK", Look::Fire, kGreenRamp, 5},
-    {"EX_DEVIATE", Look::Smoke, kGreenRamp, 24},
-    {"EX_GREENEXP", Look::Fire, kGreenRamp, 16},
-    {"EX_WALL", Look::Smoke, kStoneRamp, 13},
-    {"EX_WORMSN", Look::Ring, kDustRamp, 15},
-    {"EX_WORMDUST", Look::Smoke, kDustRamp, 20},
-    {"EX_WORM", Look::Ring, kDustRamp, 40},
-    {"EX_HARVDUST", Look::Smoke, kDustRamp, 9},
-    {"EX_SPICEBLOOM", Look::Smoke, kSpiceRamp, 26},
-    {"EX_THPUFF", Look::Ring, kDustRamp, 14},
-    {"EX_CRATE", Look::Ring, kLampRamp, 16},
-    {"EX_PUFF", Look::Smoke, kDustRamp, 6},
-    {"EX_", Look::Smoke, kSmokeRamp, 9}, // every other trail and cloud
+    {"EX_BANG11", Look::Burst, kFireRamp, 15},
+    {"EX_BANG13", Look::Burst, kFireRamp, 20},
+    {"EX_BANG14", Look::Burst, kFireRamp, 28},
+    {"EX_BUILDING", Look::Burst, kFireRamp, 24},
+    {"EX_DEVDEATH", Look::Burst, kFireRamp, 36},
+    {"EX_ZAZIVUVUR", Look::Burst, kFireRamp, 48},
+    {"EX_NEW ROCKET", Look::Burst, kFireRamp, 14},
+    {"EX_ROCKET", Look::Burst, kFireRamp, 11},
+    {"EX_BAZOOKA", Look::Burst, kFireRamp, 10},
+    {"EX_GRENADE", Look::Burst, kFireRamp, 12},
+    {"EX_TANKGUN", Look::Burst, kFireRamp, 9},
+    {"EX_155MMGUN", Look::Burst, kFireRamp, 18},
+    {"EX_MG", Look::Puff, kDustRamp, 3.5},
+    {"EX_HMG", Look::Puff, kDustRamp, 4.5},
+    {"EX_FLASH", Look::Burst, kLampRamp, 10},
+    {"EX_FLAME", Look::Flames, kFireRamp, 8},
+    {"EX_WHITEN1", Look::Flames, kFireRamp, 11},
+    {"EX_DEVASTATOR", Look::Burst, kGreenRamp, 16},
+    {"EX_DEVSPARK", Look::Sparkle, kGreenRamp, 6},
+    {"EX_DEVIATE", Look::Spread, kGreenRamp, 26},
+    {"EX_GREENEXP", Look::Sparkle, kGreenRamp, 17},
+    {"EX_WALL", Look::Spread, kStoneRamp, 14},
+    {"EX_WORMDUST", Look::Spread, kDustRamp, 22},
+    {"EX_HARVDUST", Look::Spread, kDustRamp, 10},
+    {"EX_SPICEBLOOM", Look::Spread, kSpiceRamp, 30},
+    {"EX_THPUFF", Look::Spread, kDustRamp, 14},
+    {"EX_CRATE", Look::Sparkle, kLampRamp, 17},
+    {"EX_PUFF", Look::Puff, kDustRamp, 6},
+    {"EX_", Look::Puff, kSmokeRamp, 9}, // every other trail and cloud
 };
 
+Frame emptyFrame(double reach, double rise = 0) {
+    const int half = static_cast<int>(reach) + 2, height = 2 * half + static_cast<int>(rise);
+    return {2 * half,
+            height,
+            half,
+            height - half,
+            std::vector<std::uint8_t>(static_cast<std::size_t>(2 * half * height)),
+            {}};
+}
+
+// Many round clouds, each with a life of its own, lit from the upper left.
 Frame cloud(const CloudRow& row, double time, std::uint32_t seed) {
-    const int half = static_cast<int>(row.radius) + 2, side = 2 * half;
-    Frame frame{side, side, half, half, std::vector<std::uint8_t>(static_cast<std::size_t>(side * side)), {}};
-    const double grown = row.radius * (0.35 + 0.65 * std::sqrt(time));
-    for (int y = 0; y < side; ++y) {
-        for (int x = 0; x < side; ++x) {
-            const double dx = x - half + 0.5, dy = y - half + 0.5, away = std::hypot(dx, dy) / grown;
-            const double curl = noise(dx * 4 / row.radius + 9, dy * 4 / row.radius - 3 * time, seed) +
-                                0.5 * noise(dx * 9 / row.radius, dy * 9 / row.radius + 5 * time, seed + 1);
-            double heat = 0;
-            if (row.look == Look::Fire) heat = 1.25 - away - time * 0.75 + 0.5 * curl;
-            if (row.look == Look::Smoke) heat = 0.9 - away * 0.75 - time * 0.45 + 0.4 * curl;
-            if (row.look == Look::Ring) heat = 0.85 - 3.2 * std::abs(away - 0.8) - 0.4 * time + 0.3 * curl;
-            std::uint8_t& pixel = frame.indexed[static_cast<std::size_t>(y * side + x)];
-            if (heat <= 0.12) continue;
-            // Fire burns out into smoke at its rim.
-            const bool soot = row.look == Look::Fire && row.ramp == kFireRamp && time > 0.45 && heat < 0.4;
-            pixel = soot ? shadeOf(kSmokeRamp, 0.2 + heat) : shadeOf(row.ramp, heat);
+    struct Ball {
+        double x, y, radius, age;
+    };
+    const bool burst = row.look == Look::Burst, spread = row.look == Look::Spread;
+    const int count = static_cast<int>(4 + row.radius * (spread ? 0.55 : 0.35));
+    std::vector<Ball> balls;
+    for (int i = 0; i < count; ++i) {
+        const double start = i == 0 ? 0 : 0.28 * (noise(i, 1, seed) * 0.5 + 0.5),
+                     age = (time - start) / (1 - start);
+        if (age < 0) continue;
+        const double angle = 2.4 * i + noise(i, 2, seed), out = 1 - (1 - age) * (1 - age);
+        const double away = i == 0 ? 0
+                                   : row.radius * (spread ? 0.85 : 0.58) * (0.55 + 0.45 * noise(i, 3, seed)) *
+                                         (0.25 + 0.75 * out);
+        const double rise = row.radius * (spread ? 0.12 : burst ? 0.45 : 0.9) * age * age;
+        const double size = row.radius * (i == 0 ? 0.58 : spread ? 0.30 : 0.40) * (0.62 + 0.38 * out);
+        balls.push_back({away * std::cos(angle), away * std::sin(angle) * (spread ? 0.7 : 0.85) - rise,
+                         size * (1 - 0.35 * std::max(0.0, age - 0.7) / 0.3), age});
+    }
+    Frame frame = emptyFrame(row.radius * 1.2, row.radius * (burst ? 0.4 : 0.8));
+    for (int y = 0; y < frame.height; ++y) {
+        for (int x = 0; x < frame.width; ++x) {
+            const double px = x - frame.x + 0.5, py = y - frame.y + 0.5;
+            const double curl = noise(px * 3.4 / row.radius + 7, (py + 6 * time) * 3.4 / row.radius, seed) +
+                                0.55 * noise(px * 8 / row.radius, (py + 9 * time) * 8 / row.radius, seed + 1);
+            double highest = 0, light = 0, heat = 0;
+            for (const Ball& ball : balls) {
+                const double dx = (px - ball.x) / ball.radius, dy = (py - ball.y) / ball.radius;
+                const double bulge = 1 - dx * dx - dy * dy + 0.34 * curl;
+                // As it ages, holes open in it.
+                if (bulge < 0 || (ball.age > 0.55 && curl < 2.6 * (ball.age - 0.55) - 0.75)) continue;
+                const double up = std::sqrt(bulge) * ball.radius;
+                if (up <= highest) continue;
+                highest = up;
+                light = 0.52 - 0.28 * dx - 0.34 * dy + 0.16 * curl;
+                heat = 1.32 - 1.75 * ball.age - 0.55 * (dx * dx + dy * dy) + 0.30 * curl;
+            }
+            if (highest == 0) continue;
+            std::uint8_t& pixel = frame.indexed[static_cast<std::size_t>(y * frame.width + x)];
+            if (burst && heat > 0.16)
+                pixel = shadeOf(row.ramp, 0.24 + 0.78 * heat);
+            else
+                pixel = shadeOf(burst ? kSmokeRamp : row.ramp,
+                                (burst ? 0.10 : 0.18) + (burst ? 0.55 : 0.72) * light);
         }
     }
     return frame;
+}
+
+// Tongues that lick upwards; smaller at the end of their life.
+Frame flames(const CloudRow& row, double time, std::uint32_t seed) {
+    Frame frame = emptyFrame(row.radius, row.radius * 0.9);
+    const double strength = std::min(1.0, 5 * time) * (1 - 0.75 * std::max(0.0, time - 0.5) * 2);
+    for (int y = 0; y < frame.height; ++y) {
+        for (int x = 0; x < frame.width; ++x) {
+            const double px = (x - frame.x + 0.5) / row.radius, up = (frame.y + 2 - y) / (2.1 * row.radius);
+            if (up < -0.02 - 0.1 * (1 - 2 * px * px)) continue;
+            const double lick = noise(px * 2.6 + 5, up * 3.2 - time * 9, seed) +
+                                0.5 * noise(px * 6, up * 7 - time * 17, seed + 1);
+            const double heat = strength * (1.15 - 1.25 * up) -
+                                1.5 * px * px * (1 + 1.6 * std::max(up, 0.0)) + 0.42 * lick - 0.12;
+            if (heat > 0.08)
+                frame.indexed[static_cast<std::size_t>(y * frame.width + x)] =
+                    shadeOf(kFireRamp, 0.30 + 0.85 * heat);
+        }
+    }
+    return frame;
+}
+
+Frame sparkle(const CloudRow& row, double time, std::uint32_t seed) {
+    Frame frame = emptyFrame(row.radius, row.radius * 0.5);
+    const int count = 10 + static_cast<int>(row.radius);
+    for (int i = 0; i < count; ++i) {
+        const double angle = 2.4 * i,
+                     away = row.radius * (0.35 + 0.65 * std::sqrt(time)) * (0.75 + 0.25 * noise(i, 4, seed));
+        const int x = frame.x + static_cast<int>(std::lround(away * std::cos(angle))),
+                  y = frame.y +
+                      static_cast<int>(std::lround(away * std::sin(angle) * 0.75 - row.radius * 0.4 * time));
+        const double shine = 1.05 - time + 0.3 * noise(i, time * 12, seed);
+        const int size = shine > 0.75 ? 2 : shine > 0.35 ? 1 : 0;
+        for (int d = -size; d <= size; ++d) {
+            for (const auto& [dx, dy] : {std::pair{d, 0}, std::pair{0, d}}) {
+                if (x + dx < 0 || y + dy < 0 || x + dx >= frame.width || y + dy >= frame.height) continue;
+                frame.indexed[static_cast<std::size_t>((y + dy) * frame.width + x + dx)] =
+                    shadeOf(row.ramp, shine - 0.22 * std::abs(d));
+            }
+        }
+    }
+    return frame;
+}
+
+// A back that pushes the sand up for a moment.
+Frame wormSign(int frames, int step, std::uint32_t seed) {
+    Solid mound;
+    const double swell = std::sin(std::numbers::pi * (step + 1) / (frames + 1));
+    const Vec way = turned({0, 7, 0}, 32.0 * (seed % 6) / 6);
+    for (int i = -1; i <= 1; ++i)
+        mound.dome(way * i, 7.5 - 2 * i * i, (5.5 - 2 * i * i) * swell, Finish::Sand);
+    mound.shade();
+    return render(mound, {});
 }
 
 // A tongue of fire before a barrel that looks into one of 32 directions.
@@ -105,11 +200,19 @@ std::vector<Frame> explosionFrames(const ArtRequest& request) {
             frames.push_back(muzzle(i, request.key == "MUZ_GUN" ? 12 : 6));
         } else if (request.key == "EX_HARV") {
             frames.push_back(render(machine("HARVESTER").body, {.facing = 16}));
+        } else if (request.key == "EX_WORM") {
+            frames.push_back(render(worm(static_cast<double>(i) / (request.frames - 1)), {}));
+        } else if (request.key.starts_with("EX_WORMSN")) {
+            frames.push_back(wormSign(request.frames, i, static_cast<std::uint32_t>(request.key.back())));
         } else {
             const CloudRow* row = std::begin(kClouds);
             while (!request.key.starts_with(row->start)) ++row;
-            frames.push_back(cloud(*row, (i + 0.5) / request.frames,
-                                   static_cast<std::uint32_t>(request.key.size() * 7 + request.key.back())));
+            const double time = (i + 0.5) / request.frames;
+            const auto seed = static_cast<std::uint32_t>(request.key.size() * 7 +
+                                                         static_cast<unsigned char>(request.key.back()));
+            frames.push_back(row->look == Look::Flames    ? flames(*row, time, seed)
+                             : row->look == Look::Sparkle ? sparkle(*row, time, seed)
+                                                          : cloud(*row, time, seed));
         }
     }
     return frames;

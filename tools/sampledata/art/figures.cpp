@@ -9,7 +9,9 @@
 #include "sampledata/terrain.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
+#include <cstdlib>
 
 namespace sampledata {
 
@@ -30,6 +32,15 @@ Frame onCells(Frame frame, const ArtRequest& request) {
     return frame;
 }
 
+// Finer changes of light do not count.
+bool differ(std::uint8_t a, std::uint8_t b) {
+    static const std::array<std::uint16_t, 256> palette = spritePalette();
+    const int first = palette[a], second = palette[b];
+    return std::abs((first >> 10) - (second >> 10)) + std::abs((first >> 5 & 31) - (second >> 5 & 31)) +
+               std::abs((first & 31) - (second & 31)) >
+           14;
+}
+
 // What `picture` shows otherwise than `rest` does, and nothing else.
 Frame difference(const Frame& picture, const Frame& rest) {
     const auto at = [](const Frame& frame, int x, int y) -> std::uint8_t {
@@ -44,7 +55,7 @@ Frame difference(const Frame& picture, const Frame& rest) {
     for (int y = 0; y < picture.height; ++y) {
         for (int x = 0; x < picture.width; ++x) {
             std::uint8_t& pixel = result.indexed[static_cast<std::size_t>(y * picture.width + x)];
-            if (pixel <= kShadowIndex || pixel == at(rest, x - picture.x, y - picture.y)) {
+            if (pixel <= kShadowIndex || !differ(pixel, at(rest, x - picture.x, y - picture.y))) {
                 pixel = 0;
                 continue;
             }
@@ -200,7 +211,8 @@ std::vector<Frame> iconFrames(const ArtRequest& request) {
     if (request.key.empty()) return {Frame{}};
     if (request.kind == ArtKind::UnitIcon) {
         const auto row = std::ranges::find(unitRows(), request.key, &UnitRow::group);
-        if (row == unitRows().end() || row->body == Body::Hidden) return {icon({}, 0)};
+        if (row == unitRows().end()) return {icon({}, 0)};
+        if (row->group == "SANDWORM") return {icon(worm(0.34), 0)};
         if (row->body == Body::Infantry) return {icon(soldier(request.key, 7), 12)};
         Machine drawn = machine(row->art);
         drawn.body.add(drawn.turret);

@@ -402,4 +402,27 @@ Machine machine(std::string_view key, double wings) {
     return result;
 }
 
+Solid worm(double time) {
+    Solid body;
+    const double risen = std::clamp(time / 0.35, 0.0, 1.0), sunk = std::clamp((time - 0.62) / 0.38, 0.0, 1.0);
+    const double height = 26 * (1 - (1 - risen) * (1 - risen)) * (1 - sunk * sunk),
+                 open = 1 - std::clamp((time - 0.38) / 0.2, 0.0, 1.0); // of the mouth
+    const double radius = 13;
+    body.tube({0, 0, 0}, {0, 0, 2.5}, radius + 9, radius + 2, Sand, 28); // the sand it throws up
+    const int rings = std::max(1, static_cast<int>(height / 5));
+    for (int ring = 0; ring < rings; ++ring) {
+        const double low = height * ring / rings, high = height * (ring + 1) / rings;
+        body.tube({0, 0, low}, {0, 0, high - 0.8}, radius - 0.5, radius + 0.6, Hide, 26);
+    }
+    const double rim = radius * (0.25 + 0.75 * open), top = height + 7 * (1 - open) + 1;
+    body.tube({0, 0, height - 0.8}, {0, 0, top}, radius + 0.4, rim, Hide, 26);
+    body.tube({0, 0, top}, {0, 0, top + 0.1}, rim - 1.6, rim - 1.6, Black, 26);
+    for (int tooth = 0; tooth < 18 && open > 0.1; ++tooth) {
+        const Vec out = turned({0, rim - 0.8, 0}, tooth * 32.0 / 18);
+        body.tube(out + Vec{0, 0, top}, out * 0.55 + Vec{0, 0, top + 1.5}, 1.3, 0.2, White, 6);
+    }
+    body.shade();
+    return body;
+}
+
 } // namespace sampledata

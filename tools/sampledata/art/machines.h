@@ -14,4 +14,7 @@ struct Machine {
 // By the unit's art or group. `wings`: how far they are raised, -1 to 1.
 Machine machine(std::string_view key, double wings = 0);
 
+// The giant worm's mouth as it comes out of the sand, closes and sinks back: `time` from 0 to 1.
+Solid worm(double time);
+
 } // namespace sampledata

@@ -33,6 +33,8 @@ constexpr FinishRow kFinishes[] = {
     {0.90, 0.46, 0.14},          // Spice
     {0.95, 0.93, 0.88, 0.15},    // White
     {0.10, 0.09, 0.10},          // Black
+    {0.78, 0.61, 0.39},          // Sand
+    {0.66, 0.48, 0.33, 0.15},    // Hide
     {1.00, 0.92, 0.62, 0, true}, // Lamp
     {1.00, 0.30, 0.20, 0, true}, // RedLamp
     {0.50, 0.78, 1.00, 0, true}, // BlueLamp
@@ -111,8 +113,20 @@ Solid turnedSolid(const Solid& solid, const View& view) {
     return result;
 }
 
+// What is cut off throws no shadow; a lid lies on the rest.
+std::vector<Face> belowCut(const std::vector<Face>& faces, double cutAbove) {
+    std::vector<Face> result = faces;
+    for (Face& face : result) {
+        if (face.standsAlone) continue;
+        for (Vec& corner : face.corners) corner.z = std::min(corner.z, cutAbove);
+    }
+    return result;
+}
+
 Picture::Picture(const Solid& solid, const View& view)
-    : view_(view), turned_(turnedSolid(solid, view)), sunlight_(turned_.faces, kSunX, kSunY, 2) {
+    : view_(view), turned_(turnedSolid(solid, view)),
+      sunlight_(view.cutAbove < 1e8 ? belowCut(turned_.faces, view.cutAbove) : turned_.faces, kSunX, kSunY,
+                2) {
     double left = 0, right = 1, top = 0, bottom = 1;
     for (const Face& face : turned_.faces) {
         for (const Vec& corner : face.corners) {
@@ -146,13 +160,16 @@ Corner Picture::seen(const Face& face, std::size_t corner) const {
     const FinishRow& finish = kFinishes[static_cast<std::size_t>(face.finish)];
     Corner result{(at.x - left_) * kFine, (at.y * view_.flatness - at.z * view_.tallness - top_) * kFine,
                   at.y * view_.tallness + at.z * view_.flatness, 0, 0};
-    const double open = face.open[corner];
+    // Upright walls see half the sky at best.
+    double open = std::min(face.open[corner] / (0.5 + 0.5 * std::max(normal.z, 0.0)), 1.0);
+    if (view_.cutAbove < 1e8) open = std::max(open, 0.6);
     if (dot(normal, {0, view_.tallness, view_.flatness}) < 0) { // an inner wall of what is being built
-        result.dim = 0.22 * open;
+        result.dim = 0.42 * open;
         return result;
     }
-    result.dim = open * open * 0.25 +
-                 open * (kAmbient - 0.25 * open + kSkylight * std::max(dot(normal, kSky), 0.0)) + 0.04;
+    result.dim = open * (0.4 + 0.6 * open) *
+                     (kAmbient * (0.75 + 0.25 * normal.z) + kSkylight * std::max(dot(normal, kSky), 0.0)) +
+                 0.04;
     result.sun = kSunlight * std::max(dot(normal, kSun), 0.0) / kSun.z;
     if (finish.gloss > 0) {
         constexpr Vec kHalf{-0.25, 0.10, 0.96}; // between the sun and who looks
@@ -222,7 +239,8 @@ Pixel Picture::resolve(int x, int y) const {
             if (sample->sun > 0) {
                 const Vec point{x + (i + 0.5) / kFine + left_, (screenY * flat + sample->depth * tall) / size,
                                 (sample->depth * flat - screenY * tall) / size};
-                lit = sunlight_.highest(point) <= point.z + 1.1;
+                const float blocker = sunlight_.highest(point);
+                lit = blocker <= point.z + 1.1 || blocker >= view_.cutAbove - 0.1;
                 if (lit) light += sample->sun;
             }
             if (sample->finish == Finish::House) {
@@ -250,18 +268,20 @@ Pixel Picture::resolve(int x, int y) const {
     return {Pixel::Coloured, red * share, green * share, blue * share};
 }
 
-// Soot, holes and embers.
+// Soot, holes and a few embers.
 void Picture::burn(Pixel& pixel, int x, int y) const {
     const double px = x + left_, py = y + top_;
-    const double burnt = noise(px * 0.11, py * 0.14, 78) + 0.45 * noise(px * 0.35, py * 0.42, 79) +
-                         0.25 * noise(px * 0.9, py * 0.9, 80);
-    if (burnt < 0.12) return;
-    const double dark = burnt > 0.55 ? 0.22 : burnt > 0.3 ? 0.48 : 0.74;
-    if (burnt > 0.55) pixel = {Pixel::Coloured, 0.5, 0.45, 0.42};
+    const double burnt =
+        noise(px * 0.09, py * 0.11, 78) + 0.35 * noise(px * 0.3, py * 0.36, 79) + 0.15 * noise(px, py, 80);
+    if (burnt < -0.05) return;
+    if (burnt > 0.48) pixel = {Pixel::Coloured, 0.42, 0.36, 0.33};
+    const double dark = burnt > 0.48   ? 0.35 + 0.3 * noise(px * 0.5, py * 0.5, 81)
+                        : burnt > 0.22 ? 0.52
+                                       : 0.78;
     pixel.red *= dark;
     pixel.green *= dark;
     pixel.blue *= dark;
-    if (burnt > 0.86) pixel = {Pixel::Coloured, 0.95, 0.5 - (burnt - 0.86), 0.12};
+    if (burnt > 0.82) pixel = {Pixel::Coloured, 0.95, 1.25 - burnt, 0.12};
 }
 
 // Brings out edges, and darkens the outline where it is turned away from the sun.

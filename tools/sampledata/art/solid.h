@@ -40,6 +40,8 @@ enum class Finish : std::uint8_t {
     Spice,
     White,
     Black,
+    Sand,
+    Hide,
     Lamp, // these shine
     RedLamp,
     BlueLamp,

@@ -109,6 +109,7 @@ struct Moment {
 
 void constructionYard(Structure& b, const Moment& now) {
     Solid& s = b.body;
+    s.box({1, 2, 0}, {95, 95, 1.2}, Concrete, 0); // what the crane moves over
     // The hall
     s.box({4, 10, 0}, {62, 58, 22}, Plaster, 1);
     s.box({2, 8, 0}, {64, 60, 4}, Concrete);
@@ -684,10 +685,10 @@ Solid scaffold(const BuildingRow& row, double height) {
         pole(east, north + (south - north) * i / rows);
     }
     for (double z = 8; z <= height + 3; z += 11) {
-        result.box({west, north - 0.6, z}, {east, north + 0.6, z + 1.2}, Lamp, 0);
-        result.box({west, south - 0.6, z}, {east, south + 0.6, z + 1.2}, Lamp, 0);
-        result.box({west - 0.6, north, z}, {west + 0.6, south, z + 1.2}, Lamp, 0);
-        result.box({east - 0.6, north, z}, {east + 0.6, south, z + 1.2}, Lamp, 0);
+        result.box({west, north - 0.6, z}, {east, north + 0.6, z + 1.2}, Cloth, 0);
+        result.box({west, south - 0.6, z}, {east, south + 0.6, z + 1.2}, Cloth, 0);
+        result.box({west - 0.6, north, z}, {west + 0.6, south, z + 1.2}, Cloth, 0);
+        result.box({east - 0.6, north, z}, {east + 0.6, south, z + 1.2}, Cloth, 0);
     }
     for (Face& face : result.faces) face.standsAlone = true;
     return result;
