@@ -108,7 +108,6 @@ inline constexpr const char* kShortIntro = "mve_fast";
 inline constexpr std::array<const char*, 2> kIntro{"mve_intro1", "mve_intro2"};
 inline constexpr const char* kClickSound = "BUTTON";
 inline constexpr const char* kLandingSound = "S_BUILDCONC";
-inline constexpr const char* kUiSprites = "UI_ENG.R16";
 // What the names of the advisors' lines begin with, by house; null: the house has no advisor.
 inline constexpr std::array<const char*, 8> kAdvisors{"S_", "M_", "I_", "M_", nullptr, nullptr, "I_", nullptr};
 // One of each kind: interface, weapon, the three speakers, units.
