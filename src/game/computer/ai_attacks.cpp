@@ -1,13 +1,169 @@
+// When to strike, and how to answer attacks.
 #include "game/computer/ai_controller.h"
+
+#include <algorithm>
 
 namespace vyr::game {
 
-void AiController::doAttackBuildings() {}
-void AiController::doProtection() {}
-void AiController::doDefence() {}
-void AiController::doDefendChecks() {}
-void AiController::doAttackApproachers() {}
-void AiController::doUnitFacings() {}
-void AiController::autoBerserkCheck() {}
+void AiController::doAttackBuildings() {
+    const int countdown = get(mind::attackCountdown);
+    set(mind::attackCountdown, countdown - 1);
+    if (countdown > 0) return;
+    const double share = 1 + drawSpread(get(mind::timerSpread)) * static_cast<double>(0.01f);
+    set(mind::attackCountdown, toInt(get(mind::attackInterval) * share));
+
+    const int g = firstFreeGroup();
+    if (g == 0) return;
+    createSplinterGroup(get(mind::newUnitsGroup), g, attackStrength(get(mind::attackPercent)));
+    gSB(g, group::Task, task::AttackBuilding);
+    int x = 0, y = 0;
+    groupAverage(g, x, y);
+    attackBestBuilding(g, bestSideToAttack(), x, y);
+    groupAverage(g, x, y);
+    attackBestBuilding(g, targetSideOf(g), x, y);
+}
+
+int AiController::groupsOf(int task) const {
+    int count = 0;
+    for (int g = 0; g < group::kCount; ++g) count += gB(g, group::InUse) && gB(g, group::Task) == task;
+    return count;
+}
+
+// Units under fire are flown home, or avenged.
+void AiController::doProtection() {
+    const u32 interval = static_cast<u32>(get(mind::protectInterval));
+    if (interval == 0) return;
+    for (Unit& unit : liveUnits(own)) {
+        if (unit.slot % interval != world.ticks % interval ||
+            !get(mind::protectTypes, static_cast<int>(unit.type)))
+            continue;
+        if (groupsOf(task::ToPoint) >= get(mind::protectGroupLimit)) return;
+        if (unit.sinceHit >= interval || unit.flags & unit::RecentlyHit ||
+            unit.state == UnitState::AwaitingAirlift)
+            continue;
+        unit.flags |= unit::RecentlyHit;
+        bool lifted = false;
+        if (world.draw() % 100 <= get(mind::airliftPercent)) {
+            const int entry = world.pickupQueuePos(own, unit);
+            if (entry != -1) {
+                bestBasePosition(unit.destX, unit.destY);
+                lifted = world.addToPickupQueue(own, unit, entry, 1);
+            }
+        }
+        if (!lifted || get(mind::groupAfterAirlift)) protectWithGroup(unit);
+    }
+}
+
+void AiController::protectWithGroup(const Unit& unit) {
+    const int g = firstFreeGroup();
+    if (g == 0) return;
+    createSplinterGroup(get(mind::newUnitsGroup), g, attackStrength(get(mind::protectPercent)));
+    const int age = gD(g, group::Age);
+    huntMode(g, false);
+    gSD(g, group::Age, age);
+    setPoint(g, cellOf(unit.x), cellOf(unit.y));
+}
+
+// A building under fire: units are built without regard to savings, and the nearest defender comes.
+void AiController::doDefence() {
+    const u32 interval = static_cast<u32>(get(mind::recentHitTicks));
+    if (interval == 0) return;
+    for (const Building& building : liveBuildings(own)) {
+        if (building.slot % interval != world.ticks % interval || building.sinceHit >= interval) continue;
+        set(mind::ignoreUnitReserve, 1);
+        const Unit* attacker = world.unit(building.attackerSide, static_cast<int>(building.attackerSlot));
+        if (get(mind::trackBaseAreas) && attacker && !(attacker->flags & unit::Airborne))
+            sendNearestUnit(get(mind::defenceGroup), attacker->cellX, attacker->cellY);
+    }
+}
+
+void AiController::doDefendChecks() {
+    if (get(mind::sellOffMode) != 0) return;
+    const int areas = std::min<int>(get(mind::baseAreaCount), kMostAreas);
+    for (int i = 0; i < areas; ++i) {
+        const BaseArea area = get(mind::baseAreas, i);
+        const u32 interval = static_cast<u32>(area.checkInterval);
+        if (interval != 0 && world.ticks % interval == 0) reinforceArea(i, area);
+    }
+}
+
+// Each area of the base keeps a group of the strength it needs.
+void AiController::reinforceArea(int index, const BaseArea& area) {
+    const int x = area.xMin + (area.xMax - area.xMin) / 2, y = area.yMin + (area.yMax - area.yMin) / 2;
+    const int defenders = defendGroupId(index);
+    const bool none = defenders == group::kNone;
+    int wanted = area.size / 5;
+    if (!none) {
+        const int missing = area.size - gD(defenders, group::Strength);
+        if (missing <= 0) return;
+        wanted = std::min(wanted, missing);
+    }
+    const int g = firstFreeGroup();
+    if (g == 0) return;
+    createSplinterGroup(get(mind::newUnitsGroup), g, wanted);
+    if (gD(g, group::Strength) == 0) {
+        gSB(g, group::InUse, 0);
+        return;
+    }
+    sendGroupToPoint(x, y, g);
+    if (none) {
+        gSB(g, group::Task, task::Defend);
+        gSB(g, group::Area, index);
+        dropTarget(g);
+    } else {
+        mergeGroups(g, defenders);
+    }
+}
+
+void AiController::doAttackApproachers() {
+    if (groupsOf(task::ClearBase) >= get(mind::approacherGroupLimit)) return;
+    const int enemySide = static_cast<int>(world.ticks & 7);
+    Unit* enemy = nullptr;
+    if (!unitInBase(enemySide, enemy)) return;
+    const int g = firstFreeGroup();
+    if (g == 0) return;
+    createSplinterGroup(get(mind::newUnitsGroup), g, attackStrength(get(mind::approacherPercent)));
+    gSB(g, group::Task, task::ClearBase);
+    gSB(g, group::Status, status::New);
+    gSW(g, group::TargetSlot, static_cast<int>(enemy->slot));
+    gSB(g, group::TargetSide, enemySide);
+    selectGroup(g, true);
+    attackUnitOrder(enemySide, static_cast<int>(enemy->slot));
+}
+
+// When the game begins the units look away from their base.
+void AiController::doUnitFacings() {
+    int x = 0, y = 0;
+    findBestBasePosition(x, y);
+    if (own.primary[0] == kNoSlot) return;
+    for (Unit& unit : liveUnits(own)) {
+        const int heading = headingOf((i64{unit.x} - (i64{x} << 21)) / 65536, (i64{unit.y} - (i64{y} << 21)) / 65536);
+        unit.facing = unit.turretFacing = unit.turretWanted = heading >> 11;
+    }
+}
+
+// A side without base, money or hope goes for broke.
+void AiController::autoBerserkCheck() {
+    const int berserk = get(mind::berserkMode);
+    if (world.ticks % 8 != static_cast<u32>(side) ||
+        !(berserk == 2 || (berserk == 0 && get(mind::rebuildMcv))))
+        return;
+    const int type = world.special(Special::McvType);
+    const bool mcv = type < kUnitTypes && own.unitsAlive[static_cast<u32>(type)] != 0;
+    if (get(mind::sellOffMode) != 0) {
+        if (mcv) set(mind::sellOffMode, 0);
+        return;
+    }
+    if (own.unitCount == 0 && own.buildingCount == 0) return;
+
+    const bool refinery = ownedRefineries() & 0xff, poor = money() <= 399;
+    const bool noBase = own.primary[0] == kNoSlot && !mcv;
+    // Vehicle factories, the starport and the palaces.
+    const bool noFactory = std::ranges::all_of(std::array{1u, 2u, 5u, 7u, 8u, 9u, 10u},
+                                               [&](u32 i) { return (own.primary[i] & 0xffff) == kNoSlot; });
+    if ((noBase && (noFactory || (!refinery && poor))) ||
+        (poor && ((own.harvesterCount & 0xff) == 0 || !refinery)))
+        set(mind::sellOffMode, 1);
+}
 
 } // namespace vyr::game

@@ -1,21 +1,215 @@
+// Builds the base: chooses the next building, lays concrete under its site piece by piece, then has the
+// building made and places it.
 #include "game/computer/ai_controller.h"
+
+#include <cmath>
 
 namespace vyr::game {
 
-void AiController::getInitialBuildingPositions() {}
+namespace {
+
+constexpr int kRandomTries = 8;
+constexpr int kMostFailures = 50;
+constexpr int kMostIdleChecks = 20;
+constexpr int kMoreThanTwoCells = 65; // pixels
+
+// The concrete pieces of a site, two cells apart.
+struct Piece {
+    int bit, x, y;
+};
+constexpr std::array<Piece, 4> kPieces{{{1, 0, 0}, {2, 2, 0}, {4, 0, 2}, {8, 2, 2}}};
+
+} // namespace
+
+// The base as the mission built it is the base to keep.
+void AiController::getInitialBuildingPositions() {
+    if (get(mind::rebuildMcv)) return;
+    for (int group = 0; group < kBuildingTypes; ++group) set(mind::buildingTargets, 0, group);
+    int count = 0;
+    for (const Building& building : liveBuildings(own)) {
+        const formats::BuildingTemplate& model = world.templateOf(building);
+        if (model.buildingClass == buildingclass::Wall || count == kMostPlanned) continue;
+        PlannedBuilding planned = get(mind::basePlan, count);
+        planned.x = static_cast<u8>(pixelOf(building.x) / 32);
+        planned.y = static_cast<u8>(pixelOf(building.y) / 32 - model.offsetY / 32);
+        planned.slot = static_cast<u16>(building.slot);
+        planned.type = static_cast<u8>(building.type);
+        planned.present = 1;
+        set(mind::basePlan, planned, count++);
+        if (model.group < kBuildingTypes)
+            set(mind::buildingTargets, get(mind::buildingTargets, model.group) + 1, model.group);
+    }
+    set(mind::basePlanCount, static_cast<u8>(count));
+}
+
+bool AiController::needBuilding(int group) const {
+    const int count = std::min<int>(get(mind::basePlanCount), kMostPlanned);
+    for (int i = 0; i < count; ++i) {
+        const PlannedBuilding planned = get(mind::basePlan, i);
+        if (!planned.present && planned.type < kBuildingTypes &&
+            templates.building(planned.type).group == group)
+            return true;
+    }
+    return false;
+}
+
+// The building group to build next, -1 for none.
 int AiController::bestBuildingToBuild() {
-    return {};
+    if (money() <= get(mind::buildingReserve) && !get(mind::ignoreBuildingReserve)) return -1;
+    float best = 100000;
+    int answer = -1;
+    for (const int type : own.buildableBuildings) {
+        const int group = templates.building(type).group;
+        if (group >= kBuildingTypes) continue;
+        const int have = owned(group) & 0xff;
+        const float score = static_cast<float>((have + 1) / static_cast<double>(get(mind::buildingWeights, group)));
+        if (score >= best || static_cast<u32>(have) >= get(mind::buildingTargets, group)) continue;
+        const int version = world.sideVersionOfBuilding(side, group, false);
+        if (version < 0 || templates.building(version).buildingClass == buildingclass::Concrete) continue;
+        if (!get(mind::rebuildMcv) && !needBuilding(group)) continue;
+        best = score;
+        answer = group;
+    }
+    return answer;
 }
-bool AiController::needBuilding(int) const {
-    return {};
+
+void AiController::buildingPickOrder(int type) {
+    world.append(OrderType::BuildBuilding, side, kNoSlot, type & 0xff);
 }
-void AiController::rebuildBuildings() {}
+void AiController::cancelBuildingOrder(int type) {
+    world.append(OrderType::CancelBuilding, side, kNoSlot, type & 0xff);
+}
+
+void AiController::rebuildBuildings() {
+    if ((world.ticks + static_cast<u32>(side)) % 16 != 0 || own.buildableBuildings.empty()) return;
+    if (money() > get(mind::buildingReserve)) set(mind::ignoreBuildingReserve, 0);
+    if (!get(mind::siteActive)) {
+        chooseSite();
+        return;
+    }
+    kickUnitsOutOfArea(get(mind::noGoX1), get(mind::noGoY1), get(mind::noGoX2), get(mind::noGoY2), nullptr);
+    if (buildStuck()) return;
+    const ProductionSlot& item = own.buildingSlot;
+    if (item.type != -1 && item.progress == kProgressDone && !item.orderPending) placeBuiltBuilding();
+    if (get(mind::nextPieceWanted) && item.type == -1) pickNextPiece();
+}
+
+void AiController::chooseSite() {
+    set(mind::nextPieceWanted, 0);
+    const int group = bestBuildingToBuild();
+    if (group == -1) return;
+    const int type = world.sideVersionOfBuilding(side, group, false);
+    int x = 0, y = 0;
+    const bool found = get(mind::rebuildMcv) ? findRandomPosition(x, y, type, kRandomTries)
+                                             : findNewPosition(x, y, type);
+    if (!found || own.buildingSlot.type != -1) return;
+
+    set(mind::siteX, static_cast<u8>(x));
+    set(mind::siteY, static_cast<u8>(y));
+    set(mind::siteType, static_cast<u8>(type));
+    set(mind::siteActive, 1);
+    set(mind::siteFailures, 0);
+    buildingPickOrder(own.buildableBuildings.front());
+    const formats::BuildingTemplate& model = templates.building(type);
+    const bool wide = model.pixelWidth >= kMoreThanTwoCells, high = model.offsetY >= kMoreThanTwoCells;
+    set(mind::sitePieces, static_cast<u8>(1 | (wide ? 2 : 0) | (high ? 4 : 0) | (wide && high ? 8 : 0)));
+    set(mind::noGoX1, x);
+    set(mind::noGoY1, y);
+    set(mind::noGoX2, x + (wide ? 4 : 2));
+    set(mind::noGoY2, y + (high ? 4 : 2));
+}
+
+// Gives a site up on which nothing has been made for long.
 bool AiController::buildStuck() {
-    return {};
+    if (own.buildingSlot.type != -1) {
+        set(mind::buildStuckCount, 0);
+        return false;
+    }
+    set(mind::buildStuckCount, get(mind::buildStuckCount) + 1);
+    if (get(mind::buildStuckCount) <= kMostIdleChecks) return false;
+    set(mind::siteActive, 0);
+    set(mind::sitePieces, 0);
+    set(mind::buildStuckCount, 0);
+    return true;
 }
-void AiController::pickNextPiece() {}
-void AiController::buildingPickOrder(int) {}
-void AiController::placeBuiltBuilding() {}
-void AiController::upgradeBuildings() {}
+
+void AiController::pickNextPiece() {
+    buildingPickOrder(get(mind::sitePieces) ? own.buildableBuildings.front() : get(mind::siteType));
+    set(mind::nextPieceWanted, 0);
+}
+
+void AiController::endSite() {
+    set(mind::siteActive, 0);
+    set(mind::sitePieces, 0);
+    set(mind::nextPieceWanted, 0);
+    set(mind::noGoAreaOn, 0);
+}
+
+void AiController::placeBuiltBuilding() {
+    if (get(mind::sitePieces)) {
+        placePiece();
+        return;
+    }
+    ProductionSlot& item = own.buildingSlot;
+    const int x = get(mind::siteX), y = get(mind::siteY), type = get(mind::siteType);
+    if (!canAIPlaceBuilding(type, x, y)) {
+        set(mind::siteFailures, get(mind::siteFailures) + 1);
+        int newX = 0, newY = 0;
+        if (get(mind::siteFailures) > kMostFailures && findRandomPosition(newX, newY, type, kRandomTries)) {
+            set(mind::siteX, static_cast<u8>(newX));
+            set(mind::siteY, static_cast<u8>(newY));
+        }
+        return;
+    }
+    if (item.type == type && !item.orderPending) {
+        world.append(OrderType::PlaceBuilding, side, kNoSlot, x, y, 0, type);
+        item.orderPending = 1;
+    }
+    endSite();
+    cancelBuildingOrder(item.type); // only matters when the placing fails
+}
+
+// A piece of concrete has finished: lays it where one is still wanted.
+void AiController::placePiece() {
+    ProductionSlot& item = own.buildingSlot;
+    const int concrete = own.buildableBuildings.front();
+    int pieces = get(mind::sitePieces);
+    const auto at = [&](const Piece& piece) {
+        return PathPoint{get(mind::siteX) + piece.x, get(mind::siteY) + piece.y};
+    };
+    for (const Piece& piece : kPieces) {
+        const auto [x, y] = at(piece);
+        if (!(pieces & piece.bit) || !(canAIPlaceConcrete(concrete, x, y) || concreteAlready(x, y)) ||
+            !noFriendlyUnits(concrete, x, y))
+            continue;
+        if (!concreteAlready(x, y) && !item.orderPending) {
+            if (item.type == concrete)
+                world.append(OrderType::PlaceBuilding, side, kNoSlot, x, y, 0, concrete);
+            item.orderPending = 1;
+        }
+        pieces &= ~piece.bit;
+        set(mind::sitePieces, static_cast<u8>(pieces));
+        set(mind::nextPieceWanted, 1);
+        if (item.orderPending) return;
+        break;
+    }
+    for (const Piece& piece : kPieces) {
+        const auto [x, y] = at(piece);
+        if (!(pieces & piece.bit) || canAIPlaceConcrete(concrete, x, y)) continue;
+        pieces &= ~piece.bit;
+        set(mind::sitePieces, static_cast<u8>(pieces));
+        if (pieces == 0) cancelBuildingOrder(concrete);
+        return;
+    }
+}
+
+void AiController::upgradeBuildings() {
+    if (world.ticks % 64 != 0 || own.upgradeSlot.type != -1) return;
+    for (const BuildOption& option : world.upgradableBuildings(side)) {
+        if (!world.canSideUpgradeGroup(side, option.group)) continue;
+        world.append(OrderType::Upgrade, side, kNoSlot, option.group & 0xff);
+        return;
+    }
+}
 
 } // namespace vyr::game

@@ -1,17 +1,210 @@
+// The computer player's turn: what it does every tick, and how it begins.
 #include "game/computer/ai_controller.h"
 
 namespace vyr::game {
 
-void World::aiUpdate(int) {}
-void World::aiActivate(int) {}
-void World::aiDeliveryDone(int, int) {}
-int World::aiBestSideToAttack(int) {
-    return {};
+void World::aiUpdate(int side) {
+    AiController(*this, side).update();
+}
+void World::aiActivate(int side) {
+    AiController(*this, side).activate();
+}
+int World::aiBestSideToAttack(int side) {
+    return AiController(*this, side).bestSideToAttack();
 }
 
-void AiController::update() {}
-void AiController::activate() {}
-void AiController::doRepairUnits(int, int) {}
-void AiController::repairOrder(int) {}
+// A delivery has been set down: its group may go.
+void World::aiDeliveryDone(int side, int delivery) {
+    AiController player(*this, side);
+    const int number = delivery & 0xff;
+    const int g = player.findGroupForDelivery(number);
+    if (g == group::kNone) return;
+    player.gSD(g, group::Flags, player.gD(g, group::Flags) | group::Landed);
+    player.gSB(g, group::OnArrival, player.own.deliveries[static_cast<u32>(number % 10)].tag);
+}
+
+// The order of these steps, and of the random draws within them, is part of the simulation.
+void AiController::update() {
+    if (!get(mind::active)) return;
+
+    // The steps use the selection for their own ends. Who was selected first stays so.
+    set(mind::markedUnit, -1);
+    for (Unit& unit : liveUnits(own)) {
+        if (!unit.selected) continue;
+        set(mind::markedUnit, static_cast<i32>(unit.slot));
+        unit.selected = false;
+        break;
+    }
+
+    doMcvs();
+    groupNewUnits(get(mind::newUnitsGroup), false);
+    doRepairs();
+    monitorHarvesters();
+    doBuildUnits();
+    doOverrides();
+    if (get(mind::attackApproachers)) doAttackApproachers();
+    if (get(mind::repairUnitsOn) && get(mind::repairPadType) != 255 && owned(get(mind::repairPadType)) > 0)
+        doRepairUnits(get(mind::newUnitsGroup), get(mind::firstGroup));
+
+    if (world.modernAi == 1 && get(mind::sellOffMode) == 0) {
+        world.modernAiUpdate(side);
+    } else {
+        if (world.modernAi == 1) world.modernAiRelease(side);
+        doAttackBuildings();
+    }
+    doProtection();
+    doSpecialWeapons();
+    doDefence();
+    monitorGroups(0);
+    monitorGroups(16);
+    monitorBuildings();
+    doDefendChecks();
+    doBuildCarryalls();
+    if (get(mind::rebuildBuildings)) rebuildBuildings();
+    if (get(mind::upgradeBuildings)) upgradeBuildings();
+    if (get(mind::starportBuying)) buyUnitsFromStarport();
+    autoBerserkCheck();
+    sellOff();
+
+    clearSelection();
+    if (Unit* marked = world.unit(side, get(mind::markedUnit)))
+        marked->selected = marked->state != UnitState::Dead;
+    set(mind::markedUnit, -1);
+}
+
+// A side that cannot recover sells its buildings one by one and sends everybody out.
+void AiController::sellOff() {
+    const int mode = get(mind::sellOffMode);
+    if (mode != 1 && mode != 2) return;
+    for (Building& building : liveBuildings(own)) {
+        if (building.flags & (kSaleOrdered | building::BuildingUp | building::Selling)) continue;
+        world.draw();
+        if (world.seed & 0x1f0000 || world.classOf(building) == buildingclass::Wall) continue;
+        world.append(OrderType::SellBuilding, side, static_cast<int>(building.slot));
+        building.flags |= kSaleOrdered;
+    }
+    const int g = static_cast<int>(world.ticks % group::kCount);
+    if (gB(g, group::Task) == task::Hunt || gB(g, group::InUse) != 1) return;
+    const int age = gD(g, group::Age);
+    huntHere(g);
+    gSD(g, group::Age, age);
+    gSB(g, group::TargetSide, 0);
+}
+
+void AiController::activate() {
+    using namespace mind;
+    constexpr double kPercent = static_cast<double>(0.01f);
+
+    set(starportPriceFactor, static_cast<float>((world.draw() % 30 + 60) * kPercent));
+    set(repairPadType, 255);
+    for (int type = 0; type < kBuildingTypes; ++type) {
+        const formats::BuildingTemplate& model = templates.building(type);
+        if (model.buildingClass != buildingclass::RepairPad || !(model.houseMask >> side & 1)) continue;
+        set(repairPadType, model.group);
+        break;
+    }
+    const int first = drawSpread(get(timerSpread));
+    set(attackCountdown, toInt(get(firstAttackDelay) * ((first + 100) * kPercent)));
+    const int second = drawSpread(get(timerSpread));
+    set(timer2Countdown, toInt(get(timer2Delay) * ((second + 100) * kPercent)));
+    if (world.difficulty == 2) set(unitBuildInterval, static_cast<u32>(toInt(get(unitBuildInterval) * 1.5)));
+
+    getInitialBuildingPositions();
+
+    for (int g = 0; g < group::kCount; ++g) {
+        for (const int field : {group::InUse, group::Task, group::Status}) gSB(g, field, 0);
+        for (const int field : {group::Strength, group::IdleCount, group::Age, group::Flags}) gSD(g, field, 0);
+        dropTarget(g);
+    }
+    gSB(0, group::InUse, 1); // never handed out
+
+    const int starters = firstFreeGroup();
+    set(firstGroup, static_cast<u8>(starters));
+    gSB(starters, group::Task, task::First);
+    if (!world.skirmish) groupNewUnits(starters, true);
+    doUnitFacings();
+    const int strength = groupStrength(starters, task::NewUnits);
+    gSD(starters, group::Strength, strength);
+    gSD(starters, group::InitialStrength, strength);
+    gSB(starters, group::InUse, 1);
+
+    const int recruits = firstFreeGroup();
+    gSB(recruits, group::Task, task::NewUnits);
+    set(newUnitsGroup, static_cast<u8>(recruits));
+    gSD(recruits, group::Strength, 0);
+    gSD(recruits, group::InitialStrength, 0);
+    gSB(recruits, group::InUse, 1);
+
+    if (get(rebuildMcv)) set(defenceGroupsOn, 0);
+    int x = 0, y = 0;
+    findBestBasePosition(x, y);
+    set(baseX, static_cast<u8>(x));
+    set(baseY, static_cast<u8>(y));
+    set(mind::attackApproachers, 0);
+    if (get(areaSizeFactor) == 0) set(trackBaseAreas, 0);
+    set(currentBaseArea, -1);
+    if (get(trackBaseAreas)) {
+        const int area = get(baseAreaCount);
+        if (area < kMostAreas) {
+            const auto& box = own.baseBox;
+            set(baseAreas,
+                {.xMin = static_cast<u8>(box[0]),
+                 .xMax = static_cast<u8>(box[2]),
+                 .yMin = static_cast<u8>(box[1]),
+                 .yMax = static_cast<u8>(box[3]),
+                 .unused4 = get(baseAreas, area).unused4,
+                 .size = 1000,
+                 .checkInterval = 100,
+                 .unused16 = -1},
+                area);
+            set(currentBaseArea, static_cast<i8>(area));
+            set(baseAreaCount, static_cast<u8>(area + 1));
+        }
+    }
+    const i32 part = static_cast<i32>(get(splitPercent) * static_cast<u32>(strength)) / 100;
+    if (part != 0) createSplinterGroup(starters, group::kNone, part);
+    clearSelection();
+}
+
+// Sends damaged vehicles to the repair pad, a group at a time.
+void AiController::doRepairUnits(int group1, int group2) {
+    set(mind::repairTimer, get(mind::repairTimer) + 1);
+    if (static_cast<u32>(get(mind::repairTimer)) < get(mind::repairInterval)) return;
+    set(mind::repairTimer, 0);
+    for (int g = 0; g < group::kCount; ++g) {
+        if (gB(g, group::InUse) && gB(g, group::Task) == task::Repair) return;
+    }
+    const int g = firstFreeGroup();
+    if (g == 0) return;
+
+    const i32 spare = static_cast<i32>(money()) - get(mind::repairReserve);
+    int sent = 0;
+    for (Unit& unit : liveUnits(own)) {
+        if ((unit.group != group1 && unit.group != group2) || unit.sinceHit <= 12 || unit.sinceFired <= 12)
+            continue;
+        const formats::UnitTemplate& model = world.templateOf(unit);
+        const int type = static_cast<int>(unit.type);
+        if (unit.health >= toInt(static_cast<double>(model.maxHealth) * get(mind::repairThresholds, type)))
+            continue;
+        const bool free = unit.state == UnitState::Idle ||
+                          (unit.state == UnitState::Guarding && get(mind::repairGuarding));
+        if (!free || sent >= get(mind::repairMaxUnits) || model.isInfantry) continue;
+        if (world.unitCost(type, side) / static_cast<i32>(std::max(model.maxHealth, 1u)) / 2 >= spare) continue;
+        unit.group = static_cast<u8>(g);
+        ++sent;
+    }
+    if (sent == 0) return;
+    gSB(g, group::InUse, 1);
+    gSB(g, group::Task, task::Repair);
+    gSD(g, group::Strength, groupStrength(g, task::Repair));
+    dropTarget(g);
+    selectAble(g);
+    repairOrder(kNoSlot);
+}
+
+void AiController::repairOrder(int targetSlot) {
+    orderSelected(OrderType::RepairUnit, 0, 0, side, targetSlot & 0xffff,
+                  [this](const Unit& unit) { return !world.templateOf(unit).isInfantry; });
+}
 
 } // namespace vyr::game

@@ -4,9 +4,13 @@
 // The functions are grouped by the file that defines them.
 #pragma once
 
+#include "game/computer/ai_fields.h"
 #include "game/world/world.h"
 
 namespace vyr::game {
+
+// A flag of buildings that the computer player has sold, so that it does so once.
+inline constexpr u32 kSaleOrdered = 0x4000000;
 
 class AiController {
 public:
@@ -19,6 +23,45 @@ public:
     AiBlock& block;
     Side& own;
     const formats::Templates& templates;
+
+    // ---------------------------------------------------------------- Small helpers, used everywhere
+
+    template<class T> T get(AiField<T> field, int index = 0) const { return readField(block, field, index); }
+    template<class T> void set(AiField<T> field, std::type_identity_t<T> value, int index = 0) {
+        writeField(block, field, value, index);
+    }
+    u32 money() const { return static_cast<u32>(own.credits) + static_cast<u32>(own.spice); }
+    // Buildings of a group; "none" counts 0.
+    int owned(int buildingGroup) const {
+        return buildingGroup >= 0 && buildingGroup < kBuildingTypes
+                   ? own.groupCount[static_cast<u32>(buildingGroup)]
+                   : 0;
+    }
+    int ownedRefineries() const { return owned(world.special(Special::RefineryGroup)); }
+    // Orders go to the selected units, so selecting is how a step says who is meant.
+    void clearSelection() {
+        for (Unit& unit : liveUnits(own)) unit.selected = false;
+    }
+    void selectOnly(Unit& unit) {
+        clearSelection();
+        unit.selected = unit.state != UnitState::Dead;
+    }
+    bool armed(const Unit& unit) const { return world.templateOf(unit).primaryWeapon != -1; }
+    // One order for each selected unit that `takes` accepts, for 64 of them at most.
+    template<class F>
+    void orderSelected(OrderType type, int x, int y, int targetSide, int targetSlot, F takes) {
+        int left = 64;
+        for (const Unit& unit : liveUnits(own)) {
+            if (!unit.selected || unit.state == UnitState::Dead || !takes(unit)) continue;
+            world.append(type, side, static_cast<int>(unit.slot), x, y, targetSide, targetSlot);
+            if (--left == 0) return;
+        }
+    }
+    // One random draw, even when the spread is 0: somewhere in -spread + 1 .. spread.
+    int drawSpread(int spread) {
+        const int drawn = world.draw();
+        return spread ? spread - drawn % (2 * spread) : 0;
+    }
 
     // ---------------------------------------------------------------- ai_block.cpp
 
@@ -38,12 +81,33 @@ public:
 
     void update();
     void activate();
+    void sellOff();
     void doRepairUnits(int group1, int group2);
     void repairOrder(int targetSlot);
 
     // ---------------------------------------------------------------- ai_groups.cpp
 
     int firstFreeGroup() const; // 0: none
+    int unitStrength(const Unit& unit, int task) const;
+    void selectAble(int group); // nobody else stays selected
+    Unit* firstOf(int group);
+    int targetSideOf(int group) const; // 0..7, or 255
+    void dropTarget(int group) { gSW(group, group::TargetSlot, kNoSlot); }
+    void aimAt(int group, int targetSide, const Building& target);
+    bool isArmyGroup(int group) const; // the modern army layer looks after it
+    int attackStrength(int percent) const;
+    void huntHere(int group);
+    void attackFromHere(int group);
+    bool attackTarget(int group); // false: it is gone
+    bool rested(int group);
+    void tidyGroups();
+    void checkTargets();
+    void monitorAttackers(int group);
+    void defendArea(int group);
+    bool scanArea(int group, int record, bool& enemySeen);
+    void patrolArea(int group, int record);
+    bool inAction(const Unit& unit) const;
+    void setPoint(int group, int x, int y);
     bool createSplinterGroup(int from, int to, int want);
     bool moraleCheck(int group) const;
     int groupStrength(int group, int type) const;
@@ -67,7 +131,7 @@ public:
     void guardOrder();
     void validateTarget(int group);
     void bestBasePosition(int& x, int& y);
-    bool nearestHostileThing(int x, int y, int& slot, int& targetSide);
+    bool nearestHostileThing(int& x, int& y, int& slot, int& targetSide) const;
     Building* bestBuilding(int targetSide, int x, int y, float nearWeight);
     Unit* bestUnit(int targetSide, int x, int y);
     bool attackBestBuilding(int group, int targetSide, int x, int y);
@@ -81,6 +145,8 @@ public:
 
     bool doStopStartStuff(int group, int spread, bool retarget);
     void findMostAppropriateTarget(const Unit& unit, int& slot, int& targetSide);
+    std::vector<const Unit*> fighting; // the members in action of the group that reacts
+    void pickUpCrate(Unit& unit);
     void attackObject(Unit& unit, int targetSide, int targetSlot);
     bool sendNearestUnit(int group, int x, int y);
     bool attackBuildingWithPart(int group, int targetSlot, int targetSide, int percent);
@@ -90,6 +156,7 @@ public:
     bool canBuildUnit(int type) const;
     bool inIconList(int type) const;
     bool shouldIBuildUnit(int type) const;
+    bool lacksMcv() const; // a side that builds its whole base has lost its yard
     int findBestUnitToBuild();
     bool shouldIBuildNow();
     void doBuildUnits();
@@ -101,6 +168,8 @@ public:
     // ---------------------------------------------------------------- ai_new_units.cpp
 
     void groupNewUnits(int group, bool force);
+    void sendDeliveredGroup(int group);
+    void startOwnHunt(Unit& unit);
     int findGroupForDelivery(int delivery);
     void mergeGroups(int from, int to);
     void deployOrder(int unitSlot);
@@ -115,6 +184,10 @@ public:
     void pickNextPiece();
     void buildingPickOrder(int type);
     void placeBuiltBuilding();
+    void placePiece();
+    void chooseSite();
+    void cancelBuildingOrder(int type);
+    void endSite();
     void upgradeBuildings();
 
     // ---------------------------------------------------------------- ai_upkeep.cpp
@@ -126,6 +199,7 @@ public:
     void monitorBuildings();
     void doRepairs();
     void doOverrides();
+    void sellForPower();
 
     // ---------------------------------------------------------------- ai_attacks.cpp
 
@@ -133,6 +207,9 @@ public:
     void doProtection();
     void doDefence();
     void doDefendChecks();
+    void protectWithGroup(const Unit& unit);
+    int groupsOf(int task) const;
+    void reinforceArea(int area, const BaseArea& record);
     void doAttackApproachers();
     void doUnitFacings();
     void autoBerserkCheck();
@@ -141,6 +218,7 @@ public:
 
     void doDalvis(bool force);
     void doSaboteur(bool force);
+    const Building* aimSpecialInfantry(int group); // null: there is nothing to attack
 
     // ---------------------------------------------------------------- ai_sites.cpp
 
@@ -149,15 +227,18 @@ public:
     bool concreteAlready(int x, int y) const;
     bool noFriendlyUnits(int type, int x, int y) const;
     void ownership(int x, int y, u8& mask) const;
+    bool ownThingsNear(int x, int y, bool concreteCounts, int& open) const;
     bool findAlternativePlace(int& x, int& y) const;
     bool findNewPosition(int& x, int& y, int type);
     bool findRandomPosition(int& x, int& y, int type, int tries);
     void findBestBasePosition(int& x, int& y) const;
+    bool findMcvPlace(int& x, int& y) const;
     bool kickUnitsOutOfArea(int x1, int y1, int x2, int y2, const Unit* spared);
 
     // ---------------------------------------------------------------- ai_special_weapons.cpp
 
     void doSpecialWeapons();
+    void sendEngineers(int targetSide);
     bool bestTarget(int targetSide, int weaponKind, int& outKind, int& px, int& py);
 };
 

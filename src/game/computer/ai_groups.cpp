@@ -1,39 +1,584 @@
+// The bands of units a computer player commands: who belongs to them, what they are worth, and the
+// monitor that looks after two of them each tick and moves them through their task.
 #include "game/computer/ai_controller.h"
+
+#include <array>
+#include <cmath>
 
 namespace vyr::game {
 
+namespace {
+
+// Larger groups are split, by task.
+constexpr std::array<int, 19> kMostUnits{200, 400, 60, 30, 30, 20, 30, 30, 60, 60,
+                                         40,  20,  60, 60, 20, 500, 20, 10, 10};
+constexpr int kHuntBudget = 10000; // targets
+constexpr int kOldAge = 11;        // monitor passes before a group thinks for itself
+
+bool insideBox(const std::array<i32, 4>& box, int x, int y) {
+    return x >= box[0] && x <= box[2] && y >= box[1] && y <= box[3];
+}
+
+} // namespace
+
 int AiController::firstFreeGroup() const {
-    return {};
+    for (int g = 1; g < group::kCount; ++g) {
+        if (!gB(g, group::InUse)) return g;
+    }
+    return 0;
 }
-bool AiController::createSplinterGroup(int, int, int) {
-    return {};
+
+int AiController::unitStrength(const Unit& unit, int task) const {
+    if (unit.state == UnitState::Dead) return 0;
+    const formats::UnitTemplate& model = world.templateOf(unit);
+    return toInt(static_cast<double>(model.maxHealth) *
+                 static_cast<double>(get(mind::hitPointWeights, task))) +
+           toInt(static_cast<double>(model.speed >> 16) * static_cast<double>(get(mind::valueWeights, task)));
 }
-bool AiController::moraleCheck(int) const {
-    return {};
+
+int AiController::groupStrength(int group, int task) const {
+    u32 sum = 0;
+    for (const Unit& unit : liveUnits(std::as_const(own))) {
+        if (unit.group == group) sum += static_cast<u32>(unitStrength(unit, task & 0xff));
+    }
+    return static_cast<int>(sum);
 }
-int AiController::groupStrength(int, int) const {
-    return {};
+
+// Moves units worth about `want` from one group to another; number 255 sets them free.
+bool AiController::createSplinterGroup(int from, int to, int want) {
+    const double share = drawSpread(get(mind::splitSpread)) * static_cast<double>(0.01f) + 1;
+    const u32 goal = static_cast<u32>(toInt(want * share));
+    const int task = gB(to, group::Task);
+    u32 moved = 0;
+    if (goal != 0) {
+        for (Unit& unit : liveUnits(own)) {
+            const int unitKind = world.kindOf(unit);
+            if (unit.group == from && unit.state != UnitState::LeavingBuilding &&
+                unitKind != kind::Harvester && unitKind != kind::Carryall) {
+                unit.group = static_cast<u8>(to);
+                moved += static_cast<u32>(unitStrength(unit, task));
+            }
+            if (moved >= goal) break;
+        }
+    }
+    if (to != group::kNone) {
+        gSD(to, group::Strength, static_cast<int>(moved));
+        gSD(to, group::InitialStrength, static_cast<int>(moved));
+        gSD(to, group::Age, 0);
+        gSB(to, group::InUse, 1);
+        gSB(to, group::Status, status::New);
+    }
+    return moved != 0;
 }
-bool AiController::groupStable(int) const {
-    return {};
+
+// The part of the new units that an attack or a defence may take.
+int AiController::attackStrength(int percent) const {
+    const int whole = get(mind::useFixedAttackStrength) ? get(mind::fixedAttackStrength)
+                                                        : gD(get(mind::newUnitsGroup), group::Strength);
+    return static_cast<int>(i64{percent} * whole / 100);
 }
-bool AiController::groupNearTarget(int, int) const {
-    return {};
+
+bool AiController::moraleCheck(int group) const {
+    const u32 initial = static_cast<u32>(gD(group, group::InitialStrength));
+    const u32 lost = initial - static_cast<u32>(gD(group, group::Strength));
+    const u32 percent =
+        get(mind::moraleBase) + static_cast<u32>(get(mind::moraleByType, gB(group, group::Task)));
+    return static_cast<i32>(lost) <= static_cast<i32>(initial * percent) / 100;
 }
-bool AiController::selectGroup(int, bool) {
-    return {};
+
+bool AiController::groupStable(int group) const {
+    for (const Unit& unit : liveUnits(std::as_const(own))) {
+        if (unit.group == group && unit.stillTicks <= 9) return false;
+    }
+    return true;
 }
-bool AiController::recentlyInAction(int) const {
-    return {};
+
+bool AiController::groupNearTarget(int group, int distance) const {
+    if (groupStable(group)) return true;
+    const int x = gB(group, group::X), y = gB(group, group::Y);
+    for (const Unit& unit : liveUnits(std::as_const(own))) {
+        if (unit.group != group) continue;
+        const int dx = pixelOf(unit.x) / 32 - x, dy = pixelOf(unit.y) / 32 - y;
+        if (dx * dx + dy * dy > distance * distance) return false;
+    }
+    return true;
 }
-int AiController::defendGroupId(int) const {
-    return {};
+
+bool AiController::selectGroup(int group, bool all) {
+    bool any = false;
+    for (Unit& unit : liveUnits(own)) {
+        if (unit.group != group || unit.state == UnitState::LeavingBuilding || unit.state == UnitState::Dead)
+            continue;
+        if (!all && unit.flags & unit::OwnFight) continue;
+        unit.selected = any = true;
+    }
+    return any;
 }
-void AiController::groupAverage(int, int&, int&) const {}
-void AiController::huntMode(int, bool) {}
-void AiController::sendGroupToPoint(int, int, int) {}
-void AiController::returnToBase(int) {}
-void AiController::commence(int) {}
-void AiController::monitorGroups(int) {}
+
+void AiController::selectAble(int group) {
+    clearSelection();
+    selectGroup(group, true);
+}
+
+Unit* AiController::firstOf(int group) {
+    for (Unit& unit : liveUnits(own)) {
+        if (unit.group == group) return &unit;
+    }
+    return nullptr;
+}
+
+bool AiController::inAction(const Unit& unit) const {
+    return unit.sinceHit < 12 || unit.sinceFired < world.templateOf(unit).reloadDelay / 16 * 3;
+}
+
+bool AiController::recentlyInAction(int group) const {
+    for (const Unit& unit : liveUnits(std::as_const(own))) {
+        if (unit.group == group && unit.state != UnitState::Dead && inAction(unit)) return true;
+    }
+    return false;
+}
+
+int AiController::defendGroupId(int area) const {
+    for (int g = group::kCount - 1; g >= 0; --g) {
+        if (gB(g, group::InUse) && gB(g, group::Task) == task::Defend && gB(g, group::Area) == area) return g;
+    }
+    return group::kNone;
+}
+
+void AiController::groupAverage(int group, int& x, int& y) const {
+    u32 count = 0, sumX = 0, sumY = 0;
+    for (const Unit& unit : liveUnits(std::as_const(own))) {
+        if (unit.group != group) continue;
+        ++count;
+        sumX += static_cast<u32>(unit.x / (1 << 21));
+        sumY += static_cast<u32>(unit.y / (1 << 21));
+    }
+    x = count ? static_cast<int>(sumX / count & 0xff) : 0;
+    y = count ? static_cast<int>(sumY / count & 0xff) : 0;
+}
+
+void AiController::setPoint(int group, int x, int y) {
+    gSB(group, group::X, x);
+    gSB(group, group::Y, y);
+}
+
+int AiController::targetSideOf(int group) const {
+    const int targetSide = gB(group, group::TargetSide);
+    return targetSide < kSides ? targetSide : 255;
+}
+
+bool AiController::isArmyGroup(int group) const {
+    return world.modernAi == 1 && world.modernArmies[static_cast<u32>(side)].group == group;
+}
+
+void AiController::huntMode(int group, bool claim) {
+    gSB(group, group::Task, task::Hunt);
+    gSD(group, group::HuntTimer, kHuntBudget);
+    gSB(group, group::Status, status::NextTarget);
+    gSD(group, group::Age, 0);
+    dropTarget(group);
+    if (claim) gSB(group, group::InUse, 1);
+}
+
+void AiController::huntHere(int group) {
+    huntMode(group, false);
+    int x = 0, y = 0;
+    groupAverage(group, x, y);
+    setPoint(group, x, y);
+}
+
+void AiController::attackFromHere(int group) {
+    int x = 0, y = 0;
+    groupAverage(group, x, y);
+    attackBestBuilding(group, targetSideOf(group), x, y);
+}
+
+void AiController::sendGroupToPoint(int x, int y, int group) {
+    selectAble(group);
+    setPoint(group, x, y);
+    moveOrder(x, y);
+}
+
+void AiController::returnToBase(int group) {
+    int x = 0, y = 0;
+    bestBasePosition(x, y);
+    setPoint(group, x, y);
+    gSB(group, group::Task, task::GoHome);
+    gSB(group, group::Status, status::OnItsWay);
+    dropTarget(group);
+    clearSelection();
+    selectGroup(group, false);
+    commence(group);
+}
+
+// Sends the selected units at the group's target.
+bool AiController::attackTarget(int group) {
+    const int targetSide = targetSideOf(group), slot = gW(group, group::TargetSlot);
+    if (world.building(targetSide, slot))
+        attackBuildingOrder(targetSide, slot);
+    else if (world.unit(targetSide, slot))
+        attackUnitOrder(targetSide, slot);
+    else {
+        dropTarget(group);
+        return false;
+    }
+    return true;
+}
+
+// Gives the selected units the orders of their group's task.
+void AiController::commence(int group) {
+    const auto hasTarget = [&] { return gW(group, group::TargetSlot) != kNoSlot; };
+    switch (gB(group, group::Task)) {
+    case task::AttackBuilding:
+    case task::SpecialAttack:
+    case task::Sabotage: {
+        const int progress = gB(group, group::Status);
+        if (progress == status::Ready || progress == status::ToWaypoint)
+            moveOrder(gB(group, group::X), gB(group, group::Y));
+        else if (hasTarget())
+            attackBuildingOrder(targetSideOf(group), gW(group, group::TargetSlot));
+        return;
+    }
+    case task::AttackUnit:
+        validateTarget(group);
+        if (hasTarget()) attackUnitOrder(targetSideOf(group), gW(group, group::TargetSlot));
+        return;
+    case task::GoHome: {
+        int x = 0, y = 0;
+        bestBasePosition(x, y);
+        sendGroupToPoint(x, y, group);
+        return;
+    }
+    case task::Hunt:
+        validateTarget(group);
+        if (!hasTarget()) {
+            int x = 0, y = 0, slot = kNoSlot, targetSide = targetSideOf(group);
+            groupAverage(group, x, y);
+            nearestHostileThing(x, y, slot, targetSide);
+            setPoint(group, x, y);
+            gSW(group, group::TargetSlot, slot);
+            gSB(group, group::TargetSide, targetSide);
+            if (!hasTarget()) return;
+        }
+        attackTarget(group);
+        return;
+    default: return;
+    }
+}
+
+// Frees groups without units and splits those that have grown too large.
+void AiController::tidyGroups() {
+    std::array<int, group::kCount> count{};
+    for (const Unit& unit : liveUnits(own)) {
+        if (unit.group != group::kNone) ++count[unit.group % group::kCount];
+    }
+    for (int g = 0; g < group::kCount; ++g) {
+        if (count[static_cast<u32>(g)] == 0 && gB(g, group::InUse) && g != get(mind::newUnitsGroup) &&
+            g != get(mind::defenceGroup) && !isArmyGroup(g)) {
+            gSB(g, group::InUse, 0);
+        }
+    }
+    for (int g = 0; g < group::kCount; ++g) {
+        const auto most = kMostUnits[static_cast<u32>(std::min(gB(g, group::Task), 18))];
+        if (count[static_cast<u32>(g)] <= most || isArmyGroup(g)) continue;
+        const int free = firstFreeGroup();
+        if (free == 0) continue;
+        const int whole = get(mind::useFixedAttackStrength) ? get(mind::fixedAttackStrength)
+                                                            : gD(g, group::Strength);
+        createSplinterGroup(g, free, whole / 2);
+        std::memcpy(&block[static_cast<u32>(group::kFirst + group::kSize * free)],
+                    &block[static_cast<u32>(group::kFirst + group::kSize * g)], group::kSize);
+        commence(free);
+    }
+}
+
+// Groups forget targets that are gone or no longer hostile.
+void AiController::checkTargets() {
+    for (int g = 0; g < group::kCount; ++g) {
+        if (!gB(g, group::InUse) || isArmyGroup(g)) continue;
+        validateTarget(g);
+        const int slot = gW(g, group::TargetSlot), targetSide = targetSideOf(g);
+        if (slot == kNoSlot) continue;
+        const Unit* unit = world.unit(targetSide, slot);
+        const Building* building = world.building(targetSide, slot);
+        if (!world.hostile(side, targetSide)) {
+            gSB(g, group::Status, status::NextTarget);
+            dropTarget(g);
+        } else if (targetSide == side) {
+            continue;
+        } else if (!unit && !building) {
+            dropTarget(g);
+        } else if ((unit ? unit->state : building->state) == UnitState::Dead) {
+            gSB(g, group::Status, status::NextTarget);
+            dropTarget(g);
+        }
+    }
+}
+
+// True while the group has units and none of them is fighting.
+bool AiController::rested(int group) {
+    if (!recentlyInAction(group) && firstOf(group)) return true;
+    gSD(group, group::IdleCount, 0);
+    return false;
+}
+
+void AiController::monitorGroups(int offset) {
+    const int g = static_cast<int>((world.ticks + static_cast<u32>(offset)) % group::kCount);
+    if (g == 0) tidyGroups();
+    checkTargets();
+    if (g == 0 || isArmyGroup(g)) return;
+
+    const bool kept = g == get(mind::newUnitsGroup) || g == get(mind::defenceGroup);
+    if (get(mind::sellOffMode) == 1 && g == get(mind::newUnitsGroup)) {
+        huntHere(g);
+        gSB(g, group::InUse, 1);
+    }
+    if (gD(g, group::Strength) == 0 && gB(g, group::InUse) && !kept) {
+        gSB(g, group::InUse, 0);
+        return;
+    }
+    gSD(g, group::Age, gD(g, group::Age) + 1);
+    const int task = gB(g, group::Task);
+    gSD(g, group::Strength, groupStrength(g, task));
+
+    const bool old = gD(g, group::Age) >= kOldAge;
+    const auto react = [&] { return doStopStartStuff(g, 8, true); };
+    const auto holdsOut = [&] {
+        if (!moraleCheck(g)) returnToBase(g);
+    };
+    const auto restsLongEnough = [&] {
+        if (gB(g, group::Status) != status::NextTarget || !rested(g)) return false;
+        gSD(g, group::IdleCount, gD(g, group::IdleCount) + 1);
+        return gD(g, group::IdleCount) >= 3;
+    };
+
+    switch (task) {
+    case task::ToPoint:
+    case task::ToPointToo: {
+        holdsOut();
+        react();
+        const int progress = gB(g, group::Status);
+        if (progress == status::New) {
+            if (!groupStable(g)) gSB(g, group::Status, status::OnItsWay);
+        } else if (progress != status::Stays && groupNearTarget(g, 16)) {
+            huntHere(g);
+        }
+        return;
+    }
+    case task::Sabotage:
+        if (Unit* first = firstOf(g)) {
+            int x = 0, y = 0, enemySide = 0, enemySlot = 0;
+            const bool enemyNear = world.findNearestEnemy(pixelOf(first->x), pixelOf(first->y), side, 192, x, y,
+                                                          enemySide, enemySlot, 9, -1, false, false, true);
+            const int dx = first->x / (1 << 21) - gB(g, group::X), dy = first->y / (1 << 21) - gB(g, group::Y);
+            if (first->cloakCounter == 160 && (first->sinceHit < 10 || dx * dx + dy * dy < 64 || enemyNear))
+                first->flags |= unit::CanCloak;
+        }
+        [[fallthrough]];
+    case task::AttackBuilding:
+    case task::SpecialAttack:
+        if (old && react()) {
+            world.draw();
+            if (task == task::AttackBuilding && world.seed & 0x3f0000) huntHere(g);
+        }
+        monitorAttackers(g);
+        return;
+    case task::AttackUnit:
+        if (old) react();
+        holdsOut();
+        if (restsLongEnough()) {
+            int x = 0, y = 0;
+            groupAverage(g, x, y);
+            attackBestUnit(g, targetSideOf(g), x, y);
+        }
+        return;
+    case task::ClearBase:
+        clearSelection();
+        if (old) react();
+        holdsOut();
+        if (restsLongEnough()) {
+            Unit* intruder = nullptr;
+            if (unitInBase(targetSideOf(g), intruder)) {
+                gSW(g, group::TargetSlot, static_cast<int>(intruder->slot));
+                selectGroup(g, true);
+                attackUnitOrder(targetSideOf(g), static_cast<int>(intruder->slot));
+            } else {
+                returnToBase(g);
+            }
+        }
+        return;
+    case task::GoHome:
+        if (old) react();
+        for (Unit& unit : liveUnits(own)) {
+            if (unit.group == g && insideBox(own.baseBox, unit.cellX, unit.cellY)) unit.group = group::kNone;
+        }
+        return;
+    case task::Repair: {
+        bool repaired = true;
+        for (const Unit& unit : liveUnits(own)) {
+            if (unit.group == g && unit.health != static_cast<i32>(world.templateOf(unit).maxHealth))
+                repaired = false;
+        }
+        if (repaired) returnToBase(g);
+        return;
+    }
+    case task::Hunt: {
+        if (gD(g, group::HuntTimer) == 0) returnToBase(g);
+        if (old) react();
+        if (gB(g, group::Status) != status::NextTarget) return;
+        int x = gB(g, group::X), y = gB(g, group::Y), slot = gW(g, group::TargetSlot),
+            targetSide = targetSideOf(g);
+        if (!nearestHostileThing(x, y, slot, targetSide)) return;
+        setPoint(g, x, y);
+        gSW(g, group::TargetSlot, slot);
+        gSB(g, group::TargetSide, targetSide);
+        clearSelection();
+        selectGroup(g, false);
+        if (gD(g, group::HuntTimer) > 0) gSD(g, group::HuntTimer, gD(g, group::HuntTimer) - 1);
+        if (attackTarget(g)) gSB(g, group::Status, status::Attacking);
+        return;
+    }
+    case task::Defend: defendArea(g); return;
+    default: doStopStartStuff(g, 8, false); return;
+    }
+}
+
+// Groups that attack buildings pick the next one once they have finished, and gather before a base.
+void AiController::monitorAttackers(int g) {
+    if (!moraleCheck(g)) returnToBase(g);
+    const bool arrived = groupStable(g) && gD(g, group::Age) >= kOldAge;
+    switch (gB(g, group::Status)) {
+    case status::NextTarget:
+        if (!rested(g)) return;
+        if (gD(g, group::Flags) & group::WillDefend) {
+            gSD(g, group::Flags, gD(g, group::Flags) & ~group::WillDefend);
+            if (defendGroupId(gB(g, group::Area)) != group::kNone) {
+                returnToBase(g);
+                return;
+            }
+            gSB(g, group::Task, task::Defend);
+        }
+        gSD(g, group::IdleCount, gD(g, group::IdleCount) + 1);
+        if (gD(g, group::IdleCount) >= 3) attackFromHere(g);
+        return;
+    case status::ToWaypoint:
+        if (arrived) attackFromHere(g);
+        return;
+    case status::Ready: {
+        if (!arrived) return;
+        if (get(mind::directAttackPercent) >= world.draw() % 100) {
+            attackFromHere(g);
+            return;
+        }
+        int x = 0, y = 0;
+        groupAverage(g, x, y);
+        attackBestBuilding(g, bestSideToAttack(), x, y);
+        gSD(g, group::Age, 0);
+        gSB(g, group::Status, status::ToWaypoint);
+        enemyBaseWaypoint(x, y, gB(g, group::X), gB(g, group::Y));
+        sendGroupToPoint(x, y, g);
+        return;
+    }
+    default: return;
+    }
+}
+
+void AiController::defendArea(int g) {
+    if (!get(mind::defenceGroupsOn)) return;
+    doStopStartStuff(g, 8, true);
+
+    const int area = gB(g, group::Area);
+    const int record = mind::baseAreas.offset + static_cast<int>(sizeof(BaseArea)) * area;
+    bool scan = recentlyInAction(g);
+    if (!scan) {
+        world.draw();
+        scan = world.seed & 0x10000 || B(record + 3) == B(record + 2);
+    }
+    bool enemySeen = false;
+    if (!scan)
+        patrolArea(g, record);
+    else if (!scanArea(g, record, enemySeen))
+        return;
+
+    if (!get(mind::trackBaseAreas) || static_cast<i8>(area) != get(mind::currentBaseArea)) return;
+    set(mind::areaEnemySeen, enemySeen);
+    if (world.ticks % 256 >= 32) return;
+    if (get(mind::defenceGroup) == group::kNone) set(mind::defenceGroup, static_cast<u8>(g));
+    SB(record, own.baseBox[0]);
+    SB(record + 1, own.baseBox[2]);
+    SB(record + 2, own.baseBox[1]);
+    SB(record + 3, own.baseBox[3]);
+    int size = 0;
+    if (own.first(SlotKind::Building) != -1) {
+        const int product = (B(record + 3) - B(record + 2)) * (B(record + 1) - B(record));
+        size = toInt(std::sqrt(static_cast<double>(product)) * get(mind::areaSizeFactor));
+    }
+    SD(record + 8, size);
+}
+
+// Sends defenders at every enemy in and around the area. False when it found a building to attack instead.
+bool AiController::scanArea(int g, int record, bool& enemySeen) {
+    const int left = std::max(B(record), 4) - 4, right = std::min(world.width - 1, B(record + 1) + 4);
+    const int top = std::max(B(record + 2), 4) - 4, bottom = std::min(world.height - 1, B(record + 3) + 4);
+    const bool delaysAttack = get(mind::trackBaseAreas) &&
+                              static_cast<i8>(gB(g, group::Area)) == get(mind::currentBaseArea) &&
+                              world.ticks % 16 == 0;
+    int delay = 0;
+    for (int y = top; y < bottom; ++y) {
+        for (int x = left; x < right; ++x) {
+            const u32 flags = world.cells[world.cellIndex(x, y)].flags;
+            if (!(flags & (cell::Units | cell::Building)) ||
+                !world.hostile(side, static_cast<int>(flags & cell::Side)))
+                continue;
+            int foundSide = 0, slot = 0;
+            const Unit* unit = flags & cell::Units
+                                   ? world.getUnitOnTile(x * 32 + 16, y * 32 + 16, foundSide, slot, false)
+                                   : nullptr;
+            if (unit && !(unit->flags & unit::Cloaked)) {
+                enemySeen = true;
+                const int unitKind = world.kindOf(*unit);
+                const int weight =
+                    unitKind == kind::Saboteur || unitKind == 16 ? 6 : unitKind == kind::Capturer ? 4 : 2;
+                if (sendNearestUnit(g, x, y) && delaysAttack) delay += weight;
+            } else if (flags & cell::Building) {
+                const Building* building = world.buildingAt(x, y, foundSide, slot);
+                if (!building || building->flags & 0x4000 || world.classOf(*building) == buildingclass::Wall)
+                    continue;
+                attackBuildingWithPart(g, slot, foundSide, 40);
+                set(mind::attackCountdown, get(mind::attackCountdown) + delay);
+                return false;
+            }
+        }
+    }
+    // The next attack waits the longer the more enemies are about.
+    set(mind::attackCountdown, get(mind::attackCountdown) + 4 * delay);
+    return true;
+}
+
+// Now and then a defender walks to a free place of the area.
+void AiController::patrolArea(int g, int record) {
+    const auto pickBetween = [&](int low, int high) {
+        const u32 range = static_cast<u32>(high - low);
+        return static_cast<int>(static_cast<u32>(low) +
+                                static_cast<u32>(world.draw()) % (range ? range : 1));
+    };
+    for (Unit& unit : liveUnits(own)) {
+        if (unit.group != g || (unit.state != UnitState::Idle && unit.state != UnitState::Guarding)) continue;
+        const Cell* under = world.cellAt(unit.cellX, unit.cellY);
+        const bool outside =
+            !insideBox(own.baseBox, unit.cellX, unit.cellY) || (under && under->flags & cell::Sand);
+        world.draw();
+        if (world.seed & 0x7f0000 && !outside && unit.stillTicks < 201) continue;
+        const int x = pickBetween(B(record), B(record + 1));
+        const int y = pickBetween(B(record + 2), B(record + 3));
+        const Cell* cell = world.cellAt(x, y);
+        if (!cell || (cell->flags & 0x123f8) != cell::VehiclesPass) continue;
+        if (get(mind::noGoAreaOn) && x >= get(mind::noGoX1) && x <= get(mind::noGoX2) &&
+            y >= get(mind::noGoY1) && y <= get(mind::noGoY2))
+            continue;
+        selectOnly(unit);
+        moveOrder(x, y);
+    }
+}
 
 } // namespace vyr::game

@@ -1,12 +1,165 @@
+// Sorts new units into groups, and sends off those that a delivery has brought.
 #include "game/computer/ai_controller.h"
 
 namespace vyr::game {
 
-void AiController::groupNewUnits(int, bool) {}
-int AiController::findGroupForDelivery(int) {
-    return {};
+namespace {
+
+// What becomes of a group whose delivery has landed.
+enum Arrival { GuardThere = 0, HuntThere = 1, ComeHome = 2 };
+
+constexpr u32 kNotOurs = unit::Airborne | unit::DeliveryFlyer;
+
+} // namespace
+
+// The group that collects the units of one delivery, opened if need be; 255 when none is free.
+int AiController::findGroupForDelivery(int delivery) {
+    int found = group::kNone;
+    bool open = false;
+    for (int g = 1; g < group::kCount; ++g) {
+        if (!gB(g, group::InUse)) {
+            if (found == group::kNone) found = g;
+        } else if (gB(g, group::Task) == task::Delivery && gB(g, group::Status) == (delivery & 0xff)) {
+            found = g;
+            open = true;
+        }
+    }
+    if (open || found == group::kNone) return found;
+    gSB(found, group::InUse, 1);
+    gSB(found, group::Status, delivery);
+    gSB(found, group::Task, task::Delivery);
+    gSD(found, group::Strength, 100);
+    dropTarget(found);
+    return found;
 }
-void AiController::mergeGroups(int, int) {}
-void AiController::deployOrder(int) {}
+
+void AiController::mergeGroups(int from, int to) {
+    for (Unit& unit : liveUnits(own)) {
+        if (unit.group == from) unit.group = static_cast<u8>(to);
+    }
+    gSB(from, group::InUse, 0);
+}
+
+void AiController::deployOrder(int unitSlot) {
+    world.append(OrderType::Deploy, side, unitSlot & 0xffff);
+}
+
+// A unit that changed sides fights on its own.
+void AiController::startOwnHunt(Unit& unit) {
+    const int g = firstFreeGroup();
+    if (g == 0) return;
+    unit.group = static_cast<u8>(g);
+    huntMode(g, true);
+    gSD(g, group::HuntTimer, 2);
+    gSD(g, group::Strength, groupStrength(g, task::Hunt));
+    unit.flags &= ~unit::Returned;
+    if (world.kindOf(unit) == kind::SelfDestructing && world.draw() & 1)
+        deployOrder(static_cast<int>(unit.slot));
+}
+
+void AiController::groupNewUnits(int group, bool force) {
+    clearSelection();
+    if (!force && (world.ticks & 31) != static_cast<u32>(side)) return;
+    int sent = firstFreeGroup();
+    if (sent == 0) return;
+
+    const int mode = get(mind::sellOffMode);
+    int arriving = 0, stealthy = 0, saboteurs = 0, joined = 0;
+    for (Unit& u : liveUnits(own)) {
+        if (mode > 2) break;
+        if (u.group != group::kNone) {
+            if (gB(u.group, group::InUse)) continue;
+            u.group = group::kNone;
+        }
+        if (u.flags & kNotOurs) continue;
+        if (mode != 0) {
+            if (u.stepsLeft != 0) continue;
+            u.group = static_cast<u8>(sent);
+            if (u.state == UnitState::Guarding) {
+                world.unitAdjustState(u, UnitState::Idle);
+                u.selected = true;
+            }
+            ++arriving;
+            continue;
+        }
+
+        const int unitKind = world.kindOf(u);
+        if (unitKind == kind::Harvester || unitKind == kind::Carryall || unitKind == kind::Mcv) continue;
+        if (unitKind == kind::Saboteur) {
+            ++saboteurs;
+            continue;
+        }
+        if (unitKind == kind::StealthInfantry) {
+            ++stealthy;
+            continue;
+        }
+        if (u.state == UnitState::LeavingBuilding || u.state == UnitState::MovingAway ||
+            u.state == UnitState::Unused20 || u.stepsLeft != 0) {
+            ++arriving;
+        } else if (u.flags & (unit::Returned | unit::Deviated)) {
+            startOwnHunt(u);
+        } else if (u.flags & unit::Delivered) {
+            u.flags &= ~(unit::Delivered | unit::Deviated | unit::DeliveryFlyer | unit::Returned |
+                         unit::Airborne);
+            if (own.deliveries[u.deviateLeft % 10u].method == 2) {
+                u.group = get(mind::newUnitsGroup);
+            } else {
+                const int g = findGroupForDelivery(u.deviateLeft);
+                u.group = static_cast<u8>(g);
+                gSD(g, group::Flags, gD(g, group::Flags) | group::Joined);
+            }
+        } else {
+            u.group = static_cast<u8>(group);
+            if (u.state == UnitState::Dead) continue;
+            u.selected = true;
+            ++joined;
+        }
+    }
+    gSD(group, group::Strength, groupStrength(group, gB(group, group::Task)));
+
+    if (arriving == 0) {
+        for (int g = 1; g < group::kCount; ++g) {
+            if (!(gD(g, group::Flags) & group::Landed)) continue;
+            gSD(g, group::Flags, gD(g, group::Flags) & ~group::Landed);
+            sendDeliveredGroup(g);
+            sent = g;
+            break;
+        }
+    }
+    if (mode == 1 && arriving != 0) {
+        huntMode(sent, true);
+        gSD(sent, group::Strength, groupStrength(sent, task::Hunt));
+        commence(sent);
+    }
+    if (mode == 0) {
+        if (stealthy >= 5) doDalvis(force);
+        if (saboteurs >= 1) doSaboteur(force);
+    }
+    if (joined >= 1) guardOrder();
+}
+
+void AiController::sendDeliveredGroup(int group) {
+    switch (gB(group, group::OnArrival)) {
+    case ComeHome: returnToBase(group); break;
+    case HuntThere:
+        if (const int last = own.tail[static_cast<u32>(SlotKind::Unit)]; last != -1) {
+            const Unit& unit = own.units[static_cast<u32>(last)];
+            huntMode(group, false);
+            gSB(group, group::TargetSide, 0);
+            setPoint(group, cellOf(unit.x), cellOf(unit.y));
+        }
+        break;
+    case GuardThere:
+        for (Unit& unit : liveUnits(own)) {
+            if (unit.group != group) continue;
+            selectOnly(unit);
+            guardOrder();
+        }
+        break;
+    default: break;
+    }
+    selectGroup(group, false);
+    commence(group);
+}
 
 } // namespace vyr::game

@@ -1,32 +1,230 @@
+// Where a computer player may build, and where it would like to.
 #include "game/computer/ai_controller.h"
+
+#include <algorithm>
 
 namespace vyr::game {
 
-int AiController::canAIPlaceBuilding(int, int, int) const {
-    return {};
+namespace {
+
+constexpr u32 kFreeBuildableMask = 0x93f8;
+constexpr u32 kFreeOpenMask = 0x23f8;
+constexpr u32 kFreePassableMask = 0x63f8;
+constexpr int kNearby = 2; // cells
+
+// Calls f(column, row) for the marked cells of a 4 x 4 block, until it answers false.
+template<class F> bool everyCell(u32 mask, F f) {
+    for (int bit = 0; bit < 16; ++bit) {
+        if (mask >> bit & 1 && !f(bit % 4, bit / 4)) return false;
+    }
+    return true;
 }
-bool AiController::canAIPlaceConcrete(int, int, int) const {
-    return {};
+
+// Walks left, down, right, up in growing legs: calls f(x, y) until it answers true.
+template<class F> bool spiral(int x, int y, int lastLeg, F f) {
+    constexpr std::array kDx{-1, 0, 1, 0}, kDy{0, 1, 0, -1}, kGrowth{0, 1, 0, 1};
+    int leg = 1, left = 1;
+    std::size_t direction = 0;
+    while (leg < lastLeg) {
+        x += kDx[direction];
+        y += kDy[direction];
+        if (--left == 0) {
+            leg += kGrowth[direction];
+            left = leg;
+            direction = (direction + 1) % 4;
+        }
+        if (f(x, y)) return true;
+    }
+    return false;
 }
-bool AiController::concreteAlready(int, int) const {
-    return {};
+
+} // namespace
+
+// Whether the cells around hold something of this side, and how many of them are free of buildings.
+bool AiController::ownThingsNear(int x, int y, bool concreteCounts, int& open) const {
+    bool near = false;
+    for (int cy = std::max(y - kNearby, 0); cy <= std::min(y + kNearby, world.height - 1); ++cy) {
+        for (int cx = std::max(x - kNearby, 0); cx <= std::min(x + kNearby, world.width - 1); ++cx) {
+            const u32 flags = world.cells[world.cellIndex(cx, cy)].flags;
+            const bool built = flags & cell::Building;
+            open += !built;
+            if (cy == 0) continue;
+            if (built && (flags & cell::Side) == static_cast<u32>(side)) near = true;
+            if (concreteCounts && flags & cell::Concrete &&
+                (flags & cell::ConcreteSide) >> cell::ConcreteSideShift == static_cast<u32>(side))
+                near = true;
+        }
+    }
+    return near;
 }
-bool AiController::noFriendlyUnits(int, int, int) const {
-    return {};
+
+int AiController::canAIPlaceBuilding(int type, int x, int y) const {
+    if (type < 0 || type >= kBuildingTypes) return 0;
+    x &= 0xff;
+    y &= 0xff;
+    const u32 mask = templates.building(type).placementMask;
+    if (!everyCell(mask, [&](int column, int row) {
+            const Cell* cell = world.cellAt(x + column, y + row);
+            return cell && x + column > 0 && y + row > 0 &&
+                   (cell->flags & kFreeBuildableMask) == cell::Buildable;
+        }))
+        return 0;
+    int open = 0;
+    bool near = false;
+    everyCell(mask, [&](int column, int row) {
+        near |= ownThingsNear(x + column, y + row, false, open);
+        return true;
+    });
+    return near ? open + 1 : 0;
 }
-void AiController::ownership(int, int, u8&) const {}
-bool AiController::findAlternativePlace(int&, int&) const {
-    return {};
+
+bool AiController::canAIPlaceConcrete(int type, int x, int y) const {
+    if (type < 0 || type >= kBuildingTypes) return false;
+    bool near = false, useful = false;
+    everyCell(templates.building(type).footprint, [&](int column, int row) {
+        const int cx = (x & 0xff) + column, cy = (y & 0xff) + row;
+        const Cell* cell = world.cellAt(cx, cy);
+        int open = 0;
+        if (cell) near |= ownThingsNear(cx, cy, true, open);
+        if (cell && cy > 0 && (cell->flags & (cell::Concrete | cell::Buildable)) == cell::Buildable)
+            useful = true;
+        return true;
+    });
+    return near && useful;
 }
-bool AiController::findNewPosition(int&, int&, int) {
-    return {};
+
+bool AiController::concreteAlready(int x, int y) const {
+    x &= 0xff;
+    y &= 0xff;
+    if (x >= world.width - 2 || y >= world.height - 2) return false;
+    return everyCell(0x33, [&](int column, int row) {
+        return (world.cells[world.cellIndex(x + column, y + row)].flags & cell::Concrete) != 0;
+    });
 }
-bool AiController::findRandomPosition(int&, int&, int, int) {
-    return {};
+
+bool AiController::noFriendlyUnits(int type, int x, int y) const {
+    if (type < 0 || type >= kBuildingTypes) return true;
+    return everyCell(templates.building(type).footprint, [&](int column, int row) {
+        const Cell* cell = world.cellAt((x & 0xff) + column, (y & 0xff) + row);
+        return !cell || !(cell->flags & cell::Buildable) || !(cell->flags & cell::Occupied) ||
+               (cell->flags & cell::Side) != static_cast<u32>(side);
+    });
 }
-void AiController::findBestBasePosition(int&, int&) const {}
-bool AiController::kickUnitsOutOfArea(int, int, int, int, const Unit*) {
-    return {};
+
+void AiController::ownership(int x, int y, u8& mask) const {
+    if (y < 1) return;
+    const Cell* cell = world.cellAt(x, y);
+    if (!cell) return;
+    const u32 owner = static_cast<u32>(side);
+    if (cell->flags & cell::Building && (cell->flags & cell::Side) == owner) mask |= 1;
+    if (cell->flags & cell::Concrete && (cell->flags & cell::ConcreteSide) >> cell::ConcreteSideShift == owner)
+        mask |= 2;
+}
+
+bool AiController::findAlternativePlace(int& x, int& y) const {
+    const int left = std::max(x, 1) - 1, right = std::min(world.width - 1, x + 2);
+    const int top = std::max(y, 1) - 1, bottom = std::min(world.height - 1, y + 2);
+    bool found = false;
+    for (int cy = top; cy < bottom; ++cy) {
+        for (int cx = left; cx < right; ++cx) {
+            if ((world.cells[world.cellIndex(cx, cy)].flags & kFreeOpenMask) != cell::VehiclesPass) continue;
+            x = cx;
+            y = cy;
+            found = true;
+        }
+    }
+    return found;
+}
+
+// Where a lost building of the type stood, or close by.
+bool AiController::findNewPosition(int& x, int& y, int type) {
+    if (own.first(SlotKind::Building) == -1) return false;
+    const int count = std::min<int>(get(mind::basePlanCount), kMostPlanned);
+    const auto lost = [&](const PlannedBuilding& planned) { return !planned.present && planned.type == type; };
+    bool found = false;
+    int nearX = 0, nearY = 0;
+    for (int i = 0; i < count; ++i) {
+        const PlannedBuilding planned = get(mind::basePlan, i);
+        if (!lost(planned)) continue;
+        nearX = planned.x;
+        nearY = planned.y;
+        if (!canAIPlaceBuilding(type, nearX, nearY)) continue;
+        x = nearX;
+        y = nearY;
+        found = true;
+    }
+    if (found) return true;
+    for (int i = 0; i < count; ++i) {
+        if (!lost(get(mind::basePlan, i))) continue;
+        findAlternativePlace(nearX, nearY);
+        if (!canAIPlaceBuilding(type, nearX, nearY)) continue;
+        x = nearX;
+        y = nearY;
+        found = true;
+    }
+    return found;
+}
+
+// The roomiest of some places tried around the base.
+bool AiController::findRandomPosition(int& x, int& y, int type, int tries) {
+    if (own.first(SlotKind::Building) == -1) return false;
+    const auto& box = own.baseBox;
+    const int left = std::max(box[0] - 4, 0), top = std::max(box[1] - 4, 0);
+    const int width = std::min(world.width - 1, box[2] + 2) - left;
+    const int height = std::min(world.height - 1, box[3] + 2) - top;
+    int best = 0;
+    for (int i = 0; i < tries; ++i) {
+        const int a = world.draw(), b = world.draw();
+        const int cx = left + (width > 0 ? a % width : 0), cy = top + (height > 0 ? b % height : 0);
+        const int score = canAIPlaceBuilding(type, cx, cy);
+        if (score <= best) continue;
+        best = score;
+        x = cx;
+        y = cy;
+    }
+    return best > 0;
+}
+
+void AiController::findBestBasePosition(int& x, int& y) const {
+    world.findBestBasePosition(side, x, y);
+}
+
+// Sends one idle unit out of the area; `spared` may stay.
+bool AiController::kickUnitsOutOfArea(int x1, int y1, int x2, int y2, const Unit* spared) {
+    const auto inside = [&](int x, int y, int margin) {
+        return x >= (x1 & 0xff) - margin && x <= (x2 & 0xff) + margin && y >= (y1 & 0xff) - margin &&
+               y <= (y2 & 0xff) + margin;
+    };
+    for (Unit& unit : liveUnits(own)) {
+        const int cellX = cellOf(unit.x), cellY = cellOf(unit.y);
+        if (&unit == spared || !inside(cellX, cellY, 0) || !world.unitCanTakeOrders(&unit, false) ||
+            (unit.state != UnitState::Idle && unit.state != UnitState::Guarding))
+            continue;
+        int x = cellX, y = cellY;
+        spiral(cellX, cellY, 18, [&](int cx, int cy) {
+            const Cell* cell = world.cellAt(cx, cy);
+            if (!cell || inside(cx, cy, 1) ||
+                (cell->flags & kFreePassableMask) != (cell::VehiclesPass | cell::InfantryPasses))
+                return false;
+            x = cx;
+            y = cy;
+            return true;
+        });
+        selectOnly(unit);
+        moveOrder(x, y);
+        return true;
+    }
+    return false;
+}
+
+// The nearest place where a base vehicle could unfold, a few cells around.
+bool AiController::findMcvPlace(int& x, int& y) const {
+    return spiral(x, y, 14, [&](int cx, int cy) {
+        if (!canIDeployMcvHere(cx, cy)) return false;
+        x = cx;
+        y = cy;
+        return true;
+    });
 }
 
 } // namespace vyr::game
