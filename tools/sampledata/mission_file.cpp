@@ -165,9 +165,11 @@ void Mind::wake() {
             share(kUnitTargets + 4 * static_cast<int>(type), 1);
         }
     }
-    for (const Wanted& wanted : kBase)
-        share(kBuildingTargets + 4 * buildingGroup(wanted.group), wanted.target);
-    share(kBuildingTargets + 4 * buildingGroup("WALL"), 0);
+    const auto buildings = buildingRows();
+    for (std::size_t type = 0; type < buildings.size(); ++type) {
+        const auto wanted = std::ranges::find(kBase, buildings[type].group, &Wanted::group);
+        share(kBuildingTargets + 4 * static_cast<int>(type), wanted != std::end(kBase) ? wanted->target : 0);
+    }
 }
 
 void Mind::buildsWholeBase() {

@@ -137,7 +137,8 @@ void AiController::doUnitFacings() {
     findBestBasePosition(x, y);
     if (own.primary[0] == kNoSlot) return;
     for (Unit& unit : liveUnits(own)) {
-        const int heading = headingOf((i64{unit.x} - (i64{x} << 21)) / 65536, (i64{unit.y} - (i64{y} << 21)) / 65536);
+        const int heading =
+            headingOf((i64{unit.x} - (i64{x} << 21)) / 65536, (i64{unit.y} - (i64{y} << 21)) / 65536);
         unit.facing = unit.turretFacing = unit.turretWanted = heading >> 11;
     }
 }

@@ -62,7 +62,8 @@ int AiController::bestBuildingToBuild() {
         const int group = templates.building(type).group;
         if (group >= kBuildingTypes) continue;
         const int have = owned(group) & 0xff;
-        const float score = static_cast<float>((have + 1) / static_cast<double>(get(mind::buildingWeights, group)));
+        const float score =
+            static_cast<float>((have + 1) / static_cast<double>(get(mind::buildingWeights, group)));
         if (score >= best || static_cast<u32>(have) >= get(mind::buildingTargets, group)) continue;
         const int version = world.sideVersionOfBuilding(side, group, false);
         if (version < 0 || templates.building(version).buildingClass == buildingclass::Concrete) continue;
@@ -100,8 +101,8 @@ void AiController::chooseSite() {
     if (group == -1) return;
     const int type = world.sideVersionOfBuilding(side, group, false);
     int x = 0, y = 0;
-    const bool found = get(mind::rebuildMcv) ? findRandomPosition(x, y, type, kRandomTries)
-                                             : findNewPosition(x, y, type);
+    const bool found =
+        get(mind::rebuildMcv) ? findRandomPosition(x, y, type, kRandomTries) : findNewPosition(x, y, type);
     if (!found || own.buildingSlot.type != -1) return;
 
     set(mind::siteX, static_cast<u8>(x));

@@ -84,9 +84,7 @@ struct Place {
         side = flat >= 0 ? flat / kAiBlockSize : -1;
         offset = flat - side * kAiBlockSize;
     }
-    bool valid() const {
-        return side >= 0 && side < kSides && offset >= 0 && offset <= kAiBlockSize - 4;
-    }
+    bool valid() const { return side >= 0 && side < kSides && offset >= 0 && offset <= kAiBlockSize - 4; }
 };
 
 int groupPlace(int group, int field) {

@@ -113,7 +113,8 @@ void AiController::activate() {
 
     for (int g = 0; g < group::kCount; ++g) {
         for (const int field : {group::InUse, group::Task, group::Status}) gSB(g, field, 0);
-        for (const int field : {group::Strength, group::IdleCount, group::Age, group::Flags}) gSD(g, field, 0);
+        for (const int field : {group::Strength, group::IdleCount, group::Age, group::Flags})
+            gSD(g, field, 0);
         dropTarget(g);
     }
     gSB(0, group::InUse, 1); // never handed out
@@ -186,10 +187,11 @@ void AiController::doRepairUnits(int group1, int group2) {
         const int type = static_cast<int>(unit.type);
         if (unit.health >= toInt(static_cast<double>(model.maxHealth) * get(mind::repairThresholds, type)))
             continue;
-        const bool free = unit.state == UnitState::Idle ||
-                          (unit.state == UnitState::Guarding && get(mind::repairGuarding));
+        const bool free =
+            unit.state == UnitState::Idle || (unit.state == UnitState::Guarding && get(mind::repairGuarding));
         if (!free || sent >= get(mind::repairMaxUnits) || model.isInfantry) continue;
-        if (world.unitCost(type, side) / static_cast<i32>(std::max(model.maxHealth, 1u)) / 2 >= spare) continue;
+        if (world.unitCost(type, side) / static_cast<i32>(std::max(model.maxHealth, 1u)) / 2 >= spare)
+            continue;
         unit.group = static_cast<u8>(g);
         ++sent;
     }

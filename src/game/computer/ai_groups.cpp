@@ -10,7 +10,7 @@ namespace vyr::game {
 namespace {
 
 // Larger groups are split, by task.
-constexpr std::array<int, 19> kMostUnits{200, 400, 60, 30, 30, 20, 30, 30, 60, 60,
+constexpr std::array<int, 19> kMostUnits{200, 400, 60, 30, 30, 20,  30, 30, 60, 60,
                                          40,  20,  60, 60, 20, 500, 20, 10, 10};
 constexpr int kHuntBudget = 10000; // targets
 constexpr int kOldAge = 11;        // monitor passes before a group thinks for itself
@@ -283,8 +283,8 @@ void AiController::tidyGroups() {
         if (count[static_cast<u32>(g)] <= most || isArmyGroup(g)) continue;
         const int free = firstFreeGroup();
         if (free == 0) continue;
-        const int whole = get(mind::useFixedAttackStrength) ? get(mind::fixedAttackStrength)
-                                                            : gD(g, group::Strength);
+        const int whole =
+            get(mind::useFixedAttackStrength) ? get(mind::fixedAttackStrength) : gD(g, group::Strength);
         createSplinterGroup(g, free, whole / 2);
         std::memcpy(&block[static_cast<u32>(group::kFirst + group::kSize * free)],
                     &block[static_cast<u32>(group::kFirst + group::kSize * g)], group::kSize);
@@ -368,9 +368,10 @@ void AiController::monitorGroups(int offset) {
     case task::Sabotage:
         if (Unit* first = firstOf(g)) {
             int x = 0, y = 0, enemySide = 0, enemySlot = 0;
-            const bool enemyNear = world.findNearestEnemy(pixelOf(first->x), pixelOf(first->y), side, 192, x, y,
-                                                          enemySide, enemySlot, 9, -1, false, false, true);
-            const int dx = first->x / (1 << 21) - gB(g, group::X), dy = first->y / (1 << 21) - gB(g, group::Y);
+            const bool enemyNear = world.findNearestEnemy(pixelOf(first->x), pixelOf(first->y), side, 192, x,
+                                                          y, enemySide, enemySlot, 9, -1, false, false, true);
+            const int dx = first->x / (1 << 21) - gB(g, group::X),
+                      dy = first->y / (1 << 21) - gB(g, group::Y);
             if (first->cloakCounter == 160 && (first->sinceHit < 10 || dx * dx + dy * dy < 64 || enemyNear))
                 first->flags |= unit::CanCloak;
         }
@@ -537,8 +538,9 @@ bool AiController::scanArea(int g, int record, bool& enemySeen) {
             if (unit && !(unit->flags & unit::Cloaked)) {
                 enemySeen = true;
                 const int unitKind = world.kindOf(*unit);
-                const int weight =
-                    unitKind == kind::Saboteur || unitKind == 16 ? 6 : unitKind == kind::Capturer ? 4 : 2;
+                const int weight = unitKind == kind::Saboteur || unitKind == 16 ? 6
+                                   : unitKind == kind::Capturer                 ? 4
+                                                                                : 2;
                 if (sendNearestUnit(g, x, y) && delaysAttack) delay += weight;
             } else if (flags & cell::Building) {
                 const Building* building = world.buildingAt(x, y, foundSide, slot);
@@ -559,8 +561,7 @@ bool AiController::scanArea(int g, int record, bool& enemySeen) {
 void AiController::patrolArea(int g, int record) {
     const auto pickBetween = [&](int low, int high) {
         const u32 range = static_cast<u32>(high - low);
-        return static_cast<int>(static_cast<u32>(low) +
-                                static_cast<u32>(world.draw()) % (range ? range : 1));
+        return static_cast<int>(static_cast<u32>(low) + static_cast<u32>(world.draw()) % (range ? range : 1));
     };
     for (Unit& unit : liveUnits(own)) {
         if (unit.group != g || (unit.state != UnitState::Idle && unit.state != UnitState::Guarding)) continue;

@@ -99,8 +99,8 @@ void AiController::groupNewUnits(int group, bool force) {
         } else if (u.flags & (unit::Returned | unit::Deviated)) {
             startOwnHunt(u);
         } else if (u.flags & unit::Delivered) {
-            u.flags &= ~(unit::Delivered | unit::Deviated | unit::DeliveryFlyer | unit::Returned |
-                         unit::Airborne);
+            u.flags &=
+                ~(unit::Delivered | unit::Deviated | unit::DeliveryFlyer | unit::Returned | unit::Airborne);
             if (own.deliveries[u.deviateLeft % 10u].method == 2) {
                 u.group = get(mind::newUnitsGroup);
             } else {

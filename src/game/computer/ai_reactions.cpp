@@ -38,9 +38,9 @@ bool AiController::doStopStartStuff(int group, int spread, bool retarget) {
                 u.flags &= ~unit::OwnFight;
             } else if (const Unit* target =
                            world.unit(static_cast<int>(u.targetSide), static_cast<int>(u.targetSlot))) {
-                const u32 range =
-                    std::max(world.weaponRange(model.primaryWeapon), world.weaponRange(model.secondaryWeapon)) /
-                    32;
+                const u32 range = std::max(world.weaponRange(model.primaryWeapon),
+                                           world.weaponRange(model.secondaryWeapon)) /
+                                  32;
                 const u32 away = distance2(u, *target);
                 if (range * range < away && static_cast<u32>(world.vars().ignoredistance) < away - range) {
                     u.trackedSlot = kNoSlot;
@@ -165,7 +165,8 @@ void AiController::attackObject(Unit& unit, int targetSide, int targetSlot) {
     } else if (const Unit* target = world.unit(targetSide, targetSlot)) {
         if (target->flags & unit::Airborne) {
             unit.trackedSlot = kNoSlot;
-        } else if (get(mind::crushOn) && distance2(unit, *target) < static_cast<u32>(get(mind::crushRange2)) &&
+        } else if (get(mind::crushOn) &&
+                   distance2(unit, *target) < static_cast<u32>(get(mind::crushRange2)) &&
                    world.templateOf(unit).crushes) {
             moveOrder(target->x / (1 << 21), target->y / (1 << 21));
         } else {
@@ -184,7 +185,8 @@ bool AiController::sendNearestUnit(int group, int x, int y) {
         const int dx = unit.x / (1 << 21) - x, dy = unit.y / (1 << 21) - y;
         const u32 away = static_cast<u32>(dx * dx + dy * dy);
         const u8 onFoot = world.templateOf(unit).isInfantry;
-        if ((away < nearest && unit.state == UnitState::Idle && onFoot == infantry) || (onFoot && !infantry)) {
+        if ((away < nearest && unit.state == UnitState::Idle && onFoot == infantry) ||
+            (onFoot && !infantry)) {
             best = &unit;
             nearest = away;
             infantry = onFoot;

@@ -117,7 +117,8 @@ void AiController::ownership(int x, int y, u8& mask) const {
     if (!cell) return;
     const u32 owner = static_cast<u32>(side);
     if (cell->flags & cell::Building && (cell->flags & cell::Side) == owner) mask |= 1;
-    if (cell->flags & cell::Concrete && (cell->flags & cell::ConcreteSide) >> cell::ConcreteSideShift == owner)
+    if (cell->flags & cell::Concrete &&
+        (cell->flags & cell::ConcreteSide) >> cell::ConcreteSideShift == owner)
         mask |= 2;
 }
 
@@ -140,7 +141,9 @@ bool AiController::findAlternativePlace(int& x, int& y) const {
 bool AiController::findNewPosition(int& x, int& y, int type) {
     if (own.first(SlotKind::Building) == -1) return false;
     const int count = std::min<int>(get(mind::basePlanCount), kMostPlanned);
-    const auto lost = [&](const PlannedBuilding& planned) { return !planned.present && planned.type == type; };
+    const auto lost = [&](const PlannedBuilding& planned) {
+        return !planned.present && planned.type == type;
+    };
     bool found = false;
     int nearX = 0, nearY = 0;
     for (int i = 0; i < count; ++i) {

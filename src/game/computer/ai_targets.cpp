@@ -137,9 +137,8 @@ Building* AiController::bestBuilding(int targetSide, int x, int y, float nearWei
         const double share = drawSpread(get(mind::buildingTargetSpread)) * static_cast<double>(0.01f) + 1;
         const double weight = share * get(mind::buildingTargetWeights, static_cast<int>(building.type));
         if (weight == 0 || std::isnan(weight) || count == candidates.size()) continue;
-        const u32 distance =
-            squareRoot(static_cast<u64>(square((x & 0xff) - cellTowardsZero(building.x)) +
-                                        square((y & 0xff) - cellTowardsZero(building.y))));
+        const u32 distance = squareRoot(static_cast<u64>(square((x & 0xff) - cellTowardsZero(building.x)) +
+                                                         square((y & 0xff) - cellTowardsZero(building.y))));
         candidates[count++] = {static_cast<float>(weight), distance, &building};
         farthest = std::max(farthest, distance);
     }
@@ -147,8 +146,8 @@ Building* AiController::bestBuilding(int targetSide, int x, int y, float nearWei
     Building* found = nullptr;
     for (std::size_t i = 0; i < count; ++i) {
         const Candidate& candidate = candidates[i];
-        const double score = candidate.weight + static_cast<double>(farthest - candidate.distance) * nearWeight *
-                                                    get(mind::buildingDistanceWeight);
+        const double score = candidate.weight + static_cast<double>(farthest - candidate.distance) *
+                                                    nearWeight * get(mind::buildingDistanceWeight);
         if (!(score > best)) continue;
         best = static_cast<float>(score);
         found = candidate.building;
@@ -279,8 +278,8 @@ u32 angleOf(int dx, int dy) {
     const u32 width = static_cast<u32>(std::abs(dx)), height = static_cast<u32>(std::abs(dy));
     const u32 t = std::min(width, height) * 32768 / std::max(width, height);
     const u32 t2 = t * t >> 15, t3 = t2 * t >> 15, t4 = t3 * t >> 15, t5 = t4 * t >> 15;
-    const u32 arc = (t * 10429 >> 15) + (t2 * 109 >> 15) + (t4 * 2246 >> 15) - (t3 * 4290 >> 15) -
-                    (t5 * 300 >> 15);
+    const u32 arc =
+        (t * 10429 >> 15) + (t2 * 109 >> 15) + (t4 * 2246 >> 15) - (t3 * 4290 >> 15) - (t5 * 300 >> 15);
     return (height >= width ? arc : 16384 - arc) / 16 % 4096;
 }
 

@@ -90,13 +90,11 @@ void AiController::monitorBuildings() {
     for (int i = 0; i < count; ++i) {
         PlannedBuilding planned = get(mind::basePlan, i);
         if (!planned.present || planned.slot >= own.buildings.size() ||
-            own.holds(planned.slot, SlotKind::Unit) ||
-            own.buildings[planned.slot].state != UnitState::Dead)
+            own.holds(planned.slot, SlotKind::Unit) || own.buildings[planned.slot].state != UnitState::Dead)
             continue;
         planned.present = 0;
         planned.unused4 = 0;
-        if (planned.type < kBuildingTypes)
-            planned.unused8 = get(mind::lostBuildingValues, planned.type);
+        if (planned.type < kBuildingTypes) planned.unused8 = get(mind::lostBuildingValues, planned.type);
         set(mind::basePlan, planned, i);
     }
 }
@@ -151,8 +149,7 @@ void AiController::sellForPower() {
         dearest = &building;
     }
     Building* sold = needsPower ? needsPower : dying ? dying : dearest;
-    constexpr u32 kBusy =
-        building::BuildingUp | building::Selling | building::SoldAtOnce | kSaleOrdered;
+    constexpr u32 kBusy = building::BuildingUp | building::Selling | building::SoldAtOnce | kSaleOrdered;
     if (!sold || sold->flags & kBusy) return;
     world.sellBuilding(side, static_cast<int>(sold->slot));
     sold->flags |= kSaleOrdered;
