@@ -144,8 +144,8 @@ void AiController::sellForPower() {
         const formats::BuildingTemplate& model = world.templateOf(building);
         if (!needsPower && model.weaponsNeedPower) needsPower = &building;
         if (!dying && building.health < 0.1 * model.maxHealth && building.sinceHit < 10) dying = &building;
-        if (model.unknown93[0] <= highest) continue; // how gladly it is sold
-        highest = model.unknown93[0];
+        if (model.sellRank <= highest) continue;
+        highest = model.sellRank;
         dearest = &building;
     }
     Building* sold = needsPower ? needsPower : dying ? dying : dearest;
