@@ -311,10 +311,6 @@ void writeSpecials(TemplatesWriter& out) {
     out.byte(Special::IgnoredBuildingGroup, needed("WALL"));
     out.byte(Special::CarryallGroup, unitGroup("CARRYALL"));
 
-    out.byte(Special::IgnoredBuildingGroup, needed("WALL"));
-
-    out.byte(Special::CarryallGroup, unitGroup("CARRYALL"));
-    out.byte(Special::McvType, unitType("MCV"));
     out.byte(Special::FrigateType, unitType("FRIGATE"));
     out.byte(Special::McvType, unitType("MCV"));
     out.byte(Special::HarvesterType, unitType("HARVESTER"));
