@@ -1,5 +1,6 @@
 #include "game/saves/world_section.h"
 
+#include "game/saves/value_check.h"
 #include "game/world/world.h"
 
 #include <algorithm>
@@ -412,22 +413,6 @@ void readTail(InAr& ar, World& w) {
     }
 }
 
-// Values that the simulation uses as an index without asking.
-void checkValues(const World& w) {
-    const auto check = [](bool good, const char* what) {
-        if (!good) throw SaveError(std::string("save game: bad ") + what);
-    };
-    for (const std::vector<u8>& seen : w.shroud)
-        check(seen.empty() || seen.size() == w.cells.size(), "shroud");
-    for (const Side& side : w.sides) {
-        check(side.pickupQueueLength >= 0 && side.pickupQueueLength <= std::ssize(side.pickupQueue),
-              "pickup queue");
-        for (const Unit& unit : liveUnits(side)) check(unit.type < kUnitTypes && unit.side < kSides, "unit");
-        for (const Building& building : liveBuildings(side))
-            check(building.type < kBuildingTypes && building.side < kSides, "building");
-    }
-}
-
 } // namespace
 
 void SaveAccess::io(OutAr& ar, const World& world) {
@@ -444,7 +429,7 @@ void SaveAccess::load(World& world, SaveReader& in, u32 version) {
         throw SaveError("save game map size does not match the loaded map");
     }
     readTail(ar, world);
-    checkValues(world);
+    checkLoadedValues(world);
 
     if (world.poolsGrow) {
         for (Side& side : world.sides) side.reservePool(kPoolLimit);

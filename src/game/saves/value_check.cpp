@@ -1,0 +1,64 @@
+#include "game/saves/value_check.h"
+
+#include "game/saves/serializer.h"
+#include "game/world/world.h"
+
+#include <algorithm>
+#include <string>
+
+namespace vyr::game {
+namespace {
+
+constexpr int kWeapons = 64, kExplosions = 64;
+
+void check(bool good, const char* what) {
+    if (!good) throw SaveError(std::string("save game: bad ") + what);
+}
+
+template<class Value> bool within(Value value, i64 lowest, i64 highest) {
+    return std::cmp_greater_equal(value, lowest) && std::cmp_less_equal(value, highest);
+}
+
+void checkProduction(const Side& side) {
+    const auto unitType = [](const auto& item) { return within(item.type, -1, kUnitTypes - 1); };
+    check(within(side.buildingSlot.type, -1, kBuildingTypes - 1) &&
+              within(side.upgradeSlot.type, -1, kBuildingTypes - 1) &&
+              std::ranges::all_of(side.unitSlots, unitType) && std::ranges::all_of(side.autoQueue, unitType),
+          "production");
+    check(std::ranges::all_of(side.buildableBuildings,
+                              [](i32 type) { return within(type, 0, kBuildingTypes - 1); }) &&
+              std::ranges::all_of(side.buildableUnits,
+                                  [](i32 type) { return within(type, 0, kUnitTypes - 1); }),
+          "build list");
+    check(within(side.pickupQueueLength, 0, std::ssize(side.pickupQueue)), "pickup queue");
+    check(std::ranges::all_of(side.starportOffer, [](i32 type) { return within(type, -1, kUnitTypes - 1); }),
+          "starport");
+}
+
+void checkObjects(const Side& side) {
+    for (const Unit& unit : liveUnits(side)) {
+        check(unit.type < kUnitTypes && std::cmp_equal(unit.side, side.index) && within(unit.spot, 0, 4) &&
+                  within(unit.nextSpot, 0, 4) && within(unit.routeLen, 0, std::ssize(unit.routeX)) &&
+                  unit.modernRouteLen <= unit.modernRouteX.size(),
+              "unit");
+    }
+    for (const Building& building : liveBuildings(side))
+        check(building.type < kBuildingTypes && std::cmp_equal(building.side, side.index), "building");
+    for (const Bullet& bullet : liveBullets(side)) check(bullet.weapon < kWeapons, "bullet");
+    for (const Explosion& explosion : liveExplosions(side)) check(explosion.type < kExplosions, "explosion");
+}
+
+} // namespace
+
+void checkLoadedValues(const World& world) {
+    for (const std::vector<u8>& seen : world.shroud)
+        check(seen.empty() || seen.size() == world.cells.size(), "shroud");
+    for (int i = 0; i < kSides; ++i) {
+        const Side& side = world.sides[i];
+        check(side.index == i && within(side.house, -1, 7), "side");
+        checkProduction(side);
+        checkObjects(side);
+    }
+}
+
+} // namespace vyr::game
