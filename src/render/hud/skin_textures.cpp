@@ -61,7 +61,8 @@ struct RoundedRect {
     float distance(float px, float py) const {
         const float qx = std::abs(px - x - w / 2) - (w / 2 - radius);
         const float qy = std::abs(py - y - h / 2) - (h / 2 - radius);
-        return std::hypot(std::max(qx, 0.0f), std::max(qy, 0.0f)) + std::min(std::max(qx, qy), 0.0f) - radius;
+        const float outX = std::max(qx, 0.0f), outY = std::max(qy, 0.0f);
+        return std::sqrt(outX * outX + outY * outY) + std::min(std::max(qx, qy), 0.0f) - radius;
     }
 };
 
