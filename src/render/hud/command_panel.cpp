@@ -1,6 +1,7 @@
 #include "render/hud/command_panel.h"
 
 #include "game/world/world.h"
+#include "render/drawn_items.h"
 #include "render/text/translate.h"
 
 #include <algorithm>
@@ -125,6 +126,7 @@ void CommandPanel::drawButton(int button, bool isEnabled, bool lit, float mouseX
                                 : lit                           ? UiSkin::State::Active
                                 : hit(mouseX, mouseY) == button ? UiSkin::State::Hover
                                                                 : UiSkin::State::Normal;
+    recordDrawn("button", def.name, buttonRect(button));
     skin_.button(buttonRect(button), def.icon, state, def.label ? tr(def.label) : "");
 }
 

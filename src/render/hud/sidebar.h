@@ -29,6 +29,7 @@ class Sidebar {
 public:
     enum class Tab : std::int32_t { Buildings, Infantry, Vehicles, Special };
     static constexpr int kTabs = 4;
+    static constexpr std::array<const char*, kTabs> kTabNames{"Buildings", "Infantry", "Vehicles", "Special"};
 
     // A part of the Special tab.
     enum Section : std::int32_t { NoSection, Weapons, Upgrades, Starport };

@@ -1,5 +1,6 @@
 #include "game/world/world.h"
 #include "render/battlefield/map_renderer.h"
+#include "render/drawn_items.h"
 #include "render/hud/sidebar.h"
 #include "render/text/translate.h"
 
@@ -105,6 +106,7 @@ void Sidebar::drawTabs(const World& world, int side, float mouseX, float mouseY)
                                     : covers(box, mouseX, mouseY)       ? UiSkin::State::Hover
                                                                         : UiSkin::State::Normal;
         skin_.button(box, kTabIcons[static_cast<std::size_t>(i)], state);
+        recordDrawn("tab", kTabNames[static_cast<std::size_t>(i)], box);
 
         int ready = 0;
         float progress = -1; // nothing in work
@@ -246,6 +248,11 @@ void Sidebar::drawList(const World& world, int side, float mouseX, float mouseY)
 }
 
 void Sidebar::drawItem(const Item& item, const World& world, int side, bool hovered) {
+    if (gDrawnItems && item.type >= 0) {
+        const bool building = item.kind == Kind::Building || item.kind == Kind::Upgrade;
+        recordDrawn("slot", building ? buildingName(world, item.type) : unitName(world, item.type),
+                    item.rect);
+    }
     const int house = colourSlotOf(world, side);
     const UiSkin::Bezel bezel = !hovered      ? UiSkin::Bezel::Normal
                                 : leftPressed ? UiSkin::Bezel::Pressed

@@ -14,7 +14,6 @@ namespace {
 constexpr Colour kTitle = 0xff64bef0; // names and prices
 constexpr Colour kHint = 0xff7d9baa;
 constexpr Colour kGood = 0xff6ee678;
-constexpr std::array<const char*, Sidebar::kTabs> kTabNames{"Buildings", "Infantry", "Vehicles", "Special"};
 
 int percentOf(const game::QueueState& queue) {
     return static_cast<int>(queue.fraction * 100);

@@ -78,6 +78,7 @@ TEST(Panels, TextsHaveRoom) {
                 render::gDrawnItems = &drawn;
                 panels.draw(world);
                 render::gDrawnItems = nullptr;
+                std::erase_if(drawn, [](const auto& item) { return std::string_view(item.kind) != "text"; });
                 for (std::size_t i = 0; i < drawn.size(); ++i) {
                     const SDL_FRect& a = drawn[i].rect;
                     EXPECT_TRUE(a.x >= 0 && a.x + a.w <= static_cast<float>(w)) << language << drawn[i].text;
