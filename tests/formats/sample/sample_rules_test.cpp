@@ -91,7 +91,7 @@ TEST(SampleRules, EveryFileOfTheRulesIsAccepted) {
     EXPECT_EQ(formats::loadVars(bin + "VARS.BIN").numberofdalvis, 2);
     EXPECT_EQ(formats::loadArmour(bin + "ARMOUR.BIN").warheads[1].name, "SHELLS");
     EXPECT_FLOAT_EQ(formats::loadSpeed(bin + "SPEED.BIN").factors[0][0], 1);
-    EXPECT_EQ(formats::loadTechPos(bin + "TECHPOS.BIN").levels[7][0].dx, -2);
+    EXPECT_EQ(formats::loadTechPos(bin + "TECHPOS.BIN").levels[1][0].dx, -2);
     EXPECT_EQ(formats::loadColours(bin + "COLOURS.BIN")[0] >> 24, 255u);
     const auto tileData = formats::loadTileData(bin + "TILEDATA.BIN");
     EXPECT_EQ(tileData[static_cast<std::size_t>(mapCode("REFINERY", 3))].side, 3);
