@@ -2,6 +2,7 @@
 // the enemy and attacks. Made for each update; what it remembers lives in the world's ModernAiState.
 #pragma once
 
+#include "game/computer/ai_fields.h"
 #include "game/world/world.h"
 
 #include <vector>
@@ -21,6 +22,11 @@ public:
     ModernAiState& state;
     const formats::Templates& templates;
     std::vector<Unit*> army;
+    struct Threat { // an enemy that can fight
+        i32 x, y;
+        i64 worth;
+    };
+    std::vector<Threat> threats;
 
     // ---------------------------------------------------------------- modern_army.cpp
 
@@ -37,6 +43,17 @@ public:
     void assault();
     void regroup();
     void sendTo(Unit& unit, int x, int y);
+    void findThreats();
+    void enter(i32 phase, u32 tick);
+    void startGathering(u32 tick);
+    void startAssault(u32 tick);
+    bool isTarget(int other) const; // an enemy with something left
+    i64 worth(const Unit& unit) const;
+    i64 strength() const; // of the army, at least 1
+    PathPoint centre() const;
+    bool nearestTarget(int x, int y, bool unitsToo, int& outX, int& outY, int& building) const;
+    void takePlaces(const std::vector<PathPoint>& places);
+    int inPlace(const std::vector<PathPoint>& places, bool fightersCount) const;
 
     // ---------------------------------------------------------------- modern_staging.cpp
 
