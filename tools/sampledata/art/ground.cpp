@@ -38,12 +38,12 @@ constexpr Theme kThemes[] = {
      {0.87, 0.69, 0.45},
      {0.60, 0.42, 0.28},
      {0.49, 0.33, 0.23},
-     {0.80, 0.38, 0.12}}, // base
+     {0.69, 0.41, 0.23}}, // base
     {{0.76, 0.66, 0.43},
      {0.81, 0.72, 0.49},
      {0.46, 0.47, 0.29},
      {0.37, 0.38, 0.25},
-     {0.76, 0.42, 0.14}}, // scrub
+     {0.66, 0.42, 0.22}}, // scrub
     {{0.63, 0.57, 0.51},
      {0.69, 0.63, 0.57},
      {0.43, 0.39, 0.38},
@@ -58,7 +58,7 @@ constexpr Theme kThemes[] = {
      {0.89, 0.68, 0.42},
      {0.62, 0.39, 0.25},
      {0.50, 0.30, 0.20},
-     {0.81, 0.36, 0.10}}, // red rock
+     {0.71, 0.38, 0.19}}, // red rock
 };
 
 // --- Patterns that repeat every two cells ------------------------------------------------------------------
@@ -277,16 +277,18 @@ Colour edgeColour(const Theme& theme, const TileEdge& edge, int corners, const S
 // --- What the game lays down
 // --------------------------------------------------------------------------------
 
-// Spice lies in small drifts that close up as it grows thicker.
-Colour spiceColour(const Theme& theme, double amount, const Spot& spot) {
+// Spice covers the sand like a red dust that thins out at its edge; thick spice is darker and lies in heaps.
+Colour spiceColour(const Theme& theme, double amount, double thick, const Spot& spot) {
     const Patterns& all = patterns();
-    const Colour sand = texture(theme, Ground::Sand, spot);
-    const double heap = all.drift.at(spot.patternX, spot.patternY) * 0.42 + 0.5;
-    const double cover = smooth(-0.09, 0.13, amount * 1.25 - heap);
-    const double glint = grain(spot.patternX, spot.patternY, 64) > 0.93 ? 0.35 : 0;
-    const Colour spice = theme.spice * (0.98 + 0.30 * all.drift.light(spot.patternX, spot.patternY) * 0.5 +
-                                        0.05 * grain(spot.patternX, spot.patternY, 65) + glint);
-    return mix(mix(sand, theme.spice * 1.1, 0.45 * smooth(0.05, 0.6, amount)), spice, cover);
+    const int x = spot.patternX, y = spot.patternY;
+    const double ragged = 0.15 * all.drift.at(x, y) + 0.12 * all.wear.at(x, y);
+    const double cover = smooth(0.12, 0.66, amount + ragged);
+    const double speckled = smooth(-0.25, 0.25, cover - 0.5 - 0.42 * grain(x, y, 66)); // grain by grain
+    const double glint = grain(x, y, 64) > 0.95 ? 0.22 : 0;
+    const double relief = std::lerp(0.07, 0.14, thick) * all.drift.light(x, y);
+    const Colour spice =
+        theme.spice * (std::lerp(1.06, 0.86, thick) + relief + 0.06 * grain(x, y, 65) + glint);
+    return mix(texture(theme, Ground::Sand, spot), spice, std::lerp(cover, speckled, 0.7) * 0.93);
 }
 
 // How thick thin spice lies: in full towards neighbours that hold spice, nothing towards the others.
@@ -338,13 +340,15 @@ std::vector<Frame> groundTiles(TileSet set) {
                 [&](const Spot& spot) { return edgeColour(theme, edge, i % 16, spot); });
     }
 
-    const auto thick = [&](const Spot& spot) { return spiceColour(theme, 0.9 + 0.12 * inside(spot), spot); };
+    const auto thick = [&](const Spot& spot) {
+        return spiceColour(theme, 1, 0.45 + 0.45 * inside(spot), spot);
+    };
     for (int i = 0; i < std::ssize(kThickSpiceTiles); ++i)
         put(kThickSpiceTiles[static_cast<std::size_t>(i)], i, thick);
     put(kMarkedThickSpice, 0, thick);
     for (const SpiceTile& tile : kThinSpiceTiles)
         put(tile.tile, 0, [&](const Spot& spot) {
-            return spiceColour(theme, 0.62 * thinSpice(tile.neighbours, spot.x, spot.y), spot);
+            return spiceColour(theme, thinSpice(tile.neighbours, spot.x, spot.y), 0, spot);
         });
 
     for (std::uint32_t look = 0; look < kConcreteTiles.size(); ++look)

@@ -178,16 +178,16 @@ void carrier(Machine& m) { // what rockets, sound and gas ride on
 void missileTank(Machine& m) {
     carrier(m);
     m.body.box({-2, -1, 6}, {2, 6, 8}, Iron, 0);
-    // The launcher leans back; its six rockets look forward and up.
-    m.body.slab({{-4.6, 9.6}, {-3, 14.4}, {9.5, 11.4}, {8.4, 7}}, -6.4, 6.4, House);
+    // Rockets lie side by side on a frame that leans back.
+    m.body.slab({{-4, 9.6}, {-3.4, 11.6}, {9.6, 8.6}, {9, 6.8}}, -6.8, 6.8, House);
+    for (const double x : {-6.6, 6.6})
+        m.body.slab({{-4.4, 9}, {-3.6, 14}, {9.8, 11}, {9, 6.6}}, x - 0.8, x + 0.8, House);
     for (const double x : {-4.2, 0.0, 4.2}) {
-        for (const double up : {0.0, 2.3}) {
-            const Vec at{x, -4.3 + up * 0.35, 10.9 + up};
-            m.body.tube(at + Vec{0, 0.6, 0}, at + Vec{0, -0.3, 0.05}, 1.3, 1.3, Black, 8);
-            m.body.tube(at, at + Vec{0, -1.6, 0.4}, 0.9, 0.2, White, 8);
-        }
+        m.body.tube({x, 9, 10.2}, {x, -3.4, 13}, 1.6, 1.6, White, 9);
+        m.body.tube({x, -3.4, 13}, {x, -6.4, 13.7}, 1.6, 0.2, RedLamp, 9);
+        m.body.tube({x, 8.6, 10.3}, {x, 6.6, 10.7}, 1.9, 1.9, Iron, 9);
     }
-    for (const double y : {1.0, 5.0}) m.body.box({-6.6, y, 10.2}, {6.6, y + 1, 13.6 - 0.2 * y}, Armour, 0);
+    m.body.box({-6.8, 1.4, 11.6}, {6.8, 2.8, 14.2}, Armour, 0);
 }
 
 void sonicTank(Machine& m) {
@@ -363,19 +363,20 @@ void greatMissile(Machine& m) {
 struct MachineRow {
     std::string_view key;
     void (*build)(Machine&);
+    double size = 1;
 };
 constexpr MachineRow kMachines[] = {
-    {"TRIKE", trike},
-    {"RAIDER", raider},
-    {"STEALTH_RAIDER", raider},
-    {"QUAD", quad},
-    {"COMBAT_TANK_V", combatTankV},
-    {"COMBAT_TANK_M", combatTankM},
-    {"COMBAT_TANK_I", combatTankI},
-    {"SIEGE_TANK", siegeTank},
-    {"MISSILE_TANK", missileTank},
-    {"SONIC_TANK", sonicTank},
-    {"DEVIATOR", deviator},
+    {"TRIKE", trike, 1.2},
+    {"RAIDER", raider, 1.15},
+    {"STEALTH_RAIDER", raider, 1.15},
+    {"QUAD", quad, 1.15},
+    {"COMBAT_TANK_V", combatTankV, 1.15},
+    {"COMBAT_TANK_M", combatTankM, 1.12},
+    {"COMBAT_TANK_I", combatTankI, 1.15},
+    {"SIEGE_TANK", siegeTank, 1.08},
+    {"MISSILE_TANK", missileTank, 1.15},
+    {"SONIC_TANK", sonicTank, 1.15},
+    {"DEVIATOR", deviator, 1.15},
     {"DEVASTATOR", devastator},
     {"HARVESTER", harvester},
     {"MCV", mcv},
@@ -393,7 +394,10 @@ Machine machine(std::string_view key, double wings) {
         ornithopter(result, wings);
     } else {
         const auto row = std::ranges::find(kMachines, key, &MachineRow::key);
-        (row == std::end(kMachines) ? combatTankV : row->build)(result);
+        const MachineRow& chosen = row == std::end(kMachines) ? kMachines[4] : *row;
+        chosen.build(result);
+        result.body.scale(chosen.size);
+        result.turret.scale(chosen.size);
     }
     Solid ring; // a turned turret darkens the same part of the hull
     if (!result.turret.faces.empty()) ring.tube({0, 0, 6.9}, {0, 0, 10}, 5.4, 5, Iron, 12);
