@@ -14,8 +14,6 @@ namespace {
 // Options whose parts of the program are still to come. Whoever builds such a part removes its line.
 const char* notBuiltYet(const Options& o) {
     if (o.host || !o.join.empty()) return "Network games";
-    if (!o.replay.empty()) return "--replay";
-    if (o.load >= 0) return "--load";
     return nullptr;
 }
 

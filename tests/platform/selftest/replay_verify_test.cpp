@@ -1,0 +1,76 @@
+// Replays of games on the sample data, checked by the program as a player would have it done.
+#include "game/computer/scripted_players.h"
+#include "platform/app/app.h"
+#include "platform/multiplayer/start_records.h"
+#include "support/temp_dir.h"
+
+#include <gtest/gtest.h>
+
+#include <ctime>
+
+using namespace vyr;
+using namespace vyr::platform;
+
+namespace {
+
+const std::string kData = CORVANE_SAMPLE_DIR "/data";
+
+// Two people and two computer players, recorded as a peer of a network game would.
+game::Replay playAndRecord(const char* map, int ticks) {
+    GameStart request;
+    request.map = map;
+    request.skirmish = true;
+    request.opponents = 2;
+    game::Replay replay;
+    replay.start = hotSeatStart(request, {0, 1}, Settings(), 77, {});
+    const GameData data = loadGameData(kData, gameStartOf(replay.start));
+    const std::unique_ptr<game::World> world = makeMpWorld(data, replay.start);
+    game::OrderStamper stamper{.inputDelay = replay.start.inputDelay};
+    game::OrderStream stream;
+    for (int tick = 0; tick < ticks; ++tick) {
+        for (const int side : {0, 1}) mpScriptedOrders(*world, side, world->ticks);
+        for (game::StampedOrder& order : stamper.collect(*world)) {
+            replay.orders.push_back(order);
+            stream.add(std::move(order));
+        }
+        stepWithStream(*world, stream);
+        stream.dropBefore(world->ticks + 1);
+        if (world->ticks % replay.start.syncInterval == 0)
+            replay.checkpoints.push_back({world->ticks, worldSyncHash(*world)});
+    }
+    replay.endTick = world->ticks;
+    replay.endHash = worldSyncHash(*world);
+    return replay;
+}
+
+int verify(const std::vector<std::uint8_t>& file) {
+    const test::TempDir dir;
+    const std::string path = (dir / "game.vyrrep").string();
+    test::writeText(path, {file.begin(), file.end()});
+    const char* arguments[] = {"corvane",  "--data",     kData.c_str(),
+                               "--replay", path.c_str(), "--replay-verify"};
+    return App(parseArgs(static_cast<int>(std::size(arguments)), arguments)).run();
+}
+
+} // namespace
+
+TEST(ReplayVerify, TellsDamageFromAnotherGame) {
+    game::Replay replay = playAndRecord("4PLAY1.MAP", 1500);
+    std::vector<std::uint8_t> file = encodeReplay(replay);
+    EXPECT_EQ(verify(file), 0);
+    file[file.size() / 2] ^= 1;
+    EXPECT_EQ(verify(file), 1);
+    replay.start.credits += 100;
+    EXPECT_EQ(verify(encodeReplay(replay)), 2);
+    replay.start.map = "../maps/4PLAY1.MAP";
+    EXPECT_EQ(verify(encodeReplay(replay)), 1);
+}
+
+TEST(SlowReplayVerify, ALongGameTakesSeconds) {
+    const game::Replay replay = playAndRecord("4PLAY1.MAP", 30000);
+    const std::clock_t start = std::clock();
+    EXPECT_EQ(verify(encodeReplay(replay)), 0);
+    const double seconds = static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC;
+    RecordProperty("seconds", std::to_string(seconds));
+    EXPECT_LT(seconds, 5);
+}
