@@ -3,12 +3,16 @@
 #include "sampledata/art/art.h"
 #include "sampledata/art/canvas.h"
 #include "sampledata/art/palette.h"
+#include "sampledata/art/render.h"
 #include "sampledata/terrain.h"
 
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <numbers>
 #include <string>
+#include <utility>
+#include <vector>
 
 namespace sampledata {
 
@@ -23,16 +27,6 @@ Frame square(std::uint8_t colour) {
         for (int x = 0; x < 32; ++x)
             if ((x + y) % 4 == 0) canvas.dot(x, y, colour);
     canvas.outline(0, 0, 32, 32, colour, colour);
-    return std::move(canvas).frame();
-}
-
-Frame wrench() {
-    IndexCanvas canvas(22, 22);
-    for (const auto& [colour, thick] : {std::pair{kInk, 6}, std::pair{kWhite, 3}}) {
-        canvas.line(6, 15, 14, 7, colour, thick);
-        canvas.ring(15.5, 5.5, 4, colour);
-        canvas.ring(15.5, 5.5, 3, colour);
-    }
     return std::move(canvas).frame();
 }
 
@@ -72,131 +66,287 @@ Frame shroudEdge(int piece, int variant) {
     return std::move(canvas).frame();
 }
 
-Frame crate(int kind) {
+// Cuts a picture of a solid to one cell whose upper left corner is the origin.
+Frame onCell(const Solid& solid) {
+    const Frame drawn = render(solid, {});
     IndexCanvas canvas(32, 32);
-    if (kind >= 7) { // a bloom in the sand
-        for (int y = 0; y < 32; ++y)
-            for (int x = 0; x < 32; ++x) {
-                const double swell = 1 - std::hypot(x - 15.5, (y - 17) * 1.3) / 13;
-                if (swell > 0) canvas.dot(x, y, shadeOf(kSpiceRamp, 0.35 + 0.5 * swell - 0.02 * (x - 16)));
-            }
-        return std::move(canvas).frame();
-    }
-    canvas.box(10, 22, 18, 5, kShadowIndex);
-    canvas.box(6, 8, 18, 16, kHullRamp + 9);
-    canvas.box(6, 8, 18, 5, kHullRamp + 13);
-    canvas.outline(6, 8, 18, 16, kHullRamp + 15, kHullRamp + 3);
-    canvas.line(6, 13, 23, 23, kHullRamp + 5);
-    canvas.line(23, 13, 6, 23, kHullRamp + 5);
+    for (int y = 0; y < drawn.height; ++y)
+        for (int x = 0; x < drawn.width; ++x)
+            canvas.dot(x - drawn.x, y - drawn.y,
+                       drawn.indexed[static_cast<std::size_t>(y * drawn.width + x)]);
     return std::move(canvas).frame();
 }
 
-// Wear on rock or sand: a pit that grows with its number.
+Frame crate(int kind) {
+    Solid solid;
+    if (kind >= 7) { // a bloom in the sand, nearly ripe the third time
+        const double ripe = kind - 7;
+        solid.dome({16, 17, 0}, 11 + ripe, 4 + ripe, Finish::Sand);
+        solid.dome({16, 17, 1.5}, 6.5 + 1.5 * ripe, 4.5 + 1.2 * ripe, Finish::Copper);
+        solid.dome({15, 16, 3.5 + ripe}, 3 + ripe, 3, Finish::Spice);
+    } else {
+        solid.box({7, 11, 0}, {23, 25, 10}, Finish::Copper, 0.5);
+        for (const double x : {6.4, 14.0, 21.6})
+            solid.box({x, 10.6, 0}, {x + 2, 25.5, 10.6}, Finish::Cloth, 0);
+        for (const double z : {0.4, 8.4}) solid.box({6.6, 24.8, z}, {23.4, 25.8, z + 1.8}, Finish::Cloth, 0);
+        solid.box({12, 15, 10.2}, {18, 21, 11.2}, Finish::Lamp, 0);
+    }
+    solid.shade();
+    return onCell(solid);
+}
+
+// Wear on rock or sand: a pit with a rim that grows with its number. The far wall is lit.
 Frame pit(int size, Ramp ramp, std::uint32_t seed) {
     IndexCanvas canvas(32, 32);
-    const double radius = 4 + 0.7 * size;
+    const double radius = 4.2 + 0.68 * size;
+    const auto depth = [&](double x, double y) {
+        const double away =
+            std::hypot(x - 15.5, (y - 15.5) * 1.25) / radius + 0.22 * noise(x * 0.35, y * 0.35, seed);
+        return away > 1.05 ? 0 : away > 0.72 ? 0.9 * (1.05 - away) : -1.1 * (0.72 - away) + 0.3;
+    };
     for (int y = 0; y < 32; ++y) {
         for (int x = 0; x < 32; ++x) {
-            const double away =
-                std::hypot(x - 15.5, (y - 15.5) * 1.2) / radius + 0.3 * noise(x * 0.3, y * 0.3, seed);
-            if (away < 0.75)
-                canvas.dot(x, y, shadeOf(ramp, 0.3 + 0.25 * away + 0.01 * (x - 15)));
-            else if (away < 1 && (x + y) % 2 == 0)
-                canvas.dot(x, y, shadeOf(ramp, x < 15 ? 0.35 : 0.75));
+            const double here = depth(x, y), slope = depth(x + 1, y + 1) - depth(x - 1, y - 1);
+            const double scatter = noise(x, y, seed + 1);
+            if (here == 0 || (here < 0.14 && here > 0 && scatter > 0)) continue;
+            const double light =
+                (here > 0.3 ? 0.62 : 0.40 + 0.35 * std::max(here, -0.5)) + 1.1 * slope + 0.05 * scatter;
+            canvas.dot(x, y, shadeOf(ramp, std::clamp(light, 0.08, 0.95)));
         }
     }
     return std::move(canvas).frame();
 }
 
 // --- Pointers
-// ------------------------------------------------------------------------------------------------
+// -------------------------------------------------------------------------------------------------
 
-enum class Sign { Arrow, Ways, Cross, Barred, Door, Frame, Symbol, Scroll, NoScroll };
+// Round strokes with a dark outline, lighter towards the upper left.
+class Sketch {
+public:
+    void line(double x0, double y0, double x1, double y1, Ramp ramp, double radius = 1.1) {
+        strokes_.push_back({x0, y0, x1, y1, radius, 0, ramp});
+    }
+    void ring(double x, double y, double size, Ramp ramp, double radius = 1.1) {
+        strokes_.push_back({x, y, x, y, radius, size, ramp});
+    }
+    // An arrow's head at (x, y) that looks `turn` eighths clockwise from north.
+    void head(double x, double y, double turn, double size, Ramp ramp) {
+        for (const double side : {-1.0, 1.0}) {
+            const double way = (turn + 4 + side * 1.05) * std::numbers::pi / 4;
+            line(x, y, x + size * std::sin(way), y - size * std::cos(way), ramp);
+        }
+    }
+    Frame frame(double light = 1) const {
+        constexpr int kSide = 36, kMiddle = kSide / 2;
+        IndexCanvas canvas(kSide, kSide);
+        for (int y = 0; y < kSide; ++y) {
+            for (int x = 0; x < kSide; ++x) {
+                double nearest = 1e9, shade = 0;
+                Ramp ramp = kDarkRamp;
+                for (const Stroke& stroke : strokes_) {
+                    const double px = x - kMiddle + 0.5, py = y - kMiddle + 0.5, dx = stroke.x1 - stroke.x0,
+                                 dy = stroke.y1 - stroke.y0, length = dx * dx + dy * dy;
+                    const double along =
+                        length > 0
+                            ? std::clamp(((px - stroke.x0) * dx + (py - stroke.y0) * dy) / length, 0.0, 1.0)
+                            : 0;
+                    const double awayX = px - stroke.x0 - along * dx, awayY = py - stroke.y0 - along * dy,
+                                 away = std::hypot(awayX, awayY);
+                    const double distance = std::abs(away - stroke.ring) - stroke.radius;
+                    if (distance >= nearest) continue;
+                    nearest = distance;
+                    ramp = stroke.ramp;
+                    const double side = away < stroke.ring ? -1 : 1;
+                    shade = 0.80 - 0.12 * side * (awayX + awayY) / std::max(away, 0.5);
+                }
+                if (nearest <= 0)
+                    canvas.dot(x, y, shadeOf(ramp, shade * light));
+                else if (nearest <= 1.15)
+                    canvas.dot(x, y, kInk);
+            }
+        }
+        return std::move(canvas).frame(kMiddle - 24, kMiddle - 24);
+    }
+
+private:
+    struct Stroke {
+        double x0, y0, x1, y1, radius, ring;
+        Ramp ramp;
+    };
+    std::vector<Stroke> strokes_;
+};
+
+enum class Sign { Arrow, Ways, Cross, Barred, Enter, Frame, Coin, Wrench, Deploy, Bomb, Missile, Scroll };
 struct PointerRow {
     Sign sign;
-    std::uint8_t colour;
-    std::string_view letters;
-    int way; // of scrolling, in eighths clockwise from north
+    Ramp ramp;
+    bool barred = false; // crossed out
+    int way = 0;         // of scrolling, in eighths clockwise from north
 };
-constexpr PointerRow kPointers[33] = {
-    {Sign::Arrow, kWhite, "", 0},   {Sign::Ways, kGreen, "", 0},    {Sign::Cross, kRed, "", 0},
-    {Sign::Barred, kRed, "", 0},    {Sign::Door, kGreen, "", 0},    {Sign::Frame, kWhite, "", 0},
-    {Sign::Ways, kWhite, "", 0},    {Sign::Barred, kRed, "S", 0},   {Sign::Barred, kRed, "R", 0},
-    {Sign::Cross, kWhite, "", 0},   {Sign::Symbol, kWhite, "S", 0}, {Sign::Symbol, kWhite, "R", 0},
-    {Sign::Door, kWhite, "D", 0},   {Sign::Barred, kRed, "D", 0},   {Sign::Scroll, kWhite, "", 0},
-    {Sign::Scroll, kWhite, "", 1},  {Sign::Scroll, kWhite, "", 2},  {Sign::Scroll, kWhite, "", 3},
-    {Sign::Scroll, kWhite, "", 4},  {Sign::Scroll, kWhite, "", 5},  {Sign::Scroll, kWhite, "", 6},
-    {Sign::Scroll, kWhite, "", 7},  {Sign::NoScroll, kGrey, "", 0}, {Sign::NoScroll, kGrey, "", 1},
-    {Sign::NoScroll, kGrey, "", 2}, {Sign::NoScroll, kGrey, "", 3}, {Sign::NoScroll, kGrey, "", 4},
-    {Sign::NoScroll, kGrey, "", 5}, {Sign::NoScroll, kGrey, "", 6}, {Sign::NoScroll, kGrey, "", 7},
-    {Sign::Cross, kRed, "M", 0},    {Sign::Cross, kRed, "B", 0},    {Sign::Ways, kGreen, "I", 0}};
+constexpr PointerRow kPointers[33] = {{Sign::Arrow, kLampRamp},
+                                      {Sign::Ways, kGreenRamp},
+                                      {Sign::Cross, kRedRamp},
+                                      {Sign::Barred, kRedRamp},
+                                      {Sign::Enter, kGreenRamp},
+                                      {Sign::Frame, kLampRamp},
+                                      {Sign::Ways, kLampRamp},
+                                      {Sign::Coin, kStoneRamp, true},
+                                      {Sign::Wrench, kStoneRamp, true},
+                                      {Sign::Cross, kFireRamp},
+                                      {Sign::Coin, kLampRamp},
+                                      {Sign::Wrench, kSteelRamp},
+                                      {Sign::Deploy, kGreenRamp},
+                                      {Sign::Deploy, kStoneRamp, true},
+                                      {Sign::Scroll, kLampRamp, false, 0},
+                                      {Sign::Scroll, kLampRamp, false, 1},
+                                      {Sign::Scroll, kLampRamp, false, 2},
+                                      {Sign::Scroll, kLampRamp, false, 3},
+                                      {Sign::Scroll, kLampRamp, false, 4},
+                                      {Sign::Scroll, kLampRamp, false, 5},
+                                      {Sign::Scroll, kLampRamp, false, 6},
+                                      {Sign::Scroll, kLampRamp, false, 7},
+                                      {Sign::Scroll, kStoneRamp, true, 0},
+                                      {Sign::Scroll, kStoneRamp, true, 1},
+                                      {Sign::Scroll, kStoneRamp, true, 2},
+                                      {Sign::Scroll, kStoneRamp, true, 3},
+                                      {Sign::Scroll, kStoneRamp, true, 4},
+                                      {Sign::Scroll, kStoneRamp, true, 5},
+                                      {Sign::Scroll, kStoneRamp, true, 6},
+                                      {Sign::Scroll, kStoneRamp, true, 7},
+                                      {Sign::Missile, kRedRamp},
+                                      {Sign::Bomb, kRedRamp},
+                                      {Sign::Ways, kBlueRamp}};
+
+Frame arrowPointer() {
+    // Its tip is the picture's upper left corner.
+    constexpr std::string_view kRows[] = {
+        "#             ", "##            ", "#o#           ", "#oo#          ", "#ooo#         ",
+        "#oooo#        ", "#ooooo#       ", "#oooooo#      ", "#ooooooo#     ", "#oooooooo#    ",
+        "#ooooooooo#   ", "#oooooooooo#  ", "#ooooooooooo# ", "#oooooo#######", "#ooo#ooo#     ",
+        "#oo# #ooo#    ", "#o#  #ooo#    ", "##    #ooo#   ", "       #oo#   ", "        ##    "};
+    IndexCanvas canvas(14, static_cast<int>(std::size(kRows)));
+    for (int y = 0; y < canvas.height; ++y)
+        for (int x = 0; x < canvas.width; ++x) {
+            const char dot = kRows[y][static_cast<std::size_t>(x)];
+            if (dot != ' ')
+                canvas.dot(x, y, dot == '#' ? kInk : shadeOf(kLampRamp, 1.0 - 0.016 * y - 0.03 * x));
+        }
+    return std::move(canvas).frame(-24, -24);
+}
 
 Frame pointer(const PointerRow& row, int step) {
-    constexpr int kMiddle = 14;
-    IndexCanvas canvas(2 * kMiddle + 1, 2 * kMiddle + 1);
-    const double beat = 1.5 * std::sin(step * 0.7853982);
-    const auto stroke = [&](double x0, double y0, double x1, double y1) {
-        canvas.line(kMiddle + x0 + 1, kMiddle + y0 + 1, kMiddle + x1 + 1, kMiddle + y1 + 1, kInk, 2);
-        canvas.line(kMiddle + x0, kMiddle + y0, kMiddle + x1, kMiddle + y1, row.colour, 2);
+    if (row.sign == Sign::Arrow) return arrowPointer();
+    Sketch sketch;
+    const double beat = std::sin(step * std::numbers::pi / 4);
+    const auto at = [](double eighths, double away) {
+        const double angle = eighths * std::numbers::pi / 4;
+        return std::pair{away * std::sin(angle), -away * std::cos(angle)};
     };
-    const auto head = [&](double turn, double away) { // an arrow's point that looks outwards
-        const double s = std::sin(turn), c = -std::cos(turn);
-        for (const double side : {-1.0, 1.0})
-            stroke(s * away, c * away, s * (away - 4) - side * c * 4, c * (away - 4) + side * s * 4);
-    };
-    constexpr double kQuarter = 1.5707963;
     switch (row.sign) {
-    case Sign::Arrow: {
-        IndexCanvas arrow(13, 18);
-        for (int y = 0; y < 14; ++y) {
-            arrow.box(0, y, std::min(y, 10) + 1, 1, kInk);
-            if (y > 1 && y < 13) arrow.box(1, y, std::min(y, 10) - 1, 1, row.colour);
+    case Sign::Ways: // four arrows that close in on the place
+        for (int way = 1; way < 8; way += 2) {
+            const auto [x, y] = at(way, 5.5 + 1.7 * beat);
+            sketch.head(x, y, way + 4, 6, row.ramp);
         }
-        arrow.line(5, 11, 8, 17, kInk, 3);
-        arrow.line(5, 11, 7, 15, row.colour, 1);
-        return std::move(arrow).frame(-24, -24);
-    }
-    case Sign::Ways:
-        for (int i = 0; i < 4; ++i) head(i * kQuarter, 10 + beat);
         break;
     case Sign::Cross:
-        canvas.ring(kMiddle, kMiddle, 8 + beat, row.colour);
-        canvas.ring(kMiddle, kMiddle, 9 + beat, kInk);
-        for (int i = 0; i < 4; ++i)
-            stroke(4 * std::sin(i * kQuarter), 4 * std::cos(i * kQuarter), 12 * std::sin(i * kQuarter),
-                   12 * std::cos(i * kQuarter));
+        sketch.ring(0, 0, 8 + 0.8 * beat, row.ramp);
+        for (int way = 0; way < 8; way += 2) {
+            const auto [x0, y0] = at(way, 4.5);
+            const auto [x1, y1] = at(way, 13.5);
+            sketch.line(x0, y0, x1, y1, row.ramp, 0.9);
+        }
+        sketch.line(0, 0, 0, 0, row.ramp, 0.9);
         break;
     case Sign::Barred:
-        canvas.ring(kMiddle, kMiddle, 9, row.colour);
-        canvas.ring(kMiddle, kMiddle, 10, row.colour);
-        stroke(-6, -6, 6, 6);
+        sketch.ring(0, 0, 9.5, row.ramp, 1.3);
+        sketch.line(-6.2, -6.2, 6.2, 6.2, row.ramp, 1.3);
         break;
-    case Sign::Door:
-        head(2 * kQuarter, 6 + beat);
-        stroke(0, -10 + beat, 0, 4 + beat);
-        stroke(-10, 10, 10, 10);
+    case Sign::Enter:
+        sketch.line(-11, 3, -11, 11, row.ramp);
+        sketch.line(-11, 11, 11, 11, row.ramp);
+        sketch.line(11, 11, 11, 3, row.ramp);
+        sketch.line(0, -12 + 1.5 * beat, 0, 4 + 1.5 * beat, row.ramp, 1.3);
+        sketch.head(0, 5 + 1.5 * beat, 4, 7, row.ramp);
         break;
     case Sign::Frame:
-        for (const double x : {-10.0, 10.0})
-            for (const double y : {-10.0, 10.0}) {
-                stroke(x, y, x * 0.5, y);
-                stroke(x, y, x, y * 0.5);
+        for (const double x : {-1.0, 1.0})
+            for (const double y : {-1.0, 1.0}) {
+                const double out = 11 + 0.8 * beat;
+                sketch.line(x * out, y * out, x * (out - 6), y * out, row.ramp);
+                sketch.line(x * out, y * out, x * out, y * (out - 6), row.ramp);
             }
         break;
-    case Sign::Symbol: canvas.ring(kMiddle, kMiddle, 10 + beat, row.colour); break;
-    case Sign::Scroll:
-    case Sign::NoScroll: {
-        const double turn = row.way * kQuarter / 2, away = row.sign == Sign::Scroll ? 9 + beat : 9;
-        head(turn, away);
-        stroke(0, 0, std::sin(turn) * (away - 2), -std::cos(turn) * (away - 2));
+    case Sign::Coin: {
+        sketch.ring(0, 0, 9, row.ramp, 1.5);
+        constexpr double kBend[][2] = {{2.9, -2.9}, {1.4, -4}, {-1.4, -4}, {-2.9, -2.2}, {0, 0},
+                                       {2.9, 2.2},  {1.4, 4},  {-1.4, 4},  {-2.9, 2.9}};
+        for (std::size_t i = 0; i + 1 < std::size(kBend); ++i)
+            sketch.line(kBend[i][0], kBend[i][1], kBend[i + 1][0], kBend[i + 1][1], row.ramp, 0.6);
+        sketch.line(0, -6.4, 0, 6.4, row.ramp, 0.4);
         break;
     }
+    case Sign::Wrench: {
+        const double swing = row.barred ? 0 : 0.5 * beat;
+        sketch.line(-7, 8 + swing, 4, -3, row.ramp, 2);
+        for (const double turn : {1.9, 2.7, 5.3, 6.1, 4.0}) {
+            const auto [x, y] = at(turn, 4);
+            sketch.line(7 + x * 0.9, -6.5 + y * 0.9, 7 + x, -6.5 + y, row.ramp, 1.5);
+        }
+        break;
     }
-    if (!row.letters.empty()) {
-        canvas.text(row.letters, kMiddle - 2, kMiddle - 4, kInk, 2);
-        canvas.text(row.letters, kMiddle - 3, kMiddle - 5, row.colour, 2);
+    case Sign::Deploy:
+        sketch.line(-8, 0, 8, 0, row.ramp, 1);
+        sketch.line(-8, 0, 0, -7, row.ramp, 1);
+        sketch.line(8, 0, 0, -7, row.ramp, 1);
+        sketch.line(-6, 0, -6, 9, row.ramp, 1);
+        sketch.line(6, 0, 6, 9, row.ramp, 1);
+        sketch.line(-6, 9, 6, 9, row.ramp, 1);
+        for (const double side : {-1.0, 1.0})
+            sketch.head(side * (13 + beat), 4, side > 0 ? 2 : 6, 4, row.ramp);
+        break;
+    case Sign::Bomb:
+    case Sign::Missile:
+        sketch.ring(0, 0, 12 + 0.9 * beat, row.ramp, 1);
+        for (int way = 0; way < 8; way += 2) {
+            const auto [x0, y0] = at(way, 12);
+            const auto [x1, y1] = at(way, 15.5);
+            sketch.line(x0, y0, x1, y1, row.ramp, 0.9);
+        }
+        if (row.sign == Sign::Bomb) {
+            sketch.line(0, 1, 0, 3, kSteelRamp, 3.4);
+            sketch.line(-3, -6, 3, -6, kSteelRamp, 0.8);
+            sketch.line(0, -5, 0, -1, kSteelRamp, 1);
+        } else {
+            sketch.line(0, -4, 0, 5, kSteelRamp, 2);
+            sketch.line(0, -7, 0, -6, kRedRamp, 1.2);
+            for (const double side : {-1.0, 1.0}) sketch.line(side * 2, 3, side * 4.4, 7, kSteelRamp, 0.9);
+        }
+        break;
+    default: { // scrolling
+        const double away = 7 + (row.barred ? 0 : 1.5 * beat);
+        const auto [x0, y0] = at(row.way, away - 13);
+        const auto [x1, y1] = at(row.way, away);
+        sketch.line(x0, y0, x1, y1, row.ramp, 1.6);
+        sketch.head(x1, y1, row.way, 8, row.ramp);
+        sketch.head(x1, y1, row.way, 6, row.ramp);
     }
-    return std::move(canvas).frame(kMiddle - 24, kMiddle - 24);
+    }
+    if (row.barred && row.sign != Sign::Scroll) {
+        sketch.ring(0, 0, 12.5, kRedRamp, 1.1);
+        sketch.line(-8.6, -8.6, 8.6, 8.6, kRedRamp, 1.1);
+    }
+    return sketch.frame(row.barred && row.sign == Sign::Scroll ? 0.7 : 1.1);
+}
+
+// Blinks on what is being repaired.
+Frame wrench() {
+    const Frame drawn = pointer({Sign::Wrench, kLampRamp}, 0);
+    IndexCanvas canvas(24, 24);
+    for (int y = 0; y < 24; ++y)
+        for (int x = 0; x < 24; ++x)
+            canvas.dot(x, y, drawn.indexed[static_cast<std::size_t>((y + 6) * drawn.width + x + 6)]);
+    return std::move(canvas).frame();
 }
 
 } // namespace
@@ -243,7 +393,7 @@ std::vector<Frame> fixedFrames() {
     put(112, std::move(lift).frame());
     for (int mark = 1; mark < 16; ++mark) {
         for (const int look : {0, 16}) {
-            put(114 + look + mark, pit(mark, kStoneRamp, static_cast<std::uint32_t>(mark + look)));
+            put(114 + look + mark, pit(mark, kCopperRamp, static_cast<std::uint32_t>(mark + look)));
             put(146 + look + mark, pit(mark, kDustRamp, static_cast<std::uint32_t>(mark + look + 50)));
         }
     }
