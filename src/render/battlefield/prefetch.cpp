@@ -16,6 +16,11 @@ void MapRenderer::enableArtPrefetch() {
          {&templates_.unitArtFrames, &templates_.buildingArtFrames, &templates_.bulletArtFrames,
           &templates_.explosionArtFrames, &templates_.buildUpArtFrames, &templates_.animationArtFrames})
         std::ranges::copy_if(*art, std::back_inserter(first), [](std::int32_t frame) { return frame >= 0; });
+    // An icon is a group of its own: a neighbour must never stand in for it.
+    for (int type = 0; type <= templates_.unitCount(); ++type)
+        first.push_back(templates_.unitIconFrame + type);
+    for (int type = 0; type <= templates_.buildingCount(); ++type)
+        first.push_back(templates_.buildingIconFrame + type);
     sprites_.setPrefetchGroups(std::move(first));
 }
 

@@ -95,3 +95,14 @@ TEST(Panels, TextsHaveRoom) {
     }
     render::setUiLanguage("en");
 }
+
+// While workers build the sprites, no slot shows its neighbour's picture.
+TEST(Panels, FirstFrameShowsTheRightPictures) {
+    const game::World world = test::skirmishWorld();
+    test::Panels panels(1280, 800);
+    render::TileAtlas atlas(panels.screen.renderer, test::skirmishData().tiles, false);
+    render::MapRenderer map(panels.screen.renderer, atlas, panels.sprites, test::skirmishData().templates);
+    map.enableArtPrefetch();
+    panels.draw(world);
+    EXPECT_EQ(panels.sprites.substitutes, 0u);
+}
