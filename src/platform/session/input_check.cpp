@@ -445,6 +445,7 @@ void Session::inputCheck() {
     static InputCheck check;
     if (check.phase == InputCheck::Phase::SetUp && check.frames == 0) settings_.controls = 0;
     check.s = this;
+    config_.interactive = false; // the real mouse and keyboard stay out of it
     check.frame();
 }
 

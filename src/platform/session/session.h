@@ -483,6 +483,8 @@ private:
     std::unique_ptr<game::ReplayPlayer> replayPlayer_;
     render::ScrollClassifier scrollDevice_;
     ScrollState scrolling_;
+    std::optional<SDL_FPoint> mouseAtStart_;
+    bool mouseMoved_ = false;
     render::Cursor lastCursor_ = render::Cursor::Arrow;
     float prefetchX_ = 0, prefetchY_ = 0;
     int radarOffFrames_ = 65;

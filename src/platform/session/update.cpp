@@ -91,7 +91,13 @@ void Session::disarmAttackMove() {
 void Session::scrollView(double seconds) {
     SDL_Window* window = renderer_ ? SDL_GetRenderWindow(renderer_) : nullptr;
     const bool* keys = SDL_GetKeyboardState(nullptr);
-    const ScreenEdges edges = config_.interactive ? screenEdges(window, settings_.fullscreen) : ScreenEdges{};
+    // A mouse that has not moved yet may lie anywhere; it must not push the view.
+    float mouseX = 0, mouseY = 0;
+    SDL_GetGlobalMouseState(&mouseX, &mouseY);
+    if (!mouseAtStart_) mouseAtStart_ = SDL_FPoint{mouseX, mouseY};
+    mouseMoved_ |= mouseAtStart_->x != mouseX || mouseAtStart_->y != mouseY;
+    const ScreenEdges edges =
+        config_.interactive && mouseMoved_ ? screenEdges(window, settings_.fullscreen) : ScreenEdges{};
     applyDemoInput(seconds);
     const auto held = [&](SDL_Scancode key, int demoBit, bool edge) {
         return (config_.interactive && keys[key]) || (demoScroll_ & demoBit) || edge;
