@@ -11,6 +11,7 @@
 #include "sampledata/music.h"
 #include "sampledata/pages.h"
 #include "sampledata/parallel.h"
+#include "sampledata/picture_pack.h"
 #include "sampledata/proving_grounds.h"
 #include "sampledata/rules_files.h"
 #include "sampledata/sounds.h"
@@ -120,6 +121,7 @@ void writeSampleGame(const std::filesystem::path& root) {
         writeFile(root / "torvana.ini", "GameSpeed=150\r\nScrollRate=2\r\n");
     });
     runAll(jobs);
+    writePicturePack(root / "artpacks" / "sample");
     // These copy files written above.
     writeLanguages(root);
     writeCommunityMissions(root);
