@@ -9,10 +9,12 @@
 #pragma GCC diagnostic pop
 
 #include "sampledata/art/art.h"
+#include "sampledata/art/writing.h"
 
 #include "formats/text/languages.h"
 #include "sampledata/art/palette.h"
 
+#include <cmath>
 #include <string>
 
 namespace sampledata {
@@ -32,6 +34,45 @@ int codePointOf(std::string_view utf8) {
 }
 
 } // namespace
+
+int write(ColourCanvas& canvas, std::string_view words, double centreX, int top, double size,
+          std::uint16_t colour) {
+    stbtt_fontinfo face{};
+    stbtt_InitFont(&face, kTypeface, 0);
+    const float scale = stbtt_ScaleForPixelHeight(&face, static_cast<float>(size));
+    int ascent = 0;
+    stbtt_GetFontVMetrics(&face, &ascent, nullptr, nullptr);
+    float width = 0;
+    for (const char letter : words) {
+        int advance = 0;
+        stbtt_GetCodepointHMetrics(&face, letter, &advance, nullptr);
+        width += static_cast<float>(advance) * scale;
+    }
+    float x = static_cast<float>(centreX) - width / 2;
+    for (const char letter : words) {
+        int advance = 0, w = 0, h = 0, dx = 0, dy = 0;
+        stbtt_GetCodepointHMetrics(&face, letter, &advance, nullptr);
+        unsigned char* ink = stbtt_GetCodepointBitmap(&face, scale, scale, letter, &w, &h, &dx, &dy);
+        const int left = static_cast<int>(std::lround(x)) + dx,
+                  line = top + static_cast<int>(static_cast<float>(ascent) * scale + 0.5f) + dy;
+        for (int row = 0; row < h; ++row) {
+            for (int column = 0; column < w; ++column) {
+                const int px = left + column, py = line + row, cover = ink[row * w + column];
+                if (px < 0 || py < 0 || px >= canvas.width || py >= canvas.height) continue;
+                std::uint16_t& pixel = canvas.pixels[static_cast<std::size_t>(py * canvas.width + px)];
+                int mixed = 0;
+                for (const int shift : {10, 5, 0})
+                    mixed |=
+                        ((pixel >> shift & 31) * (255 - cover) + (colour >> shift & 31) * cover + 127) / 255
+                        << shift;
+                pixel = static_cast<std::uint16_t>(mixed);
+            }
+        }
+        stbtt_FreeBitmap(ink, nullptr);
+        x += static_cast<float>(advance) * scale;
+    }
+    return static_cast<int>(width + 0.5f);
+}
 
 FontArt fontArt(bool coloured, int codepage) {
     constexpr int kSize = 13;

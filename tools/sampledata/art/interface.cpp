@@ -2,36 +2,96 @@
 #include "sampledata/art/art.h"
 #include "sampledata/art/canvas.h"
 #include "sampledata/art/palette.h"
+#include "sampledata/art/scene.h"
+#include "sampledata/art/sketch.h"
+#include "sampledata/art/writing.h"
 #include "sampledata/terrain.h"
 
 #include <algorithm>
 #include <array>
+#include <cmath>
+#include <numbers>
 #include <string>
 
 namespace sampledata {
 
 namespace {
 
+// Brushed bronze.
 std::uint16_t metal(int x, int y, double light = 1) {
-    const double stain =
-        light * (1 + 0.12 * noise(x * 0.05, y * 0.05, 5) + 0.05 * noise(x * 0.4, y * 0.4, 6));
-    return rgb(0.36 * stain, 0.25 * stain, 0.17 * stain);
+    const double worn = light * (1 + 0.10 * noise(x * 0.04, y * 0.05, 5) +
+                                 0.06 * noise(x * 0.06, y * 0.9, 6) + 0.03 * noise(x, y, 7));
+    return rgb(0.40 * worn, 0.29 * worn, 0.20 * worn);
 }
 void cover(ColourCanvas& canvas, double light = 1) {
     for (int y = 0; y < canvas.height; ++y)
         for (int x = 0; x < canvas.width; ++x) canvas.dot(x, y, metal(x, y, light));
 }
-constexpr std::uint16_t kLight = rgb(0.75, 0.52, 0.32), kShade = rgb(0.13, 0.08, 0.05),
-                        kPale = rgb(0.95, 0.85, 0.65), kGlow = rgb(0.95, 0.62, 0.2);
+constexpr std::uint16_t kLight = rgb(0.74, 0.56, 0.37), kShade = rgb(0.13, 0.09, 0.06),
+                        kPale = rgb(0.97, 0.88, 0.68), kGlow = rgb(0.98, 0.68, 0.24);
 constexpr std::uint16_t kHouseColours[] = {rgb(0.25, 0.45, 0.9), rgb(0.82, 0.2, 0.16), rgb(0.25, 0.68, 0.3)};
+
+// A slab with sloping rims; sunk when it is not raised.
+void slab(ColourCanvas& canvas, int left, int top, int width, int height, bool raised, double light = 1) {
+    for (int y = 0; y < height; ++y) {
+        for (int x = 0; x < width; ++x) {
+            const int upper = std::min(x, y), lower = std::min(width - 1 - x, height - 1 - y);
+            double shade = light * (1.10 - 0.25 * y / height);
+            if (std::min(upper, lower) < 2) shade *= (upper <= lower) == raised ? 1.65 : 0.45;
+            canvas.dot(left + x, top + y, metal(left + x, top + y, shade));
+        }
+    }
+    canvas.outline(left, top, width, height, kShade, kShade);
+}
+void rivet(ColourCanvas& canvas, int x, int y) {
+    canvas.box(x, y, 3, 3, kShade);
+    canvas.box(x, y, 2, 2, kLight);
+}
+
+void sign(Sketch& sketch, std::string_view what, Ramp ramp) {
+    if (what == "UP" || what == "DN") {
+        const double way = what == "UP" ? 0 : 4, y = what == "UP" ? -4 : 4;
+        sketch.line(0, -y, 0, y, ramp, 1.2);
+        sketch.head(0, y, way, 7, ramp);
+    } else if (what == "R") {
+        sketch.line(-5, 5, 2.5, -2.5, ramp, 1.6);
+        for (const double side : {-1.0, 1.0})
+            sketch.line(3 + side * 2, -3 + side * 2, 5.5 + side * 1.5, -5.5 + side * 1.5, ramp, 1);
+    } else if (what == "S") {
+        sketch.ring(0, 0, 6, ramp, 1);
+        sketch.line(0, -2.5, 0, 2.5, ramp, 1);
+    } else if (what == "M") {
+        for (const double at : {-5.0, 0.0, 5.0}) {
+            sketch.line(at, -5, at, 5, ramp, 0.5);
+            sketch.line(-5, at, 5, at, ramp, 0.5);
+        }
+    } else if (what == "G") {
+        sketch.line(-5, -5, 5, -5, ramp, 1);
+        sketch.line(-5, -5, -5, 1, ramp, 1);
+        sketch.line(5, -5, 5, 1, ramp, 1);
+        sketch.line(-5, 1, 0, 6.5, ramp, 1);
+        sketch.line(5, 1, 0, 6.5, ramp, 1);
+    } else {
+        sketch.line(-5, 0, 6, 0, ramp, 1.2);
+        sketch.head(-6, 0, 6, 7, ramp);
+    }
+}
 
 Frame plate(int width, int height, std::string_view words, bool pressed) {
     ColourCanvas canvas(width, height);
-    cover(canvas, pressed ? 0.75 : 1.25);
-    canvas.outline(0, 0, width, height, pressed ? kShade : kLight, pressed ? kLight : kShade);
-    const int size = height >= 16 && static_cast<int>(words.size()) * 8 < width ? 2 : 1;
-    canvas.text(words, (width - 4 * size * static_cast<int>(words.size())) / 2 + pressed,
-                (height - 5 * size) / 2 + pressed, pressed ? kGlow : kPale, size);
+    slab(canvas, 0, 0, width, height, !pressed, pressed ? 0.75 : 1.25);
+    if (words.size() > 0 && words.size() <= 2) {
+        Sketch sketch;
+        sign(sketch, words, pressed ? kFireRamp : kLampRamp);
+        const Frame drawn = sketch.frame(24, pressed ? 0.95 : 1.1);
+        paste(canvas, {24, 24, 12, 12, drawn.indexed, {}}, width / 2 + pressed, height / 2 + pressed, 0);
+    } else {
+        const double size =
+            std::min({height - 3.0, 13.0, (width - 6) / (0.78 * static_cast<double>(words.size() + 1))});
+        const int top = static_cast<int>((height - size) / 2) + pressed;
+        write(canvas, words, width / 2.0 + pressed + 1, top + 1, size, kShade);
+        write(canvas, words, width / 2.0 + pressed, top, size, pressed ? kGlow : kPale);
+    }
     return std::move(canvas).frame();
 }
 
@@ -44,26 +104,30 @@ constexpr ButtonRow kButtons[15] = {
     {24, 26, "S"},    {22, 20, "M"},       {24, 26, "G"},    {24, 26, "B"},      {60, 15, "UPGRADE"},
     {60, 15, "PORT"}, {70, 20, "OPTIONS"}, {60, 15, "BACK"}, {60, 15, "CANCEL"}, {60, 24, "BUY"}};
 
-// Dunes under an evening sky.
-void landscape(ColourCanvas& canvas, std::uint32_t seed) {
-    const int horizon = canvas.height * 55 / 100;
-    for (int y = 0; y < canvas.height; ++y) {
-        for (int x = 0; x < canvas.width; ++x) {
-            const double t = static_cast<double>(y) / horizon,
-                         sun = std::hypot(x - canvas.width * 0.7, y - horizon * 0.62);
-            std::uint16_t colour = rgb(0.22 + 0.65 * t + (sun < 24 ? 1 : 8 / (sun + 8)),
-                                       0.16 + 0.36 * t + (sun < 24 ? 0.8 : 4 / (sun + 8)), 0.32 - 0.1 * t);
-            for (int layer = 0; layer < 4; ++layer) {
-                const double crest = horizon + layer * canvas.height * 0.11 +
-                                     canvas.height * 0.05 * noise(x * 0.012 * (4 - layer), layer * 9.0, seed);
-                if (y < crest) break;
-                const double light =
-                    0.9 - 0.17 * layer - 0.004 * (y - crest) + 0.06 * noise(x * 0.06, y * 0.3, seed + 3);
-                colour = rgb(0.78 * light, 0.5 * light, 0.3 * light);
-            }
-            canvas.dot(x, y, colour);
+// A house's sign: wings, a hammer, a coil.
+void emblem(ColourCanvas& canvas, int house, int x, int y) {
+    Sketch sketch;
+    constexpr Ramp kRamps[] = {kBlueRamp, kRedRamp, kGreenRamp};
+    sketch.ring(0, 0, 24, kLampRamp, 2);
+    const Ramp ramp = kRamps[house];
+    if (house == 0) {
+        for (const double side : {-1.0, 1.0})
+            for (int feather = 0; feather < 4; ++feather)
+                sketch.line(side * 1.5, 10.0 - feather * 2, side * (17 - feather * 2.5), -3.0 - feather * 4,
+                            ramp, 1.8);
+        sketch.line(0, -8, 0, 12, kLampRamp, 1.8);
+    } else if (house == 1) {
+        sketch.line(0, -6, 0, 15, kLampRamp, 2);
+        sketch.line(-11, -8, 11, -8, ramp, 4.5);
+        sketch.line(-15, -8, 15, -8, ramp, 2);
+    } else {
+        for (int i = 0; i < 26; ++i) {
+            const double from = i * 0.45, to = from + 0.45, near = 1.5 + i * 0.58, far = near + 0.58;
+            sketch.line(near * std::cos(from), near * std::sin(from), far * std::cos(to), far * std::sin(to),
+                        ramp, 0.8 + 0.07 * i);
         }
     }
+    paste(canvas, {62, 62, 31, 31, sketch.frame(62, 1.05).indexed, {}}, x, y, 0);
 }
 
 int houseOf(std::string_view name) {
@@ -80,23 +144,35 @@ std::vector<Frame> interfaceFrames() {
         frames.push_back(plate(button.width, button.height, "", false));
     }
     for (const std::uint16_t colour : {kShade, kHouseColours[1], kGlow, kHouseColours[2]}) { // power
-        ColourCanvas bar(10, 200, colour);
-        for (int y = 0; y < 200; y += 4) bar.box(0, y, 10, 1, kShade);
+        ColourCanvas bar(10, 200, kShade);
+        for (int y = 0; y < 200; ++y) {
+            for (int x = 1; x < 9 && colour != kShade && y % 4 != 0; ++x) {
+                const double light = 1.15 - 0.11 * std::abs(x - 3);
+                bar.dot(x, y,
+                        rgb((colour >> 10) / 31.0 * light, (colour >> 5 & 31) / 31.0 * light,
+                            (colour & 31) / 31.0 * light));
+            }
+        }
         frames.push_back(std::move(bar).frame());
     }
     for (const std::string_view words : {"VICTORY", "DEFEAT"}) {
         ColourCanvas end(300, 60);
-        cover(end, 0.8);
-        end.outline(0, 0, 300, 60, kLight, kShade);
-        end.text(words, 150 - 12 * static_cast<int>(words.size()), 15,
-                 words == "VICTORY" ? kGlow : kHouseColours[1], 6);
+        slab(end, 0, 0, 300, 60, true);
+        slab(end, 8, 8, 284, 44, false, 0.5);
+        for (const int x : {3, 294})
+            for (const int y : {3, 54}) rivet(end, x, y);
+        write(end, words, 152, 12, 36, kShade);
+        write(end, words, 150, 10, 36, words == "VICTORY" ? kGlow : kHouseColours[1]);
         frames.push_back(std::move(end).frame());
     }
-    for (const std::uint16_t colour : kHouseColours) { // the radar while it is off
-        ColourCanvas off(128, 128, kShade);
-        for (int ring = 10; ring < 60; ring += 12) off.ring(64, 64, ring, colour);
-        off.line(64, 8, 64, 120, colour);
-        off.line(8, 64, 120, 64, colour);
+    for (int house = 0; house < 3; ++house) { // the radar while it is off
+        ColourCanvas off(128, 128);
+        for (int y = 0; y < 128; ++y)
+            for (int x = 0; x < 128; ++x) {
+                const double light = (y % 3 == 0 ? 0.7 : 1) * (1.15 - 0.011 * std::hypot(x - 64, y - 64));
+                off.dot(x, y, rgb(0.16 * light, 0.12 * light, 0.10 * light));
+            }
+        emblem(off, house, 64, 64);
         frames.push_back(std::move(off).frame());
     }
     frames.push_back(std::move(ColourCanvas(128, 128, rgb(0.05, 0.04, 0.03))).frame());
@@ -107,12 +183,14 @@ Frame interfaceBackdrop() {
     ColourCanvas canvas(640, 400);
     cover(canvas);
     canvas.box(0, 20, 480, 380, 0);
-    canvas.box(0, 19, 480, 1, kShade);
-    canvas.box(480, 0, 1, 400, kLight);
-    canvas.outline(496, 7, 130, 130, kShade, kLight);
-    canvas.outline(484, 171, 12, 202, kShade, kLight);
-    for (const int x : {501, 563}) canvas.box(x, 184, 60, 187, rgb(0.1, 0.06, 0.05));
-    for (int x = 0; x < 480; x += 61) canvas.outline(x, 1, 60, 17, kLight, kShade);
+    slab(canvas, 480, 0, 160, 400, true);
+    for (int x = 0; x < 480; x += 60) slab(canvas, x, 0, 60, 20, true, 0.95);
+    slab(canvas, 388, 0, 84, 18, false, 0.4);      // credits
+    slab(canvas, 494, 5, 134, 134, false, 0.4);    // the radar
+    slab(canvas, 483, 170, 14, 204, false, 0.4);   // power
+    slab(canvas, 499, 182, 126, 191, false, 0.35); // what can be built
+    for (const int x : {483, 634})
+        for (const int y : {4, 160, 393}) rivet(canvas, x, y);
     return std::move(canvas).frame();
 }
 
@@ -152,31 +230,40 @@ Frame menuPicture(std::string_view name) {
         return std::move(land).frame();
     }
     if (name.ends_with("LOGO") || name.starts_with("MP_") || name.ends_with("_SCORE")) {
-        const int house = houseOf(name.starts_with("MP_") ? name.substr(3) : name);
-        ColourCanvas sign(64, 64, kShade);
-        for (int ring = 4; ring < 31; ring += 2 + house) sign.ring(32, 32, ring, kHouseColours[house]);
-        sign.text(std::string(1, "VMI"[house]), 23, 17, kPale, 6);
-        return std::move(sign).frame();
+        ColourCanvas picture(64, 64);
+        slab(picture, 0, 0, 64, 64, false, 0.5);
+        emblem(picture, houseOf(name.starts_with("MP_") ? name.substr(3) : name), 32, 32);
+        return std::move(picture).frame();
     }
     if (name == "HS_TABLE") {
         ColourCanvas table(460, 120);
-        cover(table, 0.5);
-        table.outline(0, 0, 460, 120, kLight, kShade);
+        slab(table, 0, 0, 460, 120, false, 0.5);
         return std::move(table).frame();
     }
     ColourCanvas page(640, 400);
-    if (name == "TITLE" || name.ends_with("ACCT") || name == "MISBACK") {
-        landscape(page, static_cast<std::uint32_t>(name.size() * 31 + name.front()));
-        if (name == "TITLE") {
-            page.text("SAMPLE GAME", 114, 64, kShade, 9);
-            page.text("SAMPLE GAME", 112, 62, kPale, 9);
-        }
-        if (name.ends_with("ACCT")) page.box(0, 0, 640, 10, kHouseColours[houseOf(name)]);
+    if (name == "TITLE") {
+        paintDesert(page, Scene::Evening, 0);
+        write(page, "SAMPLE GAME", 323, 41, 64, kShade);
+        write(page, "SAMPLE GAME", 320, 38, 64, kPale);
         return std::move(page).frame();
     }
-    cover(page, name == "TORVMAP" || name == "GLOBE" ? 0.9 : 0.6);
-    page.outline(6, 6, 628, 388, kLight, kShade);
-    page.outline(10, 10, 620, 380, kShade, kLight);
+    if (name.ends_with("ACCT") || name == "MISBACK") {
+        const int house = name == "MISBACK" ? 0 : houseOf(name);
+        constexpr Scene kScenes[] = {Scene::Morning, Scene::Storm, Scene::Night};
+        paintDesert(page, kScenes[house], house);
+        if (name != "MISBACK") emblem(page, house, 40, 40);
+        return std::move(page).frame();
+    }
+    if (name == "TORVMAP" || name == "GLOBE") {
+        paintRelief(page);
+    } else {
+        cover(page, 0.8);
+        slab(page, 14, 14, 612, 372, false, 0.55);
+    }
+    for (int i = 0; i < 4; ++i)
+        page.outline(i, i, 640 - 2 * i, 400 - 2 * i, i < 2 ? kLight : kShade, i < 2 ? kShade : kLight);
+    for (const int x : {6, 631})
+        for (const int y : {6, 197, 391}) rivet(page, x, y);
     return std::move(page).frame();
 }
 

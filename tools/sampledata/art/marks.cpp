@@ -4,6 +4,7 @@
 #include "sampledata/art/canvas.h"
 #include "sampledata/art/palette.h"
 #include "sampledata/art/render.h"
+#include "sampledata/art/sketch.h"
 #include "sampledata/terrain.h"
 
 #include <algorithm>
@@ -119,62 +120,6 @@ Frame pit(int size, Ramp ramp, std::uint32_t seed) {
 
 // --- Pointers
 // -------------------------------------------------------------------------------------------------
-
-// Round strokes with a dark outline, lighter towards the upper left.
-class Sketch {
-public:
-    void line(double x0, double y0, double x1, double y1, Ramp ramp, double radius = 1.1) {
-        strokes_.push_back({x0, y0, x1, y1, radius, 0, ramp});
-    }
-    void ring(double x, double y, double size, Ramp ramp, double radius = 1.1) {
-        strokes_.push_back({x, y, x, y, radius, size, ramp});
-    }
-    // An arrow's head at (x, y) that looks `turn` eighths clockwise from north.
-    void head(double x, double y, double turn, double size, Ramp ramp) {
-        for (const double side : {-1.0, 1.0}) {
-            const double way = (turn + 4 + side * 1.05) * std::numbers::pi / 4;
-            line(x, y, x + size * std::sin(way), y - size * std::cos(way), ramp);
-        }
-    }
-    Frame frame(double light = 1) const {
-        constexpr int kSide = 36, kMiddle = kSide / 2;
-        IndexCanvas canvas(kSide, kSide);
-        for (int y = 0; y < kSide; ++y) {
-            for (int x = 0; x < kSide; ++x) {
-                double nearest = 1e9, shade = 0;
-                Ramp ramp = kDarkRamp;
-                for (const Stroke& stroke : strokes_) {
-                    const double px = x - kMiddle + 0.5, py = y - kMiddle + 0.5, dx = stroke.x1 - stroke.x0,
-                                 dy = stroke.y1 - stroke.y0, length = dx * dx + dy * dy;
-                    const double along =
-                        length > 0
-                            ? std::clamp(((px - stroke.x0) * dx + (py - stroke.y0) * dy) / length, 0.0, 1.0)
-                            : 0;
-                    const double awayX = px - stroke.x0 - along * dx, awayY = py - stroke.y0 - along * dy,
-                                 away = std::hypot(awayX, awayY);
-                    const double distance = std::abs(away - stroke.ring) - stroke.radius;
-                    if (distance >= nearest) continue;
-                    nearest = distance;
-                    ramp = stroke.ramp;
-                    const double side = away < stroke.ring ? -1 : 1;
-                    shade = 0.80 - 0.12 * side * (awayX + awayY) / std::max(away, 0.5);
-                }
-                if (nearest <= 0)
-                    canvas.dot(x, y, shadeOf(ramp, shade * light));
-                else if (nearest <= 1.15)
-                    canvas.dot(x, y, kInk);
-            }
-        }
-        return std::move(canvas).frame(kMiddle - 24, kMiddle - 24);
-    }
-
-private:
-    struct Stroke {
-        double x0, y0, x1, y1, radius, ring;
-        Ramp ramp;
-    };
-    std::vector<Stroke> strokes_;
-};
 
 enum class Sign { Arrow, Ways, Cross, Barred, Enter, Frame, Coin, Wrench, Deploy, Bomb, Missile, Scroll };
 struct PointerRow {
@@ -336,7 +281,7 @@ Frame pointer(const PointerRow& row, int step) {
         sketch.ring(0, 0, 12.5, kRedRamp, 1.1);
         sketch.line(-8.6, -8.6, 8.6, 8.6, kRedRamp, 1.1);
     }
-    return sketch.frame(row.barred && row.sign == Sign::Scroll ? 0.7 : 1.1);
+    return sketch.frame(36, row.barred && row.sign == Sign::Scroll ? 0.7 : 1.1);
 }
 
 // Blinks on what is being repaired.

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "sampledata/art/canvas.h"
+
+#include <string_view>
+
+namespace sampledata {
+
+// ASCII words about `centreX`, `size` pixels high; returns their width.
+int write(ColourCanvas& canvas, std::string_view words, double centreX, int top, double size,
+          std::uint16_t colour);
+
+} // namespace sampledata
