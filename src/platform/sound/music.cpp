@@ -10,6 +10,7 @@
 #include <SDL3/SDL_timer.h>
 
 #include <algorithm>
+#include <chrono>
 #include <stdexcept>
 #include <vector>
 
@@ -71,34 +72,45 @@ void MusicPlayer::update(Audio& audio, float volume) {
     if (!audio.open()) return;
     if (volume != lastVolume_) audio.setMusicVolume(volume);
     lastVolume_ = volume;
+    if (loading_.valid()) {
+        if (loading_.wait_for(std::chrono::seconds(0)) != std::future_status::ready) return;
+        startLoaded(audio);
+    }
     if (!changed_) {
         if (wanted_.empty() || audio.musicPlaying()) return;
         if (house_ >= 0) wanted_ = pickRandom();
     }
     changed_ = false;
     audio.stopMusic();
-    if (!wanted_.empty() && !start(audio, volume)) wanted_.clear(); // else it would be tried every frame
+    if (!wanted_.empty()) load();
 }
 
-bool MusicPlayer::start(Audio& audio, float volume) {
-    if (tracks_.empty()) return false;
+// A long track takes several frames to decode.
+void MusicPlayer::load() {
     const auto found = tracks_.find(wanted_ + std::string(kExtension));
-    if (found == tracks_.end()) {
-        SDL_Log("Music: %s.aud not found", wanted_.c_str());
-        return false;
+    if (found != tracks_.end()) {
+        loading_ = std::async(std::launch::async, formats::loadAud, found->second);
+        return;
     }
+    if (!tracks_.empty()) SDL_Log("Music: %s.aud not found", wanted_.c_str());
+    wanted_.clear();
+}
+
+void MusicPlayer::startLoaded(Audio& audio) {
+    std::string problem = wanted_ + ".aud cannot be played";
     try {
-        audio.playMusic(formats::loadAud(found->second), volume);
+        const formats::AudClip clip = loading_.get();
+        if (changed_ || wanted_.empty()) return; // something else is wanted by now
+        audio.playMusic(clip, lastVolume_);
     } catch (const std::exception& error) {
-        SDL_Log("Music: %s", error.what());
-        return false;
+        problem = error.what();
     }
-    if (!audio.musicPlaying()) {
-        SDL_Log("Music: %s.aud cannot be played", wanted_.c_str());
-        return false;
+    if (audio.musicPlaying()) {
+        SDL_Log("Music: %s.aud%s", wanted_.c_str(), house_ < 0 ? " (looped)" : " (then random house tracks)");
+        return;
     }
-    SDL_Log("Music: %s.aud%s", wanted_.c_str(), house_ < 0 ? " (looped)" : " (then random house tracks)");
-    return true;
+    SDL_Log("Music: %s", problem.c_str());
+    if (!changed_) wanted_.clear(); // else it would be tried again in every frame
 }
 
 } // namespace vyr::platform

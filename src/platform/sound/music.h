@@ -1,9 +1,11 @@
 // Background music, one track at a time. Requests take effect at the next update. Main thread only.
 #pragma once
 
+#include "formats/data/sound_file.h"
 #include "platform/sound/audio.h"
 
 #include <cstdint>
+#include <future>
 #include <map>
 #include <string>
 #include <string_view>
@@ -26,7 +28,8 @@ public:
 
 private:
     std::string pickRandom();
-    bool start(Audio& audio, float volume); // false: the wanted track cannot be played
+    void load();
+    void startLoaded(Audio& audio);
 
     std::map<std::string, std::string> tracks_; // lower-cased file name to path
     std::string wanted_;                        // lower-cased, without ".aud"; empty: silence
@@ -35,6 +38,7 @@ private:
     bool silenced_ = false; // since the last update
     float lastVolume_ = -1;
     std::uint32_t random_ = 0;
+    std::future<formats::AudClip> loading_; // the wanted track, unless that changed
 };
 
 } // namespace vyr::platform

@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <ctime>
 
 using namespace vyr;
 using test::Recording;
@@ -93,4 +94,20 @@ TEST(Audio, ADeviceThatStandsStillIsOpenedAgainUnlessItIsPaused) {
     recording.audio->setDevicePaused(false);
     EXPECT_TRUE(recording.runUntil([&] { return !recording.audio->musicPlaying(); }));
     EXPECT_TRUE(recording.audio->open());
+}
+
+TEST(SlowAudio, MixingTakesLittleTime) {
+    constexpr int kMilliseconds = 3000, kRate = 22050; // like the game's own sounds
+    Recording recording;
+    const formats::AudClip clip = test::tone(300, kMilliseconds + 500, 3000, kRate);
+    recording.audio->playMusic(clip, 1);
+    recording.audio->startMovieAudio(kRate, 1, 1);
+    recording.audio->queueMovieAudio(clip.samples);
+    for (int channel = 0; channel < 6; ++channel) recording.audio->startChannel(channel, &clip, 0, 100, 30);
+    const std::clock_t start = std::clock(); // of all threads
+    SDL_Delay(kMilliseconds);
+    const double seconds = static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC;
+    EXPECT_LT(seconds / (kMilliseconds / 1000.0), 0.02);
+    EXPECT_TRUE(recording.audio->channelBusy(5));
+    std::printf("mixer: %.2f %%\n", 100 * seconds / (kMilliseconds / 1000.0));
 }
