@@ -27,6 +27,10 @@ void Menu::open(MenuPage wanted) {
 }
 
 bool Menu::openByName(const std::string& name) {
+    if (name == "movies") {
+        open(MenuPage::Movies);
+        return true;
+    }
     open(name.starts_with("datadir") ? MenuPage::DataDir : MenuPage::Main);
     return name.empty() || name == "main" || name.starts_with("datadir");
 }
@@ -50,6 +54,14 @@ MenuResult Menu::frame() {
     const auto width = static_cast<float>(w), height = static_cast<float>(h);
     const float s = std::max(1.0f, std::floor(std::min(width / 640, height / 400)));
     ui_.gradient({0, 0, width, height}, 0xff0a121a, 0xff000000);
+    if (page == MenuPage::Movies) {
+        ui_.labelScale = Ui::labelScaleFor(w, h);
+        ui_.bodyScale = Ui::bodyScaleFor(w, h);
+        if (!moviesPage_.frame(ui_, movies_)) open(MenuPage::Main);
+        ui_.endFrame();
+        ui_.modernText = modern;
+        return result;
+    }
     float y = 0.06f * height;
     const auto line = [&](std::string_view text, Colour colour, float scale) {
         ui_.text(ui_.ellipsize(text, width - 40, scale), width / 2, y, colour, scale, Align::Centre);

@@ -4,6 +4,7 @@
 #include "game/saves/save_file.h"
 #include "platform/app/settings.h"
 #include "platform/data/game_start.h"
+#include "platform/menu/movies_page.h"
 #include "platform/ui/ui.h"
 
 #include <memory>
@@ -66,7 +67,7 @@ public:
 
     void forcePhoneUi(float /*scale*/, const std::array<float, 4>& /*insets*/) {}
     void setPersistent(bool) {} // may read and write the user's files
-    void setMovies(Movies*) {}
+    void setMovies(Movies* all) { movies_ = all; }
     void setData(const std::string& dataDir);
 
     MenuResult frame();
@@ -100,6 +101,8 @@ private:
     Settings& settings_;
     std::string dataDir_;
     std::string notice_;
+    Movies* movies_ = nullptr; // not owned
+    MoviesPage moviesPage_;
     bool skirmishOffered_ = false;
 };
 
