@@ -35,31 +35,30 @@ game::World busyWorld() {
             side.autoQueue.push_back({unit.type, rules.isInfantry ? 4 : -1});
         }
     }
-    for (int i = 0; i < 1; ++i) world.tick();
+    side.starportStock[side.starportOffer[0]] = 5;
+    for (int i = 0; i < 2; ++i) world.starportPick(0, side.starportOffer[0]);
     world.missionTimer = 1499;
     return world;
 }
 
 } // namespace
 
-TEST(Panels, Picture) {
+// Battlefield and panels cover the window without a gap, also with a tooltip open.
+TEST(Panels, FillTheScreen) {
     game::World world = busyWorld();
     for (const auto& [w, h] : {std::pair{1280, 800}, std::pair{1920, 1080}}) {
         test::Panels panels(w, h, test::TestScreen::Gpu);
         render::TileAtlas atlas(panels.screen.renderer, test::skirmishData().tiles, true);
         render::MapRenderer map(panels.screen.renderer, atlas, panels.sprites,
                                 test::skirmishData().templates);
-        map.infantryScale = 1.2f;
-        const game::Scenario scenario;
         panels.sidebar.extendedQueue = true;
         for (int tab = 0; tab < Sidebar::kTabs; ++tab) {
-            panels.screen.clear();
+            panels.screen.clear(render::rgba(255, 0, 255));
             panels.sidebar.tab = Sidebar::Tab{tab};
-            map.draw(world, scenario, panels.camera, static_cast<int>(panels.commands.battlefieldWidth), h);
-            panels.draw(world);
-            const SDL_FRect& slot = panels.sidebar.laidOut.back().rect;
-            if (tab == 3) panels.sidebar.scrollBy(1000);
-            panels.draw(world, slot.x + 20, tab == 3 ? h - 100.0f : panels.sidebar.laidOut[1].rect.y + 20);
+            map.draw(world, {}, panels.camera, static_cast<int>(panels.commands.battlefieldWidth), h);
+            const SDL_FRect& list = panels.sidebar.listRect;
+            panels.draw(world, list.x + list.w - 20, list.y + 30);
+            EXPECT_EQ(panels.screen.count(render::rgba(255, 0, 255)), 0) << w << ", tab " << tab;
             panels.screen.save(std::format("panels_{}_{}", w, tab));
         }
     }
