@@ -491,7 +491,8 @@ std::vector<std::uint8_t> techPositions() {
 }
 
 std::vector<std::uint8_t> tileAttributes() {
-    constexpr std::uint32_t kPass = 0x6000, kBuild = 0x8000, kSand = 0x10000, kDunes = 1u << 29;
+    constexpr std::uint32_t kPass = 0x6000, kOnFoot = 0x4000, kBuild = 0x8000, kSand = 0x10000,
+                            kDunes = 1u << 29;
     std::vector<std::uint32_t> words(kTileCount, kSand | kPass);
     const auto set = [&](const auto& tiles, std::uint32_t word) {
         for (const int tile : tiles) words[static_cast<std::size_t>(tile)] = word;
@@ -504,7 +505,7 @@ std::vector<std::uint8_t> tileAttributes() {
     for (const TileEdge& edge : kTileEdges) {
         const std::uint32_t word = edge.upper == Ground::Dunes  ? kSand | kPass
                                    : edge.upper == Ground::Rock ? kPass
-                                                                : 0;
+                                                                : kOnFoot;
         for (int i = 0; i < 16 * kBlock; ++i) words[static_cast<std::size_t>(edge.first + i)] = word;
     }
     for (const Apron& apron : kAprons) {

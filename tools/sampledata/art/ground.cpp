@@ -8,6 +8,7 @@
 #include <array>
 #include <cmath>
 #include <numbers>
+#include <tuple>
 
 namespace sampledata {
 
@@ -120,11 +121,37 @@ Plate plateAt(int x, int y, int cells, std::uint32_t seed) {
     return {second - nearest, tint};
 }
 
-// Dunes rise slowly from the upper left and fall off steeply behind their crests.
+// Crests that wander and break off; dunes rise slowly towards them and fall off steeply behind.
 double duneHeight(int x, int y) {
-    const double bend = 0.16 * waves(x, y, 4, 31) + 0.07 * waves(x, y, 8, 32);
+    const double bend = 0.30 * waves(x, y, 4, 31) + 0.10 * waves(x, y, 8, 32);
     const double phase = (1.0 * x + 2.0 * y) / kPeriod + bend, t = phase - std::floor(phase);
-    return (t < 0.72 ? smooth(0, 0.72, t) : 1 - smooth(0.72, 1, t)) * (0.75 + 0.35 * waves(x, y, 4, 33));
+    const double size = smooth(-0.7, 0.6, waves(x, y, 3, 33));
+    return (t < 0.66 ? smooth(0, 0.66, t) : 1 - smooth(0.66, 1, t)) * (0.25 + 0.75 * size);
+}
+
+// Boulders and needles of rock that lean on each other.
+double cragHeight(int x, int y) {
+    double height = 0;
+    for (const auto& [cells, share, seed] : {std::tuple{4, 1.0, 50u}, std::tuple{10, 0.20, 54u}}) {
+        const double size = static_cast<double>(kPeriod) / cells;
+        const double px = x + 0.22 * size * waves(x, y, cells, seed + 3),
+                     py = y + 0.22 * size * waves(x, y, cells, seed + 4);
+        const int column = static_cast<int>(std::floor(px / size)),
+                  row = static_cast<int>(std::floor(py / size));
+        double best = 0;
+        for (int j = row - 1; j <= row + 1; ++j) {
+            for (int i = column - 1; i <= column + 1; ++i) {
+                const int u = (i % cells + cells) % cells, v = (j % cells + cells) % cells;
+                const double dx = (px - (i + 0.5 + 0.4 * noise(u, v, seed)) * size) / size,
+                             dy = (py - (j + 0.5 + 0.4 * noise(u, v, seed + 1)) * size) / size;
+                const double tall = 0.85 + 0.35 * noise(u, v, seed + 2);
+                best = std::max(best, tall - 0.9 * std::max({std::abs(dx + 0.3 * dy), std::abs(dy),
+                                                             0.8 * std::abs(dx - dy)}));
+            }
+        }
+        height += share * best;
+    }
+    return height;
 }
 
 struct Patterns {
@@ -141,11 +168,7 @@ struct Patterns {
     }};
     Pattern cracks{[](int x, int y) { return smooth(1.7, 0.5, plateAt(x, y, 5, 40).crack); }};
     Pattern wear{[](int x, int y) { return waves(x, y, 8, 44) + 0.6 * waves(x, y, 16, 45); }};
-    Pattern crags{[](int x, int y) {
-        const double first = 1 - std::abs(waves(x, y, 5, 50)) * 1.6,
-                     second = 1 - std::abs(waves(x, y, 10, 51)) * 1.6;
-        return first * 1.5 + second * 0.7 + 0.25 * waves(x, y, 32, 52);
-    }};
+    Pattern crags{cragHeight};
     Pattern ragged{[](int x, int y) {
         return 0.13 * waves(x, y, 8, 21) + 0.09 * waves(x, y, 16, 22) + 0.03 * waves(x, y, 32, 23);
     }};
@@ -182,9 +205,9 @@ Colour texture(const Theme& theme, Ground ground, const Spot& spot, int look = 0
                              0.022 * speck);
     }
     case Ground::Dunes: {
-        const double light = all.dunes.light(x, y);
-        const double fall = light < 0 ? 1.35 * light : 1.1 * light;
-        return theme.dunes * (1 + fall + 0.025 * all.ripples.light(x, y) + 0.018 * speck);
+        const double light = std::lerp(all.dunes.light(x, y), 0.8 * all.dunes.light(x + 23, y + 37), own);
+        return theme.dunes *
+               (1 + std::clamp(0.85 * light, -0.26, 0.12) + 0.022 * all.ripples.light(x, y) + 0.018 * speck);
     }
     case Ground::Rock: {
         const double quiet = 1 - 0.7 * own * (look % 2);
@@ -192,8 +215,9 @@ Colour texture(const Theme& theme, Ground ground, const Spot& spot, int look = 0
                              0.045 * all.wear.at(x, y) + 0.03 * speck);
     }
     default:
-        return theme.mountain * std::max(0.35, 0.92 + 0.42 * all.crags.light(x, y) +
-                                                   0.10 * (all.crags.at(x, y) - 1) + 0.03 * speck);
+        return theme.mountain * std::clamp(0.80 + 1.5 * all.crags.light(x, y) +
+                                               0.30 * (all.crags.at(x, y) - 0.5) + 0.03 * speck,
+                                           0.34, 1.6);
     }
 }
 
@@ -256,7 +280,7 @@ Colour edgeColour(const Theme& theme, const TileEdge& edge, int corners, const S
     const double steep = std::max(std::hypot(riseX, riseY), 0.02);
     const double south = std::max(-riseY / steep, 0.0), sun = (riseX + riseY) / steep * 0.7071;
     const bool high = edge.upper == Ground::Mountain;
-    const double face = (high ? 0.07 : 0.05) + (high ? 0.30 : 0.22) * south;
+    const double face = (high ? 0.07 : 0.05) + (high ? 0.30 : 0.16) * south;
     if (here > 0) return upper * (1 + smooth(0.07, 0.015, here) * (0.20 + 0.14 * sun));
 
     const Patterns& all = patterns();
@@ -265,13 +289,14 @@ Colour edgeColour(const Theme& theme, const TileEdge& edge, int corners, const S
         const double ribs = all.drift.at(spot.patternX * 2, spot.patternY / 2);
         const double strata = std::sin(down * 8 + 2.5 * all.wear.at(spot.patternX, spot.patternY));
         const Colour stone = mix(theme.rock, theme.mountain, high ? 0.7 : 0.25);
-        return stone * (0.74 + 0.34 * sun + 0.16 * south - 0.20 * down + 0.07 * strata + 0.13 * ribs);
+        return stone *
+               ((high ? 0.74 : 0.84) + 0.34 * sun + 0.16 * south - 0.20 * down + 0.07 * strata + 0.13 * ribs);
     }
     // Its shadow falls to the lower right; rubble lies at its foot.
     const double away = (-here - face) / (high ? 0.26 : 0.18);
     const double shadow = std::clamp(0.3 - 1.1 * sun, 0.0, 1.0) * (1 - smooth(0.2, 1, away));
     const double rubble = all.drift.at(spot.patternX, spot.patternY) > 0.5 + 0.9 * away ? 0.85 : 1.0;
-    return lower * (1 - 0.38 * shadow) * rubble;
+    return lower * (1 - (high ? 0.38 : 0.28) * shadow) * rubble;
 }
 
 // --- What the game lays down
