@@ -13,10 +13,6 @@ using game::World;
 
 namespace {
 
-bool isSpecial(const World& world, int unitType) {
-    return game::kind::isSpecialWeapon(world.unitTemplate(unitType).kind);
-}
-
 Sidebar::Item itemOf(Sidebar::Kind kind, const game::BuildOption& option) {
     return {.kind = kind,
             .type = option.type,
@@ -46,14 +42,14 @@ std::vector<Sidebar::Item> Sidebar::items(Tab ofTab, const World& world, int sid
     if (ofTab != Tab::Special) {
         for (const game::BuildOption& option : units) {
             const bool infantry = world.unitTemplate(option.type).isInfantry != 0;
-            if (!isSpecial(world, option.type) && infantry == (ofTab == Tab::Infantry))
+            if (world.canBeQueued(option.type) && infantry == (ofTab == Tab::Infantry))
                 list.push_back(itemOf(Kind::Unit, option));
         }
         return list;
     }
 
     for (const game::BuildOption& option : units) {
-        if (!isSpecial(world, option.type)) continue;
+        if (world.canBeQueued(option.type)) continue;
         if (list.empty()) list.push_back(headerOf(Weapons));
         list.push_back(itemOf(Kind::Unit, option));
     }
@@ -180,7 +176,7 @@ Sidebar::Click Sidebar::clickItem(const Item& item, float x, int button, const W
         return {its && queue.ready ? Action::PlaceBuilding : Action::BuildBuilding, item.type};
     }
     case Kind::Unit: {
-        if (!isSpecial(world, item.type)) return {right ? Action::UnitRight : Action::UnitLeft, item.type};
+        if (world.canBeQueued(item.type)) return {right ? Action::UnitRight : Action::UnitLeft, item.type};
         if (right || !world.unitQueueFor(side, item.type).ready) return {};
         const int kind = world.unitTemplate(item.type).kind;
         const bool aimed = kind == game::kind::Bomber || kind == game::kind::Missile;

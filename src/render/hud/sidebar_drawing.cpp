@@ -35,14 +35,6 @@ int pulse() {
     return static_cast<int>(SDL_GetTicks() / 16 % 41);
 }
 
-bool isSpecial(const World& world, int unitType) {
-    return game::kind::isSpecialWeapon(world.unitTemplate(unitType).kind);
-}
-
-SDL_FRect rounded(const SDL_FRect& rect) {
-    return {std::round(rect.x), std::round(rect.y), std::round(rect.w), std::round(rect.h)};
-}
-
 SDL_FRect grown(const SDL_FRect& rect, float by) {
     return {rect.x - by, rect.y - by, rect.w + 2 * by, rect.h + 2 * by};
 }
@@ -117,7 +109,7 @@ void Sidebar::drawTabs(const World& world, int side, float mouseX, float mouseY)
                 progress = building.fraction;
         } else {
             for (const game::QueueState& unit : units) {
-                const bool special = isSpecial(world, unit.type);
+                const bool special = !world.canBeQueued(unit.type);
                 if (special != (which == Tab::Special)) continue;
                 const bool infantry = world.unitTemplate(unit.type).isInfantry != 0;
                 if (!special && infantry != (which == Tab::Infantry)) continue;
@@ -268,11 +260,11 @@ void Sidebar::drawItem(const Item& item, const World& world, int side, bool hove
         break;
     }
     case Kind::Unit: {
-        const bool special = isSpecial(world, item.type);
+        const bool special = !world.canBeQueued(item.type);
         const game::QueueState own = world.unitQueueFor(side, item.type);
         const std::vector<game::QueueState> queues = world.unitQueues(side);
         const bool producerBusy = std::ranges::any_of(queues, [&](const game::QueueState& other) {
-            return !isSpecial(world, other.type) &&
+            return world.canBeQueued(other.type) &&
                    world.unitTemplate(other.type).builtAt == world.unitTemplate(item.type).builtAt;
         });
         const bool grey = (special || producerBusy) && !own.active && (!extendedQueue || special);

@@ -64,7 +64,7 @@ std::vector<UiSkin::TipLine> Sidebar::itemTooltip(const Item& item, const World&
         return lines;
     }
     case Kind::Unit:
-        if (game::kind::isSpecialWeapon(world.unitTemplate(item.type).kind)) {
+        if (!world.canBeQueued(item.type)) {
             const bool ready = world.unitQueueFor(side, item.type).ready != 0;
             return {{unitName(world, item.type), kTitle},
                     {ready ? tr("Ready - left click to launch") : tr("Charging (palace / airstrike)"),

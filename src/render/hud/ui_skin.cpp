@@ -13,10 +13,6 @@ namespace {
 constexpr Colour kPanelWarmth = rgba(214, 150, 72); // the accent strip leans towards it
 constexpr Colour kBracketWarmth = rgba(236, 180, 96);
 
-SDL_FRect rounded(const SDL_FRect& rect) {
-    return {std::round(rect.x), std::round(rect.y), std::round(rect.w), std::round(rect.h)};
-}
-
 int pixels(float length) {
     return static_cast<int>(std::lround(length));
 }
@@ -46,6 +42,10 @@ std::unique_ptr<TtfFont> loadFont(SDL_Renderer* renderer, const char* name) {
 }
 
 } // namespace
+
+SDL_FRect rounded(const SDL_FRect& rect) {
+    return {std::round(rect.x), std::round(rect.y), std::round(rect.w), std::round(rect.h)};
+}
 
 Colour towards(Colour from, Colour target, float share) {
     Colour result = from & 0xff000000u;

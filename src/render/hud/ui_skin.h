@@ -162,6 +162,9 @@ private:
 // Each channel moved by a share of the way to the target's; the alpha stays.
 Colour towards(Colour from, Colour target, float share);
 
+// To whole pixels, halves away from zero.
+SDL_FRect rounded(const SDL_FRect& rect);
+
 // Whether a rectangle holds the point: its left and top edges do, the others do not.
 constexpr bool covers(const SDL_FRect& rect, float x, float y) {
     return x >= rect.x && x < rect.x + rect.w && y >= rect.y && y < rect.y + rect.h;
