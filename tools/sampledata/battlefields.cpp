@@ -140,24 +140,11 @@ Terrain makeBattlefield(const BattlefieldRow& row) {
                       [&](double x, double y) { terrain.addSpice(x, y, 4); });
 
     // Blooms and worms lie in open sand.
-    const auto placeOnSand = [&](double x, double y, int code) {
-        for (int ring = 0; ring < 8; ++ring) {
-            for (int dy = -ring; dy <= ring; ++dy) {
-                for (int dx = -ring; dx <= ring; ++dx) {
-                    const int cellX = static_cast<int>(x) + dx, cellY = static_cast<int>(y) + dy;
-                    if (std::max(std::abs(dx), std::abs(dy)) != ring || !terrain.isFree(cellX, cellY) ||
-                        !terrain.isPlain(cellX, cellY, Ground::Sand))
-                        continue;
-                    terrain.special(cellX, cellY) = static_cast<std::uint16_t>(code);
-                    return;
-                }
-            }
-        }
-    };
-    slices.unfold(row.players, {0.55 * start, 0}, [&](double x, double y) { placeOnSand(x, y, 43); });
+    slices.unfold(row.players, {0.55 * start, 0},
+                  [&](double x, double y) { terrain.placeOnSand(x, y, kBloom); });
     for (const double turn : {0.3, 2.4, 4.5})
-        placeOnSand(half + 0.35 * half * std::cos(turn), half + 0.35 * half * std::sin(turn),
-                    mapCode("SANDWORM", 7));
+        terrain.placeOnSand(half + 0.35 * half * std::cos(turn), half + 0.35 * half * std::sin(turn),
+                            mapCode("SANDWORM", 7));
     return terrain;
 }
 

@@ -131,10 +131,11 @@ Field makeField(int size, std::uint32_t seed) {
     for (const double turn : {0.0, 1.0}) {
         const double far = turn * (size - 1);
         const auto at = [&](double x) { return turn == 0 ? x : far - x; };
-        field.terrain.addSpice(at(24), at(7), 4.5);
-        field.terrain.addSpice(at(9), at(26), 4.5);
+        field.terrain.addSpice(at(25), at(8), 5.5);
+        field.terrain.addSpice(at(9), at(27), 5.5);
+        field.terrain.placeOnSand(at(21), at(19), kBloom);
     }
-    field.terrain.addSpice(size / 2.0, size / 2.0, 6);
+    field.terrain.addSpice(size / 2.0, size / 2.0, 8);
     return field;
 }
 

@@ -94,6 +94,21 @@ void Terrain::addSpice(double centreX, double centreY, double radius) {
     }
 }
 
+void Terrain::placeOnSand(double x, double y, int code) {
+    for (int ring = 0; ring < 8; ++ring) {
+        for (int dy = -ring; dy <= ring; ++dy) {
+            for (int dx = -ring; dx <= ring; ++dx) {
+                const int cellX = static_cast<int>(x) + dx, cellY = static_cast<int>(y) + dy;
+                if (std::max(std::abs(dx), std::abs(dy)) != ring || !isFree(cellX, cellY) ||
+                    !isPlain(cellX, cellY, Ground::Sand))
+                    continue;
+                special(cellX, cellY) = static_cast<std::uint16_t>(code);
+                return;
+            }
+        }
+    }
+}
+
 int Terrain::tile(int x, int y) const {
     const int corners[] = {level(x, y), level(x + 1, y), level(x + 1, y + 1), level(x, y + 1)};
     const auto [low, high] = std::ranges::minmax(corners);

@@ -12,6 +12,8 @@ namespace sampledata {
 // Smooth noise between -1 and 1, the same on every machine.
 double noise(double x, double y, std::uint32_t seed);
 
+inline constexpr int kBloom = 43; // the code of a cell where the resource breaks out of the ground
+
 class Terrain {
 public:
     Terrain(int width, int height, std::uint32_t seed);
@@ -31,6 +33,8 @@ public:
     }
     // Spice on sand in a rough circle, thick in its middle.
     void addSpice(double x, double y, double radius);
+    // On the nearest free sand.
+    void placeOnSand(double x, double y, int code);
 
     std::vector<std::uint8_t> mapFile() const;
 
