@@ -121,7 +121,7 @@ Terrain makeBattlefield(const BattlefieldRow& row) {
         const double base = std::min(std::hypot(out - start, across) - 2.6 * rough, nearestStart(x, y) + 3);
         if (base < shelf) return 1.8;
         if (base < shelf + 4) return std::clamp(height, -0.9, 0.9);
-        // Spice lies on open sand.
+        // The resource lies on open sand.
         if (std::hypot(out - (start - shelf - 6), across - shelf * 0.75) < 7 ||
             std::hypot(x - half, y - half) < 9)
             return 0.0;

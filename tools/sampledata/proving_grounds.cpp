@@ -17,7 +17,7 @@ struct GroundRow {
     std::string_view name;
     int size, starts;
     double rocks; // how much of the land is rock and mountain, 0 to 1
-    bool animals; // concrete, spice and cliffs in the middle of rock
+    bool animals; // concrete, a resource field and cliffs in the middle of rock
 };
 constexpr GroundRow kRows[] = {
     {"HILL", 64, 2, 0.5, false}, {"WILD", 100, 2, 0.35, true}, {"SOLO", 64, 1, 0.2, false},

@@ -31,7 +31,7 @@ public:
     bool isFree(int x, int y) const {
         return x >= 0 && y >= 0 && x < width && y < height && specials_[index(x, y)] == 0;
     }
-    // Spice on sand in a rough circle, thick in its middle.
+    // The resource on sand, in a rough circle, thick in its middle.
     void addSpice(double x, double y, double radius);
     // On the nearest free sand.
     void placeOnSand(double x, double y, int code);

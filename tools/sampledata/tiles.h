@@ -1,4 +1,4 @@
-// Which ground tile is which. The numbers that the game itself lays down (spice, concrete, harvested sand)
+// Which ground tile is which. The numbers that the game itself lays down (resource, concrete, harvested sand)
 // are fixed; the others are ours. Every tile set and every attribute table follows this one list.
 #pragma once
 
@@ -48,7 +48,7 @@ inline constexpr std::array<TileEdge, 3> kTileEdges{{
 
 // --- Laid down by the game ---------------------------------------------------------------------------------
 
-// Spice. Thick spice covers its whole tile; thin spice joins the neighbours that hold spice as well:
+// The resource. Where it is thick it covers its whole tile; thin it joins the neighbours that hold some:
 // 1 upper left, 2 above, 4 upper right, 8 left, 16 right, 32 lower left, 64 below, 128 lower right.
 inline constexpr std::array<int, 4> kThickSpiceTiles{300, 301, 320, 321};
 struct SpiceTile {
@@ -62,7 +62,7 @@ inline constexpr std::array<SpiceTile, 47> kThinSpiceTiles{
      {776, 86},  {777, 75},  {778, 120}, {779, 216}, {780, 91},  {781, 94},  {782, 122}, {783, 218},
      {784, 123}, {785, 250}, {786, 219}, {787, 222}, {788, 95},  {789, 126}, {790, 90},  {791, 66},
      {792, 24},  {793, 255}, {794, 0},   {796, 210}, {797, 106}, {798, 27},  {799, 30}}};
-inline constexpr int kMarkedThickSpice = 749; // where a map marks thick spice
+inline constexpr int kMarkedThickSpice = 749; // where a map marks the thick resource
 
 inline constexpr std::array<int, 3> kConcreteTiles{651, 671, 691};
 inline constexpr std::array<int, 8> kBrokenConcreteTiles{552, 553, 554, 555, 556, 572, 573, 574};
