@@ -218,48 +218,84 @@ std::vector<Frame> explosionFrames(const ArtRequest& request) {
     return frames;
 }
 
+namespace {
+
+// What is hard enough to have a shape; its middle is the origin.
+Solid missile(std::string_view key) {
+    using enum Finish;
+    Solid solid;
+    if (key.ends_with("ROCKET")) {
+        const double size = key == "BIG_ROCKET" ? 1.35 : 1;
+        solid.tube({0, 3.5, 0}, {0, -3, 0}, 1.1, 1.1, White, 8);
+        solid.tube({0, -3, 0}, {0, -5.5, 0}, 1.1, 0.2, RedLamp, 8);
+        for (const double side : {-1.0, 1.0})
+            solid.quad({side, 1.5, 0}, {side * 2.6, 4.2, 0}, {side * 2.6, 5, 0}, {side, 4, 0}, Iron);
+        solid.tube({0, 3.5, 0}, {0, 8.5, 0}, 1.3, 0.2, Flame, 8);
+        solid.tube({0, 3.5, 0}, {0, 6, 0}, 1.35, 0.6, Lamp, 8);
+        solid.scale(size);
+    } else if (key == "GRENADE") {
+        solid.tube({0, 0, -2.6}, {0, 0, 1}, 0.8, 0.8, Copper, 7);
+        solid.tube({0, 0, 0.6}, {0, 0, 3}, 1.7, 1.7, Iron, 8);
+    } else if (key == "BOMB") {
+        solid.tube({0, 0, -3.5}, {0, 0, 2}, 1.2, 2.3, Iron, 10);
+        solid.box({-2.4, -0.4, 2}, {2.4, 0.4, 4.5}, Steel, 0);
+        solid.box({-0.4, -2.4, 2}, {0.4, 2.4, 4.5}, Steel, 0);
+    } else { // a torn plate
+        solid.box({-2.6, -1.6, -0.6}, {2.2, 1.8, 0.5}, House, 0);
+        solid.box({-1.4, -2.2, -0.9}, {1.8, 0.6, 0.9}, Iron, 0);
+    }
+    return solid;
+}
+
+// A drop of light: bright within, fading outwards.
+Frame spark(double radius, Ramp ramp, double flicker) {
+    Frame frame = emptyFrame(radius);
+    for (int y = 0; y < frame.height; ++y) {
+        for (int x = 0; x < frame.width; ++x) {
+            const double away = std::hypot(x - frame.x + 0.5, y - frame.y + 0.5) / radius;
+            const double rays =
+                0.16 * std::cos(4 * std::atan2(y - frame.y + 0.5, x - frame.x + 0.5) + flicker * 3);
+            if (away < 0.9 + rays)
+                frame.indexed[static_cast<std::size_t>(y * frame.width + x)] =
+                    shadeOf(ramp, 1.25 - 0.85 * away);
+        }
+    }
+    return frame;
+}
+
+Frame tracer(double turn) {
+    Frame frame = emptyFrame(6);
+    for (int i = -4; i <= 4; ++i) {
+        const int x = frame.x + static_cast<int>(std::lround(i * std::sin(turn))),
+                  y = frame.y - static_cast<int>(std::lround(i * std::cos(turn)));
+        frame.indexed[static_cast<std::size_t>(y * frame.width + x)] =
+            shadeOf(i > 0 ? kLampRamp : kFireRamp, 0.72 + 0.07 * i);
+    }
+    return frame;
+}
+
+} // namespace
+
 std::vector<Frame> bulletFrames(const ArtRequest& request) {
     std::vector<Frame> frames;
     for (int i = 0; i < request.frames; ++i) {
+        const double share = static_cast<double>(i) / request.frames;
         if (request.key == "SOUND") { // the game bends the picture below it
             frames.push_back({16, 16, 8, 8, {}, std::vector<std::uint16_t>(256, rgb(0.2, 0.2, 0.3))});
-            continue;
+        } else if (request.key == "TRACER") {
+            frames.push_back(tracer(2 * std::numbers::pi * share));
+        } else if (request.key == "SHELL" || request.key == "BIG_SHELL") {
+            frames.push_back(spark(request.key == "SHELL" ? 2.4 : 3.4, kFireRamp, 0));
+        } else if (request.key == "PLASMA") {
+            frames.push_back(spark(5.5, kGreenRamp, i));
+        } else if (request.key == "SPICE") {
+            frames.push_back(spark(2.5, kSpiceRamp, i));
+        } else {
+            Solid solid = missile(request.key);
+            const bool flies = request.key.ends_with("ROCKET");
+            if (!flies) solid.tilt(2 * std::numbers::pi * share); // turns over
+            frames.push_back(render(solid, {.facing = flies ? 32 * share : 4, .shadow = false}));
         }
-        const bool round = request.key == "SHELL" || request.key == "BIG_SHELL" || request.key == "BOMB" ||
-                           request.key == "PLASMA" || request.key == "SPICE";
-        const bool rocket = request.key.ends_with("ROCKET"), tracer = request.key == "TRACER";
-        const double radius = request.key == "PLASMA"                               ? 5
-                              : request.key == "BIG_SHELL" || request.key == "BOMB" ? 2.6
-                                                                                    : 1.6;
-        const double length = request.key == "BIG_ROCKET" ? 7
-                              : rocket                    ? 5
-                              : tracer                    ? 4
-                                                          : 3,
-                     turn = 2 * std::numbers::pi * i / request.frames;
-        constexpr int kHalf = 9;
-        Frame frame{2 * kHalf, 2 * kHalf, kHalf, kHalf, std::vector<std::uint8_t>(4 * kHalf * kHalf), {}};
-        for (int y = 0; y < 2 * kHalf; ++y) {
-            for (int x = 0; x < 2 * kHalf; ++x) {
-                const double dx = x - kHalf + 0.5, dy = y - kHalf + 0.5, away = std::hypot(dx, dy);
-                const double along = dx * std::sin(turn) - dy * std::cos(turn),
-                             across = std::abs(dx * std::cos(turn) + dy * std::sin(turn));
-                std::uint8_t& pixel = frame.indexed[static_cast<std::size_t>(y * 2 * kHalf + x)];
-                if (round) {
-                    const Ramp ramp = request.key == "PLASMA"  ? kGreenRamp
-                                      : request.key == "SPICE" ? kSpiceRamp
-                                                               : kDarkRamp;
-                    if (away < radius)
-                        pixel = shadeOf(ramp, ramp == kDarkRamp ? 0.9 - away / 4
-                                                                : 1.1 - away / radius + 0.1 * (i % 2));
-                } else if (std::abs(along) < length && across < (rocket ? 1.3 : tracer ? 0.7 : 1.6)) {
-                    const bool flame = rocket && along < -length * 0.4;
-                    pixel = flame    ? shadeOf(kFireRamp, 0.9)
-                            : tracer ? shadeOf(kLampRamp, 0.9)
-                                     : shadeOf(rocket ? kStoneRamp : kDarkRamp, 0.8 - 0.2 * across);
-                }
-            }
-        }
-        frames.push_back(std::move(frame));
     }
     return frames;
 }
