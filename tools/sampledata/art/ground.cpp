@@ -310,7 +310,7 @@ Colour spiceColour(const Theme& theme, double amount, double thick, const Spot& 
     const double cover = smooth(0.12, 0.66, amount + ragged);
     const double speckled = smooth(-0.25, 0.25, cover - 0.5 - 0.42 * grain(x, y, 66)); // grain by grain
     const double glint = grain(x, y, 64) > 0.95 ? 0.22 : 0;
-    const double relief = std::lerp(0.07, 0.14, thick) * all.drift.light(x, y);
+    const double relief = std::lerp(0.06, 0.10, thick) * all.drift.light(x, y);
     const Colour spice =
         theme.spice * (std::lerp(1.06, 0.86, thick) + relief + 0.06 * grain(x, y, 65) + glint);
     return mix(texture(theme, Ground::Sand, spot), spice, std::lerp(cover, speckled, 0.7) * 0.93);

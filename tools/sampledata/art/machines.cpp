@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <string>
 
 namespace sampledata {
 
@@ -21,8 +22,22 @@ void sideBox(Solid& solid, int side, Vec low, Vec high, Finish finish, double be
     solid.box(low, high, finish, bevel);
 }
 
-void tracks(Solid& solid, double inner, double outer, double front, double back, double height) {
+// Names as the game's models have them: Wheel_L1, SPROCKET_R.
+std::string sideName(std::string_view what, double x, int number = 0) {
+    return std::string(what) + (x < 0 ? "L" : "R") + (number > 0 ? std::to_string(number) : "");
+}
+
+void tracks(Machine& m, double inner, double outer, double front, double back, double height) {
+    Solid& solid = m.body;
     for (const int side : kSides) {
+        const double out = side * (outer + 0.1), hub = height * 0.5;
+        int number = 0;
+        for (double y = front + 1.6 * height; y < back - height; y += 1.1 * height) {
+            m.parts.push_back({sideName("Wheel_", side, ++number), {out, y, hub * 0.8}});
+            m.parts.back().shape.tube({-0.5, 0, 0}, {0.5, 0, 0}, hub * 0.62, hub * 0.62, Steel, 10);
+        }
+        m.parts.push_back({sideName("SPROCKET_", side), {out, front + height * 0.55, hub}});
+        m.parts.back().shape.tube({-0.5, 0, 0}, {0.5, 0, 0}, hub * 0.7, hub * 0.7, Iron, 8);
         const double west = std::min(side * inner, side * outer), east = std::max(side * inner, side * outer);
         solid.slab({{front, height * 0.5},
                     {front + height * 0.45, height},
@@ -36,10 +51,15 @@ void tracks(Solid& solid, double inner, double outer, double front, double back,
     }
 }
 
-void wheel(Solid& solid, double x, double y, double radius, double width) {
-    solid.tube({x - width / 2, y, radius}, {x + width / 2, y, radius}, radius, radius, Rubber, 12);
-    const double out = x < 0 ? x - width / 2 : x + width / 2;
-    solid.tube({out - 0.3, y, radius}, {out + 0.3, y, radius}, radius * 0.5, radius * 0.5, Steel, 10);
+void wheel(Machine& m, double x, double y, double radius, double width) {
+    const auto same = std::ranges::count_if(m.parts, [&](const Part& part) {
+        return part.name.starts_with("Wheel_") && (part.at.x < 0) == (x < 0);
+    });
+    m.parts.push_back({sideName("Wheel_", x, static_cast<int>(same) + 1), {x, y, radius}});
+    Solid& solid = m.parts.back().shape;
+    solid.tube({-width / 2, 0, 0}, {width / 2, 0, 0}, radius, radius, Rubber, 12);
+    const double out = x < 0 ? -width / 2 : width / 2;
+    solid.tube({out - 0.3, 0, 0}, {out + 0.3, 0, 0}, radius * 0.5, radius * 0.5, Steel, 10);
 }
 
 void grille(Solid& solid, double west, double east, double north, double south, double z) {
@@ -48,9 +68,17 @@ void grille(Solid& solid, double west, double east, double north, double south, 
         solid.box({west, y, z}, {east, y + 0.8, z + 0.5}, Iron, 0);
 }
 
-void barrel(Solid& turret, double x, double from, double to, double z, double radius, double rise = 0) {
-    turret.tube({x, from, z}, {x, to, z + rise}, radius, radius * 0.9, Steel, 8);
-    turret.tube({x, to + 0.5, z + rise}, {x, to - 1.8, z + rise * 1.1}, radius * 1.5, radius * 1.5, Iron, 8);
+// Where shots leave.
+void muzzle(Machine& m, Vec at, bool onTurret = false) {
+    const auto others =
+        std::ranges::count_if(m.parts, [](const Part& part) { return part.name.starts_with("fx_muzzle"); });
+    m.parts.push_back({"fx_muzzle" + std::to_string(others + 1), at, {}, onTurret});
+}
+
+void barrel(Machine& m, double x, double from, double to, double z, double radius) {
+    m.turret.tube({x, from, z}, {x, to, z}, radius, radius * 0.9, Steel, 8);
+    m.turret.tube({x, to + 0.5, z}, {x, to - 1.8, z}, radius * 1.5, radius * 1.5, Iron, 8);
+    muzzle(m, {x, to - 2, z}, true);
 }
 
 // --- Light vehicles
@@ -58,9 +86,9 @@ void barrel(Solid& turret, double x, double from, double to, double z, double ra
 
 void trike(Machine& m) {
     Solid& b = m.body;
-    wheel(b, 0, -8, 3, 2.6);
+    wheel(m, 0, -8, 3, 2.6);
     for (const int side : kSides) {
-        wheel(b, side * 6.0, 5.5, 3.4, 3);
+        wheel(m, side * 6.0, 5.5, 3.4, 3);
         b.tube({side * 1.0, -6, 4}, {side * 2.2, -1, 5}, 0.8, 0.8, Steel, 6);
         sideBox(b, side, {2.2, 1, 3.4}, {4.8, 8, 5.2}, House);
     }
@@ -68,15 +96,17 @@ void trike(Machine& m) {
     b.slab({{-2.6, 6.2}, {-0.6, 8.4}, {1.6, 8.6}, {2.4, 7}}, -2, 2, Glass);
     b.box({-2, 5, 6.2}, {2, 8.4, 7.8}, Armour);
     b.tube({0, 0, 8.8}, {0, -7, 9}, 0.7, 0.7, Iron, 6);
+    muzzle(m, {0, -7, 9});
 }
 
 void raider(Machine& m) {
     Solid& b = m.body;
-    wheel(b, 0, -8.5, 2.8, 2.4);
+    wheel(m, 0, -8.5, 2.8, 2.4);
     for (const int side : kSides) {
-        wheel(b, side * 6.6, 5.5, 3.4, 3);
+        wheel(m, side * 6.6, 5.5, 3.4, 3);
         b.quad({side * 1.5, -8, 4.2}, {side * 8.0, 6, 6}, {side * 8.0, 10, 6.2}, {side * 1.5, 8, 5.4}, House);
         b.tube({side * 4.5, -1, 5.4}, {side * 4.5, -8, 5.6}, 0.7, 0.7, Iron, 6);
+        muzzle(m, {side * 4.5, -8, 5.6});
         b.tube({side * 2.4, 6, 5}, {side * 2.4, 10.5, 5}, 1.3, 1.5, Steel, 8);
     }
     b.slab({{-11, 3.4}, {-4, 6.2}, {2, 8}, {8, 6.5}, {9, 3.4}}, -2.2, 2.2, Armour);
@@ -86,10 +116,11 @@ void raider(Machine& m) {
 void quad(Machine& m) {
     Solid& b = m.body;
     for (const int side : kSides) {
-        wheel(b, side * 7.0, -6.5, 3.6, 3.4);
-        wheel(b, side * 7.0, 6.5, 3.6, 3.4);
+        wheel(m, side * 7.0, -6.5, 3.6, 3.4);
+        wheel(m, side * 7.0, 6.5, 3.6, 3.4);
         sideBox(b, side, {4.8, -4, 4}, {7.2, 4, 5.6}, House);
         sideBox(b, side, {1.2, -1, 9}, {4.4, 7, 12}, House);
+        muzzle(m, {side * 2.8, -1.4, 10.6});
         for (const double x : {2.0, 3.6})
             b.tube({side * x, -1.4, 10.6}, {side * x, 0, 10.6}, 0.7, 0.7, White, 6);
     }
@@ -113,7 +144,7 @@ void hull(Solid& b, double half, double front, double back, double height) {
 }
 
 void combatTankV(Machine& m) { // rounded
-    tracks(m.body, 5, 8.6, -11, 11, 5.2);
+    tracks(m, 5, 8.6, -11, 11, 5.2);
     hull(m.body, 5.6, -11, 10.5, 6.6);
     for (const int side : kSides) sideBox(m.body, side, {5, -7.5, 5.4}, {8.8, 8.5, 6.3}, House);
     grille(m.body, -3.8, 3.8, 6, 9.4, 6.5);
@@ -121,11 +152,11 @@ void combatTankV(Machine& m) { // rounded
     m.turret.dome({0, 0.5, 8.6}, 5.4, 2.6, House);
     m.turret.tube({1.8, 2, 10}, {1.8, 2, 11.6}, 1.4, 1.4, Armour, 8);
     m.turret.box({-2, -6, 7.2}, {2, -3.6, 10}, Armour, 0.4);
-    barrel(m.turret, 0, -5, -15, 8.8, 1.05);
+    barrel(m, 0, -5, -15, 8.8, 1.05);
 }
 
 void combatTankM(Machine& m) { // broad and square, with two guns
-    tracks(m.body, 5.4, 9.8, -11.5, 11.5, 5.8);
+    tracks(m, 5.4, 9.8, -11.5, 11.5, 5.8);
     hull(m.body, 6, -12, 11, 7.2);
     for (const int side : kSides) {
         sideBox(m.body, side, {5.6, -8, 5.8}, {10, -1, 7}, House);
@@ -136,12 +167,12 @@ void combatTankM(Machine& m) { // broad and square, with two guns
     m.turret.block({-6.4, -5, 6.4, 6.4}, 7, {-5, -3, 5, 5.4}, 12, House);
     m.turret.box({-4.2, -6, 8}, {4.2, -4, 10.6}, Iron, 0.4);
     m.turret.box({1, 1, 12}, {3.8, 3.8, 13}, Armour, 0.4);
-    barrel(m.turret, -2.3, -5, -14, 9.4, 1.1);
-    barrel(m.turret, 2.3, -5, -14, 9.4, 1.1);
+    barrel(m, -2.3, -5, -14, 9.4, 1.1);
+    barrel(m, 2.3, -5, -14, 9.4, 1.1);
 }
 
 void combatTankI(Machine& m) { // low and slender
-    tracks(m.body, 4.4, 7.4, -10.5, 10.5, 4.6);
+    tracks(m, 4.4, 7.4, -10.5, 10.5, 4.6);
     m.body.slab({{-12, 2.6}, {-5, 6}, {8, 6.2}, {11, 4}, {9, 2}, {-9, 1.6}}, -4.8, 4.8, Armour);
     for (const int side : kSides)
         m.body.quad({side * 4.2, -9, 4.8}, {side * 8.0, -5, 5.4}, {side * 8.2, 10, 5.6}, {side * 4.2, 9, 6.3},
@@ -149,11 +180,11 @@ void combatTankI(Machine& m) { // low and slender
     grille(m.body, -3, 3, 6, 8.6, 6.2);
     m.turret.block({-4, -6, 4, 6}, 6, {-1.8, -1.5, 1.8, 4.6}, 9.6, House);
     m.turret.slab({{-3, 8}, {-1.6, 9.6}, {0, 10}, {0.4, 9}}, -1, 1, Glass);
-    barrel(m.turret, 0, -4, -17, 7.8, 0.85);
+    barrel(m, 0, -4, -17, 7.8, 0.85);
 }
 
 void siegeTank(Machine& m) {
-    tracks(m.body, 5.4, 9.4, -13, 13, 5.6);
+    tracks(m, 5.4, 9.4, -13, 13, 5.6);
     hull(m.body, 6, -13.5, 12.5, 6.8);
     for (const int side : kSides) {
         sideBox(m.body, side, {5.6, -9, 5.6}, {9.6, 10, 6.7}, House);
@@ -165,10 +196,11 @@ void siegeTank(Machine& m) {
     m.turret.box({-2.6, -4.8, 8}, {2.6, -1, 12}, Iron, 0.4);
     m.turret.tube({0, -3, 10.2}, {0, -19, 15}, 1.9, 1.5, Steel, 10);
     m.turret.tube({0, -16.5, 14.2}, {0, -20, 15.3}, 2.4, 2.4, Iron, 10);
+    muzzle(m, {0, -20, 15.3}, true);
 }
 
 void carrier(Machine& m) { // what rockets, sound and gas ride on
-    tracks(m.body, 4.8, 8.4, -11, 11, 5);
+    tracks(m, 4.8, 8.4, -11, 11, 5);
     hull(m.body, 5.4, -11.5, 10.5, 6.2);
     for (const int side : kSides) sideBox(m.body, side, {4.8, -5, 5.2}, {8.6, 9, 6.2}, House);
     m.body.slab({{-9.5, 5.8}, {-7.6, 9}, {-4.6, 9.4}, {-4, 6}}, -4.4, 4.4, Armour);
@@ -185,6 +217,7 @@ void missileTank(Machine& m) {
     for (const double x : {-4.2, 0.0, 4.2}) {
         m.body.tube({x, 9, 10.2}, {x, -3.4, 13}, 1.6, 1.6, White, 9);
         m.body.tube({x, -3.4, 13}, {x, -6.4, 13.7}, 1.6, 0.2, RedLamp, 9);
+        muzzle(m, {x, -6.4, 13.7});
         m.body.tube({x, 8.6, 10.3}, {x, 6.6, 10.7}, 1.9, 1.9, Iron, 9);
     }
     m.body.box({-6.8, 1.4, 11.6}, {6.8, 2.8, 14.2}, Armour, 0);
@@ -199,6 +232,7 @@ void sonicTank(Machine& m) {
     m.body.tube({0, -0.5, 10.4}, {0, -4, 11.4}, 2, 6.6, House, 16); // the horn
     m.body.tube({0, -3.9, 11.3}, {0, -4.3, 11.5}, 5.6, 5.2, Glass, 16);
     m.body.ball({0, -4.6, 11.5}, 1.4, BlueLamp);
+    muzzle(m, {0, -6, 11.7});
 }
 
 void deviator(Machine& m) {
@@ -211,10 +245,11 @@ void deviator(Machine& m) {
     m.body.slab({{-3, 8}, {-2, 12}, {9, 10}, {9, 6.5}}, -2.8, 2.8, House);
     m.body.tube({0, 4, 12.6}, {0, -6, 14.8}, 1.7, 1.7, White, 10);
     m.body.tube({0, -6, 14.8}, {0, -9.4, 15.5}, 1.7, 0.2, RedLamp, 10);
+    muzzle(m, {0, -9.4, 15.5});
 }
 
 void devastator(Machine& m) {
-    tracks(m.body, 7.6, 13, -15, 14, 7.4);
+    tracks(m, 7.6, 13, -15, 14, 7.4);
     hull(m.body, 8, -13, 13, 9);
     for (const int side : kSides) {
         sideBox(m.body, side, {7.6, -10, 7.4}, {13.4, 0, 9.2}, House);
@@ -223,6 +258,7 @@ void devastator(Machine& m) {
         m.body.tube({side * 7.6, -5, 11.6}, {side * 7.6, -17, 11.8}, 2.3, 2, Steel, 10);
         m.body.tube({side * 7.6, -14.6, 11.8}, {side * 7.6, -18, 11.8}, 2.9, 2.9, Iron, 10);
         m.body.tube({side * 7.6, -17.8, 11.8}, {side * 7.6, -18.3, 11.8}, 1.7, 1.7, BlueLamp, 8);
+        muzzle(m, {side * 7.6, -18.4, 11.8});
         m.body.tube({side * 4.0, 11, 9}, {side * 4.0, 12, 14}, 1.5, 1.3, Iron, 8);
     }
     m.body.block({-5.6, -6, 5.6, 10}, 9, {-4, -3.4, 4, 8}, 15.6, House);
@@ -236,7 +272,7 @@ void devastator(Machine& m) {
 
 void harvester(Machine& m) {
     Solid& b = m.body;
-    tracks(b, 7.4, 11.6, -10, 16, 6.6);
+    tracks(m, 7.4, 11.6, -10, 16, 6.6);
     b.box({-8, -9, 3}, {8, 16, 8}, Armour);
     // The hopper: open above, heaped with what it gathered.
     b.box({-10, -2, 7.4}, {-7.8, 16, 15}, House);
@@ -257,12 +293,13 @@ void harvester(Machine& m) {
         b.tube({side * 8.8, -4, 14}, {side * 8.8, -4, 18}, 1, 1, Iron, 8);
         b.ball({side * 5.0, -9.8, 8}, 0.9, Lamp);
     }
+    m.parts.push_back({"fx_nozzle", {0, -17, 1}});
 }
 
 void mcv(Machine& m) {
     Solid& b = m.body;
-    tracks(b, 7, 11.4, -16, -2, 6.4);
-    tracks(b, 7, 11.4, 1, 16, 6.4);
+    tracks(m, 7, 11.4, -16, -2, 6.4);
+    tracks(m, 7, 11.4, 1, 16, 6.4);
     b.box({-8.6, -14, 4}, {8.6, 16, 8.4}, Armour);
     b.slab({{-17.4, 5}, {-16, 12.6}, {-9.6, 13.6}, {-9.6, 5}}, -7.6, 7.6, Armour);
     b.slab({{-17.6, 8}, {-16.5, 12}, {-15, 12.6}, {-15, 8}}, -6.6, 6.6, Glass);
@@ -388,17 +425,29 @@ constexpr MachineRow kMachines[] = {
 
 } // namespace
 
+Machine machineInParts(std::string_view key) {
+    Machine result;
+    const auto row = std::ranges::find(kMachines, key, &MachineRow::key);
+    const MachineRow& chosen = row == std::end(kMachines) ? kMachines[4] : *row;
+    chosen.build(result);
+    result.body.scale(chosen.size);
+    result.turret.scale(chosen.size);
+    for (Part& part : result.parts) {
+        part.at = part.at * chosen.size;
+        part.shape.scale(chosen.size);
+    }
+    return result;
+}
+
 Machine machine(std::string_view key, double wings) {
     Machine result;
     if (key == "ORNITHOPTER") {
         ornithopter(result, wings);
     } else {
-        const auto row = std::ranges::find(kMachines, key, &MachineRow::key);
-        const MachineRow& chosen = row == std::end(kMachines) ? kMachines[4] : *row;
-        chosen.build(result);
-        result.body.scale(chosen.size);
-        result.turret.scale(chosen.size);
+        result = machineInParts(key);
     }
+    for (const Part& part : result.parts)
+        (part.onTurret ? result.turret : result.body).add(part.shape, part.at);
     Solid ring; // a turned turret darkens the same part of the hull
     if (!result.turret.faces.empty()) ring.tube({0, 0, 6.9}, {0, 0, 10}, 5.4, 5, Iron, 12);
     result.body.shade(&ring);

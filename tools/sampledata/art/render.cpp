@@ -1,5 +1,6 @@
 #include "sampledata/art/render.h"
 
+#include "sampledata/art/finish.h"
 #include "sampledata/art/palette.h"
 #include "sampledata/terrain.h"
 
@@ -12,34 +13,6 @@ namespace sampledata {
 namespace {
 
 constexpr int kFine = 4; // samples of a pixel in each direction
-
-struct FinishRow {
-    double red, green, blue;
-    double gloss = 0;
-    bool shines = false;
-};
-constexpr FinishRow kFinishes[] = {
-    {1, 1, 1, 0.25},             // House: only its light counts
-    {0.74, 0.63, 0.47, 0.10},    // Armour
-    {0.72, 0.62, 0.48},          // Plaster
-    {0.57, 0.54, 0.50},          // Concrete
-    {0.64, 0.67, 0.71, 0.40},    // Steel
-    {0.38, 0.37, 0.38, 0.20},    // Iron
-    {0.25, 0.23, 0.22},          // Rubber
-    {0.22, 0.40, 0.52, 0.90},    // Glass
-    {0.70, 0.43, 0.26, 0.30},    // Copper
-    {0.58, 0.49, 0.34},          // Cloth
-    {0.88, 0.66, 0.48},          // Skin
-    {0.90, 0.46, 0.14},          // Spice
-    {0.95, 0.93, 0.88, 0.15},    // White
-    {0.10, 0.09, 0.10},          // Black
-    {0.78, 0.61, 0.39},          // Sand
-    {0.66, 0.48, 0.33, 0.15},    // Hide
-    {1.00, 0.92, 0.62, 0, true}, // Lamp
-    {1.00, 0.30, 0.20, 0, true}, // RedLamp
-    {0.50, 0.78, 1.00, 0, true}, // BlueLamp
-    {1.00, 0.62, 0.18, 0, true}, // Flame
-};
 
 constexpr double kSunX = -0.5, kSunY = -0.5; // the sun's light comes from (x, y, 1)
 constexpr Vec kSun{-0.408, -0.408, 0.816};   // the same, of length 1

@@ -5,6 +5,7 @@
 #include <array>
 #include <cstddef>
 #include <cstdint>
+#include <string>
 #include <vector>
 
 namespace sampledata {
@@ -78,6 +79,14 @@ public:
 
 private:
     void face(std::array<Vec, 4> corners, Vec centre, Finish finish);
+};
+
+// A piece that can move by itself, or a place without a shape where effects begin.
+struct Part {
+    std::string name;
+    Vec at;
+    Solid shape = {};
+    bool onTurret = false;
 };
 
 Vec turned(Vec point, double turn);

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <string>
+#include <utility>
 
 namespace sampledata {
 
@@ -20,19 +22,29 @@ void vent(Solid& s, double x, double y, double z, double size = 7) {
         s.box({x + 1, y + line, z + 3}, {x + size - 1, y + line + 0.8, z + 3.6}, Iron, 0);
 }
 
-void fan(Solid& s, Vec at, double radius, double work, Finish rim = Steel) {
-    s.tube(at, at + Vec{0, 0, 2.5}, radius, radius, rim, 18);
-    s.tube(at + Vec{0, 0, 2.4}, at + Vec{0, 0, 2.6}, radius - 1.2, radius - 1.2, Black, 18);
-    for (int blade = 0; blade < 4; ++blade) {
-        const double turn = 8 * blade + 8 * work;
-        const Vec out = turned({0, radius - 1.6, 0}, turn), wide = turned({1.3, 0, 0}, turn),
-                  hub = at + Vec{0, 0, 3};
-        s.quad(hub - wide, hub + wide, hub + out + wide, hub + out - wide, Steel);
-    }
-    s.dome(at + Vec{0, 0, 2.8}, 1.5, 1.2, House);
+// Numbered as the game's models are: fan1, fan2.
+void place(Structure& b, std::string_view name, Vec at, Solid shape = {}) {
+    const auto same =
+        std::ranges::count_if(b.parts, [&](const Part& part) { return part.name.starts_with(name); });
+    b.parts.push_back({std::string(name) + std::to_string(same + 1), at, std::move(shape)});
 }
 
-void chimney(Solid& s, double x, double y, double from, double to, double radius) {
+void fan(Structure& b, Vec at, double radius, double work, Finish rim = Steel) {
+    b.body.tube(at, at + Vec{0, 0, 2.5}, radius, radius, rim, 18);
+    b.body.tube(at + Vec{0, 0, 2.4}, at + Vec{0, 0, 2.6}, radius - 1.2, radius - 1.2, Black, 18);
+    Solid blades;
+    for (int blade = 0; blade < 4; ++blade) {
+        const double turn = 8 * blade + 8 * work;
+        const Vec out = turned({0, radius - 1.6, 0}, turn), wide = turned({1.3, 0, 0}, turn);
+        blades.quad(wide * -1, wide, out + wide, out - wide, Steel);
+    }
+    blades.dome({0, 0, -0.2}, 1.5, 1.2, House);
+    place(b, "fan", at + Vec{0, 0, 3}, std::move(blades));
+}
+
+void chimney(Structure& b, double x, double y, double from, double to, double radius) {
+    Solid& s = b.body;
+    place(b, "fx_smoke", {x, y, to + 1});
     s.tube({x, y, from}, {x, y, to}, radius * 1.15, radius, Iron, 12);
     s.tube({x, y, to - 5}, {x, y, to - 2.5}, radius + 0.5, radius + 0.5, House, 12);
     s.tube({x, y, to}, {x, y, to + 1}, radius + 0.5, radius + 0.5, Steel, 12);
@@ -85,14 +97,15 @@ void lampPost(Solid& s, double x, double y, double z, double height, bool lit, F
     s.ball({x, y, z + height}, 1.1, lit ? light : Iron);
 }
 
-void dish(Solid& s, Vec foot, double radius, double turn) {
-    s.tube(foot, foot + Vec{0, 0, 5}, 1.8, 1.2, Steel, 8);
-    const Vec look = turned({0, 0.75, 0.66}, turn), centre = foot + Vec{0, 0, 6};
-    s.tube(centre, centre + look * (radius * 0.45), radius * 0.35, radius, House, 18);
-    s.tube(centre + look * (radius * 0.44), centre + look * (radius * 0.47), radius * 0.93, radius * 0.9,
-           White, 18);
-    s.tube(centre + look * (radius * 0.46), centre + look * (radius * 1.1), 0.6, 0.5, Iron, 6);
-    s.ball(centre + look * (radius * 1.1), 1.2, RedLamp);
+void dish(Structure& b, Vec foot, double radius, double turn) {
+    b.body.tube(foot, foot + Vec{0, 0, 5}, 1.8, 1.2, Steel, 8);
+    const Vec look = turned({0, 0.75, 0.66}, turn);
+    Solid bowl;
+    bowl.tube({}, look * (radius * 0.45), radius * 0.35, radius, House, 18);
+    bowl.tube(look * (radius * 0.44), look * (radius * 0.47), radius * 0.93, radius * 0.9, White, 18);
+    bowl.tube(look * (radius * 0.46), look * (radius * 1.1), 0.6, 0.5, Iron, 6);
+    bowl.ball(look * (radius * 1.1), 1.2, RedLamp);
+    b.parts.push_back({"dish", foot + Vec{0, 0, 6}, std::move(bowl)});
 }
 
 bool blinks(double work, double from) {
@@ -144,9 +157,11 @@ void constructionYard(Structure& b, const Moment& now) {
     jib.tube({0, -32, 39}, {0, -32, 14}, 0.5, 0.5, Black, 4);
     jib.box({-2, -34, 11}, {2, -30, 14}, Iron, 0);
     s.add(jib, foot, turn);
+    b.parts.push_back({"fx_weld", {48, 40, 32}});
+    b.parts.push_back({"fx_work", {20, 58, 18}});
 }
 
-void windTrap(Structure& b, const Moment&) {
+void windTrap(Structure& b, const Moment& now) {
     Solid& s = b.body;
     s.box({3, 4, 0}, {61, 60, 7}, Concrete, 1);
     s.box({6, 40, 7}, {58, 58, 14}, Plaster, 1);
@@ -157,14 +172,18 @@ void windTrap(Structure& b, const Moment&) {
         s.block({x - 8.6, 9.4, x + 8.6, 28.6}, 40, {x - 9.4, 8, x + 9.4, 30}, 45, House);
         s.box({x - 7.6, 10, 45}, {x + 7.6, 28, 45.2}, Black, 0);
         for (double y = 11; y < 27; y += 3.6) s.box({x - 7.6, y, 44.8}, {x + 7.6, y + 1.4, 46}, Steel, 0);
-        for (double z = 14; z < 34; z += 6) { // slits in its southern side
+        for (const double z : {17.0, 23.0, 29.0}) { // slits in its southern side
             const double y = 36 - (z - 7) * 8 / 33;
-            s.box({x - 6.5, y - 1.4, z}, {x + 6.5, y + 0.2, z + 2.4}, Black, 0);
+            s.box({x - 5, y - 1.4, z}, {x + 5, y + 0.2, z + 1.8}, Iron, 0);
         }
+        fan(b, {x < 32 ? 14.0 : 50.0, 49, 14}, 5.5, now.work);
     }
     pipe(s, {{32, 20, 8}, {32, 20, 20}, {32, 44, 20}, {32, 44, 14}}, 2);
     s.tube({32, 49, 14}, {32, 49, 18}, 6, 5, House, 16);
     s.dome({32, 49, 18}, 4, 2.6, BlueLamp);
+    place(b, "fx_smoke", {32, 44, 22});
+    place(b, "fx_beacon", {32, 49, 21});
+    for (const Vec& at : {Vec{11, 9, 45}, Vec{53, 9, 45}, Vec{37, 9, 45}}) place(b, "fx_glint", at);
 }
 
 void refinery(Structure& b, const Moment& now) {
@@ -188,15 +207,16 @@ void refinery(Structure& b, const Moment& now) {
     for (const double x : {35.0, 67.0})
         s.ball({x, 62, 21}, 1.4, blinks(now.work, x < 50 ? 0.05 : 0.5) ? RedLamp : Lamp);
     // What burns off
-    chimney(s, 80, 14, 5, 56, 4);
-    chimney(s, 89, 24, 5, 42, 3);
+    chimney(b, 80, 14, 5, 56, 4);
+    chimney(b, 89, 24, 5, 42, 3);
     s.box({73, 30, 5}, {93, 58, 16}, Plaster, 1);
-    fan(s, {83, 40, 16}, 7, now.work);
+    fan(b, {83, 40, 16}, 7, now.work);
     windows(s, 75, 92, 58, 8);
     pipe(s, {{26, 20, 26}, {34, 20, 26}}, 2);
     pipe(s, {{24, 46, 16}, {33, 46, 16}}, 2);
     pipe(s, {{70, 22, 20}, {76, 22, 20}, {80, 16, 20}}, 1.8);
     pipe(s, {{70, 50, 13}, {75, 50, 13}}, 1.8);
+    b.parts.push_back({"fx_inlet", {51, 64, 8}});
 }
 
 void silo(Structure& b, const Moment& now) {
@@ -284,10 +304,12 @@ void lightFactory(Structure& b, const Moment& now) {
     door(s, 68, 90, 59, 15);
     for (const double x : {67.0, 91.0})
         s.ball({x, 61, 19}, 1.4, blinks(now.work, x < 80 ? 0 : 0.5) ? RedLamp : Lamp);
-    fan(s, {79, 24, 24}, 7, now.work);
+    fan(b, {79, 24, 24}, 7, now.work);
     windows(s, 8, 60, 59, 7);
-    chimney(s, 86, 46, 22, 37, 2.6);
-    chimney(s, 78, 46, 22, 33, 2.6);
+    chimney(b, 86, 46, 22, 37, 2.6);
+    chimney(b, 78, 46, 22, 33, 2.6);
+    b.parts.push_back({"fx_weld", {48, 40, 32}});
+    b.parts.push_back({"fx_work", {20, 58, 18}});
 }
 
 void heavyFactory(Structure& b, const Moment& now) {
@@ -311,11 +333,13 @@ void heavyFactory(Structure& b, const Moment& now) {
         s.ball({x, 93, 21}, 1.5, blinks(now.work, x < 20 ? 0 : 0.5) ? RedLamp : Lamp);
     // Furnaces
     s.box({5, 8, 5}, {32, 27, 14}, Iron, 1);
-    chimney(s, 11, 15, 14, 58, 4.2);
-    chimney(s, 24, 15, 14, 50, 4.2);
+    chimney(b, 11, 15, 14, 58, 4.2);
+    chimney(b, 24, 15, 14, 50, 4.2);
     s.box({13.5, 26, 7}, {22.5, 28, 12}, now.work > 0 && std::fmod(now.work * 4, 1.0) < 0.5 ? Lamp : Flame,
           0);
     pipe(s, {{18, 22, 14}, {18, 22, 26}, {36, 22, 26}}, 2.2);
+    b.parts.push_back({"fx_weld", {48, 40, 32}});
+    b.parts.push_back({"fx_work", {20, 58, 18}});
 }
 
 void highTechFactory(Structure& b, const Moment& now) {
@@ -344,6 +368,8 @@ void highTechFactory(Structure& b, const Moment& now) {
     s.box({66, 44, 27}, {90, 56, 28.5}, House);
     lampPost(s, 86, 48, 28, 10, blinks(now.work, 0.3));
     windows(s, 66, 90, 59, 8);
+    b.parts.push_back({"fx_weld", {48, 40, 32}});
+    b.parts.push_back({"fx_work", {20, 58, 18}});
 }
 
 void outpost(Structure& b, const Moment&) {
@@ -355,9 +381,10 @@ void outpost(Structure& b, const Moment&) {
     s.box({44, 56.4, 4}, {52, 57.6, 13}, Iron, 0);
     s.block({16, 10, 48, 42}, 4, {23, 16, 41, 34}, 30, Plaster);
     s.tube({32, 25, 30}, {32, 25, 34}, 11, 12, Armour, 20);
-    dish(s, {32, 25, 33}, 19, 3);
+    dish(b, {32, 25, 33}, 19, 3);
     vent(s, 10, 32, 15, 8);
     lampPost(s, 54, 34, 15, 18, true);
+    place(b, "fx_beacon", {54, 34, 34});
 }
 
 void starPort(Structure& b, const Moment& now) {
@@ -379,12 +406,13 @@ void starPort(Structure& b, const Moment& now) {
     s.block({65, 9, 91, 33}, 45, {66, 10, 90, 32}, 50, Glass);
     s.box({64, 8, 50}, {92, 34, 53}, House, 1);
     lampPost(s, 84, 16, 53, 12, blinks(now.work, 0.2));
-    dish(s, {72, 22, 52}, 6, 14);
+    dish(b, {72, 22, 52}, 6, 14);
     // Freight
     s.box({66, 40, 8}, {78, 50, 15}, House);
     s.box({80, 40, 8}, {91, 50, 14}, Copper);
     s.box({70, 51, 8}, {82, 59, 14}, Armour);
     door(s, 37, 59, 61, 5, false);
+    place(b, "fx_beacon", {84, 16, 66});
 }
 
 void repairPad(Structure& b, const Moment& now) {
@@ -447,15 +475,22 @@ void researchCentre(Structure& b, const Moment&) {
     windows(s, 8, 90, 59, 6, 4);
 }
 
-void palaceFoot(Solid& s) {
+void palaceFoot(Structure& b) {
+    Solid& s = b.body;
     s.block({2, 34, 94, 94}, 0, {4, 36, 92, 93}, 6, Concrete);
     s.box({38, 92, 0}, {58, 95, 2}, Armour, 0);
     s.box({40, 90, 0}, {56, 93.4, 4}, Armour, 0);
+    s.tube({62, 93, 0}, {62, 93, 24}, 0.6, 0.5, Iron, 6);
+    Solid flag;
+    flag.quad({0, 0, 0}, {9, 0, -0.6}, {9, 0, -6}, {0, 0, -6.4}, House);
+    flag.quad({0, 0, -6.4}, {9, 0, -6}, {9, -2, -5}, {0, -2, -5.4}, House);
+    b.parts.push_back({"flag01", {62.6, 93, 23.6}, std::move(flag)});
+    place(b, "fx_glint", {48, 19, 60});
 }
 
 void palaceV(Structure& b, const Moment& now) { // domes over arcades
     Solid& s = b.body;
-    palaceFoot(s);
+    palaceFoot(b);
     s.box({6, 38, 6}, {90, 90, 22}, Plaster, 1);
     s.box({12, 42, 22}, {84, 82, 30}, Plaster, 1);
     s.box({14, 44, 30}, {82, 80, 31.5}, House, 1);
@@ -478,7 +513,7 @@ void palaceV(Structure& b, const Moment& now) { // domes over arcades
 
 void palaceM(Structure& b, const Moment& now) { // a stepped mountain with horns
     Solid& s = b.body;
-    palaceFoot(s);
+    palaceFoot(b);
     s.block({5, 37, 91, 91}, 6, {12, 42, 84, 88}, 22, Plaster);
     s.block({14, 43, 82, 84}, 22, {22, 48, 74, 78}, 36, House);
     s.block({24, 49, 72, 74}, 36, {32, 54, 64, 68}, 48, Plaster);
@@ -501,7 +536,7 @@ void palaceM(Structure& b, const Moment& now) { // a stepped mountain with horns
 
 void palaceI(Structure& b, const Moment& now) { // slender towers about a court
     Solid& s = b.body;
-    palaceFoot(s);
+    palaceFoot(b);
     s.box({6, 38, 6}, {30, 90, 24}, Plaster, 1);
     s.box({66, 38, 6}, {90, 90, 24}, Plaster, 1);
     vault(s, 6, 38, 30, 90, 24, 10, House);
@@ -530,7 +565,7 @@ void palaceI(Structure& b, const Moment& now) { // slender towers about a court
 
 void palaceImperial(Structure& b, const Moment& now) { // one great ring of steel and gold
     Solid& s = b.body;
-    palaceFoot(s);
+    palaceFoot(b);
     s.tube({48, 64, 6}, {48, 64, 24}, 28, 26, Steel, 30);
     s.tube({48, 64, 24}, {48, 64, 28}, 27, 27, House, 30);
     s.tube({48, 64, 28}, {48, 64, 40}, 19, 17, Steel, 26);
@@ -648,11 +683,16 @@ std::array<int, 4> solidCells(const BuildingRow& row) {
 
 } // namespace
 
-Structure structure(const BuildingRow& row, int state, double work) {
+Structure structureInParts(const BuildingRow& row, int state, double work) {
     Structure result;
     const auto found = std::ranges::find(kStructures, row.art, &StructureRow::art);
-    if (found == std::end(kStructures)) return result;
-    found->build(result, {state, work});
+    if (found != std::end(kStructures)) found->build(result, {state, work});
+    return result;
+}
+
+Structure structure(const BuildingRow& row, int state, double work) {
+    Structure result = structureInParts(row, state, work);
+    for (const Part& part : result.parts) result.body.add(part.shape, part.at);
     if (row.group != "CONCRETE" && row.states < 16) {
         const std::array<int, 4> cells = solidCells(row);
         const bool tower = row.group == "PALACE"; // its highest row holds the tower alone
