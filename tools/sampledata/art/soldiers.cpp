@@ -19,12 +19,12 @@ struct KitRow {
 };
 constexpr KitRow kKits[] = {
     {"LIGHT_INF", Arms::Rifle, Armour, House, Cloth, false, false},
-    {"TROOPER", Arms::Launcher, Steel, House, Iron, true, false},
+    {"TROOPER", Arms::Launcher, House, House, Iron, true, false},
     {"ENGINEER", Arms::None, Lamp, House, Cloth, true, false},
     {"THUMPER", Arms::None, Copper, House, Cloth, false, false},
     {"GRENADIER", Arms::Grenade, Iron, House, Iron, true, false},
     {"KHEMRATIS", Arms::HeavyGun, House, Iron, House, true, false},
-    {"DALVIS", Arms::Rifle, Cloth, House, Cloth, false, true},
+    {"DALVIS", Arms::Rifle, House, House, Cloth, false, true},
     {"SABOTEUR", Arms::None, Black, Black, Black, true, false},
 };
 
