@@ -98,7 +98,7 @@ std::vector<ArtRequest> spriteRequests() {
         requests.push_back(
             {.kind = ArtKind::Explosion, .key = row.name, .frames = row.frames, .steps = row.frames});
     const ArtRequest emptySlots{.kind = ArtKind::UnitIcon, .key = "", .frames = 10};
-    for (const UnitRow& row : unitRows()) requests.push_back({.kind = ArtKind::UnitIcon, .key = row.group});
+    for (const UnitRow& row : unitRows()) requests.push_back({.kind = ArtKind::UnitIcon, .key = row.name});
     requests.push_back(emptySlots);
     for (const BuildingRow& row : buildingRows())
         requests.push_back(

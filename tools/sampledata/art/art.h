@@ -34,7 +34,7 @@ enum class ArtKind {
     Working,   // drawn over the building while it works
     Bullet,    // its directions, or the steps of its turning
     Explosion, // its steps
-    UnitIcon,  // 60 x 47
+    UnitIcon,  // 60 x 47; by the unit's name
     BuildingIcon,
 };
 

@@ -119,6 +119,17 @@ Frame icon(Solid solid, double facing) {
     return frame;
 }
 
+// Every other dot gives way to the empty background: the vehicle can make itself unseen.
+void fade(Frame& frame) {
+    static const Frame background = icon({}, 0);
+    for (int y = 0; y < frame.height; ++y) {
+        for (int x = y % 2; x < frame.width; x += 2) {
+            const auto at = static_cast<std::size_t>(y * frame.width + x);
+            frame.indexed[at] = background.indexed[at];
+        }
+    }
+}
+
 std::vector<Frame> soldierFrames(const ArtRequest& request) {
     std::vector<Frame> frames;
     Solid body;
@@ -210,13 +221,15 @@ std::vector<Frame> buildingFrames(const ArtRequest& request) {
 std::vector<Frame> iconFrames(const ArtRequest& request) {
     if (request.key.empty()) return {Frame{}};
     if (request.kind == ArtKind::UnitIcon) {
-        const auto row = std::ranges::find(unitRows(), request.key, &UnitRow::group);
+        const auto row = std::ranges::find(unitRows(), request.key, &UnitRow::name);
         if (row == unitRows().end()) return {icon({}, 0)};
-        if (row->group == "SANDWORM") return {icon(worm(0.34), 0)};
-        if (row->body == Body::Infantry) return {icon(soldier(request.key, 7), 12)};
+        if (row->body == Body::Hidden) return {icon(worm(0.34), 0)};
+        if (row->body == Body::Infantry) return {icon(soldier(row->art, 7), 12)};
         Machine drawn = machine(row->art);
         drawn.body.add(drawn.turret);
-        return {icon(std::move(drawn.body), 12)};
+        Frame frame = icon(std::move(drawn.body), 12);
+        if (row->group.starts_with("STEALTH")) fade(frame);
+        return {std::move(frame)};
     }
     const BuildingRow* row = buildingOfArt(request.key);
     if (!row) return {Frame{}};
