@@ -1,8 +1,12 @@
 #include "sampledata/films.h"
 
 #include "sampledata/art/letters.h"
+#include "sampledata/art/machines.h"
+#include "sampledata/art/palette.h"
+#include "sampledata/art/render.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <numbers>
 
@@ -10,9 +14,8 @@ namespace sampledata {
 
 namespace {
 
-constexpr int kWidth = 320, kHeight = 200, kHorizon = 120;
-// Colours: 0 black, 1 white, 2 to 33 the sky from above, 34 to 65 the ground, 66 the sun, 67 the house.
-constexpr std::uint8_t kSky = 2, kGround = 34, kSun = 66, kHouse = 67;
+constexpr int kWidth = 320, kHeight = 200, kHorizon = 96;
+constexpr std::uint8_t kBlack = kDarkRamp, kWhite = kLampRamp + 15;
 
 std::vector<FilmRow> allFilms() {
     std::vector<FilmRow> films{
@@ -41,6 +44,17 @@ public:
             for (int x = std::max(left, 0); x < std::min(left + width, kWidth); ++x)
                 pixels[static_cast<std::size_t>(y * kWidth + x)] = colour;
     }
+    void paste(const Frame& picture, int x, int y) {
+        for (int row = 0; row < picture.height; ++row) {
+            for (int column = 0; column < picture.width; ++column) {
+                const std::uint8_t pixel =
+                    picture.indexed[static_cast<std::size_t>(row * picture.width + column)];
+                if (pixel != 0)
+                    box(x - picture.x + column, y - picture.y + row, 1, 1,
+                        pixel == kShadowIndex ? kDustRamp + 3 : pixel);
+            }
+        }
+    }
     // Letters of 3 x 5 dots, each dot a square.
     void text(std::string_view words, int x, int y, int dot, std::uint8_t colour) {
         for (const char letter : words) {
@@ -56,36 +70,83 @@ private:
     std::span<std::uint8_t> pixels;
 };
 
+struct Traveller {
+    std::string_view key;
+    double x, speed; // pixels a frame
+    int y;
+    double size;
+};
+constexpr Traveller kConvoy[] = {{"CARRYALL", 330, -2.6, 44, 0.8},    {"COMBAT_TANK", 20, 1.3, 118, 1.1},
+                                 {"COMBAT_TANK", 90, 1.3, 124, 1.2},  {"HARVESTER", 8, 1.7, 152, 1.7},
+                                 {"COMBAT_TANK", 120, 2.0, 164, 1.9}, {"TRIKE", 210, 2.7, 170, 1.8}};
+
+// The convoy of each house, seen from the side.
+const std::vector<Frame>& convoy(int house) {
+    static const std::array<std::vector<Frame>, 3> all = [] {
+        constexpr std::string_view kTanks[] = {"COMBAT_TANK_V", "COMBAT_TANK_M", "COMBAT_TANK_I"};
+        std::array<std::vector<Frame>, 3> frames;
+        for (std::size_t i = 0; i < 3; ++i) {
+            for (const Traveller& one : kConvoy) {
+                Machine drawn = machine(one.key == "COMBAT_TANK" ? kTanks[i] : one.key);
+                drawn.body.add(drawn.turret);
+                frames[i].push_back(render(drawn.body, {.facing = one.speed < 0 ? 23.0 : 9.0,
+                                                        .zoom = one.size,
+                                                        .flatness = 0.45,
+                                                        .tallness = 0.90,
+                                                        .shadow = !drawn.flies}));
+            }
+        }
+        return frames;
+    }();
+    return all[static_cast<std::size_t>(house)];
+}
+
+// Plain surfaces with few colours: a film's picture must not have too many different blocks.
 void drawScene(const FilmRow& row, int frame, std::span<std::uint8_t> pixels) {
     Canvas canvas(pixels);
     if (frame % 15 == 0) { // a flash with each click
-        canvas.box(0, 0, kWidth, kHeight, 1);
+        canvas.box(0, 0, kWidth, kHeight, kWhite);
     } else {
-        for (int y = 0; y < kHorizon + 8; y += 4)
-            canvas.box(0, y, kWidth, 4, static_cast<std::uint8_t>(kSky + std::min(y * 31 / kHorizon, 31)));
-        const int sunX = 60 + frame * 4, sunY = 84 - frame;
+        constexpr double kSkies[3][2][3] = {{{0.36, 0.52, 0.72}, {0.97, 0.86, 0.66}},
+                                            {{0.42, 0.27, 0.18}, {0.90, 0.60, 0.34}},
+                                            {{0.24, 0.16, 0.30}, {0.98, 0.62, 0.30}}};
+        const auto& [high, low] = kSkies[row.house];
+        for (int y = 0; y < kHorizon + 12; y += 4) {
+            const double t = std::min(1.0, static_cast<double>(y) / kHorizon);
+            canvas.box(0, y, kWidth, 4,
+                       nearestIndex(std::lerp(high[0], low[0], t * t), std::lerp(high[1], low[1], t * t),
+                                    std::lerp(high[2], low[2], t * t)));
+        }
+        const int sunX = 60 + frame * 2, sunY = 70 - frame / 2;
         for (int y = -14; y <= 14; ++y) {
             const int half = static_cast<int>(std::sqrt(196.0 - y * y));
-            canvas.box(sunX - half, sunY + y, 2 * half, 1, kSun);
+            canvas.box(sunX - half, sunY + y, 2 * half, 1, kWhite);
         }
-        for (int layer = 0; layer < 3; ++layer) {
-            for (int x = 0; x < kWidth; x += 4) {
-                const double wave = std::sin((x + frame * (layer + 1) * 2) * 0.02 * (3 - layer) + layer);
-                const int top = kHorizon + 24 * layer + static_cast<int>(7 * wave) / 2 * 2;
-                canvas.box(x, top, 4, kHeight - top,
-                           static_cast<std::uint8_t>(kGround + 8 * layer + (wave > 0 ? 3 : 0)));
+        for (int layer = 0; layer < 5; ++layer) {
+            for (int x = 0; x < kWidth; ++x) {
+                const double place = (x + frame * layer * 0.5) * 0.012 * (4 - 0.6 * layer) + 2.3 * layer;
+                const double roll = std::abs(std::sin(place)), rising = std::cos(place) * std::sin(place);
+                const int top = kHorizon + 22 * layer - static_cast<int>((4 + 4 * layer) * (1 - roll));
+                const double light = 0.50 + 0.05 * layer + (rising > 0 ? 0.16 : 0);
+                canvas.box(x, top, 1, kHeight - top, shadeOf(kDustRamp, light));
+                canvas.box(x, top, 1, 1, shadeOf(kDustRamp, light + 0.2));
             }
         }
-        canvas.box(0, 0, kWidth, 6, kHouse);
-        canvas.text(row.title, 16, 16, 4, 1);
+        const std::vector<Frame>& vehicles = convoy(row.house);
+        for (std::size_t i = 0; i < vehicles.size(); ++i)
+            canvas.paste(vehicles[i], static_cast<int>(kConvoy[i].x + kConvoy[i].speed * frame),
+                         kConvoy[i].y);
+        canvas.box(0, 0, kWidth, 6, kHouseRamp + 9);
+        canvas.text(row.title, 18, 18, 4, kBlack);
+        canvas.text(row.title, 16, 16, 4, kWhite);
     }
     // The number as bars: one for each bit, the lowest on the right.
-    canvas.box(8, 180, 10 * 8 + 4, 14, 0);
+    canvas.box(8, 180, 10 * 8 + 4, 14, kBlack);
     for (int bit = 0; bit < 10; ++bit) {
-        if (frame >> bit & 1) canvas.box(8 + 4 + (9 - bit) * 8, 182, 4, 10, 1);
+        if (frame >> bit & 1) canvas.box(8 + 4 + (9 - bit) * 8, 182, 4, 10, kWhite);
     }
-    canvas.box(252, 176, 60, 20, 0);
-    canvas.text(std::to_string(1000 + frame).substr(1), 256, 178, 3, 1);
+    canvas.box(252, 176, 60, 20, kBlack);
+    canvas.text(std::to_string(1000 + frame).substr(1), 256, 178, 3, kWhite);
 }
 
 } // namespace
@@ -102,20 +163,14 @@ Film makeFilm(const FilmRow& row) {
               .palette = {},
               .draw = {},
               .sound = {}};
-    const auto set = [&](std::size_t colour, double red, double green, double blue) {
-        film.palette[colour] = {static_cast<std::uint8_t>(63 * red), static_cast<std::uint8_t>(63 * green),
-                                static_cast<std::uint8_t>(63 * blue)};
-    };
-    set(1, 1, 1, 1);
-    for (std::size_t i = 0; i < 32; ++i) {
-        const double t = static_cast<double>(i) / 31;
-        set(kSky + i, 0.25 + 0.7 * t, 0.2 + 0.4 * t, 0.45 - 0.15 * t);
-        set(kGround + i, 0.85 - 0.6 * t, 0.6 - 0.45 * t, 0.35 - 0.25 * t);
+    std::array<std::uint16_t, 256> palette = spritePalette();
+    const std::array<std::uint16_t, 128> sides = sideColours();
+    std::copy_n(sides.begin() + 16 * row.house, 16, palette.begin() + kHouseRamp);
+    for (std::size_t i = 0; i < 256; ++i) {
+        for (std::size_t channel = 0; channel < 3; ++channel)
+            film.palette[i][channel] =
+                static_cast<std::uint8_t>((palette[i] >> (10 - 5 * channel) & 31) * 63 / 31);
     }
-    set(kSun, 1, 0.9, 0.6);
-    constexpr double kColours[3][3] = {{0.2, 0.4, 0.9}, {0.8, 0.15, 0.15}, {0.2, 0.7, 0.25}};
-    const auto& house = kColours[row.house];
-    set(kHouse, house[0], house[1], house[2]);
     film.draw = [row](int frame, std::span<std::uint8_t> pixels) { drawScene(row, frame, pixels); };
 
     const int samples = static_cast<int>(row.soundSeconds * film.rate);

@@ -34,28 +34,6 @@ struct Corner {
     double x, y, depth, dim, sun;
 };
 
-// The indexed palette's nearest colour for each RGB555 colour.
-std::uint8_t nearest(double red, double green, double blue) {
-    static const std::vector<std::uint8_t> table = [] {
-        const std::array<std::uint16_t, 256> palette = spritePalette();
-        std::vector<std::uint8_t> indices(32768);
-        for (int colour = 0; colour < 32768; ++colour) {
-            int best = 1 << 30;
-            for (int i = 2; i < kHouseRamp; ++i) {
-                const int other = palette[static_cast<std::size_t>(i)];
-                const int r = (colour >> 10) - (other >> 10), g = (colour >> 5 & 31) - (other >> 5 & 31),
-                          b = (colour & 31) - (other & 31);
-                const int away = 3 * r * r + 5 * g * g + 2 * b * b;
-                if (away >= best) continue;
-                best = away;
-                indices[static_cast<std::size_t>(colour)] = static_cast<std::uint8_t>(i);
-            }
-        }
-        return indices;
-    }();
-    return table[rgb(red, green, blue)];
-}
-
 class Picture {
 public:
     Picture(const Solid& solid, const View& view);
@@ -307,7 +285,9 @@ Frame Picture::finished() {
         case Pixel::Empty: frame.indexed.push_back(0); break;
         case Pixel::Shadow: frame.indexed.push_back(kShadowIndex); break;
         case Pixel::House: frame.indexed.push_back(shadeOf(kHouseRamp, 0.66 * pixel.red)); break;
-        case Pixel::Coloured: frame.indexed.push_back(nearest(pixel.red, pixel.green, pixel.blue)); break;
+        case Pixel::Coloured:
+            frame.indexed.push_back(nearestIndex(pixel.red, pixel.green, pixel.blue));
+            break;
         }
     }
     return frame;
@@ -317,6 +297,27 @@ Frame Picture::finished() {
 
 Frame render(const Solid& solid, const View& view) {
     return Picture(solid, view).finished();
+}
+
+std::uint8_t nearestIndex(double red, double green, double blue) {
+    static const std::vector<std::uint8_t> table = [] {
+        const std::array<std::uint16_t, 256> palette = spritePalette();
+        std::vector<std::uint8_t> indices(32768);
+        for (int colour = 0; colour < 32768; ++colour) {
+            int best = 1 << 30;
+            for (int i = 2; i < kHouseRamp; ++i) {
+                const int other = palette[static_cast<std::size_t>(i)];
+                const int r = (colour >> 10) - (other >> 10), g = (colour >> 5 & 31) - (other >> 5 & 31),
+                          b = (colour & 31) - (other & 31);
+                const int away = 3 * r * r + 5 * g * g + 2 * b * b;
+                if (away >= best) continue;
+                best = away;
+                indices[static_cast<std::size_t>(colour)] = static_cast<std::uint8_t>(i);
+            }
+        }
+        return indices;
+    }();
+    return table[rgb(red, green, blue)];
 }
 
 } // namespace sampledata

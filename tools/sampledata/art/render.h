@@ -18,4 +18,7 @@ struct View {
 // The frame's place is where the origin lies.
 Frame render(const Solid& solid, const View& view);
 
+// The sprites' palette's nearest colour; those of the sides are left out.
+std::uint8_t nearestIndex(double red, double green, double blue);
+
 } // namespace sampledata
