@@ -184,8 +184,7 @@ std::vector<Frame> buildingFrames(const ArtRequest& request) {
             const double grown = height * (i + 1) / (request.frames - 1);
             Solid site = drawn.body;
             if (grown < height) {
-                const Solid poles = scaffold(*row, std::min(grown + 4, height * 0.8));
-                site.faces.insert(site.faces.end(), poles.faces.begin(), poles.faces.end());
+                site.add(scaffold(*row, std::min(grown + 4, height * 0.8)));
             }
             put(site, {.cutAbove = grown});
         }

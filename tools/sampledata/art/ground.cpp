@@ -310,7 +310,7 @@ Colour spiceColour(const Theme& theme, double amount, double thick, const Spot& 
     const double cover = smooth(0.12, 0.66, amount + ragged);
     const double speckled = smooth(-0.25, 0.25, cover - 0.5 - 0.42 * grain(x, y, 66)); // grain by grain
     const double glint = grain(x, y, 64) > 0.95 ? 0.22 : 0;
-    const double relief = std::lerp(0.06, 0.10, thick) * all.drift.light(x, y);
+    const double relief = std::lerp(0.06, 0.03, thick) * all.drift.light(x, y);
     const Colour spice =
         theme.spice * (std::lerp(1.06, 0.86, thick) + relief + 0.06 * grain(x, y, 65) + glint);
     return mix(texture(theme, Ground::Sand, spot), spice, std::lerp(cover, speckled, 0.7) * 0.93);
@@ -365,8 +365,10 @@ std::vector<Frame> groundTiles(TileSet set) {
                 [&](const Spot& spot) { return edgeColour(theme, edge, i % 16, spot); });
     }
 
-    const auto thick = [&](const Spot& spot) {
-        return spiceColour(theme, 1, 0.45 + 0.45 * inside(spot), spot);
+    const auto thick = [&](const Spot& spot) { // a flat heap that runs out towards the rim
+        const double away = std::hypot(spot.x - 15.5, spot.y - 15.5) / 16 +
+                            0.35 * patterns().wear.at(spot.patternX, spot.patternY);
+        return spiceColour(theme, 1, 0.25 + 0.6 * smooth(1.15, 0.35, away), spot);
     };
     for (int i = 0; i < std::ssize(kThickSpiceTiles); ++i)
         put(kThickSpiceTiles[static_cast<std::size_t>(i)], i, thick);

@@ -2,6 +2,7 @@
 
 #include "sampledata/art/finish.h"
 #include "sampledata/art/palette.h"
+#include "sampledata/art/triangle.h"
 #include "sampledata/terrain.h"
 
 #include <algorithm>
@@ -57,10 +58,8 @@ private:
 
 Solid turnedSolid(const Solid& solid, const View& view) {
     Solid result = solid;
-    for (Face& face : result.faces) {
-        for (Vec& corner : face.corners) corner = turned(corner, view.facing) * view.zoom;
-        for (Vec& normal : face.normals) normal = turned(normal, view.facing);
-    }
+    result.turn(view.facing);
+    result.scale(view.zoom);
     return result;
 }
 
@@ -76,8 +75,8 @@ std::vector<Face> belowCut(const std::vector<Face>& faces, double cutAbove) {
 
 Picture::Picture(const Solid& solid, const View& view)
     : view_(view), turned_(turnedSolid(solid, view)),
-      sunlight_(view.cutAbove < 1e8 ? belowCut(turned_.faces, view.cutAbove) : turned_.faces, kSunX, kSunY,
-                2) {
+      sunlight_(view.cutAbove < 1e8 ? belowCut(turned_.outline(), view.cutAbove) : turned_.outline(), kSunX,
+                kSunY, 2) {
     double left = 0, right = 1, top = 0, bottom = 1;
     for (const Face& face : turned_.faces) {
         for (const Vec& corner : face.corners) {
@@ -131,44 +130,23 @@ Corner Picture::seen(const Face& face, std::size_t corner) const {
 
 void Picture::draw(const Corner& a, const Corner& b, const Corner& c, const Face& face) {
     const bool cut = view_.cutAbove < 1e8 && !face.standsAlone;
-    const double area = (b.x - a.x) * (c.y - a.y) - (c.x - a.x) * (b.y - a.y);
-    if (std::abs(area) < 1e-6) return;
-    const int firstY = std::max(static_cast<int>(std::min({a.y, b.y, c.y}) - 0.5), 0),
-              lastY = std::min(static_cast<int>(std::max({a.y, b.y, c.y}) + 0.5), height_ * kFine - 1);
-    // A point is a + u (b - a) + v (c - a); inside, none of u, v and 1 - u - v is negative.
-    const double uX = (c.y - a.y) / area, uY = -(c.x - a.x) / area, vX = -(b.y - a.y) / area,
-                 vY = (b.x - a.x) / area;
-    const double steps[3] = {uX, vX, -uX - vX};
     const double flat = view_.flatness, tall = view_.tallness;
-    constexpr double kSlack = 1e-4;
-    for (int y = firstY; y <= lastY; ++y) {
-        const double py = y + 0.5 - a.y, u0 = (0.5 - a.x) * uX + py * uY, v0 = (0.5 - a.x) * vX + py * vY;
-        const double starts[3] = {u0, v0, 1 - u0 - v0};
-        double first = 0, last = width_ * kFine - 1;
-        for (int i = 0; i < 3; ++i) {
-            if (std::abs(steps[i]) < 1e-12) {
-                if (starts[i] < -kSlack) last = -1;
-                continue;
-            }
-            const double edge = (-kSlack - starts[i]) / steps[i];
-            if (steps[i] > 0)
-                first = std::max(first, edge);
-            else
-                last = std::min(last, edge);
-        }
-        if (first > last) continue;
-        Sample* row = &samples_[static_cast<std::size_t>(y) * static_cast<std::size_t>(width_ * kFine)];
-        for (int x = -below(-first); x <= static_cast<int>(last); ++x) {
-            const double u = u0 + x * uX, v = v0 + x * vX;
+    const Triangle triangle(a.x, a.y, b.x, b.y, c.x, c.y);
+    const int width = width_ * kFine, last = std::min(triangle.lastRow, height_ * kFine - 1);
+    for (int y = std::max(triangle.firstRow, 0); y <= last; ++y) {
+        const Triangle::Row row = triangle.row(y, 0, width - 1);
+        Sample* samples = &samples_[static_cast<std::size_t>(y) * static_cast<std::size_t>(width)];
+        for (int x = row.first; x <= row.last; ++x) {
+            const double u = row.u + x * triangle.uStep, v = row.v + x * triangle.vStep;
             const auto depth =
                 static_cast<float>(a.depth + u * (b.depth - a.depth) + v * (c.depth - a.depth));
-            if (depth <= row[x].depth) continue;
+            if (depth <= samples[x].depth) continue;
             if (cut) {
                 const double screenY = (y + 0.5) / kFine + top_;
                 if ((depth * flat - screenY * tall) / (flat * flat + tall * tall) > view_.cutAbove) continue;
             }
-            row[x] = {depth, static_cast<float>(a.dim + u * (b.dim - a.dim) + v * (c.dim - a.dim)),
-                      static_cast<float>(a.sun + u * (b.sun - a.sun) + v * (c.sun - a.sun)), face.finish};
+            samples[x] = {depth, static_cast<float>(a.dim + u * (b.dim - a.dim) + v * (c.dim - a.dim)),
+                          static_cast<float>(a.sun + u * (b.sun - a.sun) + v * (c.sun - a.sun)), face.finish};
         }
     }
 }

@@ -1,5 +1,7 @@
 #include "sampledata/art/solid.h"
 
+#include "sampledata/art/triangle.h"
+
 #include <algorithm>
 #include <cmath>
 #include <numbers>
@@ -142,24 +144,47 @@ void Solid::ball(Vec centre, double radius, Finish finish) {
 }
 
 void Solid::add(const Solid& part, Vec place, double turn) {
-    for (Face copy : part.faces) {
-        for (Vec& corner : copy.corners) corner = turned(corner, turn) + place;
-        for (Vec& normal : copy.normals) normal = turned(normal, turn);
-        faces.push_back(copy);
+    const auto append = [&](std::vector<Face>& to, const std::vector<Face>& from) {
+        for (Face copy : from) {
+            for (Vec& corner : copy.corners) corner = turned(corner, turn) + place;
+            for (Vec& normal : copy.normals) normal = turned(normal, turn);
+            to.push_back(copy);
+        }
+    };
+    if (!outline_.empty() || !part.outline_.empty()) {
+        if (outline_.empty()) outline_ = faces;
+        append(outline_, part.outline());
     }
+    append(faces, part.faces);
 }
 
 void Solid::scale(double factor) {
-    for (Face& part : faces)
-        for (Vec& corner : part.corners) corner = corner * factor;
+    if (factor == 1) return;
+    for (std::vector<Face>* all : {&faces, &outline_})
+        for (Face& part : *all)
+            for (Vec& corner : part.corners) corner = corner * factor;
+}
+
+void Solid::turn(double steps) {
+    if (steps == 0) return;
+    const double s = std::sin(steps * kTurn / 32), c = std::cos(steps * kTurn / 32);
+    const auto turn = [&](Vec v) { return Vec{v.x * c - v.y * s, v.x * s + v.y * c, v.z}; };
+    for (std::vector<Face>* all : {&faces, &outline_}) {
+        for (Face& part : *all) {
+            for (Vec& corner : part.corners) corner = turn(corner);
+            for (Vec& normal : part.normals) normal = turn(normal);
+        }
+    }
 }
 
 void Solid::tilt(double angle, Vec about) {
     const double s = std::sin(angle), c = std::cos(angle);
     const auto turn = [&](Vec v) { return Vec{v.x, v.y * c - v.z * s, v.z * c + v.y * s}; };
-    for (Face& part : faces) {
-        for (Vec& corner : part.corners) corner = turn(corner - about) + about;
-        for (Vec& normal : part.normals) normal = turn(normal);
+    for (std::vector<Face>* all : {&faces, &outline_}) {
+        for (Face& part : *all) {
+            for (Vec& corner : part.corners) corner = turn(corner - about) + about;
+            for (Vec& normal : part.normals) normal = turn(normal);
+        }
     }
 }
 
@@ -205,6 +230,7 @@ void Solid::shade(const Solid* around) {
             piece.open[k] = static_cast<float>(seen) / kLights;
         }
     }
+    outline_ = std::move(faces);
     faces = std::move(pieces);
 }
 
@@ -240,19 +266,15 @@ LightMap::LightMap(const std::vector<Face>& faces, double x, double y, double de
 }
 
 void LightMap::cover(const Vec& a, const Vec& b, const Vec& c) {
-    const double area = (b.x - a.x) * (c.y - a.y) - (c.x - a.x) * (b.y - a.y);
-    if (std::abs(area) < 1e-9) return;
-    const int firstX = below(std::min({a.x, b.x, c.x})), lastX = below(std::max({a.x, b.x, c.x})),
-              firstY = below(std::min({a.y, b.y, c.y})), lastY = below(std::max({a.y, b.y, c.y}));
-    const double uX = (c.y - a.y) / area, uY = -(c.x - a.x) / area, vX = -(b.y - a.y) / area,
-                 vY = (b.x - a.x) / area;
-    for (int y = firstY; y <= lastY; ++y) {
-        float* row = &heights_[static_cast<std::size_t>(y - top_) * static_cast<std::size_t>(width_)];
-        for (int x = firstX; x <= lastX; ++x) {
-            const double px = x + 0.5 - a.x, py = y + 0.5 - a.y, u = px * uX + py * uY, v = px * vX + py * vY;
-            if (u < -1e-6 || v < -1e-6 || u + v > 1 + 1e-6) continue;
-            float& height = row[x - left_];
-            height = std::max(height, static_cast<float>(a.z + u * (b.z - a.z) + v * (c.z - a.z)));
+    const Triangle triangle(a.x, a.y, b.x, b.y, c.x, c.y);
+    const int last = std::min(triangle.lastRow, top_ + height_ - 1);
+    for (int y = std::max(triangle.firstRow, top_); y <= last; ++y) {
+        const Triangle::Row row = triangle.row(y, left_, left_ + width_ - 1);
+        float* heights = &heights_[static_cast<std::size_t>(y - top_) * static_cast<std::size_t>(width_)];
+        for (int x = row.first; x <= row.last; ++x) {
+            const double u = row.u + x * triangle.uStep, v = row.v + x * triangle.vStep;
+            heights[x - left_] =
+                std::max(heights[x - left_], static_cast<float>(a.z + u * (b.z - a.z) + v * (c.z - a.z)));
         }
     }
 }

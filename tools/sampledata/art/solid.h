@@ -72,12 +72,17 @@ public:
 
     void add(const Solid& part, Vec place = {}, double turn = 0); // in 32 steps, clockwise
     void scale(double factor);
+    void turn(double steps);
     void tilt(double angle, Vec about = {}); // forwards, in radians
     // Finds how much of the sky every point sees: corners and the ground below things grow dark. Shapes
     // `around` stand in the way without being part of it.
     void shade(const Solid* around = nullptr);
+    // The shape as it was before shading cut its faces up: for shadows.
+    const std::vector<Face>& outline() const { return outline_.empty() ? faces : outline_; }
 
 private:
+    std::vector<Face> outline_;
+
     void face(std::array<Vec, 4> corners, Vec centre, Finish finish);
 };
 
