@@ -209,7 +209,8 @@ std::vector<Frame> buildingFrames(const ArtRequest& request) {
                     put(drawn.ground, {.shadow = false});
             }
             put(drawn.body, {});
-            damaged.push_back(onCells(render(drawn.body, {.damage = 1}), request));
+            damaged.push_back(
+                onCells(render(drawn.body, {.damage = row->group == "CONCRETE" ? 0.0 : 1.0}), request));
         }
         std::ranges::move(damaged, std::back_inserter(frames));
     }

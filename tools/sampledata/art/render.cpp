@@ -18,7 +18,7 @@ constexpr int kFine = 4; // samples of a pixel in each direction
 constexpr double kSunX = -0.5, kSunY = -0.5; // the sun's light comes from (x, y, 1)
 constexpr Vec kSun{-0.408, -0.408, 0.816};   // the same, of length 1
 constexpr Vec kSky{-0.33, 0.76, 0.56};       // the lighter part of the sky, behind who looks
-constexpr double kAmbient = 0.27, kSunlight = 0.60, kSkylight = 0.38;
+constexpr double kAmbient = 0.29, kSunlight = 0.55, kSkylight = 0.44;
 
 struct Sample {
     float depth = -1e9f;
@@ -180,9 +180,9 @@ Pixel Picture::resolve(int x, int y) const {
             const FinishRow& finish = kFinishes[static_cast<std::size_t>(sample->finish)];
             const double bright = finish.shines ? 1 : light;
             // Sunlight is warm, shade is cool.
-            red += finish.red * bright * (lit ? 1.03 : 0.95);
+            red += finish.red * bright * (lit ? 1.03 : 0.99);
             green += finish.green * bright;
-            blue += finish.blue * bright * (lit ? 0.95 : 1.10);
+            blue += finish.blue * bright * (lit ? 0.96 : 1.04);
         }
     }
     if (2 * covered < kFine * kFine) {
@@ -287,7 +287,9 @@ std::uint8_t nearestIndex(double red, double green, double blue) {
                 const int other = palette[static_cast<std::size_t>(i)];
                 const int r = (colour >> 10) - (other >> 10), g = (colour >> 5 & 31) - (other >> 5 & 31),
                           b = (colour & 31) - (other & 31);
-                const int away = 3 * r * r + 5 * g * g + 2 * b * b;
+                // A false tint shows more than a step of light.
+                const int away =
+                    2 * r * r + 3 * g * g + b * b + 4 * (r - g) * (r - g) + 4 * (g - b) * (g - b);
                 if (away >= best) continue;
                 best = away;
                 indices[static_cast<std::size_t>(colour)] = static_cast<std::uint8_t>(i);
