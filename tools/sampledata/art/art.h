@@ -1,7 +1,7 @@
 // The pictures of the sample game, drawn by code: what to draw is asked for by key, plain frames come back.
 //
 // The keys, the numbers of frames and their order come from the roster (roster.h); the ground tiles from
-// tiles.h. A key that nobody has drawn yet gets a labelled block, so the archives are always complete.
+// tiles.h. A unit that nobody has drawn yet looks like a tank, a building like a plain block.
 #pragma once
 
 #include "sampledata/roster.h"

@@ -179,8 +179,7 @@ const Patterns& patterns() {
     return all;
 }
 
-// --- Grounds
-// ------------------------------------------------------------------------------------------------
+// --- Grounds ----------------------------------------------------------------------------------------------
 
 // A place on the ground: inside its tile, and in the pattern.
 struct Spot {
@@ -255,8 +254,7 @@ void strew(Frame& tile, int count, std::uint32_t seed) {
     }
 }
 
-// --- Where two grounds meet
-// -----------------------------------------------------------------------------------
+// --- Where two grounds meet -------------------------------------------------------------------------------
 
 // How far a point lies inside the upper ground, in tiles; negative outside. Straight rims run through the
 // middle of a tile, and neighbours agree along their common edge.
@@ -299,10 +297,9 @@ Colour edgeColour(const Theme& theme, const TileEdge& edge, int corners, const S
     return lower * (1 - (high ? 0.38 : 0.28) * shadow) * rubble;
 }
 
-// --- What the game lays down
-// --------------------------------------------------------------------------------
+// --- What the game lays down ------------------------------------------------------------------------------
 
-// Spice covers the sand like a red dust that thins out at its edge; thick spice is darker and lies in heaps.
+// The resource covers the sand like a red dust that thins out at its edge; where it is thick it is darker.
 Colour spiceColour(const Theme& theme, double amount, double thick, const Spot& spot) {
     const Patterns& all = patterns();
     const int x = spot.patternX, y = spot.patternY;
@@ -316,7 +313,7 @@ Colour spiceColour(const Theme& theme, double amount, double thick, const Spot& 
     return mix(texture(theme, Ground::Sand, spot), spice, std::lerp(cover, speckled, 0.7) * 0.93);
 }
 
-// How thick thin spice lies: in full towards neighbours that hold spice, nothing towards the others.
+// How much of it lies on thin ground: in full towards neighbours that hold some, nothing towards the others.
 double thinSpice(std::uint8_t neighbours, int x, int y) {
     const auto on = [&](int bits) { return (neighbours & bits) == bits ? 1.0 : 0.0; };
     const double grid[3][3] = {{on(1 | 2 | 8), on(2), on(2 | 4 | 16)},

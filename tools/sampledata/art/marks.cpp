@@ -118,8 +118,7 @@ Frame pit(int size, Ramp ramp, std::uint32_t seed) {
     return std::move(canvas).frame();
 }
 
-// --- Pointers
-// -------------------------------------------------------------------------------------------------
+// --- Pointers ---------------------------------------------------------------------------------------------
 
 enum class Sign { Arrow, Ways, Cross, Barred, Enter, Frame, Coin, Wrench, Deploy, Bomb, Missile, Scroll };
 struct PointerRow {

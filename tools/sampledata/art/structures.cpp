@@ -12,8 +12,7 @@ namespace {
 
 using enum Finish;
 
-// --- Parts that many buildings share
-// -------------------------------------------------------------------------
+// --- Parts that many buildings share ----------------------------------------------------------------------
 
 void vent(Solid& s, double x, double y, double z, double size = 7) {
     s.box({x, y, z}, {x + size, y + size * 0.8, z + 3}, Steel);
@@ -112,8 +111,7 @@ bool blinks(double work, double from) {
     return work > from && work < from + 0.5;
 }
 
-// --- Buildings
-// -------------------------------------------------------------------------------------------------
+// --- Buildings --------------------------------------------------------------------------------------------
 
 struct Moment {
     int state;
@@ -581,8 +579,7 @@ void palaceImperial(Structure& b, const Moment& now) { // one great ring of stee
     s.ball({48, 19, 91}, 1.6, blinks(now.work, 0.2) ? White : Lamp);
 }
 
-// --- Walls and guns
-// ------------------------------------------------------------------------------------------
+// --- Walls and guns ---------------------------------------------------------------------------------------
 
 void wallArms(Solid& s, int joints) {
     constexpr double kArms[4][4] = {{0, 11, 16, 21}, {11, 0, 21, 16}, {16, 11, 32, 21}, {11, 16, 21, 32}};
@@ -686,7 +683,15 @@ std::array<int, 4> solidCells(const BuildingRow& row) {
 Structure structureInParts(const BuildingRow& row, int state, double work) {
     Structure result;
     const auto found = std::ranges::find(kStructures, row.art, &StructureRow::art);
-    if (found != std::end(kStructures)) found->build(result, {state, work});
+    if (found != std::end(kStructures)) {
+        found->build(result, {state, work});
+    } else {
+        const std::array<int, 4> cells = solidCells(row);
+        result.body.box({32.0 * cells[0] + 3, 32.0 * cells[1] + 5, 0},
+                        {32.0 * cells[2] + 29, 32.0 * cells[3] + 29, 16}, Plaster, 1);
+        result.body.box({32.0 * cells[0] + 6, 32.0 * cells[1] + 8, 16},
+                        {32.0 * cells[2] + 26, 32.0 * cells[3] + 26, 18}, Finish::House, 1);
+    }
     return result;
 }
 
