@@ -86,19 +86,34 @@ FontArt fontArt(bool coloured, int codepage) {
     for (int byte = font.first; byte < 256; ++byte) {
         const std::string text =
             vyr::formats::lang::toUtf8(std::string(1, static_cast<char>(byte)), codepage);
-        int left = 0, top = 0, right = 0, bottom = 0, width = 0, height = 0, x = 0, y = 0;
+        int width = 0, height = 0, x = 0, y = 0;
         const int glyph = stbtt_FindGlyphIndex(&face, codePointOf(text));
-        stbtt_GetGlyphBitmapBox(&face, glyph, scale, scale, &left, &top, &right, &bottom);
         unsigned char* ink =
             glyph ? stbtt_GetGlyphBitmap(&face, scale, scale, glyph, &width, &height, &x, &y) : nullptr;
-        Frame frame{std::max(width, 1), kSize, 0, 0, {}, {}};
+        const auto cover = [&](int column, int row) {
+            const int share = ink[row * width + column];
+            return share < (coloured ? 40 : 100) ? 0 : share;
+        };
+        // Faint columns at its sides would only push the letters apart.
+        const auto empty = [&](int column) {
+            for (int row = 0; row < height; ++row)
+                if (cover(column, row)) return false;
+            return true;
+        };
+        int left = 0, right = width;
+        while (left < right && empty(left)) ++left;
+        while (left < right && empty(right - 1)) --right;
+
+        Frame frame{std::max(right - left, 1), kSize, 0, 0, {}, {}};
         frame.indexed.resize(static_cast<std::size_t>(frame.width * kSize));
         for (int row = 0; row < height; ++row) {
-            for (int column = 0; column < width; ++column) {
-                const int line = base + y + row, cover = ink[row * width + column];
-                if (line < 0 || line >= kSize || cover < (coloured ? 40 : 100)) continue;
-                frame.indexed[static_cast<std::size_t>(line * frame.width + column)] =
-                    static_cast<std::uint8_t>(coloured ? cover / 17 : 15);
+            const int line = base + y + row;
+            for (int column = left; column < right && line >= 0 && line < kSize; ++column) {
+                const int share = cover(column, row);
+                frame.indexed[static_cast<std::size_t>(line * frame.width + column - left)] =
+                    static_cast<std::uint8_t>(coloured ? share / 17
+                                              : share  ? 15
+                                                       : 0);
             }
         }
         stbtt_FreeBitmap(ink, nullptr);
