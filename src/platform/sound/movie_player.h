@@ -3,6 +3,7 @@
 #pragma once
 
 #include "platform/sound/audio.h"
+#include "render/drawing.h"
 
 #include <SDL3/SDL_events.h>
 #include <SDL3/SDL_render.h>
@@ -56,9 +57,6 @@ private:
         int index = 0;
         std::vector<std::uint32_t> pixels;
     };
-    struct DestroyTexture {
-        void operator()(SDL_Texture* texture) const { SDL_DestroyTexture(texture); }
-    };
 
     void decodeOne();
     void decodeAhead();
@@ -71,7 +69,7 @@ private:
     SDL_Renderer* renderer_; // not owned
     Audio* audio_ = nullptr; // not owned; may be null
     std::unique_ptr<MovieDecoder> decoder_;
-    std::unique_ptr<SDL_Texture, DestroyTexture> texture_;
+    render::TexturePtr texture_;
     std::deque<Frame> frames_; // decoded, not yet due
     std::vector<std::vector<std::uint32_t>> spareBuffers_;
     int nextFrame_ = 0;
