@@ -141,19 +141,19 @@ void Audio::stopMusic() {
     fadeOut(std::move(music_));
 }
 
-bool Audio::startMovieAudio(int sampleRate, int channelCount, float gain) {
+bool Audio::openMovieAudio(int sampleRate, int channelCount, float gain) {
     stopMovieAudio();
     if (channelCount <= 0 || sampleRate <= 0 || !device_) return false;
     const SDL_AudioSpec spec = pcm(channelCount, sampleRate);
-    Stream stream(SDL_CreateAudioStream(&spec, nullptr));
-    if (!stream) return false;
-    SDL_SetAudioStreamGain(stream.get(), gain);
-    if (!SDL_BindAudioStream(device_, stream.get())) {
-        SDL_Log("Audio: %s", SDL_GetError());
-        return false;
-    }
-    movie_ = std::move(stream);
-    return true;
+    movie_.reset(SDL_CreateAudioStream(&spec, &spec));
+    if (movie_) SDL_SetAudioStreamGain(movie_.get(), gain);
+    return movie_ != nullptr;
+}
+
+void Audio::playMovieAudio() {
+    if (!movie_ || SDL_BindAudioStream(device_, movie_.get())) return;
+    SDL_Log("Audio: %s", SDL_GetError());
+    movie_.reset();
 }
 
 void Audio::queueMovieAudio(std::span<const std::int16_t> samples) {

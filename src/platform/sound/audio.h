@@ -39,7 +39,8 @@ public:
     void setMusicVolume(float gain);
     void stopMusic();
 
-    bool startMovieAudio(int sampleRate, int channelCount, float gain);
+    bool openMovieAudio(int sampleRate, int channelCount, float gain); // silent until it is played
+    void playMovieAudio();
     void queueMovieAudio(std::span<const std::int16_t> samples);
     void endMovieAudio(); // nothing more will be queued
     std::uint64_t movieAudioQueuedBytes() const;

@@ -17,6 +17,7 @@ namespace {
 constexpr std::size_t kFramesAhead = 8;
 constexpr std::size_t kMostFramesAhead = 30; // while the sound needs them
 constexpr double kSoundAhead = 0.35;         // seconds
+constexpr double kSoundRest = 0.005;         // waits in the converter for more
 constexpr double kLongestStandstill = 0.25;  // seconds until the sound no longer leads
 constexpr double kLongestFrame = 0.05;       // a slow frame says little about the sound
 constexpr double kSoundAfterEnd = 1;         // seconds
@@ -53,7 +54,7 @@ bool MoviePlayer::start(std::unique_ptr<MovieDecoder> decoder, Audio* audio, flo
     texture_.reset(SDL_CreateTexture(renderer_, SDL_PIXELFORMAT_ARGB8888, SDL_TEXTUREACCESS_STREAMING,
                                      decoder_->width(), decoder_->height()));
     if (const int rate = decoder_->sampleRate(); rate > 0) {
-        soundLeads_ = audio_ && audio_->startMovieAudio(rate, decoder_->channels(), volume);
+        soundLeads_ = audio_ && audio_->openMovieAudio(rate, decoder_->channels(), volume);
         SDL_Log("Movie sound: %d Hz, %d ch, %s", rate, decoder_->channels(),
                 soundLeads_ ? "playing" : "unavailable");
     }
@@ -62,7 +63,6 @@ bool MoviePlayer::start(std::unique_ptr<MovieDecoder> decoder, Audio* audio, flo
         stop();
         return false;
     }
-    lastNs_ = SDL_GetTicksNS();
     return true;
 }
 
@@ -75,6 +75,7 @@ void MoviePlayer::stop() {
     nextFrame_ = 0;
     shownFrame_ = -1;
     ended_ = soundLeads_ = false;
+    lastNs_ = 0;
     clock_ = standstill_ = 0;
     soundQueued_ = 0;
 }
@@ -135,7 +136,7 @@ void MoviePlayer::advanceClock(double elapsed) {
         return;
     }
     const double heard = soundQueued_ - soundWaiting();
-    const bool ranOut = soundWaiting() <= 0 && (ended_ || frames_.size() >= kMostFramesAhead);
+    const bool ranOut = soundWaiting() < kSoundRest && (ended_ || frames_.size() >= kMostFramesAhead);
     if (heard > clock_)
         standstill_ = 0;
     else if (!audio_->devicePaused())
@@ -167,7 +168,12 @@ void MoviePlayer::render(bool smooth) {
 
     const std::uint64_t now = SDL_GetTicksNS();
     decodeAhead();
-    advanceClock(static_cast<double>(now - std::exchange(lastNs_, now)) / 1e9);
+    // Time starts once the first picture is on the screen: that may take a while when the program starts.
+    if (shownFrame_ >= 0) {
+        if (lastNs_ == 0 && soundLeads_) audio_->playMovieAudio();
+        if (lastNs_ != 0) advanceClock(static_cast<double>(now - lastNs_) / 1e9);
+        lastNs_ = now;
+    }
     showDueFrames();
     const double end = nextFrame_ / frameRate() + (soundLeads_ ? kSoundAfterEnd : 0);
     if (ended_ && frames_.empty() && clock_ >= end) {

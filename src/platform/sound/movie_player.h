@@ -76,11 +76,11 @@ private:
     int shownFrame_ = -1;
     bool ended_ = false; // nothing is left to decode
 
-    double clock_ = 0; // seconds of the film gone by
-    std::uint64_t lastNs_ = 0;
-    bool soundLeads_ = false; // the clock follows the sound
-    double soundQueued_ = 0;  // seconds, since the start
-    double standstill_ = 0;   // seconds since the sound last moved
+    double clock_ = 0;         // seconds of the film gone by
+    std::uint64_t lastNs_ = 0; // 0: time stands still
+    bool soundLeads_ = false;  // the clock follows the sound
+    double soundQueued_ = 0;   // seconds, since the start
+    double standstill_ = 0;    // seconds since the sound last moved
 };
 
 } // namespace vyr::platform

@@ -101,8 +101,9 @@ TEST(SlowAudio, MixingTakesLittleTime) {
     Recording recording;
     const formats::AudClip clip = test::tone(300, kMilliseconds + 500, 3000, kRate);
     recording.audio->playMusic(clip, 1);
-    recording.audio->startMovieAudio(kRate, 1, 1);
+    recording.audio->openMovieAudio(kRate, 1, 1);
     recording.audio->queueMovieAudio(clip.samples);
+    recording.audio->playMovieAudio();
     for (int channel = 0; channel < 6; ++channel) recording.audio->startChannel(channel, &clip, 0, 100, 30);
     const std::clock_t start = std::clock(); // of all threads
     SDL_Delay(kMilliseconds);

@@ -12,7 +12,7 @@ using platform::MoviePlayer;
 
 namespace {
 
-constexpr int kFps = 15;
+constexpr int kFps = 60;
 
 struct TestMovie : platform::MovieDecoder {
     int frames, rate;
@@ -53,9 +53,9 @@ TEST(MoviePlayer, EveryFilmEndsInTime) {
         Trouble trouble;
         double length;
     };
-    constexpr int kFrames = 9; // 0.6 s
+    constexpr int kFrames = 36; // 0.6 s, and more than are decoded ahead
     for (const Case& c : {Case{"with sound", 22050, 0.6, None, 0.6},
-                          {"the sound ends early", 22050, 0.3, None, 0.6},
+                          {"the sound ends early", 22050, 0.05, None, 0.6},
                           {"the sound is only announced", 22050, 0, None, 0.6},
                           {"silent", 0, 0, None, 0.6},
                           {"without a device", 22050, 0.6, NoAudio, 0.6},
@@ -87,7 +87,7 @@ TEST(MoviePlayer, EveryFilmEndsInTime) {
         }
         EXPECT_NEAR(seconds(), c.length, 0.15);
         EXPECT_EQ(shown, kFrames - 1);
-        EXPECT_LE(longestStep, 2);
+        EXPECT_LE(longestStep, 7);
     }
 }
 
@@ -96,13 +96,17 @@ TEST(MoviePlayer, PicturesKeepToTheSound) {
     test::Recording recording;
     recording.runFor(50);
     MoviePlayer player(screen.renderer);
-    ASSERT_TRUE(player.start(std::make_unique<TestMovie>(15, 22050, 1), &*recording.audio, 1));
+    ASSERT_TRUE(player.start(std::make_unique<TestMovie>(kFps, 22050, 1), &*recording.audio, 1));
+    player.render(true);
+    SDL_Delay(300); // the sound waits until the first picture is on the screen
     const double start = recording.seconds();
-    for (player.render(true); player.playing() && player.shownFrame() < 14; player.render(true)) {
+    while (player.playing() && player.shownFrame() < kFps - 1) {
         // A slow frame now and then must not lead them apart.
-        SDL_Delay(player.shownFrame() % 5 == 4 ? 120 : 4);
+        SDL_Delay(player.shownFrame() % 20 == 19 ? 120 : 4);
         player.render(true);
-        EXPECT_NEAR(player.shownFrame() + 0.5, (recording.seconds() - start) * kFps, 1.5);
+        if (player.playing()) {
+            EXPECT_NEAR(static_cast<double>(player.shownFrame()) / kFps, recording.seconds() - start, 0.067);
+        }
     }
 }
 
