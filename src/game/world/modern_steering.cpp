@@ -14,6 +14,7 @@ constexpr int kPixel = 1 << 16;
 constexpr int kDx[8] = {0, 1, 0, -1, 1, 1, -1, -1};
 constexpr int kDy[8] = {-1, 0, 1, 0, -1, 1, 1, -1};
 constexpr int kSharpTurn = 10920; // about 60 degrees
+constexpr int kLongWait = 72;
 
 int chebyshev(int x0, int y0, int x1, int y1) {
     return std::max(std::abs(x0 - x1), std::abs(y0 - y1));
@@ -361,10 +362,13 @@ void World::modernCheckLane(Unit& u, ModernDrive& d) {
     const i64 cosine = cosH(u.modernHeading);
     const int aheadX = static_cast<int>(u.x + (sine * 24 * kPixel >> 16)) >> 21;
     const int aheadY = static_cast<int>(u.y - (cosine * 24 * kPixel >> 16)) >> 21;
+    const bool cellsFree = !d.blocked();
     for (int y = aheadY - 1; y <= aheadY + 1; ++y)
         for (int x = aheadX - 1; x <= aheadX + 1; ++x) {
             const Unit* other = modernVehicleAt(x, y);
             if (!other || other == &u) continue;
+            // Whoever has long been held up may be waiting for this very vehicle to drive on.
+            if (cellsFree && other->modernSpeed == 0 && other->modernWait >= kLongWait) continue;
             const i64 rx = i64{other->x} - u.x;
             const i64 ry = i64{other->y} - u.y;
             const i64 forward = (rx * sine - ry * cosine) >> 16;
