@@ -108,10 +108,9 @@ void World::updateDeliveries(Side& s) {
             facing = carryallEntryPoint(x, y, 0);
             slot = addUnit(s.index, frigate, x & 0xff, y & 0xff, goalX, goalY, 0, 0);
             if (slot == -1) {
-                if (starportRetry == 1) {
-                    d.launched = 0;
-                    d.tick = static_cast<int>(ticks) + 64;
-                }
+                // The pool is full; the goods are paid and wait.
+                d.launched = 0;
+                d.tick = static_cast<int>(ticks) + 64;
                 continue;
             }
             s.units[slot].destX = goalX;
@@ -479,11 +478,19 @@ bool World::carryallDrop(Unit& flyer) {
     }
     if (frigate && starportRetry == 1 && static_cast<int>(ticks) < d.tick) return true;
     const int slot = type < kUnitTypes ? addUnit(side, type, x, y, x, y, 0, 0) : -1;
+    if (slot == -1 && frigate && starportRetry == 1 && type < kUnitTypes) {
+        d.tick = static_cast<int>(ticks) + 64;
+        return true;
+    }
+    if (frigate) {
+        // What is set down is no longer owed; what found no room in the pool is paid back.
+        const auto left = std::find(next, d.types.end(), kEnd) - next;
+        const int share = s.starportPaid / static_cast<int>(left);
+        s.starportPaid -= share;
+        if (slot == -1) returnCredits(side, share);
+    }
     if (slot == -1) {
-        if (frigate && starportRetry == 1 && type < kUnitTypes)
-            d.tick = static_cast<int>(ticks) + 64;
-        else
-            *next = kDelivered;
+        *next = kDelivered;
         return true;
     }
     Unit& u = s.units[slot];

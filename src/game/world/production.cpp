@@ -22,8 +22,9 @@ int World::nextUpgradeCost(int side, int type) const {
     return level > 2 ? 0 : buildingCost(type, level + 1, side);
 }
 
-void World::refundProduction(int side, ProductionSlot& slot, int cost) {
-    returnCredits(side, static_cast<int>(static_cast<u32>(cost) * slot.progress / kProgressDone));
+// Gives back what was paid: worked out from the progress it could differ by a credit.
+void World::refundProduction(int side, ProductionSlot& slot) {
+    returnCredits(side, slot.paid);
     slot = {};
 }
 
@@ -120,7 +121,7 @@ void World::updateUpgradeProduction(int side) {
     ProductionSlot& slot = s.upgradeSlot;
     const int group = buildingTemplate(slot.type).group;
     if (group >= 100 || s.groupCount[group] == 0) {
-        refundProduction(side, slot, nextUpgradeCost(side, slot.type));
+        refundProduction(side, slot);
         return;
     }
     if (slot.progress >= kProgressDone || slot.onHold || s.upgradeLevel[group] > 2) return;
@@ -251,7 +252,7 @@ void World::buildingCancel(int side, int type) {
         vessen(side, "ONHOLD", false, 0, 0);
         return;
     }
-    refundProduction(side, slot, buildingCost(type, 0, side));
+    refundProduction(side, slot);
     vessen(side, "CANCELLED", false, 0, 0);
 }
 
@@ -264,7 +265,7 @@ void World::unitCancel(int side, int type) {
         vessen(side, "ONHOLD", false, 0, 0);
         return;
     }
-    refundProduction(side, *slot, unitCost(type, side));
+    refundProduction(side, *slot);
     vessen(side, "CANCELLED", false, 0, 0);
 }
 
@@ -276,7 +277,7 @@ void World::upgradeCancel(int side, int type) {
         vessen(side, "ONHOLD", false, 0, 0);
         return;
     }
-    refundProduction(side, slot, nextUpgradeCost(side, type));
+    refundProduction(side, slot);
     vessen(side, "CANCELLED", false, 0, 0);
 }
 

@@ -1,0 +1,226 @@
+// Money is neither lost nor made: whatever a side earns, spends and gets back adds up to the credit.
+#include "game/computer/scripted_players.h"
+#include "game/computer/skirmish.h"
+#include "game/support/flat_world.h"
+
+#include <gtest/gtest.h>
+
+using namespace testworld;
+
+namespace {
+
+int money(const Side& side) {
+    return side.credits + side.spice + side.creditsDrip + side.spiceDrip;
+}
+
+// A side's books before or after a tick.
+struct Books {
+    std::vector<ProductionSlot> slots; // ten for units, one for a building, one for an upgrade
+    int money, paidAtMarket, harvested;
+    bool frigateBusy;
+
+    explicit Books(const Side& side)
+        : money(::money(side)), paidAtMarket(side.starportPaid), harvested(side.spiceHarvested),
+          frigateBusy(side.frigateBusy) {
+        slots.assign(side.unitSlots.begin(), side.unitSlots.end());
+        slots.push_back(side.buildingSlot);
+        slots.push_back(side.upgradeSlot);
+    }
+};
+
+// What a tick's harvest, production and purchases should have done to the money of side 0.
+int expectedChange(const World& world, const Books& before, const Books& after, bool cancelsBuilding) {
+    int change = after.harvested - before.harvested;
+    for (std::size_t i = 0; i < after.slots.size(); ++i) {
+        const ProductionSlot &was = before.slots[i], &is = after.slots[i];
+        if (was.type == is.type && is.paid >= was.paid) {
+            change -= is.paid - was.paid;
+            continue;
+        }
+        change -= is.paid;
+        if (was.type < 0) continue;
+        if (i == 10 && cancelsBuilding) {
+            change += was.paid;
+            continue;
+        }
+        // Finished in this tick: the rest was paid.
+        const auto levelNow = [&] {
+            return world.sides[0].upgradeLevel[world.buildingTemplate(was.type).group];
+        };
+        change -= (i < 10 ? world.unitCost(was.type, 0)
+                          : world.buildingCost(was.type, i == 10 ? 0 : levelNow(), 0)) -
+                  was.paid;
+    }
+    // A frigate that unloads pays back in units.
+    const bool unloads = before.frigateBusy && after.paidAtMarket < before.paidAtMarket;
+    return unloads ? change : change - (after.paidAtMarket - before.paidAtMarket);
+}
+
+// A base that can build vehicles.
+struct Works {
+    static const Data& rules() {
+        static const Data shared = [] {
+            Data own;
+            own.templates.unit(Tank).builtAt = Factory;
+            return own;
+        }();
+        return shared;
+    }
+    Game game{64, 64, 0, rules()};
+    World& world = game.world;
+    Side& side = world.sides[0];
+    int factory = 0;
+
+    Works() {
+        side.credits = 20000;
+        side.techLevel = 9;
+        game.building(0, Yard, 10, 10);
+        for (int i = 0; i < 3; ++i) game.building(0, PowerPlant, 10 + 3 * i, 20);
+        game.building(0, Silo, 30, 30);
+        factory = game.building(0, Factory, 20, 10);
+        world.updateIcons(0);
+    }
+    void build(int type) {
+        side.unitSlots[0] = {};
+        side.unitSlots[0].type = type;
+    }
+};
+
+struct Money : testing::Test, Works {};
+
+// Builds one of each building, then silos and whatever the power allows.
+void orderNextBuilding(World& world) {
+    const Side& side = world.sides[0];
+    if (side.buildingSlot.type >= 0) return;
+    int wanted = -1, plant = -1;
+    for (const int type : side.buildableBuildings) {
+        const auto& t = world.buildingTemplate(type);
+        if (t.buildingClass == buildingclass::Concrete || t.buildingClass == buildingclass::Wall) continue;
+        if (t.power < 0 && plant < 0) plant = type;
+        if (wanted < 0 && side.groupCount[t.group] == 0) wanted = type;
+    }
+    if (side.powerPercent < 110 && plant >= 0) wanted = plant;
+    if (wanted >= 0) world.orderBuildBuilding(0, wanted);
+}
+
+} // namespace
+
+// One player turns a single base vehicle into a base with everything, harvests and buys. Every tick's change
+// of his money is explained by what he earned, paid and got back.
+TEST(Books, BalanceOverAWholeGame) {
+    const SampleRules& data = SampleRules::get();
+    const auto map = vyr::formats::loadMap(kSampleData + "maps/2PLAY1.MAP");
+    SkirmishSetup setup;
+    setup.techPositions = &data.techPos;
+    setup.techLevel = 9;
+    setup.aiPlayers = 1;
+    setup.credits = 12000;
+    setup.seed = 3;
+    const Rules rules{.templates = &data.templates,
+                      .terrainSpeeds = &data.speeds,
+                      .warheads = &data.armour,
+                      .gameRules = &data.vars};
+    World world(map, data.mission, data.attributes, data.codes, rules, setup);
+    world.ai[1][1] = 0;
+    Side& side = world.sides[0];
+
+    for (u32 tick = 1; tick <= 30000; ++tick) {
+        orderNextBuilding(world);
+        const std::vector<i32>& known = side.buildableBuildings;
+        if (tick % 500 == 0 && side.upgradeSlot.type < 0 && !known.empty())
+            world.orderUpgrade(0, world.buildingTemplate(known[tick / 500 % known.size()]).group);
+        mpScriptedOrders(world, 0, tick);
+        const bool cancels = std::ranges::count(world.pending, OrderType::CancelBuilding, &Order::type) > 0;
+        const Books before(side);
+        world.tick();
+        world.messages.clear();
+        const Books after(side);
+        const int unexplained = after.money - before.money - expectedChange(world, before, after, cancels);
+        // Only spice beyond the stores may be lost.
+        const bool overflows = unexplained < 0 && side.spice == side.storage;
+        ASSERT_TRUE(unexplained == 0 || overflows) << unexplained << " credits, tick " << tick;
+    }
+    EXPECT_GT(side.spiceHarvested, 20000);
+    EXPECT_GE(std::ranges::count_if(side.buildingsMade, [](int made) { return made > 0; }), 12);
+}
+
+// However far it has come, a cancelled order gives back what was paid.
+TEST_F(Money, ACancelReturnsEveryCredit) {
+    Data rules = Works::rules();
+    for (const int cost : {1, 7, 99, 300, 333, 700, 1001, 1999}) {
+        for (const int speed : {37, 64, 100, 256, 900}) {
+            rules.templates.unit(Tank).cost = cost;
+            rules.templates.unit(Tank).buildSpeed = speed;
+            Game other(64, 64, 0, rules);
+            Side& owner = other.world.sides[0];
+            owner.credits = 5000;
+            other.building(0, PowerPlant, 10, 20);
+            other.building(0, Factory, 20, 10);
+            for (int ticks = 1; ticks < 40; ++ticks) {
+                owner.unitSlots[0] = {};
+                owner.unitSlots[0].type = Tank;
+                other.run(ticks * ticks % 300 + 1);
+                if (owner.unitSlots[0].type < 0) {
+                    owner.credits += cost; // it was finished
+                    continue;
+                }
+                owner.unitSlots[0].onHold = 1;
+                other.world.unitCancel(0, Tank);
+                ASSERT_EQ(money(owner), 5000) << "cost " << cost << ", speed " << speed << ", " << ticks;
+            }
+        }
+    }
+}
+
+TEST_F(Money, ADestroyedFactoryReturnsWhatItsUnitCost) {
+    build(Tank);
+    game.run(60);
+    ASSERT_LT(money(side), 20000);
+    world.destroyBuilding(game.buildingAt(0, factory), true);
+    game.run(100);
+    EXPECT_EQ(side.unitSlots[0].type, -1);
+    EXPECT_EQ(money(side), 20000);
+}
+
+// A unit that finds no room waits in its factory; a base vehicle stays what it is.
+TEST_F(Money, FullPoolsLoseNoUnit) {
+    build(Tank);
+    const int mcv = game.unit(0, Mcv, 40, 40);
+    std::vector<i32> slots = std::move(side.freeSlots);
+    side.freeSlots.clear();
+    game.run(400);
+    EXPECT_EQ(side.unitSlots[0].type, Tank);
+    EXPECT_EQ(money(side), 20000 - 300);
+    ASSERT_TRUE(world.orderDeploy(0, mcv));
+    game.run(200);
+    ASSERT_TRUE(world.unit(0, mcv));
+    EXPECT_EQ(game.at(0, mcv).state, UnitState::Idle);
+    EXPECT_TRUE(game.flags(40, 40) & cell::Vehicle);
+    side.freeSlots = std::move(slots);
+    game.run(200);
+    EXPECT_EQ(side.unitsMade[Tank], 1);
+    EXPECT_EQ(money(side), 20000 - 300);
+}
+
+// At every moment of a purchase the starport's loss returns the money, or the units have come.
+TEST_F(Money, ALostStarportReturnsMoneyOrUnits) {
+    for (int moment = 0; moment < 4000; moment += 97) {
+        Works other;
+        Side& owner = other.side;
+        const int port = other.game.building(0, Starport, 40, 30);
+        owner.starportOffer.fill(-1);
+        owner.starportOffer[0] = Tank;
+        owner.starportPrice[Tank] = 400;
+        owner.starportStock[Tank] = 5;
+        owner.starportPriceTimer = owner.starportStockTimer = 1 << 30;
+        for (int i = 0; i < 3; ++i) other.world.orderStarportPick(0, Tank);
+        other.game.run(1);
+        ASSERT_TRUE(other.world.orderStarportPurchase(0));
+        other.game.run(moment + 1);
+        other.world.destroyBuilding(other.game.buildingAt(0, port), true);
+        other.game.run(3000);
+        const int arrived = owner.unitsAlive[Tank];
+        EXPECT_EQ(money(owner) + 400 * arrived, 20000)
+            << "lost after " << moment << " ticks, arrived " << arrived;
+    }
+}
