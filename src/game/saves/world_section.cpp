@@ -440,8 +440,6 @@ void SaveAccess::load(World& world, SaveReader& in, u32 version) {
     // What the route planner remembers of the map belongs to the world that was here.
     world.modernVehicleIndex.clear();
     world.modernIndexTick = -1;
-    world.routeCost.clear();
-    world.routeParent.clear();
     world.routeCells.clear();
     world.routeStamp = 0;
     world.formationEntries.clear();

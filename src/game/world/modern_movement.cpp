@@ -36,8 +36,7 @@ bool drives(const formats::UnitTemplate& t) {
 } // namespace
 
 bool World::isModernVehicle(const Unit& u) const {
-    return modernMovement == 1 && drives(templateOf(u)) &&
-           !(u.flags & (unit::Airborne | unit::Missile));
+    return modernMovement == 1 && drives(templateOf(u)) && !(u.flags & (unit::Airborne | unit::Missile));
 }
 
 void World::clearModernSteering(Unit& u) {
@@ -140,13 +139,8 @@ bool World::modernPlan(Unit& u) {
 // Best-first search to the unit's destination; gives the best cell reached. `retry` asks for another search
 // without keeping clear of the crowd.
 int World::modernSearch(Unit& u, bool& retry) {
-    if (routeCost.size() != cells.size()) {
-        routeCost.assign(cells.size(), 0);
-        routeParent.assign(cells.size(), -1);
+    if (routeCells.size() != cells.size() || ++routeStamp == 0) {
         routeCells.assign(cells.size(), {});
-        routeStamp = 1;
-    } else if (++routeStamp == 0) {
-        std::ranges::fill(routeCells, RouteCell{});
         routeStamp = 1;
     }
     const bool avoidCrowd = u.modernFlags & modernflag::AvoidCrowd;
@@ -170,32 +164,29 @@ int World::modernSearch(Unit& u, bool& retry) {
                     achievable = std::min(achievable, estimate(x, y, goalX, goalY));
     }
 
-    auto& open = routeOpen;
-    open.clear();
-    const auto push = [&](int cost, int h, int cell) {
-        open.push_back(static_cast<u64>(cost + h) << 40 | static_cast<u64>(h) << 16 | static_cast<u64>(cell));
-        std::ranges::push_heap(open, std::greater{});
+    routeOpen.start(h0);
+    const auto visit = [&](int x, int y, int cell) -> RouteCell& {
+        RouteCell& info = routeCells[static_cast<size_t>(cell)];
+        if (info.stamp != routeStamp) {
+            const int enter = modernCellCost(x, y, u, cell == goal, cell == start, avoidCrowd);
+            info = {.cost = INT32_MAX, .stamp = routeStamp, .enter = static_cast<i8>(enter), .from = -1};
+        }
+        return info;
     };
-    routeCost[start] = 0;
-    routeParent[start] = -1;
-    routeCells[start].openStamp = routeStamp;
-    push(0, h0, start);
+    visit(startX, startY, start).cost = 0;
+    routeOpen.push({h0, h0, static_cast<u8>(startX), static_cast<u8>(startY)});
     int best = start;
     int bestH = h0;
     int bestCost = 0;
     const bool startClosed = !modernStaticPass(startX, startY, u);
-    while (!open.empty()) {
-        std::ranges::pop_heap(open, std::greater{});
-        const u64 key = open.back();
-        open.pop_back();
-        const int f = static_cast<int>(key >> 40);
-        const int h = static_cast<int>(key >> 16 & 0xffffff);
-        const int cell = static_cast<int>(key & 0xffff);
+    for (RouteQueue::Entry entry; routeOpen.pop(entry);) {
+        const auto [f, h, x, y] = entry;
+        const int cell = y * width + x;
         if (avoidCrowd && f > h0 + 200) {
             retry = true;
             return start;
         }
-        const int cost = routeCost[cell];
+        const int cost = routeCells[static_cast<size_t>(cell)].cost;
         if (cost + h != f) continue;
         if (h < bestH || (h == bestH && cost < bestCost)) {
             best = cell;
@@ -205,30 +196,23 @@ int World::modernSearch(Unit& u, bool& retry) {
         if (cell == goal) return cell;
         if (achievable != 0 && bestH == achievable && f >= bestH + bestCost) return best;
 
-        const int x = cell % width;
-        const int y = cell / width;
         bool passable[4] = {};
         for (int i = 0; i < 8; ++i) {
             const int nx = x + kDx[i];
             const int ny = y + kDy[i];
             if (nx < 0 || ny < 0 || nx >= width || ny >= height) continue;
             const int next = ny * width + nx;
-            RouteCell& info = routeCells[next];
-            if (info.costStamp != routeStamp) {
-                info.costStamp = routeStamp;
-                info.cost = modernCellCost(nx, ny, u, next == goal, next == start, avoidCrowd);
-            }
-            if (i < 4) passable[i] = info.cost >= 0;
-            if (info.cost < 0) continue;
+            RouteCell& info = visit(nx, ny, next);
+            if (i < 4) passable[i] = info.enter >= 0;
+            const int newCost = cost + info.enter + (i < 4 ? kStraight : kDiagonal);
+            if (info.enter < 0 || info.cost <= newCost) continue;
             if (i >= 4 && !(passable[kBeside[i - 4][0]] && passable[kBeside[i - 4][1]]) &&
                 !(cell == start && startClosed))
                 continue;
-            const int newCost = cost + info.cost + (i < 4 ? kStraight : kDiagonal);
-            if (info.openStamp == routeStamp && routeCost[next] <= newCost) continue;
-            info.openStamp = routeStamp;
-            routeCost[next] = newCost;
-            routeParent[next] = cell;
-            push(newCost, estimate(nx, ny, goalX, goalY), next);
+            info.cost = newCost;
+            info.from = static_cast<i8>(i);
+            const int left = estimate(nx, ny, goalX, goalY);
+            routeOpen.push({newCost + left, left, static_cast<u8>(nx), static_cast<u8>(ny)});
         }
     }
     retry = avoidCrowd;
@@ -236,8 +220,10 @@ int World::modernSearch(Unit& u, bool& retry) {
 }
 
 int World::modernCellCost(int x, int y, const Unit& u, bool isGoal, bool isStart, bool avoidCrowd) const {
+    const u32 flags = cells[static_cast<size_t>(y * width + x)].flags;
+    if (!(flags & (cell::Building | cell::Units))) return flags & cell::VehiclesPass ? 0 : -1;
     if (!modernStaticPass(x, y, u)) return -1;
-    if (!(cells[static_cast<size_t>(y * width + x)].flags & cell::Units) || isGoal) return 0;
+    if (!(flags & cell::Units) || isGoal) return 0;
     if (avoidCrowd && !isStart && chebyshev(x, y, u.cellX, u.cellY) <= 4) return -1;
     return modernUnitCellCost(x, y, u);
 }
@@ -259,7 +245,12 @@ bool World::modernStoreRoute(Unit& u, int reached) {
 
     auto& path = routePath;
     path.clear();
-    for (int cell = reached; cell != start && cell != -1; cell = routeParent[cell]) path.push_back(cell);
+    for (int cell = reached; cell != start;) {
+        path.push_back(cell);
+        const int from = routeCells[static_cast<size_t>(cell)].from;
+        if (from < 0) break;
+        cell -= kDy[from] * width + kDx[from];
+    }
     std::ranges::reverse(path);
     const int k = static_cast<int>(path.size());
     int baseX = u.x;

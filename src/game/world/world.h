@@ -16,6 +16,7 @@
 #include "game/world/events.h"
 #include "game/world/orders.h"
 #include "game/world/path_finder.h"
+#include "game/world/route_queue.h"
 #include "game/world/rules.h"
 #include "game/world/scenario.h"
 #include "game/world/side.h"
@@ -69,9 +70,10 @@ public:
     using MisCondition = game::MisCondition;
     using FormationEntry = game::FormationEntry;
     struct RouteCell {
-        i32 openStamp = 0; // the search that last set the cell's cost and parent
-        i32 costStamp = 0; // the search that computed `cost`
-        i32 cost = 0;      // -1: cannot be entered
+        i32 cost = 0;  // of the best way there so far
+        u16 stamp = 0; // the search that the rest belongs to
+        i8 enter = 0;  // what entering the cell costs beside the step itself; -1: it cannot be entered
+        i8 from = -1;  // the direction of the step that leads there
     };
 
     // ---------------------------------------------------------------- State
@@ -149,11 +151,10 @@ public:
     std::array<ModernAiState, kSides> modernArmies{};
     std::vector<i32> modernVehicleIndex; // per cell: (side << 16 | slot) + 1, 0 for none
     i32 modernIndexTick = -1;
-    std::vector<i32> routeCost, routeParent;
-    std::vector<RouteCell> routeCells;
-    i32 routeStamp = 0;
+    std::vector<RouteCell> routeCells; // scratch of the route planner, like the two below
+    u16 routeStamp = 0;
     std::vector<FormationEntry> formationEntries;
-    std::vector<u64> routeOpen; // scratch of the route planner, kept for its memory; not part of the state
+    RouteQueue routeOpen; // scratch of the route planner, kept for its memory; not part of the state
     std::vector<i32> routePath;
 
     ExtMission mission;

@@ -13,8 +13,8 @@ class Battle {
 public:
     Game game;
 
-    Battle(int unitsPerSide, int mapSize, bool modernMovement)
-        : game(mapSize, mapSize, 0, data(), true), size(mapSize), count(unitsPerSide) {
+    Battle(int unitsPerSide, int mapSize, bool modernMovement, const Data& rules = data())
+        : game(mapSize, mapSize, 0, rules, true), size(mapSize), count(unitsPerSide) {
         World& world = game.world;
         world.modernMovement = modernMovement;
         // Ridges to find a way around, and patches of sand.
@@ -52,13 +52,14 @@ public:
         game.world.messages.clear();
     }
 
-private:
-    int pick(int below) { return static_cast<int>(random() % static_cast<unsigned>(below)); }
-    int clampCell(int cell) const { return std::clamp(cell, 0, size - 1); }
     std::pair<int, int> home(int side) const {
         constexpr int kColumn[]{1, 4, 7, 7, 7, 4, 1, 1}, kRow[]{1, 1, 1, 4, 7, 7, 7, 4};
         return {kColumn[side] * size / 8, kRow[side] * size / 8};
     }
+
+private:
+    int pick(int below) { return static_cast<int>(random() % static_cast<unsigned>(below)); }
+    int clampCell(int cell) const { return std::clamp(cell, 0, size - 1); }
     void reinforce(int side) {
         constexpr int kTypes[]{Infantry, Tank, Tank, Launcher, Trooper, Tank, Infantry, Deviator};
         const auto [x, y] = home(side);

@@ -6,11 +6,58 @@
 
 using namespace testworld;
 
+namespace {
+
+// The same battle with a working base on each side: factories that never rest, harvesters and their fields.
+class BattleOfBases : public Battle {
+public:
+    BattleOfBases(int unitsPerSide, int mapSize, bool modern)
+        : Battle(unitsPerSide, mapSize, modern, rules()) {
+        World& world = game.world;
+        for (int side = 0; side < kSides; ++side) {
+            const auto [x, y] = home(side);
+            for (int cy = y + 6; cy < y + 12; ++cy)
+                for (int cx = x - 6; cx < x + 6; ++cx)
+                    if (Cell* cell = world.cellAt(cx, cy); cell && !(cell->flags & cell::Occupied))
+                        cell->flags = kSandGround | 2u << cell::SpiceShift;
+            constexpr int kBase[]{Refinery, Refinery,   Silo,       Barracks,
+                                  Factory,  PowerPlant, PowerPlant, RepairPad};
+            for (int i = 0; i < 8; ++i)
+                game.building(side, kBase[i], x - 8 + 4 * (i % 4), y - 8 + 4 * (i / 4));
+            for (int i = 0; i < 6; ++i) game.unit(side, Harvester, x - 6 + 2 * i, y + 5);
+            world.sides[side].credits = 1 << 20;
+            world.updateIcons(side);
+        }
+    }
+
+    void step() {
+        World& world = game.world;
+        const int side = static_cast<int>(world.ticks % kSides);
+        for (const int type : {Tank, Infantry}) world.orderBuildUnit(side, type);
+        world.orderBuildBuilding(side, Silo);
+        if (world.sides[side].buildingSlot.progress == kProgressDone) world.orderCancelBuilding(side, Silo);
+        Battle::step();
+    }
+
+private:
+    static const Data& rules() {
+        static const Data shared = [] {
+            Data own;
+            own.templates.unit(Tank).builtAt = Factory;
+            own.templates.unit(Infantry).builtAt = Barracks;
+            return own;
+        }();
+        return shared;
+    }
+};
+
+} // namespace
+
 // One tick of a battle of eight sides, with as many units each as the argument says. `worst_ms` is the
 // slowest tick seen.
-static void battleTick(benchmark::State& state, bool modern) {
+template<class Kind> static void battleTick(benchmark::State& state, bool modern) {
     const int units = static_cast<int>(state.range(0));
-    Battle battle(units, units > 500 ? kLargestMap : 128, modern);
+    Kind battle(units, units > 500 ? kLargestMap : 128, modern);
     for (int i = 0; i < 200; ++i) battle.step();
     double worst = 0;
     for (auto _ : state) {
@@ -22,15 +69,10 @@ static void battleTick(benchmark::State& state, bool modern) {
     }
     state.counters["worst_ms"] = worst;
 }
-BENCHMARK_CAPTURE(battleTick, classic, false)
-    ->Arg(50)
-    ->Arg(250)
-    ->Arg(1000)
-    ->Unit(benchmark::kMillisecond)
-    ->Iterations(300);
-BENCHMARK_CAPTURE(battleTick, modern, true)
-    ->Arg(50)
-    ->Arg(250)
-    ->Arg(1000)
-    ->Unit(benchmark::kMillisecond)
-    ->Iterations(300);
+static void sizes(benchmark::internal::Benchmark* run) {
+    run->Arg(50)->Arg(250)->Arg(1000)->Unit(benchmark::kMillisecond)->Iterations(300);
+}
+BENCHMARK_CAPTURE(battleTick<Battle>, classic, false)->Apply(sizes);
+BENCHMARK_CAPTURE(battleTick<Battle>, modern, true)->Apply(sizes);
+BENCHMARK_CAPTURE(battleTick<BattleOfBases>, classic, false)->Apply(sizes);
+BENCHMARK_CAPTURE(battleTick<BattleOfBases>, modern, true)->Apply(sizes);
