@@ -1,6 +1,5 @@
 #include "game/world/world_check.h"
 
-#include <bit>
 #include <format>
 
 namespace vyr::game {
@@ -87,47 +86,6 @@ void checkMarks(const World& world, std::vector<std::string>& faults) {
     }
 }
 
-struct Hasher {
-    u64 state = 0x9e3779b97f4a7c15u;
-
-    void word(u64 value) { state = std::rotl((state ^ value) * 0xff51afd7ed558ccdu, 29); }
-    template<class... Values> void add(const Values&... values) { (one(values), ...); }
-
-private:
-    void one(float value) { word(std::bit_cast<u32>(value)); }
-    template<class Value>
-        requires(std::is_integral_v<Value> || std::is_enum_v<Value>)
-    void one(Value value) {
-        word(static_cast<u64>(value));
-    }
-    template<class Range>
-        requires requires(const Range& range) { range.begin(); }
-    void one(const Range& range) {
-        word(range.size());
-        for (const auto& value : range) one(value);
-    }
-    void one(const ProductionSlot& slot) {
-        add(slot.type, slot.progress, slot.costAccrued, slot.paid, slot.onHold, slot.orderPending);
-    }
-    void one(const AutoBuildEntry& entry) { add(entry.type, entry.count); }
-    void one(const PickupRequest& request) {
-        add(request.state, request.unitSlot, request.carryallSlot, request.destX, request.destY,
-            request.waitTicks);
-    }
-    void one(const Delivery& delivery) {
-        add(delivery.x, delivery.y, delivery.launched, delivery.active, delivery.tick, delivery.types,
-            delivery.method);
-    }
-    void one(const Crate& crate) {
-        add(crate.x, crate.y, crate.type, crate.active, crate.stage, crate.timer);
-    }
-    void one(const AttackMove& entry) { add(entry.side, entry.slot, entry.x, entry.y, entry.engaged); }
-    void one(const Order& order) {
-        add(order.type, order.side, order.slot, order.x, order.y, order.targetSide, order.targetSlot,
-            order.payload);
-    }
-};
-
 } // namespace
 
 std::vector<std::string> findFaults(const World& world) {
@@ -138,44 +96,6 @@ std::vector<std::string> findFaults(const World& world) {
     }
     checkMarks(world, faults);
     return faults;
-}
-
-u64 stateHash(const World& world) {
-    Hasher hash;
-    hash.add(world.ticks, world.seed, world.alliance, world.shakeTicks, world.missionTimer, world.won,
-             world.lost, world.hasBuildings, world.hasUnits, world.deadOrder, world.sideOutcome, world.crates,
-             world.particleCount, world.pending, world.attackMoves, world.ai);
-    for (const Cell& cell : world.cells) {
-        hash.word(static_cast<u64>(cell.flags) << 32 | static_cast<u64>(cell.tile) << 16 | cell.mark);
-    }
-    for (const Side& side : world.sides) {
-        hash.add(side.credits, side.spice, side.storage, side.creditsDrip, side.spiceDrip, side.techLevel,
-                 side.freeSlots, side.unitCount, side.buildingCount, side.unitsLost, side.buildingsLost,
-                 side.unitsKilled, side.buildingsKilled, side.harvesterCount, side.carryallCount,
-                 side.unitsAlive, side.groupCount, side.primary, side.powerPercent, side.upgradeLevel,
-                 side.buildingSlot, side.unitSlots, side.upgradeSlot, side.autoQueue, side.pickupQueue,
-                 side.deliveries, side.starportPrice, side.starportStock);
-        for (const Unit& unit : liveUnits(side)) {
-            hash.add(unit.slot, unit.type, unit.health, unit.flags, unit.state, unit.resumeState,
-                     unit.targetSide, unit.targetSlot, unit.x, unit.y, unit.z, unit.destX, unit.destY,
-                     unit.cellX, unit.cellY, unit.nextCellX, unit.nextCellY, unit.stepsLeft, unit.facing,
-                     unit.turretFacing, unit.reload, unit.routeLen, unit.passLevel, unit.waitTimer,
-                     unit.cloakCounter, unit.animFrame, unit.sinceHit, unit.modernHeading, unit.modernSpeed);
-        }
-        for (const Building& building : liveBuildings(side)) {
-            hash.add(building.slot, building.type, building.health, building.flags, building.state,
-                     building.targetSlot, building.turretFacing, building.templ7, building.deathTimer);
-        }
-        for (const Bullet& bullet : liveBullets(side)) {
-            hash.add(bullet.slot, bullet.weapon, bullet.x, bullet.y, bullet.z, bullet.ticksLeft,
-                     bullet.targetSlot);
-        }
-        for (const Explosion& explosion : liveExplosions(side)) {
-            hash.add(explosion.slot, explosion.type, explosion.frame, explosion.countdown, explosion.x,
-                     explosion.y);
-        }
-    }
-    return hash.state;
 }
 
 } // namespace vyr::game

@@ -1,4 +1,5 @@
-// Looks a whole world over, for tests and debug builds: is it sound, and is it the same as another?
+// Looks a whole world over, for tests and debug builds: is it sound? Whether two worlds are the same tells
+// worldSyncHash (game/saves/world_state.h).
 #pragma once
 
 #include "game/world/world.h"
@@ -12,8 +13,5 @@ namespace vyr::game {
 // one list or on the free stack, every mark on the map must belong to something that stands there, and
 // everything at rest must have its mark.
 std::vector<std::string> findFaults(const World& world);
-
-// A number over the state that all peers of a game share. Selections, flashes and views stay out of it.
-u64 stateHash(const World& world);
 
 } // namespace vyr::game

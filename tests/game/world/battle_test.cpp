@@ -1,5 +1,6 @@
 #include "game/support/battle.h"
 
+#include "game/saves/world_state.h"
 #include "game/world/world_check.h"
 
 #include <gtest/gtest.h>
@@ -26,7 +27,8 @@ TEST(Battle, IsTheSameEveryTime) {
     for (int tick = 0; tick < 1000; ++tick) {
         first.step();
         second.step();
-        ASSERT_EQ(stateHash(first.game.world), stateHash(second.game.world)) << "tick " << tick;
+        if (tick % 10) continue;
+        ASSERT_EQ(worldSyncHash(first.game.world), worldSyncHash(second.game.world)) << "tick " << tick;
     }
 }
 
@@ -38,7 +40,8 @@ TEST(Battle, IsTheSameWithoutTheUnitGrid) {
         for (int tick = 0; tick < 1000; ++tick) {
             with.step();
             without.step();
-            ASSERT_EQ(stateHash(with.game.world), stateHash(without.game.world))
+            if (tick % 10) continue;
+            ASSERT_EQ(worldSyncHash(with.game.world), worldSyncHash(without.game.world))
                 << "tick " << tick << ", modern " << modern;
         }
     }

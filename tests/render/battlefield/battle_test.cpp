@@ -1,4 +1,4 @@
-#include "game/world/world_check.h"
+#include "game/saves/world_state.h"
 #include "render/battlefield/battle_scene.h"
 #include "render/battlefield/motion.h"
 
@@ -47,9 +47,9 @@ TEST(Battlefield, ShowsARunningBattle) {
         }
         if (frame < 400 || frame >= 460) continue;
         scene.map.renderTick = world.ticks + alpha;
-        const u64 before = stateHash(world);
+        const u64 before = worldSyncHash(world);
         scene.draw({0, 0, 1});
-        ASSERT_EQ(stateHash(world), before); // drawing only looks
+        ASSERT_EQ(worldSyncHash(world), before); // drawing only looks
         if (frame < 410) scene.screen.save(std::format("battle_{}", frame - 400));
     }
 }

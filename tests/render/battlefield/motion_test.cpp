@@ -1,5 +1,5 @@
+#include "game/saves/world_state.h"
 #include "game/support/flat_world.h"
-#include "game/world/world_check.h"
 #include "render/battlefield/motion.h"
 
 #include <gtest/gtest.h>
@@ -49,7 +49,7 @@ TEST(Motion, LeavesTheSimulationAsItWas) {
             const DrawnGuard outer(motion, smooth.world);
             const DrawnGuard inner(motion, smooth.world);
         }
-        ASSERT_EQ(stateHash(plain.world), stateHash(smooth.world)) << "tick " << tick;
+        ASSERT_EQ(worldSyncHash(plain.world), worldSyncHash(smooth.world)) << "tick " << tick;
     }
     EXPECT_GT(moved, 1000);
 }
