@@ -1,0 +1,134 @@
+// What the desert does to those who cross it, and what arrives by air.
+#include "game/support/flat_world.h"
+
+#include <gtest/gtest.h>
+
+using namespace testworld;
+
+// Worms swallow vehicles on sand and leave the rock alone.
+TEST(Worms, EatWhatDrivesOnSand) {
+    for (const bool sand : {true, false}) {
+        Game game(48, 48);
+        game.ground(kSandGround);
+        if (!sand)
+            for (int y = 18; y < 30; ++y)
+                for (int x = 18; x < 30; ++x) game.world.cellAt(x, y)->flags = kRock;
+        game.world.wormsEnabled = 1;
+        const int tank = game.unit(0, Tank, 22, 22);
+        game.unit(7, Worm, 12, 12);
+        for (int tick = 0; tick < 6000 && game.world.unit(0, tank); ++tick) {
+            if (tick % 100 == 0) game.world.orderMove(0, tank, 22 + tick / 100 % 3, 22);
+            game.run(1);
+        }
+        EXPECT_EQ(game.world.unit(0, tank) == nullptr, sand);
+    }
+}
+
+TEST(Crates, NeedAFreeCellAndAUnitToBring) {
+    Game game;
+    World& world = game.world;
+    const auto crates = [&] { return std::ranges::count(world.crates, true, &Crate::active); };
+    game.ground(0);
+    world.spawnRandomCrate();
+    EXPECT_EQ(crates(), 0);
+    game.ground(kRock);
+    world.spawnRandomCrate();
+    ASSERT_EQ(crates(), 1);
+
+    // Only aircraft to choose from: nothing comes.
+    Data rules;
+    for (int type = 0; type < kUnitTypes; ++type) rules.templates.unit(type).kind = kind::Carryall;
+    Game empty(16, 16, 0, rules);
+    empty.world.unitCrate(0, 5, 5);
+    EXPECT_EQ(empty.world.sides[0].unitCount, 0);
+
+    // Money from a crate on the way.
+    world.crates = {};
+    world.placeCrate(14, 10, 5000, static_cast<int>(CrateType::Money), 0, 0);
+    const int tank = game.unit(0, Tank, 10, 10);
+    world.orderMove(0, tank, 18, 10);
+    game.run(600);
+    EXPECT_EQ(crates(), 0);
+    EXPECT_EQ(world.sides[0].credits, world.vars().cratecash);
+}
+
+TEST(Deliveries, WaitForRoomInThePool) {
+    Game game;
+    Side& side = game.world.sides[0];
+    const std::array<u8, 2> types{Tank, Launcher};
+    ASSERT_EQ(game.world.startReinforcement(0, 30, 30, types.data(), 2, 0, 1), 0);
+    std::vector<i32> slots = std::move(side.freeSlots);
+    side.freeSlots.clear();
+    game.run(300);
+    EXPECT_TRUE(side.deliveries[0].active);
+    side.freeSlots = std::move(slots);
+    game.run(2000);
+    EXPECT_FALSE(side.deliveries[0].active);
+    EXPECT_EQ(side.unitsAlive[Tank] + side.unitsAlive[Launcher], 2);
+}
+
+TEST(Starport, AsksTheNormalPriceWithoutVariation) {
+    Data rules;
+    rules.vars.starportcostvariationpercent = 0;
+    Game game(64, 64, 0, rules);
+    Side& side = game.world.sides[0];
+    game.building(0, Starport, 10, 10);
+    side.starportEnabled = 1;
+    side.starportOffer[0] = Tank;
+    game.run(20);
+    EXPECT_EQ(side.starportPrice[Tank], 300);
+    side.starportStock[Tank] = 9;
+    side.credits = 5000;
+    side.frigateBusy = 1;
+    game.world.starportPick(0, Tank);
+    EXPECT_EQ(side.starportPicked[Tank], 0) << "the ship is on its way";
+}
+
+TEST(Harvesters, BringFullLoadsAndFlyOnlyFar) {
+    // Just as far as it drives itself, and one cell farther.
+    for (const int distance : {8, 9}) {
+        Game game;
+        game.ground(kSandGround);
+        World& world = game.world;
+        game.unit(0, Carryall, 30, 30);
+        const int slot = game.unit(0, Harvester, 10, 10);
+        Unit& harvester = game.at(0, slot);
+        harvester.destX = 10 + distance;
+        world.harvesterAirliftCheck(harvester);
+        EXPECT_EQ(harvester.state == UnitState::AwaitingAirlift, distance == 9);
+    }
+    Game game;
+    game.ground(kSandGround);
+    const int refinery = game.building(0, Refinery, 10, 10);
+    const int slot = game.unit(0, Harvester, 12, 14);
+    game.at(0, slot).homeSlot = static_cast<u32>(refinery);
+    game.at(0, slot).cloakCounter = 7; // a full hold
+    game.world.unitAdjustState(game.at(0, slot), UnitState::MovingToRefinery);
+    game.run(3000);
+    EXPECT_EQ(game.world.sides[0].spiceHarvested, 700);
+    EXPECT_EQ(game.world.sides[0].spice, 700);
+}
+
+TEST(Power, LackOfItSlowsFactoriesAndStopsGuns) {
+    Data rules;
+    rules.templates.unit(Tank).builtAt = Factory;
+    rules.templates.building(GunTurret).weaponsNeedPower = 1;
+    for (const bool damaged : {false, true}) {
+        Game game(64, 64, 0, rules);
+        Side& side = game.world.sides[0];
+        side.credits = 5000;
+        const int plant = game.building(0, PowerPlant, 10, 10);
+        game.building(0, Factory, 20, 10);
+        game.building(0, Palace, 30, 10);
+        game.building(0, Silo, 40, 10);
+        game.building(0, GunTurret, 30, 30);
+        const int enemy = game.unit(1, Engineer, 32, 30);
+        if (damaged) game.buildingAt(0, plant).health /= 2;
+        game.run(2);
+        side.unitSlots[0].type = Tank;
+        game.run(100);
+        EXPECT_EQ(side.powerPercent < 100, damaged);
+        EXPECT_EQ(side.unitSlots[0].progress, damaged ? 5000 : 10000);
+        EXPECT_EQ(game.world.unit(1, enemy) != nullptr, damaged);
+    }
+}
