@@ -19,7 +19,8 @@ constexpr int kStep4[4][2] = {{1, 0}, {-1, 0}, {0, 1}, {0, -1}};
 struct Grid {
     int w, h;
     std::vector<int> at;
-    Grid(int width, int height, int value) : w(width), h(height), at(static_cast<std::size_t>(width * height), value) {}
+    Grid(int width, int height, int value)
+        : w(width), h(height), at(static_cast<std::size_t>(width * height), value) {}
     bool has(int x, int y) const { return x >= 0 && y >= 0 && x < w && y < h; }
     int& operator()(int x, int y) { return at[static_cast<std::size_t>(y * w + x)]; }
     int operator()(int x, int y) const { return at[static_cast<std::size_t>(y * w + x)]; }
@@ -84,7 +85,8 @@ struct Regions {
         for (PathPoint p : points)
             for (int y = p.y - r; y <= p.y + r; ++y)
                 for (int x = p.x - r; x <= p.x + r; ++x)
-                    if (label.has(x, y) && label(x, y) != -1) result[static_cast<std::size_t>(label(x, y))] = true;
+                    if (label.has(x, y) && label(x, y) != -1)
+                        result[static_cast<std::size_t>(label(x, y))] = true;
         return result;
     }
 };
@@ -115,7 +117,8 @@ bool wonByHarvesting(const Script& script) {
     for (int pass = 0; pass < 2; ++pass)
         for (const auto& event : script.events)
             if (event[13] == 19 && event[15] < spice.size() && depends(event)) spice[event[15]] = true;
-    return std::ranges::any_of(script.events, [&](const auto& event) { return event[13] == 10 && depends(event); });
+    return std::ranges::any_of(script.events,
+                               [&](const auto& event) { return event[13] == 10 && depends(event); });
 }
 
 struct Analysis {
@@ -132,7 +135,8 @@ struct Analysis {
     bool counts(const Unit& u) const { return world.kindOf(u) != kind::Worm; }
     const Side& side(int i) const { return world.sides[static_cast<u32>(i)]; }
 
-    void chooseSpot(CoopPlan& plan, std::vector<u8>* preview, int& areaAny, int& areaFull, int& tooFar, bool& rejected) const;
+    void chooseSpot(CoopPlan& plan, std::vector<u8>* preview, int& areaAny, int& areaFull, int& tooFar,
+                    bool& rejected) const;
     Grid reachFrom(const Cells& seeds, const Cells& units, const Grid* enemyDistance) const;
 };
 
@@ -167,7 +171,8 @@ void Analysis::chooseSpot(CoopPlan& plan, std::vector<u8>* preview, int& areaAny
     }
     for (int i = 0; i < kSides; ++i) {
         if (i == own) continue;
-        for (const Building& b : liveBuildings(side(i))) buildingCells(world, b, hostile(i) ? enemyBuildings : otherBuildings);
+        for (const Building& b : liveBuildings(side(i)))
+            buildingCells(world, b, hostile(i) ? enemyBuildings : otherBuildings);
         for (const Unit& u : liveUnits(side(i)))
             if (hostile(i) && counts(u)) enemyUnits.push_back({u.cellX, u.cellY});
     }
@@ -180,8 +185,8 @@ void Analysis::chooseSpot(CoopPlan& plan, std::vector<u8>* preview, int& areaAny
     const Grid safeReach = reachFrom(ownBuildings, ownUnits, &dEnemyB);
 
     const auto candidate = [&](int x, int y) {
-        return y != 0 && (flags(x, y) & 0x9ff8) == cell::Buildable && reach(x, y) >= 0 && dEnemyB(x, y) >= 12 &&
-               dEnemyU(x, y) >= 10 && dBase(x, y) >= 7 && dOther(x, y) >= 7;
+        return y != 0 && (flags(x, y) & 0x9ff8) == cell::Buildable && reach(x, y) >= 0 &&
+               dEnemyB(x, y) >= 12 && dEnemyU(x, y) >= 10 && dBase(x, y) >= 7 && dOther(x, y) >= 7;
     };
     Grid free(w, h, 0);
     Cells taken;
@@ -206,7 +211,8 @@ void Analysis::chooseSpot(CoopPlan& plan, std::vector<u8>* preview, int& areaAny
     Grid sums(w + 1, h + 1, 0);
     for (int y = 0; y < h; ++y)
         for (int x = 0; x < w; ++x)
-            sums(x + 1, y + 1) = sums(x, y + 1) + sums(x + 1, y) - sums(x, y) + ((flags(x, y) & cell::Spice) != 0);
+            sums(x + 1, y + 1) =
+                sums(x, y + 1) + sums(x + 1, y) - sums(x, y) + ((flags(x, y) & cell::Spice) != 0);
     const auto spiceNear = [&](int x, int y) {
         const int x0 = std::max(x - 15, 0), x1 = std::min(x + 16, w);
         const int y0 = std::max(y - 15, 0), y1 = std::min(y + 16, h);
@@ -223,7 +229,9 @@ void Analysis::chooseSpot(CoopPlan& plan, std::vector<u8>* preview, int& areaAny
         for (PathPoint p : buildings)
             for (int y = p.y - 1; y <= p.y + 1; ++y)
                 for (int x = p.x - 1; x <= p.x + 1; ++x)
-                    if (reach.has(x, y) && reach(x, y) >= 0 && (at.x == -1 || reach(x, y) < reach(at.x, at.y))) at = {x, y};
+                    if (reach.has(x, y) && reach(x, y) >= 0 &&
+                        (at.x == -1 || reach(x, y) < reach(at.x, at.y)))
+                        at = {x, y};
         for (int steps = 0; at.x != -1 && steps <= w * h; ++steps) {
             for (int y = std::max(at.y - 3, 0); y <= std::min(at.y + 3, h - 1); ++y)
                 for (int x = std::max(at.x - 3, 0); x <= std::min(at.x + 3, w - 1); ++x) corridor(x, y) = 1;
@@ -250,7 +258,8 @@ void Analysis::chooseSpot(CoopPlan& plan, std::vector<u8>* preview, int& areaAny
             for (const auto& step : kStep4) {
                 const int nx = queue[i].x + step[0];
                 const int ny = queue[i].y + step[1];
-                if (std::abs(nx - x) > 4 || std::abs(ny - y) > 4 || !free.has(nx, ny) || !free(nx, ny)) continue;
+                if (std::abs(nx - x) > 4 || std::abs(ny - y) > 4 || !free.has(nx, ny) || !free(nx, ny))
+                    continue;
                 bool& known = seen[static_cast<std::size_t>((ny - y + 4) * 9 + nx - x + 4)];
                 if (known) continue;
                 known = true;
@@ -266,7 +275,8 @@ void Analysis::chooseSpot(CoopPlan& plan, std::vector<u8>* preview, int& areaAny
             if (!free(x, y)) continue;
             bool complete = true;
             for (int cy = y - 1; cy <= y + 1; ++cy)
-                for (int cx = x - 1; cx <= x + 1; ++cx) complete = complete && free.has(cx, cy) && free(cx, cy);
+                for (int cx = x - 1; cx <= x + 1; ++cx)
+                    complete = complete && free.has(cx, cy) && free(cx, cy);
             const int n = windowArea(x, y);
             areaAny = std::max(areaAny, n);
             if (!complete) continue;
@@ -335,23 +345,29 @@ void Analysis::chooseSpot(CoopPlan& plan, std::vector<u8>* preview, int& areaAny
 
 } // namespace
 
-CoopMode bestCoopMode(const CoopPlan& plan) { return plan.ownBaseOffered ? CoopMode::OwnBase : plan.mode; }
+CoopMode bestCoopMode(const CoopPlan& plan) {
+    return plan.ownBaseOffered ? CoopMode::OwnBase : plan.mode;
+}
 
 std::string coopReasonText(CoopReason reason, int value) {
     switch (reason) {
     case CoopReason::NoAlly: return "No allied side in this mission";
-    case CoopReason::SpiceGoal: return "This mission's goal is to harvest spice; a second base would make it trivial";
+    case CoopReason::SpiceGoal:
+        return "This mission's goal is to harvest spice; a second base would make it trivial";
     case CoopReason::NoBase: return "The player starts without a base";
     case CoopReason::AllSidesUsed: return "All eight sides are used by this mission";
     case CoopReason::NoSpace:
-        return std::format("Not enough free buildable space on this map for a second base (largest safe area {} cells, "
-                           "needs {})",
-                           value, kSmallestBase);
+        return std::format(
+            "Not enough free buildable space on this map for a second base (largest safe area {} cells, "
+            "needs {})",
+            value, kSmallestBase);
     case CoopReason::NotOffered: return "Not offered for this mission";
     case CoopReason::TooFar:
-        return std::format("The only free buildable space is too far from the player's base ({} cells away, at most {})",
-                           value, kFarthestBase);
-    case CoopReason::TooCloseToEnemy: return "The free buildable space within reach is too close to the enemy";
+        return std::format(
+            "The only free buildable space is too far from the player's base ({} cells away, at most {})",
+            value, kFarthestBase);
+    case CoopReason::TooCloseToEnemy:
+        return "The free buildable space within reach is too close to the enemy";
     default: return {};
     }
 }
@@ -383,7 +399,8 @@ CoopPlan analyseCoopMission(const World& world, const formats::MisFile& mission,
     }
     constexpr int kNoPlayer = 7; // a house without a player
     for (int i = 0; i < kSides && plan.allySide == -1; ++i) {
-        if (i == a.own || mission.house[static_cast<u32>(i)] == kNoPlayer || objects[static_cast<u32>(i)] < 2 || !a.allied(i))
+        if (i == a.own || mission.house[static_cast<u32>(i)] == kNoPlayer ||
+            objects[static_cast<u32>(i)] < 2 || !a.allied(i))
             continue;
         plan.allySide = i;
         plan.allyHouse = mission.house[static_cast<u32>(i)];

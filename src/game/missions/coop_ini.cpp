@@ -6,9 +6,12 @@ namespace vyr::game {
 
 namespace {
 
-constexpr std::string_view kNames[] = {"Shared", "Ally", "OwnBase", "Separate", "SharedBig", "Shared", "SmallSeparate"};
+constexpr std::string_view kNames[] = {"Shared",    "Ally",   "OwnBase",      "Separate",
+                                       "SharedBig", "Shared", "SmallSeparate"};
 
-std::string_view modeName(CoopMode mode) { return kNames[static_cast<int>(mode)]; }
+std::string_view modeName(CoopMode mode) {
+    return kNames[static_cast<int>(mode)];
+}
 
 } // namespace
 
@@ -28,16 +31,17 @@ std::string coopPlanIni(std::string_view name, const CoopPlan& plan) {
     offer(plan.mode == CoopMode::Ally, CoopMode::Ally);
     offer(plan.ownBaseOffered, CoopMode::OwnBase);
 
-    std::string text = std::format("[{}]\nMissionSide={}\nMissionHouse={}\nModes={}\nDefault={}\n", name, plan.missionSide,
-                                   plan.missionHouse, modes, modeName(bestCoopMode(plan)));
+    std::string text = std::format("[{}]\nMissionSide={}\nMissionHouse={}\nModes={}\nDefault={}\n", name,
+                                   plan.missionSide, plan.missionHouse, modes, modeName(bestCoopMode(plan)));
     text += plan.allySide < 0 ? std::format("AllyReason={}\n", coopReasonText(plan.allyReason, 0))
                               : std::format("AllySide={}\n", plan.allySide);
     if (plan.ownBaseOffered)
-        text += std::format("PartnerSide={}\nUsedColours={}\nSpawn={},{}\nSpawnArea={}\nSpawnDistance={}\nSpawnType={}\n"
-                            "PlateauArea={}\nEnemyDistance={}\nSpiceNear={}\nScore={}\n",
-                            plan.partnerSide, static_cast<unsigned>(plan.usedColours), plan.spawnX, plan.spawnY,
-                            plan.spawnArea, plan.spawnDistance, coopSpotName(plan.spawnType), plan.plateauArea,
-                            plan.enemyDistance, plan.spiceNear, plan.score);
+        text += std::format(
+            "PartnerSide={}\nUsedColours={}\nSpawn={},{}\nSpawnArea={}\nSpawnDistance={}\nSpawnType={}\n"
+            "PlateauArea={}\nEnemyDistance={}\nSpiceNear={}\nScore={}\n",
+            plan.partnerSide, static_cast<unsigned>(plan.usedColours), plan.spawnX, plan.spawnY,
+            plan.spawnArea, plan.spawnDistance, coopSpotName(plan.spawnType), plan.plateauArea,
+            plan.enemyDistance, plan.spiceNear, plan.score);
     else
         text += std::format("OwnBaseReason={}\n", coopReasonText(plan.ownBaseReason, plan.reasonValue));
     if (plan.override) text += "Override=yes\n";

@@ -13,7 +13,9 @@ namespace {
 
 constexpr u32 kCustomColour = 0x10000000;
 
-bool isCustom(i32 colour) { return (static_cast<u32>(colour) & 0x90000000) == kCustomColour; }
+bool isCustom(i32 colour) {
+    return (static_cast<u32>(colour) & 0x90000000) == kCustomColour;
+}
 
 int presetOf(const World& w, int side) {
     const i32 colour = w.sideColours[static_cast<u32>(side)];
@@ -31,11 +33,17 @@ bool ownsObjects(const Side& s) {
 }
 
 // The house whose column of the starting-unit table a house uses.
-u32 startingGroup(int house) { return house == 1 || house == 3 ? 1 : house == 2 || house == 6 ? 2 : 0; }
+u32 startingGroup(int house) {
+    return house == 1 || house == 3 ? 1 : house == 2 || house == 6 ? 2 : 0;
+}
 
-int away(int offset, bool zeroCounts) { return offset < 0 ? offset - 2 : offset > 0 || zeroCounts ? offset + 2 : offset; }
+int away(int offset, bool zeroCounts) {
+    return offset < 0 ? offset - 2 : offset > 0 || zeroCounts ? offset + 2 : offset;
+}
 
-bool isHarvester(const World& w, int type) { return type < kUnitTypes && w.unitTemplate(type).kind == kind::Harvester; }
+bool isHarvester(const World& w, int type) {
+    return type < kUnitTypes && w.unitTemplate(type).kind == kind::Harvester;
+}
 
 } // namespace
 
@@ -45,14 +53,17 @@ void World::coopAddPartner(const CoopPartnerSetup& setup) {
     if (p == m) return;
     Side& partner = sides[static_cast<u32>(p)];
     const Side& own = sides[static_cast<u32>(m)];
-    partner.house = std::ranges::find(kCoopFreeHouses, setup.house) != kCoopFreeHouses.end() ? setup.house : 0;
+    partner.house =
+        std::ranges::find(kCoopFreeHouses, setup.house) != kCoopFreeHouses.end() ? setup.house : 0;
     partner.techLevel = own.techLevel;
     partner.startCredits = partner.credits = own.startCredits;
     partner.present = true;
     for (int j = 0; j < kSides; ++j) {
         if (j == p) continue;
-        alliance[static_cast<u32>(p)][static_cast<u32>(j)] = alliance[static_cast<u32>(m)][static_cast<u32>(j)];
-        alliance[static_cast<u32>(j)][static_cast<u32>(p)] = alliance[static_cast<u32>(j)][static_cast<u32>(m)];
+        alliance[static_cast<u32>(p)][static_cast<u32>(j)] =
+            alliance[static_cast<u32>(m)][static_cast<u32>(j)];
+        alliance[static_cast<u32>(j)][static_cast<u32>(p)] =
+            alliance[static_cast<u32>(j)][static_cast<u32>(m)];
     }
     alliance[static_cast<u32>(m)][static_cast<u32>(p)] = alliance[static_cast<u32>(p)][static_cast<u32>(m)] =
         alliance[static_cast<u32>(p)][static_cast<u32>(p)] = 0;
@@ -97,7 +108,8 @@ void World::coopAddPartner(const CoopPartnerSetup& setup) {
     }
     if (setup.techPos) {
         int added = 0;
-        for (const auto& entry : setup.techPos->levels[static_cast<u32>(std::clamp(partner.techLevel, 0, 9))]) {
+        for (const auto& entry :
+             setup.techPos->levels[static_cast<u32>(std::clamp(partner.techLevel, 0, 9))]) {
             if (added == 4) break;
             const int id = entry.unitTypes[startingGroup(partner.house)];
             if (entry.unitTypes[0] == 0xff || unitFor(id, partner.house) == -1) continue;
@@ -141,15 +153,16 @@ void World::coopScaleEnemies() {
 
 namespace {
 
-// The interval at which the mission sends its own side new harvesters; 0 for no interval, -1 when it never does.
+// The interval at which the mission sends its own side new harvesters; 0 for no interval, -1 when it never
+// does.
 struct ListedCondition {
     int kind, side, unitType;
     i32 interval;
 };
 
 int harvesterInterval(const World& w, int side) {
-    const auto look = [&](int eventKind, int eventSide, int count, int listed, const u8* conditions, const u8* negate,
-                          const u8* types, auto condition, std::size_t conditionCount) {
+    const auto look = [&](int eventKind, int eventSide, int count, int listed, const u8* conditions,
+                          const u8* negate, const u8* types, auto condition, std::size_t conditionCount) {
         if (eventKind != 0 || eventSide != side || count < 1 || count > 25 || listed < 1) return -1;
         for (int i = 0; i < count; ++i)
             if (!isHarvester(w, types[i])) return -1;
@@ -171,7 +184,8 @@ int harvesterInterval(const World& w, int side) {
             return ListedCondition{c[25], c[24], c[27], interval};
         };
         for (const ExtEvent& e : w.mission.events) {
-            const int found = look(e[13], e[15], e[14], e[12], &e[19], &e[33], &e[47], condition, w.mission.conditions.size());
+            const int found = look(e[13], e[15], e[14], e[12], &e[19], &e[33], &e[47], condition,
+                                   w.mission.conditions.size());
             if (found != -1) return found;
         }
         return -1;
@@ -181,8 +195,8 @@ int harvesterInterval(const World& w, int side) {
         return ListedCondition{c.kind, c.side, c.unitType, c.interval};
     };
     for (const MisEvent& e : w.events) {
-        const int found = look(e.kind, e.side, e.count, e.conditionCount, e.conditions.data(), e.negate.data(),
-                               e.data.data(), condition, w.conditions.size());
+        const int found = look(e.kind, e.side, e.count, e.conditionCount, e.conditions.data(),
+                               e.negate.data(), e.data.data(), condition, w.conditions.size());
         if (found != -1) return found;
     }
     return -1;
@@ -207,7 +221,8 @@ void World::coopHarvesterReplacement() {
         }
         if (!refinery) continue;
         bool served = false;
-        for (const Unit& u : liveUnits(s)) served |= kindOf(u) == kind::Harvester && u.state != UnitState::Dead;
+        for (const Unit& u : liveUnits(s))
+            served |= kindOf(u) == kind::Harvester && u.state != UnitState::Dead;
         for (const Delivery& d : s.deliveries) {
             if (!d.active || d.method != 1) continue;
             for (u8 type : d.types) {
@@ -216,7 +231,8 @@ void World::coopHarvesterReplacement() {
             }
         }
         if (!served)
-            queueDelivery(s, refinery->x / 0x200000 + 2, refinery->y / 0x200000 + 1, special(Special::HarvesterType), 1, 0);
+            queueDelivery(s, refinery->x / 0x200000 + 2, refinery->y / 0x200000 + 1,
+                          special(Special::HarvesterType), 1, 0);
     }
 }
 

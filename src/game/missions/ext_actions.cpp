@@ -17,9 +17,13 @@ i32 wide(const u8* bytes) {
     return value;
 }
 
-int half(const u8* bytes) { return bytes[0] | bytes[1] << 8; }
+int half(const u8* bytes) {
+    return bytes[0] | bytes[1] << 8;
+}
 
-i32 wrap(i64 value) { return static_cast<i32>(static_cast<u32>(value)); }
+i32 wrap(i64 value) {
+    return static_cast<i32>(static_cast<u32>(value));
+}
 
 constexpr int kMostOrders = 64;
 
@@ -188,7 +192,8 @@ void ExtEventRunner::worldAction(int kind, const std::array<i32, 4>& x, const st
         const int explosion = world.weaponTemplate(v[2]).hitExplosion;
         if (v[4] == 0 || explosion == -1) break;
         world.addExplosion(side, explosion, px, py);
-        if (explosion < world.explosionCount()) world.playSound(world.explosionTemplate(explosion).sound, x[0], y[0]);
+        if (explosion < world.explosionCount())
+            world.playSound(world.explosionTemplate(explosion).sound, x[0], y[0]);
         break;
     }
     case 23: addUnit(x[0], y[0], side, v[0], v[2], v[3], v[4], v[5], w); break;
@@ -198,8 +203,8 @@ void ExtEventRunner::worldAction(int kind, const std::array<i32, 4>& x, const st
         int px = wrap(i64{x[1]} * 32 + x[2]);
         int py = wrap(i64{y[1]} * 32 + y[2]);
         randomSpread(px, py, x[3], y[3], v[3] != 0);
-        const int slot = world.addBullet(side, v[2], 0, kNoSlot, wrap(i64{x[0]} * 32 + 16), wrap(i64{y[0]} * 32 + 16),
-                                         px, py, kNoSlot, -1);
+        const int slot = world.addBullet(side, v[2], 0, kNoSlot, wrap(i64{x[0]} * 32 + 16),
+                                         wrap(i64{y[0]} * 32 + 16), px, py, kNoSlot, -1);
         setVariable(data[1], slot);
         if (slot >= 0) s.bullets[static_cast<u32>(slot)].scriptTag = static_cast<u8>(v[5]);
         if (v[4] != 0) world.playSound(world.weaponTemplate(v[2]).sound, x[0], y[0]);
@@ -287,7 +292,8 @@ void ExtEventRunner::worldAction(int kind, const std::array<i32, 4>& x, const st
     case 43:
         if (v[2] >= 0 && v[2] < kUnitTypes) {
             i32& price = s.starportPrice[static_cast<u32>(v[2])];
-            price = v[4] != 0 ? world.unitTemplate(v[2]).cost : std::max(valueOperation(price, v[5], v[3]), 0);
+            price =
+                v[4] != 0 ? world.unitTemplate(v[2]).cost : std::max(valueOperation(price, v[5], v[3]), 0);
         }
         break;
     case 44:
@@ -355,7 +361,8 @@ void ExtEventRunner::fireAtObject(const std::array<i32, 4>& x, const std::array<
     }
     const int slot = world.addBullet(side, v[0], 0, kNoSlot, px, py, tx, ty, targetSlot & 0xffff, targetSide);
     setVariable(resultVariable, slot);
-    if (slot >= 0) world.sides[static_cast<u32>(side)].bullets[static_cast<u32>(slot)].scriptTag = static_cast<u8>(v[5]);
+    if (slot >= 0)
+        world.sides[static_cast<u32>(side)].bullets[static_cast<u32>(slot)].scriptTag = static_cast<u8>(v[5]);
     if (v[4] != 0) world.playSound(world.weaponTemplate(v[0]).sound, px / 32, py / 32);
 }
 
@@ -484,9 +491,11 @@ void ExtEventRunner::cellAction(int kind, const std::array<i32, 4>& x, const std
     case 76: {
         const auto operate = [&](i32 old) { return valueOperation(old, v[5], v[3]); };
         if (v[0] == 0 && v[2] == 0)
-            cell->tile = static_cast<u16>((cell->tile & 0xff00) | static_cast<u8>(operate(static_cast<i8>(cell->tile))));
+            cell->tile = static_cast<u16>((cell->tile & 0xff00) |
+                                          static_cast<u8>(operate(static_cast<i8>(cell->tile))));
         else if (v[0] == 0 && v[2] == 1)
-            cell->tile = static_cast<u16>((cell->tile & 0xff) | static_cast<u8>(operate(static_cast<i8>(cell->tile >> 8))) << 8);
+            cell->tile = static_cast<u16>((cell->tile & 0xff) |
+                                          static_cast<u8>(operate(static_cast<i8>(cell->tile >> 8))) << 8);
         else if (v[0] == 0 && v[2] == 8)
             cell->shroudByte = static_cast<u8>(operate(static_cast<i8>(cell->shroudByte)));
         else if (v[0] == 0 && v[2] == 9)
@@ -494,7 +503,8 @@ void ExtEventRunner::cellAction(int kind, const std::array<i32, 4>& x, const std
         else if (v[0] == 1 && v[2] == 0)
             cell->tile = static_cast<u16>(operate(static_cast<i16>(cell->tile)));
         else if (v[0] == 1 && v[2] == 2 && index < script.initialTiles.size())
-            script.initialTiles[index] = static_cast<u16>(operate(static_cast<i16>(script.initialTiles[index])));
+            script.initialTiles[index] =
+                static_cast<u16>(operate(static_cast<i16>(script.initialTiles[index])));
         else if (v[0] == 2 && v[2] == 4)
             cell->flags = static_cast<u32>(operate(static_cast<i32>(cell->flags)));
         break;
@@ -520,13 +530,15 @@ void ExtEventRunner::orderAction(int kind, const std::array<i32, 4>& x, const st
         restoreUnitSelection(side, restore);
         break;
     case 81:
-        forSelectedUnits(world, side, all,
-                         [&](int u) { world.append(OrderType::DockAtRefinery, side, u, 0, 0, side, object); });
+        forSelectedUnits(world, side, all, [&](int u) {
+            world.append(OrderType::DockAtRefinery, side, u, 0, 0, side, object);
+        });
         restoreUnitSelection(side, restore);
         break;
     case 82:
-        forSelectedUnits(world, side, [](const T& t) { return !t.isInfantry; },
-                         [&](int u) { world.append(OrderType::RepairUnit, side, u, 0, 0, side, object); });
+        forSelectedUnits(
+            world, side, [](const T& t) { return !t.isInfantry; },
+            [&](int u) { world.append(OrderType::RepairUnit, side, u, 0, 0, side, object); });
         restoreUnitSelection(side, restore);
         break;
     case 83:
@@ -539,9 +551,12 @@ void ExtEventRunner::orderAction(int kind, const std::array<i32, 4>& x, const st
         restoreUnitSelection(other, restore);
         break;
     case 85:
-        forSelectedUnits(world, other,
-                         [](const T& t) { return t.kind != kind::Harvester && t.kind != kind::Mcv && t.kind != kind::Thumper; },
-                         [&](int u) { world.orderAttackBuilding(other, u, side, object); });
+        forSelectedUnits(
+            world, other,
+            [](const T& t) {
+                return t.kind != kind::Harvester && t.kind != kind::Mcv && t.kind != kind::Thumper;
+            },
+            [&](int u) { world.orderAttackBuilding(other, u, side, object); });
         restoreUnitSelection(other, restore);
         break;
     case 86:
@@ -559,7 +574,8 @@ void ExtEventRunner::orderAction(int kind, const std::array<i32, 4>& x, const st
     case 89: {
         int bx = 0, by = 0;
         if (world.findBestBasePosition(side, bx, by))
-            forSelectedUnits(world, side, all, [&](int u) { world.append(OrderType::Retreat, side, u, bx, by); });
+            forSelectedUnits(world, side, all,
+                             [&](int u) { world.append(OrderType::Retreat, side, u, bx, by); });
         restoreUnitSelection(side, restore);
         break;
     }
@@ -588,15 +604,18 @@ void ExtEventRunner::orderAction(int kind, const std::array<i32, 4>& x, const st
         if (v[4] != 0) s.buildingSlot.onHold = 1;
         world.append(OrderType::CancelBuilding, side, kNoSlot, s.buildingSlot.type);
         break;
-    case 99: world.append(OrderType::PlaceBuilding, side, kNoSlot, x[0], y[0], side, s.buildingSlot.type); break;
+    case 99:
+        world.append(OrderType::PlaceBuilding, side, kNoSlot, x[0], y[0], side, s.buildingSlot.type);
+        break;
     case 100: world.append(OrderType::BuildUnit, side, kNoSlot, v[2]); break;
     case 101:
         for (ProductionSlot& slot : s.unitSlots) {
             const int factory = slot.type < 0 ? -1 : world.unitTemplate(slot.type).builtAt;
             const bool inRange = v[3] > 0 && v[3] < 64;
-            const bool matches = v[0] == 0 ? slot.type == v[2]
-                                           : v[3] == 0 || (inRange && factory == world.special(Special::CrateEffects,
-                                                                                                v[3] < 7 ? v[3] : v[3] + 3));
+            const bool matches =
+                v[0] == 0 ? slot.type == v[2]
+                          : v[3] == 0 || (inRange && factory == world.special(Special::CrateEffects,
+                                                                              v[3] < 7 ? v[3] : v[3] + 3));
             if (!matches || slot.type < 0) continue;
             if (v[4] != 0) slot.onHold = 1;
             world.append(OrderType::CancelUnit, side, kNoSlot, slot.type);
@@ -613,14 +632,18 @@ void ExtEventRunner::orderAction(int kind, const std::array<i32, 4>& x, const st
         if (v[4] != 0) s.upgradeSlot.onHold = 1;
         world.append(OrderType::CancelUpgrade, side, kNoSlot, s.upgradeSlot.type);
         break;
-    case 108: world.append(OrderType::SpecialWeapon, side, kNoSlot, x[0] & 0xffff, y[0] & 0xffff, side, v[2]); break;
+    case 108:
+        world.append(OrderType::SpecialWeapon, side, kNoSlot, x[0] & 0xffff, y[0] & 0xffff, side, v[2]);
+        break;
     default: break;
     }
 }
 
 void ExtEventRunner::scriptAction(int kind, const std::array<i32, 4>& x, const std::array<i32, 4>& y,
                                   const std::array<i32, 6>& v) {
-    const auto variable = [this](i64 index) { return script.variables[static_cast<u32>(index) & 0xff].value; };
+    const auto variable = [this](i64 index) {
+        return script.variables[static_cast<u32>(index) & 0xff].value;
+    };
     switch (kind) {
     case 120: {
         const i64 target = i64{v[4] != 0 ? variable(v[2]) : 0} + v[0];
@@ -643,7 +666,8 @@ void ExtEventRunner::scriptAction(int kind, const std::array<i32, 4>& x, const s
     case 137:
     case 138:
         if (const Cell* cell = world.cellAt(x[0], y[0])) {
-            const int amount = kind == 137 ? static_cast<int>((cell->flags & cell::Spice) >> cell::SpiceShift) : cell->mark;
+            const int amount =
+                kind == 137 ? static_cast<int>((cell->flags & cell::Spice) >> cell::SpiceShift) : cell->mark;
             setVariable(v[0], wrap(i64{variable(v[0])} + amount));
         }
         break;

@@ -14,12 +14,15 @@ i32 wide(const u8* bytes) {
     return value;
 }
 
-void store(u8* bytes, i32 value) { std::memcpy(bytes, &value, sizeof value); }
+void store(u8* bytes, i32 value) {
+    std::memcpy(bytes, &value, sizeof value);
+}
 
 // A value of a per-type table; types outside it measure 0.
 template<class Table> int entry(const Table& table, int type) {
-    return type >= 0 && static_cast<std::size_t>(type) < table.size() ? static_cast<int>(table[static_cast<u32>(type)])
-                                                                      : 0;
+    return type >= 0 && static_cast<std::size_t>(type) < table.size()
+               ? static_cast<int>(table[static_cast<u32>(type)])
+               : 0;
 }
 
 } // namespace
@@ -76,18 +79,22 @@ bool ExtEventRunner::evaluateCondition(int index) {
         const i32 value = wide(&r[offset]);
         return r[15] >> bit & 1 ? variable(value) : value;
     };
-    const i32 p0 = byte(12, r[14], 0), p1 = byte(13, r[14], 2), p2 = byte(16, r[14], 1), p3 = byte(17, r[14], 3);
+    const i32 p0 = byte(12, r[14], 0), p1 = byte(13, r[14], 2), p2 = byte(16, r[14], 1),
+              p3 = byte(17, r[14], 3);
     const i32 p4 = byte(26, r[15], 1), p5 = byte(27, r[15], 2);
     const i32 a = number(0, 4), b = number(4, 3), c = number(8, 5);
     const i32 d = wide(&r[20]);
     const int side = byte(24, r[15], 0) & 7;
     Side& s = world.sides[static_cast<u32>(side)];
     const i32 now = static_cast<i32>(world.ticks);
-    const auto compare = [](i64 measured, i64 value, i32 exact) { return exact == 0 ? measured >= value : measured == value; };
+    const auto compare = [](i64 measured, i64 value, i32 exact) {
+        return exact == 0 ? measured >= value : measured == value;
+    };
     const auto ratio = [&] {
         const u32 lost = static_cast<u32>(s.unitsLost);
         const u32 killed = static_cast<u32>(s.unitsKilled);
-        return killed == 0 ? static_cast<double>(lost) : static_cast<double>(lost * 100 / killed) * 0.0099999998;
+        return killed == 0 ? static_cast<double>(lost)
+                           : static_cast<double>(lost * 100 / killed) * 0.0099999998;
     };
     // Calls f for each cell of the rectangle that lies on the map.
     const auto overArea = [&](auto f) {
@@ -159,12 +166,15 @@ bool ExtEventRunner::evaluateCondition(int index) {
     }
     case 11: {
         const i64 range = i64{c} - a;
-        const auto pick = [&]() -> i32 { return range < 0 ? 0 : static_cast<i32>(world.draw() % (range + 1)); };
+        const auto pick = [&]() -> i32 {
+            return range < 0 ? 0 : static_cast<i32>(world.draw() % (range + 1));
+        };
         i32 countdown = d;
         if (r[26] == 1) return false;
         if (r[26] != 2) {
             r[24] = static_cast<u8>(p5);
-            countdown = static_cast<i32>(static_cast<u32>(b) + static_cast<u32>(a) + static_cast<u32>(pick()));
+            countdown =
+                static_cast<i32>(static_cast<u32>(b) + static_cast<u32>(a) + static_cast<u32>(pick()));
             r[26] = 2;
         }
         if (countdown != 0) {
@@ -197,7 +207,8 @@ bool ExtEventRunner::evaluateCondition(int index) {
                                        s.powerOutput - s.powerDrain, s.powerDrain - s.powerOutput};
         return p4 >= 0 && p4 < 5 && compare(power[static_cast<u32>(p4)], c, b);
     }
-    case 21: return (p4 & 0xff) < kBuildingTypes && compare(s.upgradeLevel[static_cast<u32>(p4) & 0xff], c, b);
+    case 21:
+        return (p4 & 0xff) < kBuildingTypes && compare(s.upgradeLevel[static_cast<u32>(p4) & 0xff], c, b);
     case 22: return compare(offered(s.starportStock), c, b);
     case 23: return p4 >= 0 && p4 < kUnitTypes && compare(s.starportPrice[static_cast<u32>(p4)], c, b);
     case 24: return compare(offered(s.starportPicked), c, b);
@@ -212,9 +223,10 @@ bool ExtEventRunner::evaluateCondition(int index) {
             if (slot.type < 0) continue;
             const auto& t = world.unitTemplate(slot.type);
             const int factory = b < 7 ? b : b + 3;
-            const bool matches = p5 == 0   ? t.group == a
-                                 : b == 0 ? true
-                                          : b > 0 && b < 64 && t.builtAt == world.special(Special::CrateEffects, factory);
+            const bool matches =
+                p5 == 0  ? t.group == a
+                : b == 0 ? true
+                         : b > 0 && b < 64 && t.builtAt == world.special(Special::CrateEffects, factory);
             if (matches) return p4 == 0 || slot.progress == kProgressDone;
         }
         return false;
@@ -234,7 +246,8 @@ bool ExtEventRunner::evaluateCondition(int index) {
         const AiBlock& block = world.ai[static_cast<u32>(side)];
         const int width = p4 == 0 ? 1 : p4 == 1 ? 2 : 4;
         i32 value = 0;
-        if (b >= 0 && b + width <= kAiBlockSize) std::memcpy(&value, &block[static_cast<u32>(b)], static_cast<u32>(width));
+        if (b >= 0 && b + width <= kAiBlockSize)
+            std::memcpy(&value, &block[static_cast<u32>(b)], static_cast<u32>(width));
         if (p4 == 0) value = static_cast<i8>(value);
         if (p4 == 1) value = static_cast<i16>(value);
         if (p4 != 3) return compare(value, c, a);

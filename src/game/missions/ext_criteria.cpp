@@ -7,9 +7,13 @@ namespace vyr::game {
 
 namespace {
 
-constexpr bool same(i64 measured, int value, bool atLeast) { return atLeast ? measured >= value : measured == value; }
+constexpr bool same(i64 measured, int value, bool atLeast) {
+    return atLeast ? measured >= value : measured == value;
+}
 
-i64 percent(i64 health, i64 most) { return most == 0 ? 0 : health * 100 / most; }
+i64 percent(i64 health, i64 most) {
+    return most == 0 ? 0 : health * 100 / most;
+}
 
 } // namespace
 
@@ -47,8 +51,8 @@ bool ExtEventRunner::unitCategory(const Unit& u, int side, int category) const {
     default: break;
     }
     if (category > 40) return true;
-    return commonCategory(side, category, static_cast<int>(u.targetSide), static_cast<int>(u.targetSlot), u.trackedSide,
-                          static_cast<int>(u.trackedSlot));
+    return commonCategory(side, category, static_cast<int>(u.targetSide), static_cast<int>(u.targetSlot),
+                          u.trackedSide, static_cast<int>(u.trackedSlot));
 }
 
 bool ExtEventRunner::buildingCategory(const Building& b, int side, int category) const {
@@ -71,7 +75,8 @@ bool ExtEventRunner::buildingCategory(const Building& b, int side, int category)
     default: break;
     }
     if (category > 32) return true;
-    return commonCategory(side, category, b.targetSide, b.targetSlot, b.attackerSide, static_cast<int>(b.attackerSlot));
+    return commonCategory(side, category, b.targetSide, b.targetSlot, b.attackerSide,
+                          static_cast<int>(b.attackerSlot));
 }
 
 bool ExtEventRunner::relationIs(int side, int other, int relation) const {
@@ -108,14 +113,18 @@ bool ExtEventRunner::commonCategory(int side, int category, int targetSide, int 
     }
 }
 
-bool ExtEventRunner::objectCheck(int side, int slot, int kind, int px, int py, bool atLeast, int value) const {
+bool ExtEventRunner::objectCheck(int side, int slot, int kind, int px, int py, bool atLeast,
+                                 int value) const {
     const int found = slotKind(side, slot);
     if (found == 0 || kind < 0 || kind > 6) return false;
     const auto weapons = [&](const auto& t) {
         return (t.primaryWeapon != -1 && same(t.primaryWeapon, value, atLeast)) ||
                (t.secondaryWeapon != -1 && same(t.secondaryWeapon, value, atLeast));
     };
-    const auto distance = [&](i64 dx, i64 dy) { const i64 limit = i64{value} * value; return atLeast ? dx * dx + dy * dy >= limit : dx * dx + dy * dy == limit; };
+    const auto distance = [&](i64 dx, i64 dy) {
+        const i64 limit = i64{value} * value;
+        return atLeast ? dx * dx + dy * dy >= limit : dx * dx + dy * dy == limit;
+    };
     if (found == 1) {
         const Unit& u = *std::as_const(world).unit(side, slot);
         const auto& t = world.templateOf(u);
@@ -191,20 +200,24 @@ bool ExtEventRunner::unitCriteria(Unit& u, int side, int kind, bool negate, bool
     const i64 health = static_cast<i32>(t.maxHealth);
     const auto is = [&](i64 measured) { return same(measured, value, atLeast) != negate; };
     const auto yes = [&](bool result) { return result != negate; };
-    const auto onCell = [&](int x, int y, int check) { return world.onMap(x, y) && yes(tileCheck(x, y, check, atLeast, value)); };
+    const auto onCell = [&](int x, int y, int check) {
+        return world.onMap(x, y) && yes(tileCheck(x, y, check, atLeast, value));
+    };
     const bool target = u.targetSlot != kNoSlot && !kind::holdsNoCell(t.kind);
     const bool attacker = u.trackedSlot != kNoSlot;
     const bool travels = cx != u.destX || cy != u.destY;
     const auto object = [&](bool has, u32 objectSide, u32 slot, int check) {
-        return has && yes(objectCheck(static_cast<int>(objectSide), static_cast<int>(slot), check, pixelOf(u.x),
-                                      pixelOf(u.y), atLeast, value));
+        return has && yes(objectCheck(static_cast<int>(objectSide), static_cast<int>(slot), check,
+                                      pixelOf(u.x), pixelOf(u.y), atLeast, value));
     };
     constexpr std::array<int, 7> kCellCheck{2, 3, 13, 14, 15, 16, 18};
     constexpr std::array<int, 6> kTargetCheck{0, 1, 2, 3, 4, 6};
     constexpr std::array<int, 6> kAttackerCheck{0, 1, 2, 3, 5, 6};
     if (kind >= 21 && kind <= 27) return onCell(cx, cy, kCellCheck[static_cast<u32>(kind - 21)]);
-    if (kind >= 38 && kind <= 43) return object(target, u.targetSide, u.targetSlot, kTargetCheck[static_cast<u32>(kind - 38)]);
-    if (kind >= 46 && kind <= 51) return object(attacker, u.trackedSide, u.trackedSlot, kAttackerCheck[static_cast<u32>(kind - 46)]);
+    if (kind >= 38 && kind <= 43)
+        return object(target, u.targetSide, u.targetSlot, kTargetCheck[static_cast<u32>(kind - 38)]);
+    if (kind >= 46 && kind <= 51)
+        return object(attacker, u.trackedSide, u.trackedSlot, kAttackerCheck[static_cast<u32>(kind - 46)]);
     switch (kind) {
     case 1: return is(u.type);
     case 2: return is(t.group);
@@ -267,13 +280,16 @@ bool ExtEventRunner::buildingCriteria(Building& b, int side, int kind, bool nega
     const bool target = b.targetSlot != kNoSlot;
     const bool attacker = b.attackerSlot != kNoSlot;
     const auto object = [&](bool has, int objectSide, int slot, int check) {
-        return has && yes(objectCheck(objectSide, slot, check, pixelOf(b.x) + 16, pixelOf(b.y) - t.offsetY + 16, atLeast, value));
+        return has && yes(objectCheck(objectSide, slot, check, pixelOf(b.x) + 16,
+                                      pixelOf(b.y) - t.offsetY + 16, atLeast, value));
     };
     constexpr std::array<int, 6> kTargetCheck{0, 1, 2, 3, 4, 6};
     constexpr std::array<int, 6> kAttackerCheck{0, 2, 1, 3, 5, 6};
-    if (kind >= 29 && kind <= 34) return object(target, b.targetSide, b.targetSlot, kTargetCheck[static_cast<u32>(kind - 29)]);
+    if (kind >= 29 && kind <= 34)
+        return object(target, b.targetSide, b.targetSlot, kTargetCheck[static_cast<u32>(kind - 29)]);
     if (kind >= 37 && kind <= 42)
-        return object(attacker, b.attackerSide, static_cast<int>(b.attackerSlot), kAttackerCheck[static_cast<u32>(kind - 37)]);
+        return object(attacker, b.attackerSide, static_cast<int>(b.attackerSlot),
+                      kAttackerCheck[static_cast<u32>(kind - 37)]);
     switch (kind) {
     case 0: return yes(true);
     case 1: return is(b.type);
@@ -295,12 +311,14 @@ bool ExtEventRunner::buildingCriteria(Building& b, int side, int kind, bool nega
     case 17: return is(percent(b.health, health));
     case 18: return yes((b.flags >> (value & 31) & 1) != 0);
     case 19: return is(static_cast<u32>(b.state));
-    case 20: return is(t.group < kBuildingTypes ? world.sides[static_cast<u32>(side)].upgradeLevel[t.group] : 0);
+    case 20:
+        return is(t.group < kBuildingTypes ? world.sides[static_cast<u32>(side)].upgradeLevel[t.group] : 0);
     case 21:
     case 22:
     case 23: {
         int needed = 0, present = 0;
-        world.buildingConcreteCount(static_cast<int>(b.type), cellOf(b.x), (pixelOf(b.y) - t.offsetY) >> 5, needed, present);
+        world.buildingConcreteCount(static_cast<int>(b.type), cellOf(b.x), (pixelOf(b.y) - t.offsetY) >> 5,
+                                    needed, present);
         return is(kind == 21 ? needed : kind == 22 ? present : percent(present, needed));
     }
     case 24:

@@ -147,9 +147,12 @@ bool ExtEventRunner::buildingField(Building& b, int width, int number, int op, i
         case 21: return set.low(b.targetCellY);
         case 32: return set.low(b.scriptValue);
         case 33: return set.index(b.turretFacing, 31);
-        case 44: b.targetSlot = (b.targetSlot & 0xff00) | static_cast<u8>(set(static_cast<i8>(b.targetSlot))); return true;
+        case 44:
+            b.targetSlot = (b.targetSlot & 0xff00) | static_cast<u8>(set(static_cast<i8>(b.targetSlot)));
+            return true;
         case 45:
-            b.targetSlot = (b.targetSlot & 0xff) | static_cast<u8>(set(static_cast<i8>(b.targetSlot >> 8))) << 8;
+            b.targetSlot = (b.targetSlot & 0xff) | static_cast<u8>(set(static_cast<i8>(b.targetSlot >> 8)))
+                                                       << 8;
             return true;
         case 48: return set.low(b.state);
         case 53: return set.yesNo(b.selected);

@@ -13,7 +13,9 @@ struct Place {
     int shape; // 0 rectangle, 1 square, 2 circle in cells, 3 circle in pixels
 };
 
-bool compared(i64 measured, int value, bool atLeast) { return atLeast ? measured >= value : measured == value; }
+bool compared(i64 measured, int value, bool atLeast) {
+    return atLeast ? measured >= value : measured == value;
+}
 
 } // namespace
 
@@ -90,8 +92,9 @@ bool ExtEventRunner::evalExpression(const Filter& filter, const std::array<bool,
 template<class F> static bool joined(const ExtEventRunner& runner, const Filter& filter, F test) {
     std::array<bool, 8> results{};
     for (u32 i = 0; i < 8; ++i) {
-        const int value = filter.valueFromVariable >> i & 1 ? runner.script.variables[filter.criterionValue[i]].value
-                                                            : filter.criterionValue[i];
+        const int value = filter.valueFromVariable >> i & 1
+                              ? runner.script.variables[filter.criterionValue[i]].value
+                              : filter.criterionValue[i];
         const u8 c = filter.criterion[i];
         results[i] = test(c & 0x3f, (c & 0x40) != 0, (c & 0x80) != 0, value);
     }
@@ -198,7 +201,9 @@ bool ExtEventRunner::explosionMatches(const Filter& filter, const Explosion& e) 
 bool ExtEventRunner::sideMatches(const Filter& filter, int side) {
     const Side& s = world.sides[static_cast<u32>(side)];
     const int player = world.playerSide();
-    const auto relation = [&](int other) { return world.alliance[static_cast<u32>(side)][static_cast<u32>(other) & 7]; };
+    const auto relation = [&](int other) {
+        return world.alliance[static_cast<u32>(side)][static_cast<u32>(other) & 7];
+    };
     return joined(*this, filter, [&](int kind, bool negate, bool atLeast, int value) {
         const auto test = [&] {
             switch (kind) {
@@ -206,7 +211,8 @@ bool ExtEventRunner::sideMatches(const Filter& filter, int side) {
             case 1: return compared(side, value, atLeast);
             case 2: {
                 const bool partner = world.mpRules && world.coopPartner == side;
-                return compared(partner ? world.sides[static_cast<u32>(player)].house : s.house, value, atLeast);
+                return compared(partner ? world.sides[static_cast<u32>(player)].house : s.house, value,
+                                atLeast);
             }
             case 3: return compared(s.techLevel, value, atLeast);
             case 4:

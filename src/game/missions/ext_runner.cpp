@@ -41,7 +41,8 @@ bool opensBlock(int kind) {
 enum class Visits { Nothing, Units, Buildings, Bullets, Explosions, Crates, Cells, Sides };
 
 Visits visitsOf(int kind) {
-    if ((kind >= 50 && kind <= 59) || kind == 83 || kind == 84 || kind == 90 || kind == 91 || kind == 246 || kind == 130)
+    if ((kind >= 50 && kind <= 59) || kind == 83 || kind == 84 || kind == 90 || kind == 91 || kind == 246 ||
+        kind == 130)
         return Visits::Units;
     if ((kind >= 60 && kind <= 67) || kind == 81 || kind == 82 || kind == 85 || kind == 92 || kind == 94 ||
         kind == 95 || kind == 247 || kind == 131)
@@ -49,7 +50,8 @@ Visits visitsOf(int kind) {
     if (kind == 68 || kind == 248 || kind == 132) return Visits::Bullets;
     if (kind == 69 || kind == 249 || kind == 133) return Visits::Explosions;
     if ((kind >= 70 && kind <= 73) || kind == 250 || kind == 134) return Visits::Crates;
-    if ((kind >= 74 && kind <= 79) || kind == 251 || kind == 135 || kind == 137 || kind == 138) return Visits::Cells;
+    if ((kind >= 74 && kind <= 79) || kind == 251 || kind == 135 || kind == 137 || kind == 138)
+        return Visits::Cells;
     if (kind == 252 || kind == 136) return Visits::Sides;
     return Visits::Nothing;
 }
@@ -175,7 +177,8 @@ void ExtEventRunner::executeEvent(int index) {
         y[i] = event[kXyFromVariable] >> (2 * i + 1) & 1 ? variable(event[4 + i]) : event[4 + i];
     }
     constexpr std::array<int, 5> kBit{1, 0, 2, 3, 4};
-    for (u32 i = 0; i < 5; ++i) v[i] = event[kVFromVariable] >> kBit[i] & 1 ? variable(event[14 + i]) : event[14 + i];
+    for (u32 i = 0; i < 5; ++i)
+        v[i] = event[kVFromVariable] >> kBit[i] & 1 ? variable(event[14 + i]) : event[14 + i];
     v[5] = wide(&event[8]);
     if (event[kVFromVariable] & 0x20) v[5] = variable(v[5]);
 
@@ -260,8 +263,8 @@ void ExtEventRunner::executeEvent(int index) {
         if (only != 8 && only != side) continue;
         if (kind == 56 || kind == 66) selectionBackup(side, kind == 56, kind == 66);
         Side& s = world.sides[static_cast<u32>(side)];
-        constexpr SlotKind kSlotKind[] = {SlotKind::Free, SlotKind::Unit, SlotKind::Building, SlotKind::Bullet,
-                                          SlotKind::Explosion};
+        constexpr SlotKind kSlotKind[] = {SlotKind::Free, SlotKind::Unit, SlotKind::Building,
+                                          SlotKind::Bullet, SlotKind::Explosion};
         const SlotKind wanted = kSlotKind[static_cast<int>(visits)];
         // Actions may move or end objects of the list: it is noted first, and what is gone is skipped.
         slots.clear();
@@ -269,10 +272,11 @@ void ExtEventRunner::executeEvent(int index) {
         for (int slot : slots) {
             if (!s.holds(slot, wanted)) continue;
             const u32 at = static_cast<u32>(slot);
-            const bool matches = visits == Visits::Units       ? unitMatches(filter, s.units[at], side)
-                                 : visits == Visits::Buildings ? buildingMatches(filter, s.buildings[at], side)
-                                 : visits == Visits::Bullets   ? bulletMatches(filter, s.bullets[at])
-                                                               : explosionMatches(filter, s.explosions[at]);
+            const bool matches = visits == Visits::Units ? unitMatches(filter, s.units[at], side)
+                                 : visits == Visits::Buildings
+                                     ? buildingMatches(filter, s.buildings[at], side)
+                                 : visits == Visits::Bullets ? bulletMatches(filter, s.bullets[at])
+                                                             : explosionMatches(filter, s.explosions[at]);
             if (!matches) continue;
             v[1] = side;
             if (!act(slot)) continue;

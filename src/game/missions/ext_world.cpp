@@ -8,9 +8,12 @@ namespace vyr::game {
 namespace {
 
 // The place a unit is sent to, by the event's placement number 2 (north-west) to 9 (west).
-constexpr int kPlacement[10][2] = {{0, 0}, {0, 0}, {-1, -1}, {0, -1}, {1, -1}, {1, 0}, {1, 1}, {0, 1}, {-1, 1}, {-1, 0}};
+constexpr int kPlacement[10][2] = {{0, 0}, {0, 0}, {-1, -1}, {0, -1}, {1, -1},
+                                   {1, 0}, {1, 1}, {0, 1},   {-1, 1}, {-1, 0}};
 
-int facingOfScript(int direction) { return (direction * 4) & 31; }
+int facingOfScript(int direction) {
+    return (direction * 4) & 31;
+}
 
 } // namespace
 
@@ -111,8 +114,8 @@ void ExtEventRunner::randomSpread(int& x, int& y, int spreadX, int spreadY, bool
     if (spreadY != 0) y += cosTableFlat(direction * 512 + world.draw() % spreadY) / 2048;
 }
 
-void ExtEventRunner::addUnit(int x, int y, int side, int flags, int type, int placement, int direction, int tag,
-                             int resultVariable) {
+void ExtEventRunner::addUnit(int x, int y, int side, int flags, int type, int placement, int direction,
+                             int tag, int resultVariable) {
     Cell* cell = world.cellAt(x, y);
     int slot = -1;
     const auto fits = [&] {
@@ -144,13 +147,14 @@ void ExtEventRunner::addUnit(int x, int y, int side, int flags, int type, int pl
     setVariable(resultVariable, slot);
 }
 
-void ExtEventRunner::addBuilding(int x, int y, int side, int flags, int type, int mode, int direction, int tag,
-                                 int resultVariable) {
+void ExtEventRunner::addBuilding(int x, int y, int side, int flags, int type, int mode, int direction,
+                                 int tag, int resultVariable) {
     int slot = -1;
     if (type >= 0 && type < kBuildingTypes && world.onMap(x, y)) {
         if (mode == 1 || mode == 4) {
             const int concrete = concreteFor(side);
-            if (concrete != -1) world.addConcrete(side, concrete, x, y, world.buildingTemplate(type).footprint);
+            if (concrete != -1)
+                world.addConcrete(side, concrete, x, y, world.buildingTemplate(type).footprint);
         }
         const bool initial = mode == 2 || mode == 5;
         const bool still = mode >= 3 && mode <= 5;
@@ -172,17 +176,20 @@ int ExtEventRunner::concreteFor(int side) const {
     return -1;
 }
 
-void ExtEventRunner::layConcrete(const std::array<i32, 4>& x, const std::array<i32, 4>& y, int side, int mask) {
+void ExtEventRunner::layConcrete(const std::array<i32, 4>& x, const std::array<i32, 4>& y, int side,
+                                 int mask) {
     if (mask != 0) {
         const int type = concreteFor(side);
-        if (type != -1 && world.onMap(x[0], y[0])) world.addConcrete(side, type, x[0], y[0], static_cast<u32>(mask));
+        if (type != -1 && world.onMap(x[0], y[0]))
+            world.addConcrete(side, type, x[0], y[0], static_cast<u32>(mask));
         return;
     }
     for (int cy = std::max(y[0], 0); cy <= std::min(y[1], world.height - 1); ++cy)
         for (int cx = std::max(x[0], 0); cx <= std::min(x[1], world.width - 1); ++cx) {
             Cell& cell = *world.cellAt(cx, cy);
             if ((cell.flags & (cell::Buildable | cell::Concrete)) != cell::Buildable) continue;
-            cell.flags = (cell.flags & ~cell::ConcreteSide) | static_cast<u32>(side) << cell::ConcreteSideShift | cell::Concrete;
+            cell.flags = (cell.flags & ~cell::ConcreteSide) |
+                         static_cast<u32>(side) << cell::ConcreteSideShift | cell::Concrete;
             cell.tile = static_cast<u16>(651 + world.draw() % 3 * 20);
         }
 }
@@ -203,10 +210,12 @@ void ExtEventRunner::spiceBloom(int x, int y, int radius, int mode, bool ragged)
     const auto forEligible = [&](auto f) {
         for (int cy = y0; cy <= y1; ++cy)
             for (int cx = x0; cx <= x1; ++cx) {
-                if (round && world.circleMask(static_cast<int>(r), static_cast<int>(cy - y + r), static_cast<int>(cx - x + r)))
+                if (round && world.circleMask(static_cast<int>(r), static_cast<int>(cy - y + r),
+                                              static_cast<int>(cx - x + r)))
                     continue;
                 Cell& cell = *world.cellAt(cx, cy);
-                if ((cell.flags & (cell::Sand | cell::Concrete | cell::Building)) == cell::Sand) f(cell, cx, cy);
+                if ((cell.flags & (cell::Sand | cell::Concrete | cell::Building)) == cell::Sand)
+                    f(cell, cx, cy);
             }
     };
     const auto amount = [](const Cell& cell) { return (cell.flags & cell::Spice) >> cell::SpiceShift; };
@@ -222,7 +231,8 @@ void ExtEventRunner::spiceBloom(int x, int y, int radius, int mode, bool ragged)
             if (amount(cell) < 3) return;
             for (int ny = cy - 1; ny <= cy + 1; ++ny)
                 for (int nx = cx - 1; nx <= cx + 1; ++nx)
-                    if (!amount(*world.cellAt(std::clamp(nx, 0, world.width - 1), std::clamp(ny, 0, world.height - 1)))) {
+                    if (!amount(*world.cellAt(std::clamp(nx, 0, world.width - 1),
+                                              std::clamp(ny, 0, world.height - 1)))) {
                         write(cell, 2);
                         return;
                     }

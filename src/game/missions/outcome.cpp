@@ -38,7 +38,8 @@ void World::decideSkirmish() {
             kindMask &= ~hasObjects[at];
         }
         for (int j = 0; j < kSides && sidePresent(i); ++j) {
-            if (sidePresent(j) && !(alliance[at][static_cast<u32>(j)] == 0 && alliance[static_cast<u32>(j)][at] == 0)) {
+            if (sidePresent(j) &&
+                !(alliance[at][static_cast<u32>(j)] == 0 && alliance[static_cast<u32>(j)][at] == 0)) {
                 hostilePair = true;
             }
         }
@@ -92,7 +93,8 @@ void World::updateGameEnd() {
 
 void World::missionOutcome(bool victory) {
     // Played as an enemy of the mission's own side, its victory is the player's defeat.
-    if (playAsSide >= 0 && playAsSide != localSide && either(*this, playAsSide, localSide, 1)) victory = !victory;
+    if (playAsSide >= 0 && playAsSide != localSide && either(*this, playAsSide, localSide, 1))
+        victory = !victory;
     if (victory) {
         if (!lost) won = 1;
     } else if (!won) {
