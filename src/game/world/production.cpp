@@ -82,7 +82,7 @@ void World::updateUnitProduction(int side, ProductionSlot& slot) {
     int x = 0, y = 0, toX = 0, toY = 0;
     Building* factory = findUnitExitBuilding(type, side, x, y, toX, toY, false);
     if (!factory) {
-        if (!cheatProductionNoFactory(side, slot)) slot = {};
+        if (!cheatProductionNoFactory(side, slot)) refundProduction(side, slot);
         return;
     }
     if (slot.onHold) {
