@@ -39,7 +39,9 @@ struct SaveWriter {
 private:
     template<class Value> void append(Value v) {
         if constexpr (std::endian::native == std::endian::big) v = std::byteswap(v);
-        bytes(&v, sizeof v);
+        const std::size_t at = buf.size();
+        buf.resize(at + sizeof v);
+        std::memcpy(buf.data() + at, &v, sizeof v);
     }
 };
 
