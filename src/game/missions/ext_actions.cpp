@@ -111,6 +111,9 @@ void ExtEventRunner::worldAction(int kind, const std::array<i32, 4>& x, const st
         world.sounds.push_back(event);
     };
     const bool isWeapon = v[2] >= 0 && v[2] <= 63;
+    // These may change the whole map.
+    const bool large = kind == 13 || kind == 14 || kind == 18 || kind == 28 || kind == 29 || kind == 33;
+    if (large && !afford(world.cells.size())) return;
     switch (kind) {
     case 0:
     case 1: addDelivery(x[0], y[0], side, v[0], v[2], v[4], v[5], kind + 1, data); break;

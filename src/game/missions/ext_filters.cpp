@@ -68,6 +68,8 @@ void ExtEventRunner::boundsForPosFilter(const Filter& filter, int& x0, int& y0, 
 }
 
 bool ExtEventRunner::evalExpression(const Filter& filter, const std::array<bool, 8>& criteria) const {
+    constexpr std::array<u8, 2> kAllMustHold{};
+    if (filter.operators == kAllMustHold) return std::ranges::find(criteria, false) == criteria.end();
     std::array<bool, 8> value = criteria;
     std::array<int, 7> op{};
     for (u32 i = 0; i < 7; ++i) op[i] = (filter.operators[0] | filter.operators[1] << 8) >> (2 * i) & 3;

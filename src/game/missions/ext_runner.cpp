@@ -229,6 +229,7 @@ void ExtEventRunner::executeEvent(int index) {
         boundsForPosFilter(filter, x0, y0, x1, y1);
         for (int cy = y0; cy <= y1 && !full(); ++cy) {
             for (int cx = x0; cx <= x1; ++cx) {
+                if (!afford(1)) return;
                 if (!tileMatches(filter, cx, cy)) continue;
                 x[0] = cx;
                 y[0] = cy;
@@ -270,6 +271,7 @@ void ExtEventRunner::executeEvent(int index) {
         slots.clear();
         for (int slot = s.first(wanted); slot != -1; slot = s.next(slot)) slots.push_back(slot);
         for (int slot : slots) {
+            if (!afford(1)) return;
             if (!s.holds(slot, wanted)) continue;
             const u32 at = static_cast<u32>(slot);
             const bool matches = visits == Visits::Units ? unitMatches(filter, s.units[at], side)

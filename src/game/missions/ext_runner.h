@@ -37,6 +37,9 @@ public:
     void callBlock(int index);
     int callDepth = 0;
     int calledEvents = 0;
+    // Whether this tick's share of work, counted in objects and cells looked at, allows for this much more.
+    bool afford(std::size_t objects) { return (looked += objects) <= 1u << 24; }
+    std::size_t looked = 0;
 
     // ---------------------------------------------------------------- ext_conditions.cpp
 

@@ -5,6 +5,7 @@
 
 #include <gtest/gtest.h>
 
+#include <chrono>
 #include <limits>
 
 using namespace testworld;
@@ -85,6 +86,18 @@ TEST_F(Script, BlocksThatCallThemselvesComeToAnEnd) {
     const int first = variable(1);
     world.extCheckEvents();
     EXPECT_EQ(variable(1), 2 * first) << "and may call again on the next tick";
+}
+
+// A block that calls itself twice and looks at every cell each time would take minutes.
+TEST_F(Script, ATickHasOnlySoMuchTime) {
+    Game large(kLargestMap, kLargestMap);
+    loadExtended(large.world, {},
+                 {begin(), event({.kind = 135, .v = {1}}), call(0), call(0), end(),
+                  event({.kind = 135, .v = {2}}), call(0)});
+    const auto start = std::chrono::steady_clock::now();
+    large.world.extCheckEvents();
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(20));
+    EXPECT_EQ(large.world.mission.variables[2].value, kLargestMap * kLargestMap);
 }
 
 TEST_F(Script, ActsOnMatchingObjectsInTurn) {
