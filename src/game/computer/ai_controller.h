@@ -230,6 +230,7 @@ public:
     bool ownThingsNear(int x, int y, bool concreteCounts, int& open) const;
     bool findAlternativePlace(int& x, int& y) const;
     bool findNewPosition(int& x, int& y, int type);
+    bool leavesWay(int type, int x, int y) const;
     bool findRandomPosition(int& x, int& y, int type, int tries);
     void findBestBasePosition(int& x, int& y) const;
     bool findMcvPlace(int& x, int& y) const;

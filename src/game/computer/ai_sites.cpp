@@ -168,6 +168,38 @@ bool AiController::findNewPosition(int& x, int& y, int type) {
     return found;
 }
 
+// Whether vehicles could still get everywhere around a new building: the free ground in and next to its
+// block must stay in one piece. Without this, bases wall in their own docks and factory gates.
+bool AiController::leavesWay(int type, int x, int y) const {
+    constexpr int kSize = 6; // the block and one cell around it
+    const formats::BuildingTemplate& model = templates.building(type);
+    int columns = 0, rows = 0;
+    everyCell(model.placementMask | model.footprint, [&](int column, int row) {
+        columns = std::max(columns, column + 1);
+        rows = std::max(rows, row + 1);
+        return true;
+    });
+    u64 free = 0;
+    for (int row = 0; row < rows + 2; ++row) {
+        for (int column = 0; column < columns + 2; ++column) {
+            const Cell* cell = world.cellAt(x + column - 1, y + row - 1);
+            const bool inBlock = row > 0 && row <= rows && column > 0 && column <= columns;
+            const bool solid = inBlock && model.footprint >> (4 * (row - 1) + column - 1) & 1;
+            if (cell && !solid && (cell->flags & (cell::VehiclesPass | cell::Building)) == cell::VehiclesPass)
+                free |= u64{1} << (kSize * row + column);
+        }
+    }
+    constexpr u64 kFirstColumn = 0x41041041, kLastColumn = kFirstColumn << (kSize - 1);
+    u64 reached = free & (~free + 1);
+    for (u64 before = 0; reached != before;) {
+        before = reached;
+        reached |= (reached << kSize | reached >> kSize | (reached & ~kLastColumn) << 1 |
+                    (reached & ~kFirstColumn) >> 1) &
+                   free;
+    }
+    return reached == free;
+}
+
 // The roomiest of some places tried around the base.
 bool AiController::findRandomPosition(int& x, int& y, int type, int tries) {
     if (own.first(SlotKind::Building) == -1) return false;
@@ -180,7 +212,7 @@ bool AiController::findRandomPosition(int& x, int& y, int type, int tries) {
         const int a = world.draw(), b = world.draw();
         const int cx = left + (width > 0 ? a % width : 0), cy = top + (height > 0 ? b % height : 0);
         const int score = canAIPlaceBuilding(type, cx, cy);
-        if (score <= best) continue;
+        if (score <= best || !leavesWay(type, cx, cy)) continue;
         best = score;
         x = cx;
         y = cy;

@@ -91,6 +91,10 @@ bool World::moveUnitModern(Unit& u) {
     const auto stopping = [&u] { return (u.modernFlags & modernflag::Stopping) != 0; };
     const bool newGoal = u.destX != u.modernGoalX || u.destY != u.modernGoalY;
     if (newGoal) {
+        // A harvester before a dock that cannot be reached asks anew each tick: it looks now and then.
+        if (u.state == UnitState::MovingToRefinery && u.modernReplanTimer != 0 && u.modernRouteLen == 0 &&
+            u.modernSpeed == 0 && u.cellX == u.modernGoalX && u.cellY == u.modernGoalY)
+            return modernStop(u, u.modernAnchorX, u.modernAnchorY, false);
         const bool attacks = u.state == UnitState::AttackUnit || u.state == UnitState::AttackBuilding;
         if (!(attacks && u.modernRouteLen != 0 && u.modernGoalX != -1 && u.modernReplanTimer != 0)) {
             u.modernReplanTimer = 8;

@@ -1,0 +1,82 @@
+#include "game/computer/ai_controller.h"
+#include "game/computer/skirmish.h"
+#include "game/support/flat_world.h"
+#include "game/world/world_check.h"
+
+#include <gtest/gtest.h>
+
+#include <bit>
+
+using namespace testworld;
+
+TEST(ComputerPlayer, BeginsWithTheTimersAndPricesOfItsFirstDraws) {
+    Game game;
+    game.world.seed = 1;
+    game.world.aiDefaults(0);
+    game.world.ai[0][1] = 1;
+    game.world.aiActivate(0);
+    const AiController player(game.world, 0);
+    EXPECT_EQ(player.get(mind::attackCountdown), 6479);
+    EXPECT_EQ(player.get(mind::timer2Countdown), 5459);
+    EXPECT_EQ(std::bit_cast<u32>(player.get(mind::starportPriceFactor)), 0x3F35C28Fu);
+}
+
+TEST(ComputerPlayer, WritesOnlyItsOwnBlock) {
+    Game game;
+    AiController player(game.world, 3);
+    const auto before = game.world.ai;
+    player.gSB(group::kNone, group::Task, 5);
+    player.SD(kAiBlockSize, 7);
+    player.SD(-4, 7);
+    EXPECT_EQ(game.world.ai, before);
+    EXPECT_EQ(player.B(kAiBlockSize), 4); // the next side's number
+    EXPECT_EQ(AiController(game.world, 7).B(kAiBlockSize), 0);
+}
+
+TEST(ComputerPlayer, SurvivesABlockOfNonsense) {
+    for (const int fill : {0xff, 0x7f, 0x80, 0x01}) {
+        Game game;
+        for (int side = 0; side < 2; ++side) {
+            game.building(side, Yard, 10 + 30 * side, 10);
+            game.building(side, Refinery, 10 + 30 * side, 15);
+            for (int i = 0; i < 6; ++i) game.unit(side, i % 2 ? Tank : Infantry, 10 + 30 * side + i, 20);
+            game.world.ai[side].fill(static_cast<u8>(fill));
+        }
+        for (int tick = 0; tick < 1500; ++tick) game.world.tick();
+        const auto faults = findFaults(game.world);
+        EXPECT_TRUE(faults.empty()) << fill << ": " << faults.front();
+    }
+}
+
+TEST(ComputerPlayer, NeverWallsItselfIn) {
+    Game game;
+    game.building(0, Refinery, 20, 20);
+    AiController player(game.world, 0);
+    EXPECT_TRUE(player.leavesWay(PowerPlant, 23, 20)); // wall to wall
+    game.building(0, PowerPlant, 26, 20);
+    EXPECT_FALSE(player.leavesWay(Yard, 23, 20)); // closes the gap between the two
+}
+
+// Everybody builds, harvests and fights, and the same game played twice stays the same.
+TEST(ComputerPlayer, PlaysASkirmish) {
+    const SkirmishOptions options{.map = "4PLAY1.MAP", .sides = 4, .seed = 3};
+    const auto first = computerSkirmish(options), second = computerSkirmish(options);
+    for (int tick = 0; tick < 16000; ++tick) {
+        for (World* world : {first.get(), second.get()}) {
+            world->tick();
+            world->messages.clear();
+        }
+        ASSERT_EQ(first->seed, second->seed) << "tick " << tick;
+    }
+    const auto faults = findFaults(*first);
+    EXPECT_TRUE(faults.empty()) << faults.front();
+    int killed = 0;
+    for (int side = 0; side < options.sides; ++side) {
+        const Side& own = first->sides[static_cast<u32>(side)];
+        EXPECT_GE(own.buildingCount, 10) << side;
+        EXPECT_GT(own.spiceHarvested, 3000) << side;
+        EXPECT_GT(own.unitCount, 15) << side;
+        killed += own.unitsKilled;
+    }
+    EXPECT_GT(killed, 10);
+}
