@@ -111,7 +111,11 @@ std::string discoverDataDir(const std::string& explicitDir, const std::string& s
             return found;
     for (const std::string& import : finishedImports(gameDataRoot({})))
         if (std::string found = tried(walk(import, {game})); !found.empty()) return found;
-    return {};
+    // Without the player's own data the sample game is played, with the campaign that belongs to it.
+    const char* sample = std::getenv("VYR_SAMPLE_GAME");
+    if (!sample || !*sample) return {};
+    setenv("VYR_CAMPAIGNS_DIR", joined(sample, "campaigns").c_str(), 0);
+    return tried(joined(sample, "data"));
 }
 
 std::string gameDataRoot(const std::string& importRoot) {
