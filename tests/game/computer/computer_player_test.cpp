@@ -80,3 +80,68 @@ TEST(ComputerPlayer, PlaysASkirmish) {
     }
     EXPECT_GT(killed, 10);
 }
+
+// What the mission built is built again where it stood.
+TEST(ComputerPlayer, RebuildsWhatItLost) {
+    Game game;
+    Side& own = game.world.sides[0];
+    own.credits = 20000;
+    own.techLevel = 9;
+    game.building(0, Yard, 10, 10);
+    game.building(0, PowerPlant, 14, 10);
+    const int factory = game.building(0, Factory, 10, 13);
+    for (const int type : {ConcreteSlab, PowerPlant, Factory}) own.templateAvailable[type] = 1;
+    game.world.updateIcons(0);
+    game.world.aiDefaults(0);
+    game.world.ai[0][1] = 1;
+    writeField(game.world.ai[0], mind::rebuildBuildings, 1);
+    game.world.aiActivate(0);
+    game.run(20);
+    game.world.destroyBuilding(game.buildingAt(0, factory), false);
+    game.run(3000);
+    int found = 0;
+    for (const Building& building : liveBuildings(own)) {
+        if (building.type != Factory) continue;
+        ++found;
+        EXPECT_EQ(building.cellX, 10);
+        EXPECT_EQ(building.cellY, 13);
+    }
+    EXPECT_EQ(found, 1);
+}
+
+// An army of full size marches; its turn comes every 32 ticks, and the start costs one draw.
+TEST(ComputerPlayer, ModernArmyMarchesWhenItHasGathered) {
+    Game game;
+    game.world.modernAi = 1;
+    game.world.difficulty = 0;
+    game.building(0, Yard, 5, 5);
+    game.building(1, Yard, 55, 55);
+    game.world.aiDefaults(0);
+    game.world.ai[0][1] = 1;
+    AiController player(game.world, 0);
+    player.set(mind::attackSide, 1);
+    player.set(mind::attackSideTimer, 1000);
+    player.set(mind::newUnitsGroup, 2);
+    player.set(mind::trackBaseAreas, 0);
+    player.gSB(2, group::InUse, 1);
+    for (int i = 0; i < 15; ++i) game.at(0, game.unit(0, Tank, 10 + i % 5, 10 + i / 5)).group = 2;
+
+    ModernAiState& army = game.world.modernArmies[0];
+    for (int turn = 0; turn < 60 && army.phase < 2; ++turn) {
+        const u32 seed = game.world.seed;
+        game.world.modernAiUpdate(0);
+        EXPECT_EQ(game.world.seed, army.phase < 2 ? seed : seed * 214013u + 2531011u);
+        if (army.phase == 2) break;
+        const auto before = army.phase;
+        ++game.world.ticks;
+        game.world.modernAiUpdate(0); // not its turn
+        EXPECT_EQ(army.phase, before);
+        --game.world.ticks;
+        game.world.ai[0][1] = 0; // the rest of the computer player stays out of it
+        game.run(32);
+        game.world.ai[0][1] = 1;
+    }
+    EXPECT_EQ(army.phase, 2);
+    EXPECT_EQ(army.marchSize, 15);
+    EXPECT_EQ(army.waves, 1);
+}
