@@ -25,8 +25,9 @@ public:
 
     // A slow device lets sound stand still for a while.
     explicit Recording(double slowness = 1) {
-        SDL_SetHint(SDL_HINT_AUDIO_DRIVER, "disk");
-        SDL_SetHint(SDL_HINT_AUDIO_DISK_OUTPUT_FILE, (folder_ / "heard.raw").c_str());
+        SDL_SetHintWithPriority(SDL_HINT_AUDIO_DRIVER, "disk", SDL_HINT_OVERRIDE);
+        SDL_SetHintWithPriority(SDL_HINT_AUDIO_DISK_OUTPUT_FILE, (folder_ / "heard.raw").c_str(),
+                                SDL_HINT_OVERRIDE);
         SDL_SetHint(SDL_HINT_AUDIO_DISK_TIMESCALE, std::to_string(slowness).c_str());
         audio.emplace();
     }
