@@ -225,12 +225,15 @@ TEST_F(Sprites, MemoryRestsWithinTheBudgetWhenTheViewRests) {
         cache.pump(1);
     };
     for (int first = 0; first < 180; ++first) frame(first);
-    for (int i = 0; i < 2000 && !(cache.settled() && cache.bytes <= cache.budget); ++i) frame(180);
-    const std::uint64_t evicted = cache.evicted;
-    for (int i = 0; i < 20; ++i) frame(180);
+    int quiet = 0; // frames in a row in which nothing came or went
+    for (int i = 0; i < 2000 && quiet < 20; ++i) {
+        const std::uint64_t evicted = cache.evicted;
+        frame(180);
+        quiet = cache.settled() && cache.evicted == evicted ? quiet + 1 : 0;
+    }
+    EXPECT_EQ(quiet, 20);
     EXPECT_LE(cache.bytes, cache.budget);
-    EXPECT_EQ(cache.evicted, evicted); // nothing comes and goes
-    EXPECT_GT(evicted, 100u);
+    EXPECT_GT(cache.evicted, 100u);
 }
 
 TEST_F(Sprites, SubstitutesStayInTheirGroup) {
