@@ -1,5 +1,6 @@
 #include "sampledata/battlefields.h"
 
+#include "sampledata/outposts.h"
 #include "sampledata/rules_files.h"
 #include "sampledata/terrain.h"
 #include "sampledata/writers/bytes_writer.h"
@@ -80,26 +81,6 @@ private:
     static constexpr double kFirst = std::numbers::pi / 4; // the first start lies in a corner
     double angle_, centre_;
 };
-
-// A skirmish brings its own units. Played as a mission, the map has a small base for each of the first two
-// sides.
-void placeOutposts(Terrain& terrain, const std::vector<std::pair<double, double>>& starts) {
-    constexpr struct {
-        std::string_view group;
-        int x, y;
-    } kPieces[] = {
-        {"CONSTRUCTION_YARD", -1, -1}, {"WIND_TRAP", 3, -1}, {"REFINERY", -5, -1}, {"BARRACKS", 3, 2},
-        {"HARVESTER", -3, 3},          {"TRIKE", 0, 4},      {"LIGHT_INF", -1, 5},  {"COMBAT_TANK", 0, 2}};
-    for (int side = 0; side < 2; ++side) {
-        const auto [startX, startY] = starts[static_cast<std::size_t>(side)];
-        const int x = std::clamp(static_cast<int>(startX), 6, terrain.width - 7),
-                  y = std::clamp(static_cast<int>(startY), 6, terrain.height - 7);
-        for (const auto& piece : kPieces)
-            if (terrain.isFree(x + piece.x, y + piece.y))
-                terrain.special(x + piece.x, y + piece.y) =
-                    static_cast<std::uint16_t>(mapCode(piece.group, side));
-    }
-}
 
 Terrain makeBattlefield(const BattlefieldRow& row) {
     const Slices slices(row.players, row.size);

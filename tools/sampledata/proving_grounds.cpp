@@ -1,13 +1,15 @@
 #include "sampledata/proving_grounds.h"
 
-#include "sampledata/rules_files.h"
+#include "sampledata/outposts.h"
 #include "sampledata/terrain.h"
 #include "sampledata/writers/bytes_writer.h"
 
+#include <algorithm>
 #include <cmath>
 #include <string>
 #include <string_view>
 #include <utility>
+#include <vector>
 
 namespace sampledata {
 
@@ -24,15 +26,24 @@ constexpr GroundRow kRows[] = {
     {"NINE", 96, 9, 0.2, false}, {"LAKE", 248, 2, 0.3, false}, // as large as maps may be
 };
 
+using Place = std::pair<double, double>;
+
+// Something to move, to fight and to harvest.
+void placeBases(Terrain& terrain, Place first, Place second) {
+    const Place places[] = {first, second};
+    placeOutposts(terrain, places);
+    for (const auto& [x, y] : places) terrain.addSpice(x + 2, y + 13, 5);
+}
+
 Terrain makeGround(const GroundRow& row) {
     const auto seed = static_cast<std::uint32_t>(row.size + 7 * row.starts);
     Terrain terrain(row.size, row.size, seed);
     const double middle = row.size / 2.0;
     const auto start = [&](int i) {
-        return std::pair(5 + i % 3 * (row.size / 2 - 6), 5 + i / 3 * (row.size / 2 - 6));
+        return Place(6 + i % 3 * (row.size / 2 - 6), 6 + i / 3 * (row.size / 2 - 6));
     };
     terrain.shape([&](double x, double y) {
-        for (int i = 0; i < row.starts; ++i) {
+        for (int i = 0; i < std::max(row.starts, 2); ++i) {
             if (std::hypot(x - start(i).first, y - start(i).second) < 6) return 1.8;
         }
         if (row.animals && std::hypot(x - middle, y - middle) < 16)
@@ -43,6 +54,7 @@ Terrain makeGround(const GroundRow& row) {
     });
     for (int i = 0; i < row.starts; ++i) terrain.special(start(i).first, start(i).second) = 23;
     terrain.addSpice(row.size * 0.3, row.size * 0.75, 6);
+    placeBases(terrain, start(0), start(1));
     if (row.animals) {
         for (int x = 0; x < 3; ++x)
             terrain.special(static_cast<int>(middle) - 10 + 2 * x, static_cast<int>(middle)) = 60;
@@ -57,11 +69,11 @@ void writeProvingGrounds(const std::filesystem::path& maps) {
         writeFile(maps / (std::string(row.name) + ".MAP"), makeGround(row).mapFile());
     // Nothing but the first tile, which is plain grey.
     constexpr int kFlat = 64;
-    ByteWriter flat;
-    flat.u16(kFlat);
-    flat.u16(kFlat);
-    flat.fill(4 * kFlat * kFlat);
-    writeFile(maps / "FLAT.MAP", flat.bytes);
+    Terrain flat(kFlat, kFlat, 1);
+    placeBases(flat, {8, 8}, {kFlat - 9, 8});
+    std::vector<std::uint8_t> file = flat.mapFile();
+    for (std::size_t cell = 4; cell < file.size(); cell += 4) file[cell] = file[cell + 1] = 0;
+    writeFile(maps / "FLAT.MAP", file);
 }
 
 } // namespace sampledata
