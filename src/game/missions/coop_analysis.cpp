@@ -29,7 +29,7 @@ struct Grid {
 using Cells = std::vector<PathPoint>;
 
 void buildingCells(const World& world, const Building& b, Cells& out) {
-    const u32 mask = world.templateOf(b).footprint;
+    const u32 mask = world.templateOf(b).placementMask;
     for (int bit = 0; bit < 16; ++bit)
         if (mask >> bit & 1) out.push_back({b.cellX + bit % 4, b.cellY + bit / 4});
 }

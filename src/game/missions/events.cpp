@@ -219,7 +219,8 @@ bool World::evaluateExists(int side, bool units) {
         const auto& t = templateOf(u);
         if ((u.flags & unit::Airborne) || t.kind == kind::Worm) continue;
         hasUnits[index] = 1;
-        if (hasBuildings[index] || t.primaryWeapon != -1 || (!t.isInfantry && t.kind == kind::Mcv)) {
+        if (hasBuildings[index] || t.primaryWeapon != -1 ||
+            (!t.isInfantry && static_cast<int>(u.type) == special(Special::McvType))) {
             defenceless = 0;
         } else {
             defenceless &= t.isInfantry ? 2 : 1;

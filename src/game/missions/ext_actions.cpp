@@ -202,7 +202,10 @@ void ExtEventRunner::worldAction(int kind, const std::array<i32, 4>& x, const st
     case 23: addUnit(x[0], y[0], side, v[0], v[2], v[3], v[4], v[5], w); break;
     case 24: addBuilding(x[0], y[0], side, v[0], v[2], v[3], v[4], v[5], w); break;
     case 25: {
-        if (!isWeapon) break;
+        if (!isWeapon) {
+            setVariable(data[1], -1);
+            break;
+        }
         int px = wrap(i64{x[1]} * 32 + x[2]);
         int py = wrap(i64{y[1]} * 32 + y[2]);
         randomSpread(px, py, x[3], y[3], v[3] != 0);
@@ -247,8 +250,8 @@ void ExtEventRunner::worldAction(int kind, const std::array<i32, 4>& x, const st
         for (i64 j = 0; j < rows && columns > 0; ++j)
             for (i64 i = 0; i < columns; ++i)
                 changeMapTile(wrap(x[0] + i), wrap(y[0] + j), half(data + 1 + 2 * (j * columns + i)), v[3]);
-        refreshSpice(x[0], y[0], wrap(x[0] + std::clamp<i64>(columns, 0, 12) + 1),
-                     wrap(y[0] + std::clamp<i64>(rows, 0, 12) + 1));
+        refreshSpice(x[0], y[0], static_cast<int>(std::clamp<i64>(x[0] + columns + 1, 0, world.width)),
+                     static_cast<int>(std::clamp<i64>(y[0] + rows + 1, 0, world.height)));
         break;
     }
     case 33:
@@ -300,10 +303,9 @@ void ExtEventRunner::worldAction(int kind, const std::array<i32, 4>& x, const st
         }
         break;
     case 44:
-        if (v[0] >= 0 && v[0] <= 7) {
-            const i32 type = static_cast<i8>(v[2]);
-            s.starportOffer[static_cast<u32>(v[0])] = type < kUnitTypes ? std::max(type, -1) : -1;
-        }
+        // 255 leaves the place empty.
+        if (v[0] >= 0 && v[0] <= 7 && (v[2] == 255 || (v[2] >= -1 && v[2] < kUnitTypes)))
+            s.starportOffer[static_cast<u32>(v[0])] = static_cast<i8>(v[2]);
         break;
     case 46: changeAiValue(side, v, w); break;
     default: break;
@@ -312,7 +314,7 @@ void ExtEventRunner::worldAction(int kind, const std::array<i32, 4>& x, const st
 
 void ExtEventRunner::changeAiValue(int side, const std::array<i32, 6>& v, int offset) {
     const int width = v[0] == 0 ? 1 : v[0] == 1 ? 2 : 4;
-    if (v[0] < 0 || v[0] > 3 || offset < 0 || offset + width > kAiBlockSize) return;
+    if (v[0] < 0 || v[0] > 3 || offset < 0 || offset > kAiBlockSize - width) return;
     u8* place = &world.ai[static_cast<u32>(side)][static_cast<u32>(offset)];
     i32 value = 0;
     std::memcpy(&value, place, static_cast<u32>(width));
@@ -342,9 +344,12 @@ void ExtEventRunner::changeAiValue(int side, const std::array<i32, 6>& v, int of
 
 void ExtEventRunner::fireAtObject(const std::array<i32, 4>& x, const std::array<i32, 4>& y, int side,
                                   const std::array<i32, 6>& v, int resultVariable) {
-    if (v[0] < 0 || v[0] > 63) return;
     int targetSide = v[2] & 7;
     int targetSlot = script.variables[static_cast<u32>(v[3]) & 0xff].value;
+    if (v[0] < 0 || v[0] > 63 || targetSlot < 0 || targetSlot > kNoSlot) {
+        setVariable(resultVariable, -1);
+        return;
+    }
     const int px = wrap(i64{x[0]} * 32 + x[1]);
     const int py = wrap(i64{y[0]} * 32 + y[1]);
     int tx = 0, ty = 0;
@@ -359,10 +364,8 @@ void ExtEventRunner::fireAtObject(const std::array<i32, 4>& x, const std::array<
         const Unit& target = *world.unit(targetSide, targetSlot);
         tx = pixelOf(target.x);
         ty = pixelOf(target.y);
-    } else {
-        targetSlot = kNoSlot;
     }
-    const int slot = world.addBullet(side, v[0], 0, kNoSlot, px, py, tx, ty, targetSlot & 0xffff, targetSide);
+    const int slot = world.addBullet(side, v[0], 0, kNoSlot, px, py, tx, ty, targetSlot, targetSide);
     setVariable(resultVariable, slot);
     if (slot >= 0)
         world.sides[static_cast<u32>(side)].bullets[static_cast<u32>(slot)].scriptTag = static_cast<u8>(v[5]);

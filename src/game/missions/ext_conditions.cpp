@@ -246,7 +246,7 @@ bool ExtEventRunner::evaluateCondition(int index) {
         const AiBlock& block = world.ai[static_cast<u32>(side)];
         const int width = p4 == 0 ? 1 : p4 == 1 ? 2 : 4;
         i32 value = 0;
-        if (b >= 0 && b + width <= kAiBlockSize)
+        if (b >= 0 && b <= kAiBlockSize - width)
             std::memcpy(&value, &block[static_cast<u32>(b)], static_cast<u32>(width));
         if (p4 == 0) value = static_cast<i8>(value);
         if (p4 == 1) value = static_cast<i16>(value);

@@ -325,7 +325,7 @@ bool ExtEventRunner::buildingCriteria(Building& b, int side, int kind, bool nega
     case 25:
     case 26:
     case 27:
-    case 50: return false;
+    case 50: return yes(false);
     case 28: return target && is(b.targetSide);
     case 35: return yes(value == static_cast<i16>(b.targetSlot));
     case 36: return attacker && is(b.attackerSide);

@@ -105,8 +105,8 @@ void ExtEventRunner::randomSpread(int& x, int& y, int spreadX, int spreadY, bool
         return static_cast<int>(r % (2 * i64{spread} + 1) - spread);
     };
     if (!polar) {
-        if (spreadX != 0) x += offset(std::max(spreadX, 0));
-        if (spreadY != 0) y += offset(std::max(spreadY, 0));
+        if (spreadX != 0) x += offset(spreadX);
+        if (spreadY != 0) y += offset(spreadY);
         return;
     }
     const int direction = world.draw() & 31;
@@ -154,7 +154,7 @@ void ExtEventRunner::addBuilding(int x, int y, int side, int flags, int type, in
         if (mode == 1 || mode == 4) {
             const int concrete = concreteFor(side);
             if (concrete != -1)
-                world.addConcrete(side, concrete, x, y, world.buildingTemplate(type).footprint);
+                world.addConcrete(side, concrete, x, y, world.buildingTemplate(type).placementMask);
         }
         const bool initial = mode == 2 || mode == 5;
         const bool still = mode >= 3 && mode <= 5;
@@ -264,21 +264,22 @@ void ExtEventRunner::changeMapTile(int x, int y, int tile, int mode) {
     };
     const u32 a = attributes(tile);
     const u16 before = initial;
-    int stays = -1; // the side of what still stands here afterwards
+    bool stays = false; // something still stands here afterwards
+    int owner = 0;
     if (cell->flags & cell::Building) {
         int side = 0, slot = 0;
         if (Building* b = world.buildingAt(x, y, side, slot)) {
             const bool keeps = (a & 0x83f8) == cell::Buildable || b->state == UnitState::Dead ||
                                (world.templateOf(*b).flags & building::FullHealth);
-            if (keeps)
-                stays = side;
-            else
-                world.destroyBuilding(*b, false);
+            owner = side;
+            stays = keeps;
+            if (!keeps) world.destroyBuilding(*b, false);
         }
     }
     if (cell->flags & cell::Units) {
         int side = 0, slot = 0;
         if (world.getUnitOnTile(x * 32, y * 32, side, slot, false)) {
+            owner = side;
             slot = kNoSlot;
             const bool noInfantry = (a & 0x43f8) != cell::InfantryPasses;
             const bool vehicles = (a & 0x23f8) == cell::VehiclesPass;
@@ -292,7 +293,7 @@ void ExtEventRunner::changeMapTile(int x, int y, int tile, int mode) {
                 if (dies)
                     world.destroyUnit(*u);
                 else
-                    stays = side;
+                    stays = true;
             }
         }
     }
@@ -307,7 +308,7 @@ void ExtEventRunner::changeMapTile(int x, int y, int tile, int mode) {
     if (cell->tile == before) cell->tile = static_cast<u16>(tile);
     initial = static_cast<u16>(tile);
     cell->flags = (cell->flags & ~attributes(before)) | a;
-    if (stays != -1) cell->flags = (cell->flags & ~cell::Side) | static_cast<u32>(stays);
+    if (stays) cell->flags = (cell->flags & ~cell::Side) | static_cast<u32>(owner);
     cell->mark = 0;
 }
 
@@ -316,7 +317,7 @@ void ExtEventRunner::setBuildingUpgrades(int side, int type, int op, int value) 
     if (group >= kBuildingTypes) return;
     Side& s = world.sides[static_cast<u32>(side)];
     const int level = s.upgradeLevel[group];
-    const int next = std::clamp(valueOperation(level, value, op), 0, 3);
+    const int next = std::max(valueOperation(level, value, op), 0);
     s.upgradeLevel[group] = static_cast<u8>(next);
     world.updateIcons(side);
     const int version = world.sideVersionOfBuilding(side, static_cast<int>(group), false);

@@ -208,6 +208,15 @@ TEST_F(Script, OperandsOutsideTheirTablesDoNothing) {
         ASSERT_EQ(worldStateHash(world), before)
             << "kind " << test.kind << " " << test.v[0] << " " << test.v[2] << " " << test.x[0];
     }
+    // Places in a computer player's section, as far from it as a number can say.
+    for (const int width : {0, 1, 2, 3}) {
+        std::array<u8, 25> far{};
+        const i32 place = std::numeric_limits<i32>::max();
+        std::memcpy(&far[1], &place, sizeof place);
+        runner.executeAction(46, {}, {}, {width, 1, 0, 0, 0, 5}, far.data(), 0);
+        world.mission.conditions = {condition({.kind = 38, .b = place, .c = 1, .p4 = width})};
+        EXPECT_FALSE(runner.evaluateCondition(0)) << "what lies outside counts as 0";
+    }
 }
 
 TEST_F(Script, FieldsOfObjectsKeepTheirWidth) {

@@ -142,6 +142,7 @@ struct Data {
         for (int offset = 132596; offset < 132682; ++offset) templates.image[offset] = 255;
         at(Special::FrigateType) = Frigate;
         at(Special::HarvesterType) = Harvester;
+        at(Special::McvType) = Mcv;
         at(Special::CarryallType) = Carryall;
         at(Special::OrnithopterType) = Ornithopter;
         at(Special::MissileType) = Missile;
