@@ -7,6 +7,7 @@
 #include "platform/data/game_data.h"
 #include "platform/data/game_import.h"
 #include "platform/data/language.h"
+#include "platform/multiplayer/coop_table.h"
 #include "platform/selftest/selftest.h"
 #include "platform/session/save_slots.h"
 

@@ -2,10 +2,10 @@
 #pragma once
 
 #include "game/world/world.h"
-#include "platform/data/game_data.h"
 #include "platform/app/not_built.h"
 #include "platform/app/options.h"
 #include "platform/app/settings.h"
+#include "platform/data/game_data.h"
 #include "platform/multiplayer/start_records.h"
 
 #include <cstdint>
@@ -31,9 +31,6 @@ public:
 inline int runMpHeadless(const Options&, const Settings&, const std::string& /*dataDir*/,
                          const std::string& /*reportDir*/) {
     return notBuilt("--mp-headless");
-}
-inline std::string coopTable(const std::string& /*dataDir*/, const std::string& /*review*/) {
-    throw NotBuilt("--coop-table");
 }
 
 } // namespace vyr::platform
