@@ -226,21 +226,24 @@ void Session::sidebarAction(const render::Sidebar::Click& click) {
     }
 }
 
+// With the extended queue the right button switches endless production of the unit on and off, and with Ctrl
+// it takes one away.
 void Session::unitIconClick(int type, bool right) {
     const SDL_Keymod held = SDL_GetModState();
     const bool queue = ruleExtendedQueue();
-    if (!right) {
-        const int count = queue && held & SDL_KMOD_SHIFT ? 10 : 1;
-        if ((queue && world->orderAutoAdd(side, type, count)) || world->orderBuildUnit(side, type)) {
-            quickCounts_[type] += count;
-            saveQuickBuild();
-        }
+    if (right) {
+        if (queue && (held & (SDL_KMOD_CTRL | SDL_KMOD_GUI) ? world->orderAutoRemove(side, type)
+                                                            : world->orderAutoInfinite(side, type)))
+            return;
+        world->orderCancelUnit(side, type);
         return;
     }
-    if (queue && (held & (SDL_KMOD_CTRL | SDL_KMOD_GUI) ? world->orderAutoInfinite(side, type)
-                                                        : world->orderAutoRemove(side, type)))
-        return;
-    world->orderCancelUnit(side, type);
+    const int count = queue && held & SDL_KMOD_SHIFT ? 10 : 1;
+    const bool ordered =
+        (queue && world->orderAutoAdd(side, type, count)) || world->orderBuildUnit(side, type);
+    if (!ordered && !queue) return;
+    quickCounts_[type] += count;
+    saveQuickBuild();
 }
 
 // How often the player built what: "type:count" pairs.

@@ -234,7 +234,7 @@ void Sidebar::drawList(const World& world, int side, float mouseX, float mouseY)
     for (std::size_t i = 0; i < kScrollShadow.size(); ++i) {
         const float from = static_cast<float>(i) * skin_.scale;
         if (scrolled > 0) skin_.fill({area.x, area.y + from, area.w, skin_.scale}, kScrollShadow[i]);
-        if (maxScroll() - 0.5f > scrolled)
+        if (contentHeight - 1 > area.h + scrolled)
             skin_.fill({area.x, area.y + area.h - from - skin_.scale, area.w, skin_.scale}, kScrollShadow[i]);
     }
 }

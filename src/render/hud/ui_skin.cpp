@@ -121,7 +121,7 @@ void UiSkin::label(std::string_view text, float x, float y, Colour colour, float
     const Colour tint = withAlpha(colour, faded(alphaOf(colour)));
     if (TtfFont* face = font(bold)) {
         const float height = size * 10;
-        face->draw(text, x, y, height, tint, std::max(1.0f, std::round(height / 12)));
+        face->draw(text, x, y, height, tint, std::max(1.0f, std::round(height / 12)), 0.7f);
     } else if (textRenderer_) {
         textRenderer_->draw(text, std::round(x), std::round(y), tint, size, true);
     }

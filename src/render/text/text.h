@@ -29,7 +29,7 @@ public:
     TextRenderer(SDL_Renderer* renderer, const formats::Font& font);
     ~TextRenderer();
 
-    // The shadow is one scale unit right and down, black with three quarters of the colour's alpha.
+    // The shadow is one scale unit right and down, black with that share of the colour's alpha.
     float draw(std::string_view text, float x, float y, Colour colour, float scale = 1, bool shadow = false);
     float width(std::string_view text, float scale = 1) const;
     // Pixels of a line at scale 1: the height of the font's glyphs.
@@ -65,9 +65,9 @@ public:
     bool valid() const { return valid_; }
 
     // (x, y) is the top left of the line. With a shadow offset the text stands on a copy of itself that many
-    // pixels right and down, black with three quarters of the colour's alpha.
+    // pixels right and down, black with that share of the colour's alpha.
     float draw(std::string_view text, float x, float y, float pixelSize, Colour colour,
-               float shadowOffset = 0);
+               float shadowOffset = 0, float shadowStrength = 0.75f);
     // Rounded up to a whole pixel.
     float width(std::string_view text, float pixelSize);
 

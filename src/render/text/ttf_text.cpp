@@ -197,7 +197,7 @@ static void addQuad(std::vector<SDL_Vertex>& vertices, float x, float y, const S
 
 // The whole line, shadow first, goes to the renderer in one call.
 float TtfFont::draw(std::string_view text, float x, float y, float pixelSize, Colour colour,
-                    float shadowOffset) {
+                    float shadowOffset, float shadowStrength) {
     if (!valid_) return 0;
     Atlas& cache = atlas(pixelSize);
     x = std::round(x);
@@ -213,7 +213,9 @@ float TtfFont::draw(std::string_view text, float x, float y, float pixelSize, Co
                     top + cache.baseline + static_cast<float>(glyph.offsetY), from, vertexColour);
         });
     };
-    if (shadowOffset != 0) addLine(x + shadowOffset, y + shadowOffset, withAlpha(0, alphaOf(colour) * 3 / 4));
+    if (shadowOffset != 0)
+        addLine(x + shadowOffset, y + shadowOffset,
+                withAlpha(0, static_cast<int>(static_cast<float>(alphaOf(colour)) * shadowStrength)));
     const float advance = addLine(x, y, colour);
     recordDrawn("text", text, {x, y, advance, pixelSize});
     if (!cache.texture) return 0;

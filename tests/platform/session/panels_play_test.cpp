@@ -1,0 +1,132 @@
+// The panels of a running game, used with the mouse as a player does.
+#include "platform/session/running_game.h"
+
+#include <SDL3/SDL_keyboard.h>
+
+#include <algorithm>
+#include <string_view>
+
+using namespace vyr;
+
+namespace {
+
+using Drawn = std::vector<render::DrawnItem>;
+
+class PanelsPlay : public test::RunningGame {
+protected:
+    // The base vehicle has become a construction yard; on request a building of every kind stands elsewhere.
+    void startWithBase(bool everything) {
+        start(skirmish());
+        game::World& w = world();
+        for (const game::Unit& unit : liveUnits(w.sides[0]))
+            if (w.kindOf(unit) == game::kind::Mcv) w.orderDeploy(0, static_cast<int>(unit.slot));
+        ticks(200);
+        for (int group = 0, place = 0; everything && group < w.templates().buildingCount(); ++group) {
+            const int type = w.buildingFor(group, w.sides[0].house);
+            if (type < 0 || w.buildingTemplate(type).maxHealth == 0) continue;
+            w.addBuilding(0, type, 4 + place % 7 * 4, 4 + place / 7 * 4, true, true, true);
+            ++place;
+        }
+        ticks(5);
+    }
+    game::World& world() const { return *session->world; }
+
+    // A button or tab by its name.
+    void clickOn(std::string_view kind, std::string_view text) {
+        for (const render::DrawnItem& item : look())
+            if (kind == item.kind && item.text == text) return clickMiddle(item);
+        ADD_FAILURE() << "no " << kind << " " << text;
+    }
+    void clickSlot(int number, Uint8 button = SDL_BUTTON_LEFT) {
+        for (const render::DrawnItem& item : look())
+            if (std::string_view(item.kind) == "slot" && number-- == 0) return clickMiddle(item, button);
+        ADD_FAILURE() << "too few slots";
+    }
+    void clickMiddle(const render::DrawnItem& item, Uint8 button = SDL_BUTTON_LEFT) {
+        click({item.rect.x + item.rect.w / 2, item.rect.y + item.rect.h / 2}, button);
+    }
+    bool shows(std::string_view text) {
+        return std::ranges::any_of(look(), [&](const auto& item) {
+            return std::string_view(item.kind) == "text" && item.text == text;
+        });
+    }
+};
+
+TEST_F(PanelsPlay, ABuildingIsOrderedBuiltAndPlaced) {
+    startWithBase(false);
+    const std::vector<game::BuildOption> options = world().buildableBuildings(0);
+    const auto wanted = std::ranges::find_if(options, [&](const game::BuildOption& option) {
+        return world().buildingTemplate(option.type).buildingClass != game::buildingclass::Concrete;
+    });
+    ASSERT_NE(wanted, options.end());
+    const int slot = static_cast<int>(wanted - options.begin()), type = wanted->type;
+    const int credits = world().credits(0), count = world().sides[0].buildingCount;
+    clickSlot(slot);
+    ticks(20);
+    EXPECT_EQ(world().buildingQueue(0).type, type);
+    EXPECT_FALSE(shows("READY"));
+    for (int i = 0; i < 100 && !world().buildingQueue(0).ready; ++i) ticks(20);
+    EXPECT_TRUE(shows("READY"));
+    EXPECT_TRUE(shows("1")) << "on the tab";
+    clickSlot(slot);
+    EXPECT_EQ(session->input.placing, type);
+
+    const auto& rules = world().buildingTemplate(type);
+    const int right = (std::max(rules.pixelWidth / 32, 1) - 1) / 2,
+              down = (std::max(rules.offsetY / 32, 1) - 1) / 2;
+    for (int cell = 0; cell < world().width * world().height && session->input.placing >= 0; ++cell) {
+        const int x = cell % world().width, y = cell / world().width;
+        const SDL_FPoint at = onScreen((x + right) * 32 + 16, (y + down) * 32 + 16);
+        if (session->onBattlefield(at.x, at.y) && world().canPlaceBuilding(0, type, x, y, nullptr))
+            click(at, SDL_BUTTON_LEFT);
+    }
+    ticks(100);
+    EXPECT_EQ(world().sides[0].buildingCount, count + 1);
+    EXPECT_EQ(world().credits(0), credits - wanted->price);
+}
+
+// What the tooltip promises: one more, ten more, without end.
+TEST_F(PanelsPlay, UnitsAreQueuedByTheirIcon) {
+    startWithBase(true);
+    clickOn("tab", "Infantry");
+    const int type = world().buildableUnits(0)[0].type;
+    const SDL_Keymod before = SDL_GetModState();
+    const struct {
+        Uint8 button;
+        SDL_Keymod held;
+        int count;
+        bool endless;
+    } steps[] = {
+        {SDL_BUTTON_LEFT, SDL_KMOD_NONE, 1, false},    {SDL_BUTTON_LEFT, SDL_KMOD_LSHIFT, 11, false},
+        {SDL_BUTTON_RIGHT, SDL_KMOD_LCTRL, 10, false}, {SDL_BUTTON_RIGHT, SDL_KMOD_NONE, 1, true},
+        {SDL_BUTTON_RIGHT, SDL_KMOD_NONE, 0, false},
+    };
+    for (const auto& step : steps) {
+        SDL_SetModState(step.held);
+        clickSlot(0, step.button);
+        ticks(2);
+        const game::AutoQueueState queue = world().autoQueueFor(0, type);
+        EXPECT_EQ(queue.count, step.count);
+        EXPECT_EQ(queue.endless, step.endless);
+    }
+    SDL_SetModState(before);
+}
+
+TEST_F(PanelsPlay, LeavingTheStarportDropsTheOrder) {
+    startWithBase(true);
+    game::Side& side = world().sides[0];
+    const int type = side.starportOffer[0];
+    side.starportStock[type] = 3;
+    const int credits = world().credits(0);
+    clickOn("button", "Starport");
+    for (int i = 0; i < 2; ++i) clickSlot(0);
+    ticks(2);
+    EXPECT_EQ(world().starportPickedTotal(0), 2);
+    EXPECT_LT(world().credits(0), credits);
+    clickOn("tab", "Buildings");
+    ticks(30);
+    EXPECT_EQ(world().credits(0), credits);
+    EXPECT_EQ(side.starportStock[type], 3);
+}
+
+} // namespace

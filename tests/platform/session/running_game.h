@@ -1,0 +1,92 @@
+// A running game on the sample data, driven by events and frames of a fixed length.
+#pragma once
+
+#include "platform/session/session.h"
+#include "render/drawn_items.h"
+#include "support/temp_dir.h"
+#include "support/test_screen.h"
+
+#include <gtest/gtest.h>
+
+#include <memory>
+#include <stdexcept>
+#include <vector>
+
+namespace vyr::test {
+
+using namespace platform;
+
+class RunningGame : public testing::Test {
+protected:
+    RunningGame() { setSavesDirOverride((dir / "saves").string()); }
+    ~RunningGame() override { setSavesDirOverride(""); }
+
+    void start(const GameStart& wanted) {
+        SessionConfig config;
+        config.interactive = true;
+        session = std::make_unique<Session>(
+            screen.renderer, std::make_unique<GameData>(loadGameData(CORVANE_SAMPLE_DIR "/data", wanted)),
+            settings, nullptr, nullptr, config);
+        session->fixedFrameSeconds = 1.0 / 30;
+        frames(2);
+    }
+    static GameStart skirmish() {
+        GameStart wanted;
+        wanted.map = "2PLAY1.MAP";
+        wanted.skirmish = true;
+        return wanted;
+    }
+    void frames(int count) {
+        for (int i = 0; i < count; ++i) {
+            session->update();
+            ui.beginFrame();
+            session->render(ui);
+            ui.endFrame();
+        }
+    }
+    void ticks(int count) {
+        for (const game::u32 end = session->world->ticks + static_cast<game::u32>(count);
+             session->world->ticks < end;)
+            session->update();
+    }
+
+    // Draws a frame and tells what is on it.
+    std::vector<render::DrawnItem> look() {
+        std::vector<render::DrawnItem> drawn;
+        render::gDrawnItems = &drawn;
+        frames(1);
+        render::gDrawnItems = nullptr;
+        return drawn;
+    }
+
+    void click(SDL_FPoint at, Uint8 button) {
+        for (const bool down : {true, false}) {
+            SDL_Event event{};
+            event.type = down ? SDL_EVENT_MOUSE_BUTTON_DOWN : SDL_EVENT_MOUSE_BUTTON_UP;
+            event.button.button = button;
+            event.button.down = down;
+            event.button.clicks = 1;
+            event.button.x = at.x;
+            event.button.y = at.y;
+            session->handleEvent(event);
+        }
+    }
+    SDL_FPoint onScreen(int worldX, int worldY) const {
+        return {(static_cast<float>(worldX) - session->camera.x) * session->camera.zoom,
+                (static_cast<float>(worldY) - session->camera.y) * session->camera.zoom};
+    }
+    game::Unit& tank() const {
+        for (game::Unit& unit : liveUnits(session->world->sides[0]))
+            if (!session->world->templateOf(unit).isInfantry && session->world->kindOf(unit) == 0)
+                return unit;
+        throw std::runtime_error("no tank");
+    }
+
+    TempDir dir;
+    TestScreen screen{1280, 800};
+    Ui ui{screen.renderer};
+    Settings settings;
+    std::unique_ptr<Session> session;
+};
+
+} // namespace vyr::test
