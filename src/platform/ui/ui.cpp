@@ -56,6 +56,11 @@ static float pixelDensity(SDL_Renderer* renderer) {
     return static_cast<float>(pixels) / static_cast<float>(points);
 }
 
+// When it happened, however late the frame comes to it.
+static std::uint64_t timeOf(const SDL_Event& event) {
+    return event.common.timestamp != 0 ? event.common.timestamp : SDL_GetTicksNS();
+}
+
 void Ui::handleEvent(const SDL_Event& event) {
     switch (event.type) {
     case SDL_EVENT_KEY_DOWN: keyPressed(event.key); break;
@@ -66,7 +71,7 @@ void Ui::handleEvent(const SDL_Event& event) {
         mouseX = event.motion.x;
         mouseY = event.motion.y;
         moved = true;
-        if (touchDown && event.motion.which == SDL_TOUCH_MOUSEID) touchMoved();
+        if (touchDown && event.motion.which == SDL_TOUCH_MOUSEID) touchMoved(timeOf(event));
         break;
     case SDL_EVENT_MOUSE_BUTTON_DOWN:
         if (event.button.button != SDL_BUTTON_LEFT) break;
@@ -91,7 +96,7 @@ void Ui::handleEvent(const SDL_Event& event) {
         held = false;
         if (touchDown && touchMode == 1) {
             touchScrolled = true;
-            startFling();
+            startFling(timeOf(event));
         }
         touchDown = false;
         break;
@@ -125,7 +130,7 @@ void Ui::keyPressed(const SDL_KeyboardEvent& event) {
 }
 
 // A touch first moves a little without meaning anything; then it either scrolls or goes sideways for good.
-void Ui::touchMoved() {
+void Ui::touchMoved(std::uint64_t now) {
     if (touchMode == 0) {
         const float slop = 10 * pixelDensity(renderer);
         const float dx = std::abs(mouseX - touchStartX);
@@ -141,7 +146,6 @@ void Ui::touchMoved() {
         }
     }
     if (touchMode != 1) return;
-    const std::uint64_t now = SDL_GetTicksNS();
     const float distance = mouseY - touchLastY;
     const double seconds = static_cast<double>(now - touchLastNs) / 1e9;
     if (touchLastNs != 0 && seconds > 0.0005)
@@ -151,9 +155,9 @@ void Ui::touchMoved() {
     touchLastNs = now;
 }
 
-void Ui::startFling() {
+void Ui::startFling(std::uint64_t now) {
     const float density = pixelDensity(renderer);
-    const bool rested = touchLastNs == 0 || SDL_GetTicksNS() - touchLastNs >= 100'000'000;
+    const bool rested = touchLastNs == 0 || now - touchLastNs >= 100'000'000;
     inertia = rested || std::abs(touchVelocity) <= 150 * density
                   ? 0
                   : std::clamp(touchVelocity, -4000 * density, 4000 * density);

@@ -218,8 +218,8 @@ private:
     bool takeActivate(const Interaction& it);
 
     void keyPressed(const SDL_KeyboardEvent& event);
-    void touchMoved();
-    void startFling();
+    void touchMoved(std::uint64_t now); // the event's time, ns
+    void startFling(std::uint64_t now);
     bool inOpenView(float x, float y) const;
     bool touchStartedIn(const SDL_FRect& rect) const;
 

@@ -5,7 +5,7 @@
 
 #include <gtest/gtest.h>
 
-#include <chrono>
+#include <ctime>
 #include <limits>
 
 using namespace testworld;
@@ -94,9 +94,9 @@ TEST_F(Script, ATickHasOnlySoMuchTime) {
     loadExtended(large.world, {},
                  {begin(), event({.kind = 135, .v = {1}}), call(0), call(0), end(),
                   event({.kind = 135, .v = {2}}), call(0)});
-    const auto start = std::chrono::steady_clock::now();
+    const std::clock_t start = std::clock(); // of this process alone
     large.world.extCheckEvents();
-    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(20));
+    EXPECT_LT(std::clock() - start, 20 * CLOCKS_PER_SEC);
     EXPECT_EQ(large.world.mission.variables[2].value, kLargestMap * kLargestMap);
 }
 

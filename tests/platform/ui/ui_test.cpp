@@ -35,6 +35,7 @@ protected:
         event.motion.x = x;
         event.motion.y = y;
         event.motion.which = which;
+        event.motion.timestamp = now;
         ui.handleEvent(event);
     }
     void button(bool down, float x, float y, SDL_MouseID which = 0) {
@@ -44,6 +45,7 @@ protected:
         event.button.x = x;
         event.button.y = y;
         event.button.which = which;
+        event.button.timestamp = now;
         ui.handleEvent(event);
     }
     void wheel(float y) {
@@ -73,6 +75,7 @@ protected:
 
     TestScreen screen{640, 400};
     Ui ui{screen.renderer};
+    std::uint64_t now = 0; // of the events; 0: the real time
     std::vector<render::DrawnItem> items;
 };
 
@@ -146,13 +149,14 @@ TEST_F(UiTest, ATouchOverASliderScrollsThePage) {
         ui.endScroll();
     };
     frame(page);
+    now = SDL_GetTicksNS();
     button(true, 300, 200, SDL_TOUCH_MOUSEID);
     frame(page);
     move(300, 188, SDL_TOUCH_MOUSEID);
     move(300, 168, SDL_TOUCH_MOUSEID);
     frame(page);
     EXPECT_EQ(offset, 20); // the distance that decided it does not count
-    SDL_Delay(2);
+    now += 2'000'000;
     move(300, 148, SDL_TOUCH_MOUSEID);
     button(false, 300, 148, SDL_TOUCH_MOUSEID);
     EXPECT_TRUE(ui.touchScrolled);
@@ -161,6 +165,7 @@ TEST_F(UiTest, ATouchOverASliderScrollsThePage) {
     EXPECT_EQ(value, 0.5f);
     EXPECT_EQ(clicks, 0);
 
+    now = 0;
     const float released = offset;
     for (int i = 0; i < 400 && ui.inertia != 0; ++i) {
         SDL_Delay(5);
