@@ -69,6 +69,17 @@ inline constexpr const char* kEquinoxTitle = "Hallorns' Equinox";
 inline constexpr std::string_view kZoneZeroStem = "saverian cordon zone zero z";
 inline constexpr const char* kZoneZeroCampaign = "Saverian Cordon: Zone Zero";
 
+// --- Types that example scenes show, as the rules name them ------------------------------------------------
+inline constexpr std::string_view kOwnTank = "VELANTIS COMBAT TANK", kEnemyTank = "MORVASKAR COMBAT TANK",
+                                  kHarvester = "HARVESTER", kTrike = "TRIKE", kQuad = "QUAD",
+                                  kLightInfantry = "LIGHT INF", kTrooper = "TROOPER";
+// Before the names of a house's own buildings, by house number.
+inline constexpr std::array<std::string_view, 3> kBuildingPrefixes{"VELANTIS ", "MORVASKAR ", "ILVAR "};
+inline constexpr std::string_view kYardType = "CONSTRUCTION YARD", kWindTrapType = "WIND TRAP",
+                                  kRefineryType = "REFINERY", kBarracksType = "BARRACKS",
+                                  kLightFactoryType = "LIGHT FACTORY", kHeavyFactoryType = "HEAVY FACTORY",
+                                  kPalaceType = "PALACE", kGunTurretType = "MEDIUM GUN TURRET";
+
 // --- Rules -------------------------------------------------------------------------------------------------
 inline constexpr const char* kRules = "bin"; // the folder of these tables
 inline constexpr const char* kTemplates = "Templates.bin";
@@ -109,7 +120,8 @@ inline constexpr std::array<const char*, 2> kIntro{"mve_intro1", "mve_intro2"};
 inline constexpr const char* kClickSound = "BUTTON";
 inline constexpr const char* kLandingSound = "S_BUILDCONC";
 // What the names of the advisors' lines begin with, by house; null: the house has no advisor.
-inline constexpr std::array<const char*, 8> kAdvisors{"S_", "M_", "I_", "M_", nullptr, nullptr, "I_", nullptr};
+inline constexpr std::array<const char*, 8> kAdvisors{"S_",    "M_",    "I_", "M_",
+                                                      nullptr, nullptr, "I_", nullptr};
 // One of each kind: interface, weapon, the three speakers, units.
 inline constexpr std::array<const char*, 15> kTestSounds{
     "BUTTON",       "S_LMG",           "S_GAMESAVED",  "M_MISSIONWON",  "I_MISSIONWON",

@@ -186,7 +186,7 @@ SmartOrder Session::leftOrder(int px, int py) {
     const SmartOrder kind = world->smartOrder(side, px, py, ctrlHeld(), altHeld());
     logOrder("left click", kind, px, py);
     if (kind == SmartOrder::Move || kind == SmartOrder::AttackUnit || kind == SmartOrder::AttackBuilding ||
-        kind == SmartOrder::AttackTile || kind == SmartOrder::Enter)
+        kind == SmartOrder::AttackTile)
         unitResponse(true);
     return kind;
 }

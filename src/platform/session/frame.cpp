@@ -51,6 +51,7 @@ private:
 void Session::render(Ui& ui) {
     syncGraphics();
     layout();
+    testRestarts();
     ++frames_;
     pumpArt();
     followDebugCamera();
@@ -93,6 +94,37 @@ void Session::render(Ui& ui) {
         drawEndPrompt(ui);
     static const bool check = environment("VYR_INPUT_CHECK").find_first_not_of('0') == 0;
     if (check) inputCheck();
+}
+
+// For tests: opens the pause menu at the frames that the variable lists, and restarts ten frames later.
+void Session::testRestarts() {
+    static const std::string list = environment("VYR_TEST_RESTART");
+    unsigned long long frame = 0;
+    int length = 0;
+    for (const char* at = list.c_str(); std::sscanf(at, "%llu%n", &frame, &length) == 1; at += *at == ',') {
+        at += length;
+        if (frames_ == frame) setPaused(true);
+        if (frames_ == frame + 10) requestRestart();
+    }
+}
+
+// Writes where the first units are and where they face, for the smoothing of driving vehicles.
+void Session::logDriving() {
+    static const std::string path = environment("VYR_DRIVE_LOG");
+    static std::FILE* const file = path.empty() ? nullptr : std::fopen(path.c_str(), "w");
+    if (!file) return;
+    int count = 0;
+    for (const game::Unit& unit : liveUnits(world->sides[0])) {
+        if (count++ == 4) break;
+        const int slot = static_cast<int>(unit.slot);
+        const render::Effects* effects = map_->effects();
+        const auto* drawn = effects ? effects->unitVisual(0, slot) : nullptr;
+        std::fprintf(file, "%.4f,%d,%.3f,%.3f,%.3f,%.3f,%d,%d,%d\n", world->ticks + ticksOwed_, slot,
+                     unit.x / 65536.0, unit.y / 65536.0,
+                     drawn ? static_cast<double>(drawn->facing) : unit.facing,
+                     drawn ? static_cast<double>(drawn->turretFacing) : unit.turretFacing, unit.facing,
+                     unit.turretFacing, unit.stepsLeft);
+    }
 }
 
 // Sprites are built ahead of need: every 8th frame for what is in view, and for where the view is going.
@@ -179,6 +211,7 @@ void Session::drawBattlefield(float seconds) {
     map_->vehicleMotion = nullptr;
     map_->anchors = nullptr;
     playDropInSounds();
+    logDriving();
     between.reset();
     if (!map_->originalLook) {
         feedback_.drawModern(renderer_, *world, [&](float x, float y, float& screenX, float& screenY) {

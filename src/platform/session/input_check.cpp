@@ -33,6 +33,7 @@ struct InputCheck {
     int failures = 0, checks = 0;
 
     const char* controls() const { return modern ? "Modern" : "Original"; }
+    const char* pose() const { return modern ? "tilt38 yaw0 Modern" : "tilt66 yaw0 Original"; }
     void setControls(bool on) {
         modern = on;
         s->settings_.controls = on;
@@ -213,16 +214,20 @@ void InputCheck::pixels(int slot, int type, int unit, const char* name) {
                 continue;
             int owner = 0, there = 0;
             const bool occupied = world.unitAt(cellX * 32 + 16, cellY * 32 + 16, owner, there);
-            SDL_Log("INPUT_CHECK   cell (%d,%d) centre at screen (%.0f,%.0f): unit there %d", cellX, cellY,
-                    static_cast<double>(at.x), static_cast<double>(at.y), occupied ? there : -1);
+            float worldX = 0, worldY = 0;
+            s->screenToWorld(at.x, at.y, worldX, worldY, true);
+            SDL_Log("INPUT_CHECK   cell (%d,%d) centre at screen (%.0f,%.0f) resolved to world (%.0f,%.0f) = "
+                    "cell (%d,%d), unit there %d",
+                    cellX, cellY, static_cast<double>(at.x), static_cast<double>(at.y),
+                    static_cast<double>(worldX), static_cast<double>(worldY), static_cast<int>(worldX) / 32,
+                    static_cast<int>(worldY) / 32, occupied ? there : -1);
             failed += !occupied;
         }
     }
     const int bad = missed + other + failed;
-    SDL_Log("INPUT_CHECK [%s] %s: pixels resolving to it %d, orders issued %d, not issued %d, cursor Enter "
-            "%d (other "
-            "%d), cell-centre clicks failed %d%s",
-            controls(), name, resolving, issued, missed, enter, other, failed, bad > 0 ? "  <-- FAIL" : "");
+    SDL_Log("INPUT_CHECK [%s] %s: pixels resolving to it %d, orders issued %d, not issued %d, "
+            "cursor Enter %d (other %d), cell-centre clicks failed %d%s",
+            pose(), name, resolving, issued, missed, enter, other, failed, bad > 0 ? "  <-- FAIL" : "");
     checks += resolving;
     failures += bad;
     if (!environment("VYR_INPUT_CHECK_MAP").empty()) SDL_Log("%s\n%s", name, map.c_str());

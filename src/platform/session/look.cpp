@@ -35,7 +35,9 @@ void Session::changeLook() {
     pause_.fresh = paused;
     artChoice_ = hq ? "upscaled" : "";
     atlasKey_ = hq ? "hq|" : "classic";
-    camera.zoom = std::clamp(camera.zoom, render::kMinZoom * density, render::kMaxZoom * density);
+    if (hq) // as a new game in this look begins
+        camera.zoom =
+            std::clamp(startZoom() * density, render::kMinZoom * density, render::kMaxZoom * density);
     SDL_Log("Graphics: %s", look_ == Settings::k3dLook ? "3d" : hq ? "enhanced" : "original");
 }
 

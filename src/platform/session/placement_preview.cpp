@@ -10,7 +10,7 @@ namespace vyr::platform {
 SDL_Point Session::placementTile(float screenX, float screenY) const {
     float worldX = 0, worldY = 0;
     screenToWorld(screenX, screenY, worldX, worldY, false);
-    SDL_Point cell{static_cast<int>(std::floor(worldX / 32)), static_cast<int>(std::floor(worldY / 32))};
+    SDL_Point cell{static_cast<int>(worldX) / 32, static_cast<int>(worldY) / 32};
     const auto& rules = world->buildingTemplate(std::max(input.placing, 0));
     if (rules.buildingClass == game::buildingclass::Concrete) return cell;
     cell.x -= (std::max(rules.pixelWidth >> 5, 1) - 1) / 2;

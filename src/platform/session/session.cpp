@@ -98,11 +98,9 @@ Session::Session(SDL_Renderer* sdlRenderer, std::unique_ptr<GameData> gameData, 
                 formats::names::kUiSprites);
     loadQuickBuild();
 
-    camera.zoom = config_.zoom;
-    if (!config_.previewFlag && config_.zoom == 1 && settings_.lastZoom > 0.1f) {
-        camera.zoom = std::clamp(settings_.lastZoom, render::kMinZoom, render::kMaxZoom);
-        if (camera.zoom != 1) SDL_Log("Zoom: %.2f (from the last game)", static_cast<double>(camera.zoom));
-    }
+    camera.zoom = startZoom();
+    if (camera.zoom != config_.zoom)
+        SDL_Log("Zoom: %.2f (from the last game)", static_cast<double>(camera.zoom));
     lastFrameNs_ = SDL_GetTicksNS();
     createWorld();
     input.mode = static_cast<PointerMode>(std::clamp(config_.cursorMode, 0, 5));
@@ -129,6 +127,12 @@ Session::~Session() {
                 static_cast<unsigned long long>(game::worldStateHash(*world)));
 }
 
+// What was asked for, else that of the last game.
+float Session::startZoom() const {
+    if (config_.previewFlag || config_.zoom != 1 || settings_.lastZoom <= 0.1f) return config_.zoom;
+    return std::clamp(settings_.lastZoom, render::kMinZoom, render::kMaxZoom);
+}
+
 const std::string& Session::title() const {
     return data->start.title.empty() ? data->start.map : data->start.title;
 }
@@ -140,6 +144,10 @@ void Session::restart() {
     paused = tacticalPause = false;
     pause_.endShownAt = 0;
     lastFrameNs_ = SDL_GetTicksNS();
+    if (!std::getenv("VYR_TEST_RESTART")) return;
+    for (int i = 1; i < 8; ++i) // points at the new world from everywhere
+        for (int j = 1; j < 8; ++j)
+            cursorAt(static_cast<float>(viewWidth * i / 8), static_cast<float>(fieldHeight * j / 8));
 }
 
 } // namespace vyr::platform

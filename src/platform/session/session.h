@@ -321,6 +321,9 @@ private:
     bool smoothsMotion() const { return !originalLook() && settings_.smoothMotion; }
     bool modernControls() const { return settings_.controls == 1 && !touchInput; }
 
+    // session.cpp
+    float startZoom() const;
+
     // create_world.cpp
     std::unique_ptr<game::World> makeWorld();
     void applyRuleSwitches();
@@ -388,6 +391,8 @@ private:
     void snapToDrawnInfantry(float& worldX, float& worldY) const;
 
     // frame.cpp
+    void testRestarts();
+    void logDriving();
     void followDebugCamera();
     void pumpArt();
     void drawBattlefield(float seconds);
@@ -431,6 +436,8 @@ private:
     void drawPauseBriefing(Ui& ui);
 
     // start_hooks.cpp
+    void addDemoScenes();
+    void showBuildUp();
     void buildDemoBase();
     void demoPlace(int type, int cellX, int cellY);
 

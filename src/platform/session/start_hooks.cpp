@@ -1,7 +1,10 @@
 // What the command line and the environment ask of a new world: selections, demo bases, things destroyed or
 // built half-way. For pictures, tests and looking into faults; a normal game passes through here untouched.
+#include "formats/data/names.h"
 #include "platform/app/environment.h"
 #include "platform/app/numbers.h"
+#include "platform/previews/scenes.h"
+#include "platform/selftest/demo_world.h"
 #include "platform/selftest/selftest.h"
 #include "platform/session/session.h"
 
@@ -53,6 +56,7 @@ void Session::runStartHooks() {
         if (type < world->unitTypeCount()) world->orderCheatReinforce(side, {&type, 1}, 0, a, b, c);
     }
     if (hasWord(config_.sidebarPage, "demo-base")) buildDemoBase();
+    addDemoScenes();
     if (hasWord(config_.sidebarPage, "demo-groups")) {
         for (int group = 1; group <= 10; ++group) {
             int k = 0;
@@ -73,6 +77,85 @@ void Session::runStartHooks() {
     }
 }
 
+void Session::addDemoScenes() {
+    const auto [x, y] = config_.at.value_or(std::pair{-1, -1});
+    const auto place = [&](int dx, int dy) {
+        return config_.at ? std::pair{x + dx, y + dy} : std::pair{4, 4};
+    };
+    if (config_.previewFlag || std::getenv("VYR_PREVIEW_SCENE")) presetPreviewScene(*world, side);
+    if (std::getenv("VYR_ATTACK_MOVE_DEMO")) {
+        const auto [atX, atY] = place(-8, 0);
+        attackMoveDemoScene(*world, side, atX, atY);
+    }
+    if (std::getenv("VYR_INFANTRY_DEMO")) {
+        // Three cells with all five of their spots taken.
+        using namespace formats::names;
+        constexpr std::pair<int, int> kSpots[] = {{0, 5}, {7, -2}, {7, 10}, {-9, 10}, {-9, -2}};
+        auto [atX, atY] = place(-1, 0);
+        for (const std::string_view name : {kLightInfantry, kTrooper, kLightInfantry}) {
+            const int type = demoUnitType(*world, name);
+            for (const auto& [spotX, spotY] : kSpots)
+                if (type >= 0 && world->onMap(atX, atY))
+                    world->addUnit(side, type, atX, atY, atX, atY, spotX, spotY);
+            ++atX;
+        }
+    }
+    if (const char* list = std::getenv("VYR_FACING_DEMO")) {
+        const auto [atX, atY] = place(-10, -3);
+        facingDemoScene(*world, side, list, atX, atY);
+    }
+}
+
+// Every building at one step of its build-up, or of its sale ("s"), after rows of new ones ("g").
+void Session::showBuildUp() {
+    using namespace formats::names;
+    const std::string wish = environment("VYR_BUILDUP");
+    if (!std::getenv("VYR_BUILDUP")) return;
+    const double share = std::min(realFrom(wish).value_or(0), 1.0);
+    const bool sells = wish.contains('s');
+    if (wish.contains('g')) {
+        std::string row = environment("VYR_BUILDUP_ROW");
+        if (row.empty())
+            for (const std::string_view name :
+                 {kYardType, kRefineryType, kBarracksType, kWindTrapType, kHeavyFactoryType, kPalaceType})
+                row += std::string(name) + ",";
+        int left = 2, y = 2;
+        if (int a = 0, b = 0; std::sscanf(environment("VYR_BUILDUP_AT").c_str(), "%d,%d", &a, &b) == 2)
+            left = a, y = b;
+        const int houses = std::clamp(intFrom(environment("VYR_BUILDUP_HOUSES")).value_or(3), 1, 3);
+        for (int house = 0; house < houses; ++house, y += 5) {
+            world->sides[static_cast<std::size_t>(house)].house = house;
+            int x = left;
+            for (std::size_t at = 0; at < row.size();) {
+                const std::size_t end = std::min(row.find(',', at), row.size());
+                const int type =
+                    demoBuildingType(*world, std::string(kBuildingPrefixes[static_cast<std::size_t>(house)]) +
+                                                 row.substr(at, end - at));
+                at = end + 1;
+                if (type < 0) continue;
+                demoAddBuilding(*world, house, type, x, y, true, true, true);
+                x += std::max(world->buildingTemplate(type).pixelWidth / 32, 1) + 1;
+            }
+        }
+    }
+    for (game::Side& owner : world->sides) {
+        for (game::Building& building : liveBuildings(owner)) {
+            const auto& rules = world->templateOf(building);
+            const int frames = rules.buildUpArt < 100 ? data->templates.buildUpFrames(rules.buildUpArt) : 0;
+            if (frames == 0 || rules.buildingClass == game::buildingclass::Wall ||
+                rules.buildingClass == game::buildingclass::Concrete)
+                continue;
+            building.flags |= sells ? game::building::Selling : game::building::BuildingUp;
+            const int step = static_cast<int>(std::lround(frames * 3 * std::max(share, 0.0)));
+            building.sellCountdown =
+                static_cast<game::u8>(std::clamp(step, sells ? 1 : 0, std::min(frames * 3 - 1, 255)));
+            SDL_Log("VYR_BUILDUP: %s at %d %d (side %d)",
+                    std::string(data->templates.buildingName(static_cast<int>(building.type))).c_str(),
+                    building.cellX, building.cellY, owner.index);
+        }
+    }
+}
+
 void Session::runTicksAhead() {
     for (int i = 0; i < config_.ticks; ++i) {
         if (replayPlayer_) {
@@ -82,6 +165,7 @@ void Session::runTicksAhead() {
             world->tick();
         }
     }
+    showBuildUp();
 }
 
 void Session::selectAtStart() {
