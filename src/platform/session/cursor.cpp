@@ -17,7 +17,8 @@ Session::Pointer Session::cursorAt(float screenX, float screenY) {
     }
     const SDL_Keymod keys = SDL_GetModState();
     render::CursorQuery query{.side = side,
-                              .mode = input.placing >= 0 ? PointerMode::Placement : input.mode,
+                              .mode =
+                                  input.placing >= 0 || cheatPlacing() ? PointerMode::Placement : input.mode,
                               .modern = modernControls(),
                               .overMap = onBattlefield(screenX, screenY),
                               .shroud = map_->shroudOn,

@@ -28,7 +28,9 @@ double seconds() {
 } // namespace
 
 void Session::handleEvent(const SDL_Event& event) {
-    if (paused || leave != Leave::Stay) return;
+    if (leave != Leave::Stay) return;
+    if (event.type == SDL_EVENT_KEY_DOWN && cheatKey(event.key)) return;
+    if (paused) return;
     syncGraphics();
     layout();
     const bool freePress = event.type == SDL_EVENT_KEY_DOWN && !event.key.repeat &&
@@ -99,6 +101,7 @@ void Session::mousePress(const SDL_MouseButtonEvent& event) {
         input.mode = PointerMode::None;
         return;
     }
+    if (cheatPlacing() && onField) return cheatPress(event.x, event.y, event.button);
     if (input.placing >= 0 && onField) return placementPress(event.x, event.y, event.button);
     if (right) {
         input.rightHeld = true;

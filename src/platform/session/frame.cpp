@@ -78,6 +78,7 @@ void Session::render(Ui& ui) {
             if (!paused) feedback_.update(static_cast<double>(seconds));
             drawPlacement();
             if (settings_.rallyPoints) drawRallyPoint(renderer_, *world, side, camera);
+            drawCheatPlacement(ui);
             drawSelectionBox();
         }
         if (!paused && !tacticalPause) {

@@ -85,7 +85,7 @@ void Session::drawTooltips() {
         return skin_->tooltip(lines, input.x, input.y, w, h);
 
     // The name of a building under a pointer that has nothing else to do.
-    if (touchInput || input.leftHeld || input.rightHeld || input.placing >= 0 ||
+    if (touchInput || input.leftHeld || input.rightHeld || input.placing >= 0 || cheatPlacing() ||
         input.mode != PointerMode::None || !onBattlefield(input.x, input.y))
         return;
     float worldX = 0, worldY = 0;

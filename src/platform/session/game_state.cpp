@@ -18,7 +18,7 @@ Session::End Session::endState() const {
 
 // Every peer of one game plays by its rules; alone the player's settings hold.
 bool Session::ruleCheats() const {
-    return !world->mpRules && settings_.cheats;
+    return !world->mpRules && !world->skirmish && settings_.cheats;
 }
 bool Session::ruleTacticalPause() const {
     return world->mpRules ? (world->mpRuleBits & game::mprule::TacticalPause) != 0 : settings_.tacticalPause;

@@ -119,7 +119,9 @@ void Session::keyPress(const SDL_KeyboardEvent& event) {
         return;
     }
     if (event.key == SDLK_ESCAPE) {
-        if (input.placing >= 0)
+        if (cheatPlacing())
+            stopCheatPlacing();
+        else if (input.placing >= 0)
             cancelPlacement();
         else if (!ended)
             setPaused(true);

@@ -1,5 +1,6 @@
 // A paused game shows one page at a time: options, slots, the briefing or the main page. After the game a
 // prompt leads back to the menu.
+#include "platform/cheats/cheat_menu.h"
 #include "platform/session/session.h"
 #include "render/text/translate.h"
 
@@ -38,7 +39,7 @@ private:
 void Session::setPaused(bool on) {
     if (on && !paused) {
         pause_.fresh = true;
-        pause_.options = pause_.briefing = false;
+        pause_.options = pause_.adjust = pause_.briefing = false;
         pause_.slots = SlotPage::None;
     }
     paused = on;
@@ -56,12 +57,14 @@ SDL_FRect Session::pausePanel(Ui& ui, float width, float height) const {
 
 void Session::drawPauseMenu(Ui& ui) {
     const ModernText modern(ui);
+    if (cheatsOpen_) return drawCheats(ui);
     if (std::exchange(pause_.fresh, false)) {
         ui.focus = 0;
         ui.focusHold = 2;
     }
     ui.labelScale = Ui::labelScaleFor(outputWidth, outputHeight);
     ui.bodyScale = ui.labelScale;
+    if (pause_.options && pause_.adjust) return drawLiveAdjust(ui);
     ui.fill({0, 0, static_cast<float>(outputWidth), static_cast<float>(outputHeight)}, kOverlay);
     if (pause_.options)
         drawPauseOptions(ui);
@@ -74,7 +77,7 @@ void Session::drawPauseMenu(Ui& ui) {
 }
 
 void Session::drawPauseMain(Ui& ui) {
-    enum Row { Resume, Options, Brief, Save, Load, Restart, ToMenu, Quit };
+    enum Row { Resume, Options, Brief, Save, Load, Restart, ToMenu, Quit, Cheats };
     struct Entry {
         Row row;
         const char* label;
@@ -86,6 +89,7 @@ void Session::drawPauseMain(Ui& ui) {
     for (const Entry& entry : {Entry{Load, "Load game"}, Entry{Restart, "Restart mission"},
                                Entry{ToMenu, "Quit to main menu"}, Entry{Quit, "Quit game"}})
         rows.push_back(entry);
+    if (ruleCheats()) rows.push_back({Cheats, "Cheats", endState() == End::Running});
 
     const auto w = static_cast<float>(outputWidth), h = static_cast<float>(outputHeight);
     const float b = Ui::bodyScaleFor(outputWidth, outputHeight), s = ui.labelScale, gap = 10 * b;
@@ -115,7 +119,9 @@ void Session::drawPauseMain(Ui& ui) {
     };
     for (int i = 0; i < static_cast<int>(rows.size()); ++i) {
         const Entry& entry = rows[static_cast<std::size_t>(i)];
-        const ButtonStyle style = entry.row == Resume ? ButtonStyle::Emphasised : ButtonStyle::Normal;
+        const ButtonStyle style = entry.row == Resume   ? ButtonStyle::Emphasised
+                                  : entry.row == Cheats ? ButtonStyle::Quiet
+                                                        : ButtonStyle::Normal;
         if (!ui.button(place(i), tr(entry.label), style, entry.enabled)) continue;
         switch (entry.row) {
         case Resume: resume(); break;
@@ -126,6 +132,7 @@ void Session::drawPauseMain(Ui& ui) {
         case Restart: requestRestart(); break;
         case ToMenu: leave = Leave::ToMenu; break;
         case Quit: leave = Leave::Quit; break;
+        case Cheats: openCheats(true); break;
         }
     }
 }
@@ -134,7 +141,12 @@ void Session::drawPauseMain(Ui& ui) {
 void Session::showPausePage(const std::string& name) {
     constexpr float kEnd = 1'000'000; // scrolls to the end
     setPaused(true);
-    if (name.starts_with("pause-options")) {
+    if (name.starts_with("pause-cheats")) {
+        openCheats(!originalLook());
+        if (name.size() > 13) cheats_->setTab(name.substr(13));
+    } else if (name == "pause-adjust") {
+        openLiveAdjust();
+    } else if (name.starts_with("pause-options")) {
         const std::string which = name.substr(std::min<std::size_t>(name.size(), 13));
         pause_.options = true;
         pause_.optionsTab = which == "-controls"                                         ? 1

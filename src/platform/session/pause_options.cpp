@@ -55,7 +55,13 @@ void Session::drawPauseOptions(Ui& ui) {
     }
     ui.endScroll();
 
-    const SDL_FRect back{panel.x + width / 2 - 100 * b, panel.y + height - 64 * b, 200 * b, 40 * b};
+    SDL_FRect back{panel.x + width / 2 - 100 * b, panel.y + height - 64 * b, 200 * b, 40 * b};
+    if (tab == 3 && !originalLook()) { // beside the button that leads to the battlefield
+        const char* label = tr("Adjust on the battlefield");
+        const float adjust = std::min(std::max(28 * b + ui.textWidth(label, s), 200 * b), width - 258 * b);
+        back.x = panel.x + width / 2 - (210 * b + adjust) / 2 + 10 * b + adjust;
+        if (ui.button({back.x - 10 * b - adjust, back.y, adjust, back.h}, label)) return openLiveAdjust();
+    }
     if (!ui.button(back, tr("Back"), ButtonStyle::Emphasised) && !ui.back) return;
     ui.back = false;
     pause_.options = false;

@@ -29,7 +29,7 @@ bool Session::saveToSlot(int slot, std::string& error, const std::string& label,
 }
 
 void Session::autoSaveTick() {
-    if (!config_.persistent || world->mpRules || replayPlayer_) return;
+    if (!config_.persistent || world->mpRules || world->skirmish || replayPlayer_) return;
     const auto save = [&](const std::string& label) {
         const int slot = nextAutoSaveSlot();
         std::string error;

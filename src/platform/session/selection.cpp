@@ -140,7 +140,7 @@ void Session::selectNextUnit() {
 
 bool Session::selectVisibleUnitsOfTypeAt(float screenX, float screenY, bool add) {
     if (endState() != End::Running || input.mode != PointerMode::None || input.placing >= 0 ||
-        !onBattlefield(screenX, screenY))
+        cheatPlacing() || !onBattlefield(screenX, screenY))
         return false;
     std::vector<game::Unit*> before;
     for (game::Unit& unit : liveUnits(ownSide()))

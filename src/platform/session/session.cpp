@@ -6,6 +6,7 @@
 #include "formats/data/player_colours.h"
 #include "platform/app/environment.h"
 #include "platform/app/numbers.h"
+#include "platform/cheats/cheat_menu.h"
 #include "platform/multiplayer/net_connect.h"
 
 #include <SDL3/SDL_log.h>

@@ -37,6 +37,7 @@
 #include <optional>
 #include <span>
 #include <string>
+#include <tuple>
 #include <vector>
 
 namespace vyr::game {
@@ -61,6 +62,8 @@ struct ScoreInput {
 } // namespace vyr::game
 
 namespace vyr::platform {
+
+class CheatMenu;
 
 class Session {
 public:
@@ -219,6 +222,10 @@ public:
     void drawPauseMenu(Ui& ui);
     void drawEndPrompt(Ui& ui);
 
+    // ---------------------------------------------------------------- cheats.cpp
+
+    void openCheats(bool fromPause); // closing it leads back to the pause menu, else into the game
+
     // ---------------------------------------------------------------- pause_slots.cpp, pause_briefing.cpp
 
     void showPauseSlots(bool save);
@@ -297,9 +304,13 @@ private:
         float low = 0, high = 0;
     };
     enum class SlotPage { None, Save, Load };
+    // Brightness, contrast, gamma, saturation, natural grade and effects intensity.
+    using Picture = std::tuple<int, int, int, int, bool, int>;
     struct PauseState {
         bool fresh = false; // the next frame sets the keyboard focus
         bool options = false;
+        bool adjust = false; // over the options page
+        Picture pictureBefore;
         int optionsTab = 0;
         float optionsScroll = 0;
         SlotPage slots = SlotPage::None;
@@ -425,6 +436,21 @@ private:
     void drawPauseMain(Ui& ui);
     void resume() { setPaused(false); }
 
+    // cheats.cpp
+    void drawCheats(Ui& ui);
+    void closeCheats();
+    bool cheatPlacing() const;
+    void stopCheatPlacing();
+    bool cheatKey(const SDL_KeyboardEvent& event); // false: not its key
+    void cheatPress(float screenX, float screenY, int button);
+    void drawCheatPlacement(Ui& ui);
+
+    // pause_adjust.cpp
+    Picture picture() const;
+    void setPicture(const Picture& picture);
+    void openLiveAdjust();
+    void drawLiveAdjust(Ui& ui);
+
     // pause_options.cpp, pause_slots.cpp, pause_briefing.cpp
     void drawPauseOptions(Ui& ui);
     void openSlots(bool save);
@@ -500,6 +526,8 @@ private:
     PauseState pause_;
     Briefing briefing_;
     std::vector<SaveSlot> slotList_;
+    std::unique_ptr<CheatMenu> cheats_; // once opened
+    bool cheatsOpen_ = false, cheatsFromPause_ = false;
 
     std::map<int, int> quickCounts_; // unit types built from the sidebar
 
