@@ -81,8 +81,7 @@ bool World::captureBuilding(int from, int to, int slot) {
     slot = static_cast<int>(static_cast<std::size_t>(static_cast<u32>(slot)) % loser.buildings.size());
     Building* old = building(from, slot);
     if (!old || old->flags & (building::Selling | building::SoldAtOnce)) return false;
-    const bool canGrow = poolsGrow == 1 && winner.links.size() < kPoolLimit;
-    if (!winner.present || (winner.freeSlots.empty() && !canGrow)) {
+    if (!winner.present || !winner.hasRoom(poolsGrow == 1)) {
         messages.push_back({kPoolFullMessage, ticks});
         return false;
     }
@@ -156,6 +155,8 @@ void World::updateInfiltrating(Unit& unit) {
                 turnHostile();
                 vessen(side, "CAPTURE", false, 0, 0);
                 if (victim != side) vessen(victim, "BUILDINGLOST", false, 0, 0);
+            } else {
+                target->flags &= ~building::InfiltratorEntering; // others may try again
             }
         } else {
             ++sides[victim].buildingsLost;

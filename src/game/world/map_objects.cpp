@@ -25,13 +25,6 @@ bool holdsNothing(const formats::TileDataEntry& entry) {
     return entry.object == 0xffff && entry.side == 0xff && entry.flags == 0xff;
 }
 
-// The index in World::primary of a building class, -1 for none.
-int primaryIndex(int buildingClass) {
-    static constexpr std::array<int, 11> kClasses{2, 7, 8, 9, 10, 11, 12, 13, 19, 17, 18};
-    const auto found = std::ranges::find(kClasses, buildingClass);
-    return found == kClasses.end() ? -1 : static_cast<int>(found - kClasses.begin());
-}
-
 char lowerCase(char c) {
     return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c;
 }
@@ -88,7 +81,7 @@ void World::spawnMapObjects(const formats::MapFile& map, const formats::TileAtr&
                 const formats::TileDataEntry& entry = tileData[special];
                 if (special >= 60 && special <= 62) {
                     placed.push_back({x, y, special - 60, 0, PlacedObject::Concrete});
-                } else {
+                } else if (!(entry.flags & 0x7f)) { // no marker
                     placed.push_back({x, y, entry.object, entry.side,
                                       entry.flags & 0x80 ? PlacedObject::Building : PlacedObject::Unit});
                 }
@@ -209,11 +202,12 @@ void World::spawnSkirmishPlayers(const SkirmishSetup& setup, std::span<const Map
     for (int player = 0; player < std::min(players, kSides); ++player) {
         const int start = chooseStart(player);
         startTaken[start] = 1;
-        int startX = startPositions[start].x, startY = startPositions[start].y;
-        nearestFreeTile(startX, startY, 6);
+        const int startX = startPositions[start].x, startY = startPositions[start].y;
+        int mcvX = startX, mcvY = startY;
+        nearestFreeTile(mcvX, mcvY, 6);
         const int house = sides[player].house;
         const int mcvType = unitFor(unitTemplate(mcv).group, house);
-        if (mcvType >= 0) addUnit(player, mcvType, startX, startY, startX, startY, 0, 0);
+        if (mcvType >= 0) addUnit(player, mcvType, mcvX, mcvY, mcvX, mcvY, 0, 0);
 
         if (setup.techPositions && setup.techLevel <= 9 && house >= 0 && house <= 2) {
             for (int i = 0; i < std::min(setup.startingUnits, 10); ++i) {
@@ -330,9 +324,9 @@ int World::addUnit(int side, int type, int x, int y, int destX, int destY, int s
             unitAdjustState(unit, UnitState::LeavingBuilding);
         } else if (model.kind == kind::Harvester) {
             unitAdjustState(unit, UnitState::Harvesting);
-        }
-        if (!mpRules && side != localSide && model.kind != kind::Frigate)
+        } else if (!mpRules && side != localSide && model.kind != kind::Frigate) {
             unitAdjustState(unit, UnitState::Guarding);
+        }
     }
     if (model.kind == kind::Worm) {
         unit.animTick = vars().sandworminitialsleep;
@@ -417,7 +411,7 @@ int World::addBuilding(int side, int type, int x, int y, bool initial, bool noFr
     if (unitGrid.ready()) unitGrid.addBuilding(side);
     updateIcons(side);
 
-    const int primary = primaryIndex(model.buildingClass);
+    const int primary = buildingclass::primaryIndex(model.buildingClass);
     if (primary >= 0 && owner.primary[primary] == kNoSlot) {
         owner.primary[primary] = slot;
         building.flags |= building::Primary;
@@ -481,7 +475,7 @@ void World::markBuildingTiles(int side, int type, int x, int y) {
         Cell* cell = cellAt(x + column, y + row);
         if (!cell) return;
         // Whoever stands where the building goes up now belongs to its side.
-        for (int other = 0; other < kSides && cell->flags & cell::Units; ++other) {
+        for (int other = 0; other < kSides; ++other) {
             if (other == side) continue;
             int slot = kNoSlot;
             while (const Unit* found = getNextUnitOnTile(x + column, y + row, other, slot)) {

@@ -35,7 +35,7 @@ struct Closest {
 // The first point of the buffer that comes nearest to the goal, if any is nearer than `reference`.
 Closest closest(const PathFinder::Buf& buf, PathPoint reference, PathPoint goal) {
     const int from = distance(reference, goal);
-    Closest best{false, from, 0, 0};
+    Closest best{false, from, 0, buf.mark};
     int mark = 0;
     for (int i = 0; i < buf.count; ++i) {
         if (buf.points[i] == reference) mark = i + 1;

@@ -59,33 +59,11 @@ void World::modelUpdate() {
 
     for (Side& side : sides) {
         for (Unit& unit : liveUnits(side)) {
-            if (updateUnit(unit)) continue;
-            const int unitKind = kindOf(unit);
-            if (unitKind == kind::Carryall) {
-                if (!(unit.flags & unit::DeliveryFlyer)) --side.carryallCount;
-                --side.carryallsAlive;
-            } else if (unitKind == kind::Harvester) {
-                --side.harvesterCount;
-            }
-            const int slot = static_cast<int>(unit.slot);
-            if (!attackMoves.empty()) cancelAttackMove(side.index, slot);
-            --side.unitsAlive[unit.type];
-            side.freeObject(slot);
+            if (!updateUnit(unit)) freeUnit(side, unit);
         }
-
         for (Building& building : liveBuildings(side)) {
-            if (updateBuilding(building)) continue;
-            if (building.flags & building::RefundHalf) {
-                int price = buildingCost(static_cast<int>(building.type), 0, side.index);
-                // The free harvester is not paid back.
-                if (classOf(building) == buildingclass::Refinery)
-                    price -= unitCost(special(Special::HarvesterType), side.index);
-                side.creditsDrip += static_cast<i32>(static_cast<u32>(price) >> 1);
-            }
-            side.freeObject(static_cast<int>(building.slot));
-            updateIcons(side.index);
+            if (!updateBuilding(building)) freeBuilding(side, building);
         }
-
         for (Bullet& bullet : liveBullets(side)) {
             if (!updateBullet(bullet)) side.freeObject(static_cast<int>(bullet.slot));
         }

@@ -215,10 +215,11 @@ void World::freeUnit(Side& s, Unit& u) {
 
 void World::freeBuilding(Side& s, Building& b) {
     if (b.flags & building::RefundHalf) {
-        s.creditsDrip +=
-            static_cast<int>(static_cast<u32>(buildingCost(static_cast<int>(b.type), 0, s.index)) >> 1);
+        int price = buildingCost(static_cast<int>(b.type), 0, s.index);
+        // The free harvester is not paid back.
         if (templateOf(b).buildingClass == buildingclass::Refinery)
-            s.creditsDrip -= unitCost(special(Special::HarvesterType), s.index);
+            price -= unitCost(special(Special::HarvesterType), s.index);
+        s.creditsDrip += static_cast<i32>(static_cast<u32>(price) >> 1);
     }
     s.freeObject(static_cast<int>(b.slot));
     updateIcons(s.index);
@@ -244,8 +245,8 @@ void World::updateIdle(Unit& u) {
         if (cell && (cell->flags & cell::Spice)) restartInState(u, UnitState::Harvesting);
         return;
     }
-    if ((((u.slot ^ ticks) & 7) == 0 || u.targetSlot != kNoSlot) &&
-        (unitIsHiddenStealth(u) || !unitAutoTarget(u)))
+    if ((((u.slot ^ ticks) & 7) == 0 || u.targetSlot != kNoSlot) && !unitIsHiddenStealth(u) &&
+        !unitAutoTarget(u))
         idleTurretWander(u);
 }
 
@@ -258,8 +259,7 @@ void World::updateMoving(Unit& u) {
     }
     if (u.flags & unit::Airborne) {
         const bool cargo = u.flags & unit::Carried;
-        if (cargo && templateOf(u).kind == kind::Frigate &&
-            s.primary[buildingclass::kStarport] != kNoSlot)
+        if (cargo && templateOf(u).kind == kind::Frigate && s.primary[buildingclass::kStarport] != kNoSlot)
             s.buildings[static_cast<size_t>(s.primary[buildingclass::kStarport]) % s.buildings.size()]
                 .flags |= building::WorksOnce;
         if (!cargo && (u.flags & unit::OnJob) && s.pickupQueue[u.cloakCounter & 31].state == 3) {
@@ -360,8 +360,8 @@ void World::updateLeavingBuilding(Unit& u) {
     bool walk = true;
     if (other && otherSide == side) {
         const Cell* cell = cellAt(u.destX, u.destY);
-        const bool room = t.isInfantry && templateOf(*other).isInfantry &&
-                          (cell->flags & cell::Infantry) != cell::Infantry;
+        const bool room =
+            t.isInfantry && templateOf(*other).isInfantry && (cell->flags & cell::Infantry) != cell::Infantry;
         walk = room || (u.nextCellX == u.destX && u.nextCellY == u.destY);
     } else if (other) {
         walk = hostile && canUnitUseSquare(u.destX, u.destY, u, side, 0);
@@ -598,8 +598,7 @@ void World::launchZazivUvur(int side, int x, int y) {
     const auto& t = templateOf(palace);
     const int px = cellOf(palace.x);
     const int py = cellOf(palace.y);
-    const int slot =
-        addUnit(side, special(Special::MissileType), px, py, px, py, t.exitToX, t.exitToY);
+    const int slot = addUnit(side, special(Special::MissileType), px, py, px, py, t.exitToX, t.exitToY);
     if (slot == -1) return;
     Unit& missile = s.units[slot];
     missile.destX = x & 0xff;
@@ -628,7 +627,8 @@ bool World::zazivUvurFlight(Unit& m) {
         if (m.cloakCounter == 0) m.flags &= ~unit::LaunchDelay;
         return true;
     }
-    if (special(Special::MissileTrail) != 255) addExplosion(side, special(Special::MissileTrail), m.x >> 16, m.y >> 16, m.z);
+    if (special(Special::MissileTrail) != 255)
+        addExplosion(side, special(Special::MissileTrail), m.x >> 16, m.y >> 16, m.z);
     const int step = m.facing * 512 + (m.stepSpeed >> 11 & 0xffff);
     m.x += sinTableFlat(step);
     m.y -= cosTableFlat(step);
@@ -690,9 +690,7 @@ void World::homeViewPosition(int side, int& x, int& y) const {
             base = static_cast<int>(static_cast<size_t>(s.primary[0]) % s.buildings.size());
         } else {
             for (int slot = base; slot != -1; slot = s.next(slot))
-                if (templateOf(s.buildings[slot]).group <
-                    templateOf(s.buildings[base]).group)
-                    base = slot;
+                if (templateOf(s.buildings[slot]).group < templateOf(s.buildings[base]).group) base = slot;
         }
         const Building& b = s.buildings[base];
         x = b.x >= 0xf10000 ? b.x / 65536 - 240 : 0;

@@ -38,6 +38,23 @@ TEST(AddUnit, TakesItsPlaceOnTheMap) {
     EXPECT_TRUE(game.world.messages.empty());
 }
 
+// A computer side's units stand guard where the map puts them, but first walk out of the building that
+// made them.
+TEST(AddUnit, LeavesItsFactoryOnEverySide) {
+    for (const int side : {0, 1}) {
+        Game game;
+        EXPECT_EQ(game.at(side, game.unit(side, Tank, 5, 5)).state,
+                  side ? UnitState::Guarding : UnitState::Idle);
+        game.building(side, Factory, 20, 20);
+        game.world.cellAt(21, 21)->flags |= cell::OwnVehiclesEnter;
+        const int slot = game.world.addUnit(side, Tank, 21, 21, 21, 23, 0, 0);
+        EXPECT_EQ(game.at(side, slot).state, UnitState::LeavingBuilding);
+        game.run(200);
+        EXPECT_GT(game.at(side, slot).cellY, 21);
+        EXPECT_FALSE(game.flags(21, 21) & cell::Vehicle);
+    }
+}
+
 TEST(AddUnit, AFullPoolIsReported) {
     Game game;
     for (int i = 0; i < 1000; ++i) ASSERT_GE(game.unit(0, Infantry, i % 64, i / 64), 0);

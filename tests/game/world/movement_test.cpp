@@ -88,6 +88,32 @@ TEST_P(Movement, VehiclesOverrunEnemyInfantryButNotTheirOwn) {
 
 INSTANTIATE_TEST_SUITE_P(ClassicAndModern, Movement, testing::Bool());
 
+// The terrain and the damage decide how fast a vehicle drives; a wreck is a little faster than a damaged one.
+TEST(Vehicles, SlowDownWhenDamaged) {
+    Game game;
+    Unit& tank = game.at(0, game.unit(0, testworld::Tank, 10, 10)); // 0x18000 a tick, 400 points of health
+    for (const auto& [health, speed] :
+         {std::pair{400, 98304}, {200, 98304}, {199, 64880}, {134, 64880}, {133, 83558}, {1, 83558}}) {
+        tank.health = health;
+        EXPECT_EQ(game.world.stepSpeed(tank).first, speed) << health;
+    }
+    tank.health = 400;
+    game.world.cellAt(10, 10)->flags |= cell::Concrete;
+    EXPECT_EQ(game.world.stepSpeed(tank).first, 108134);
+}
+
+// Which way round, and when, is part of what peers agree on.
+TEST(Vehicles, TurnTheShorterWayStepByStep) {
+    for (const auto& [from, to, first] :
+         {std::tuple{0, 16, 31}, {16, 0, 17}, {0, 15, 1}, {30, 2, 31}, {2, 30, 1}}) {
+        Game game;
+        Unit& tank = game.at(0, game.unit(0, testworld::Tank, 10, 10));
+        tank.facing = from;
+        EXPECT_TRUE(game.world.rotateBody(tank, to));
+        EXPECT_EQ(tank.facing, first) << from << " to " << to;
+    }
+}
+
 TEST(Infantry, FiveShareACell) {
     Game game;
     std::vector<int> soldiers;
