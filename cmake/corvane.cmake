@@ -49,6 +49,24 @@ function(corvane_layer name)
   add_dependencies(${name} ${name}_includes)
 endfunction()
 
+# corvane_shaders(NAME): the shaders below src/NAME as SPIR-V, for "#embed" as "FILE.spv".
+function(corvane_shaders name)
+  set(folder ${PROJECT_BINARY_DIR}/shaders/${name})
+  file(GLOB_RECURSE shaders CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/src/${name}/*.frag)
+  set(compiled "")
+  foreach(shader IN LISTS shaders)
+    get_filename_component(file ${shader} NAME)
+    add_custom_command(OUTPUT ${folder}/${file}.spv
+      COMMAND ${GLSLANG} -V --quiet ${shader} -o ${folder}/${file}.spv
+      DEPENDS ${shader} VERBATIM)
+    list(APPEND compiled ${folder}/${file}.spv)
+  endforeach()
+  file(MAKE_DIRECTORY ${folder})
+  add_custom_target(${name}_shaders DEPENDS ${compiled})
+  add_dependencies(${name} ${name}_shaders)
+  target_compile_options(${name} PRIVATE --embed-dir=${folder})
+endfunction()
+
 # One test program for each folder below tests/ that holds *_test.cpp files; it links the
 # layer it mirrors. *_bench.cpp files make a benchmark program beside it. CORVANE_SAMPLE_DIR names
 # the folder of the generated sample game, whose data folder is "data" in it.

@@ -240,6 +240,7 @@ void Session::configureMap(float seconds, bool lit, render::VehicleMotion* vehic
     map_->badgeFont = skin_->font(true);
     map_->controlGroups = &groups;
     map_->sceneLight = lit ? &light_ : nullptr;
+    map_->ambientTint = averageLight(light_);
     map_->sceneLights = lit && light_.night > 0 ? lamps_.get() : nullptr;
     map_->bloom = lit ? bloom_.get() : nullptr;
     map_->hdr = lit ? hdrIfOn() : nullptr;

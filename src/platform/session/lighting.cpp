@@ -7,6 +7,16 @@
 
 namespace vyr::platform {
 
+// The colour of open ground under this light.
+render::Rgb Session::averageLight(const render::SceneLight& light) {
+    constexpr std::array<float, 3> kSun{-0.5416731f, 0.6427912f, -0.5416731f}; // of the painted shadows
+    const float direct = 0.55f * light.sunDirection(kSun)[1], sum = direct + 0.62f;
+    render::Rgb colour{1, 1, 1};
+    for (std::size_t i = 0; i < 3 && sum > 0; ++i)
+        colour[i] = (direct * light.sun[i] + 0.62f * light.ambient[i]) / sum;
+    return colour;
+}
+
 bool Session::prepareLighting(const float (&area)[4]) {
     using render::TimeOfDay;
     light_ = {};

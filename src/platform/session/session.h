@@ -423,6 +423,9 @@ private:
     void drawTooltips();
     void drawTacticalPauseMark(float centreX, float top);
 
+    // lighting.cpp
+    static render::Rgb averageLight(const render::SceneLight& light);
+
     // look.cpp
     void changeLook();
     void syncVisuals();

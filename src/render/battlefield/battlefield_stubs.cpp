@@ -1,7 +1,6 @@
 // Stand-ins for parts of the battlefield's picture that are still to come.
 #include "formats/data/r16_file.h"
 #include "render/battlefield/cursors.h"
-#include "render/battlefield/hdr.h"
 #include "render/battlefield/motion.h"
 #include "render/battlefield/scene_light.h"
 #include "render/battlefield/shroud_haze.h"
@@ -12,41 +11,6 @@
 #include "render/wildlife/wildlife.h"
 
 namespace vyr::render {
-
-// HDR
-DisplayAdjust DisplayAdjust::fromSettings(int, int, int, int) {
-    return {};
-}
-Grade Grade::natural(float) {
-    return {};
-}
-void setHdrOutput(bool, float) {}
-bool hdrOutputExtended() {
-    return false;
-}
-float hdrOutputHeadroom() {
-    return 1;
-}
-static SDL_Texture* gScreen = nullptr;
-void setScreenTarget(SDL_Texture* texture) {
-    gScreen = texture;
-}
-SDL_Texture* screenTarget() {
-    return gScreen;
-}
-Hdr::Hdr(SDL_Renderer* renderer) : renderer_(renderer) {}
-bool Hdr::available() {
-    return false;
-}
-TexturePtr Hdr::createTarget(SDL_Renderer*, int, int) {
-    return nullptr;
-}
-bool Hdr::compose(SDL_Texture*, int, int, SDL_Texture*, float, const SDL_FRect&, bool, const Grade&) {
-    return false;
-}
-bool Hdr::presentCanvas(SDL_Texture*, const SDL_FRect&, bool, const DisplayAdjust&) {
-    return false;
-}
 
 // Soft shroud, storm and wind
 double hazeClockStart() {

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "render/drawing.h"
+#include "render/gpu_shader.h"
 
 #include <SDL3/SDL_rect.h>
 #include <SDL3/SDL_render.h>
@@ -50,7 +51,15 @@ public:
                        const DisplayAdjust& adjust);
 
 private:
+    bool bindHalo(SDL_Texture* halo); // null: none
+
     SDL_Renderer* renderer_;
+    GpuShader shader_;
+    TexturePtr black_; // where there is no halo
+    GpuStatePtr composeState_, presentState_;
+    SDL_GPUTexture* bound_ = nullptr; // in composeState_
+    bool tested_ = false, usable_ = false;
+    float exposure_, knee_;
 };
 
 } // namespace vyr::render

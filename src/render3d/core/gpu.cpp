@@ -1,5 +1,7 @@
 #include "render3d/core/gpu.h"
 
+#include "render/gpu_shader.h"
+
 #include <SDL3/SDL_hints.h>
 #include <SDL3/SDL_log.h>
 
@@ -17,7 +19,6 @@ bool gAmd = false;
 bool gDepthClamp = false;
 bool gAnisotropy = false;
 bool gHdrOk = true;
-bool gRenderStateOk = true;
 bool gSync3dFence = false;
 
 std::string_view environment(const char* name) {
@@ -161,9 +162,9 @@ void applyDriverLimits(std::string_view driver) {
     const auto allowed = [&](const char* name) { return !direct3d12 || environment(name).starts_with('1'); };
     gAnisotropy = gAnisotropy && allowed("VYR_D3D12_ANISO");
     gHdrOk = allowed("VYR_D3D12_HDR");
-    gRenderStateOk = allowed("VYR_D3D12_RENDERSTATE");
+    render::gShadersAllowed = allowed("VYR_D3D12_RENDERSTATE");
     if (!gHdrOk) SDL_Log("Direct3D 12: HDR (half-float 3D scene, extended-range output) off - 8-bit / SDR");
-    if (!gRenderStateOk)
+    if (!render::gShadersAllowed)
         SDL_Log("Direct3D 12: custom renderer shaders off (no Realistic grade, no display adjustments)");
 }
 
@@ -238,7 +239,7 @@ bool gpuHdrOk() {
     return gHdrOk;
 }
 bool gpuRenderStateOk() {
-    return gRenderStateOk;
+    return render::gShadersAllowed;
 }
 
 void gpuResolveSync3d(const std::string& setting, SDL_GPUDevice* device) {

@@ -1,0 +1,51 @@
+#include "render/gpu_shader.h"
+
+#include <SDL3/SDL_error.h>
+
+namespace vyr::render {
+
+SDL_GPUTexture* gpuTextureOf(SDL_Texture* texture) {
+    return static_cast<SDL_GPUTexture*>(SDL_GetPointerProperty(
+        SDL_GetTextureProperties(texture), SDL_PROP_TEXTURE_GPU_TEXTURE_POINTER, nullptr));
+}
+
+GpuShader::~GpuShader() {
+    if (shader_) SDL_ReleaseGPUShader(device_, shader_);
+    if (sampler_) SDL_ReleaseGPUSampler(device_, sampler_);
+}
+
+bool GpuShader::create(std::span<const unsigned char> code) {
+    device_ = SDL_GetGPURendererDevice(renderer_);
+    if (!device_) return false;
+    if (!(SDL_GetGPUShaderFormats(device_) & SDL_GPU_SHADERFORMAT_SPIRV))
+        return SDL_SetError("the GPU device takes no shaders of this program");
+    if (!gShadersAllowed)
+        return SDL_SetError("custom renderer shaders are off on %s", SDL_GetGPUDeviceDriver(device_));
+    SDL_GPUShaderCreateInfo info{};
+    info.code = code.data();
+    info.code_size = code.size();
+    info.entrypoint = "main";
+    info.format = SDL_GPU_SHADERFORMAT_SPIRV;
+    info.stage = SDL_GPU_SHADERSTAGE_FRAGMENT;
+    info.num_samplers = 2;
+    info.num_uniform_buffers = 1;
+    shader_ = SDL_CreateGPUShader(device_, &info);
+    SDL_GPUSamplerCreateInfo linear{};
+    linear.min_filter = linear.mag_filter = SDL_GPU_FILTER_LINEAR;
+    linear.address_mode_u = linear.address_mode_v = linear.address_mode_w =
+        SDL_GPU_SAMPLERADDRESSMODE_CLAMP_TO_EDGE;
+    sampler_ = SDL_CreateGPUSampler(device_, &linear);
+    return shader_ && sampler_;
+}
+
+GpuStatePtr GpuShader::state(SDL_Texture* texture) const {
+    const SDL_GPUTextureSamplerBinding binding{gpuTextureOf(texture), sampler_};
+    if (!shader_ || !binding.texture) return nullptr;
+    SDL_GPURenderStateCreateInfo info{};
+    info.fragment_shader = shader_;
+    info.num_sampler_bindings = 1;
+    info.sampler_bindings = &binding;
+    return GpuStatePtr(SDL_CreateGPURenderState(renderer_, &info));
+}
+
+} // namespace vyr::render
