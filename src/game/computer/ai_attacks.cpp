@@ -58,9 +58,7 @@ void AiController::protectWithGroup(const Unit& unit) {
     const int g = firstFreeGroup();
     if (g == 0) return;
     createSplinterGroup(get(mind::newUnitsGroup), g, attackStrength(get(mind::protectPercent)));
-    const int age = gD(g, group::Age);
     huntMode(g, false);
-    gSD(g, group::Age, age);
     setPoint(g, cellOf(unit.x), cellOf(unit.y));
 }
 

@@ -3,6 +3,7 @@
 #include "game/computer/ai_controller.h"
 
 #include <cmath>
+#include <ranges>
 
 namespace vyr::game {
 
@@ -11,6 +12,7 @@ namespace {
 constexpr int kRandomTries = 8;
 constexpr int kMostFailures = 50;
 constexpr int kMostIdleChecks = 20;
+constexpr int kMostUpgrades = 8;      // looked at
 constexpr int kMoreThanTwoCells = 65; // pixels
 
 // The concrete pieces of a site, two cells apart.
@@ -91,6 +93,8 @@ void AiController::rebuildBuildings() {
     kickUnitsOutOfArea(get(mind::noGoX1), get(mind::noGoY1), get(mind::noGoX2), get(mind::noGoY2), nullptr);
     if (buildStuck()) return;
     const ProductionSlot& item = own.buildingSlot;
+    // What was begun without a credit waits until it is ordered once more.
+    if (item.type != -1 && item.onHold && money() != 0) buildingPickOrder(item.type);
     if (item.type != -1 && item.progress == kProgressDone && !item.orderPending) placeBuiltBuilding();
     if (get(mind::nextPieceWanted) && item.type == -1) pickNextPiece();
 }
@@ -129,6 +133,7 @@ bool AiController::buildStuck() {
     set(mind::buildStuckCount, get(mind::buildStuckCount) + 1);
     if (get(mind::buildStuckCount) <= kMostIdleChecks) return false;
     set(mind::siteActive, 0);
+    cancelBuildingOrder(own.buildingSlot.type);
     set(mind::sitePieces, 0);
     set(mind::buildStuckCount, 0);
     return true;
@@ -192,6 +197,8 @@ void AiController::placePiece() {
         set(mind::sitePieces, static_cast<u8>(pieces));
         set(mind::nextPieceWanted, 1);
         if (item.orderPending) return;
+        // All the ground is covered already: without this the finished slab would end the site.
+        if (pieces == 0) cancelBuildingOrder(concrete);
         break;
     }
     for (const Piece& piece : kPieces) {
@@ -205,8 +212,13 @@ void AiController::placePiece() {
 }
 
 void AiController::upgradeBuildings() {
-    if (world.ticks % 64 != 0 || own.upgradeSlot.type != -1) return;
-    for (const BuildOption& option : world.upgradableBuildings(side)) {
+    if (world.ticks % 64 != 0) return;
+    if (own.upgradeSlot.type != -1) {
+        if (own.upgradeSlot.onHold && money() != 0)
+            world.append(OrderType::Upgrade, side, kNoSlot, templates.building(own.upgradeSlot.type).group);
+        return;
+    }
+    for (const BuildOption& option : world.upgradableBuildings(side) | std::views::take(kMostUpgrades)) {
         if (!world.canSideUpgradeGroup(side, option.group)) continue;
         world.append(OrderType::Upgrade, side, kNoSlot, option.group & 0xff);
         return;

@@ -22,7 +22,7 @@ void World::aiDefaults(int side) {
     const auto fill = [&block]<class T>(AiField<T> field, int count, std::type_identity_t<T> value) {
         for (int i = 0; i < count; ++i) writeField(block, field, value, i);
     };
-    set(sideNumber, static_cast<u8>(side & 7));
+    set(sideNumber, static_cast<u8>(side));
     set(attackSide, 255);
     set(mind::upgradeBuildings, 1);
     set(unitChoiceSpread, 20);

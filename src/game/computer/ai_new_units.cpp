@@ -66,12 +66,11 @@ void AiController::groupNewUnits(int group, bool force) {
     const int mode = get(mind::sellOffMode);
     int arriving = 0, stealthy = 0, saboteurs = 0, joined = 0;
     for (Unit& u : liveUnits(own)) {
-        if (mode > 2) break;
         if (u.group != group::kNone) {
             if (gB(u.group, group::InUse)) continue;
             u.group = group::kNone;
         }
-        if (u.flags & kNotOurs) continue;
+        if (mode > 2 || u.flags & kNotOurs) continue;
         if (mode != 0) {
             if (u.stepsLeft != 0) continue;
             u.group = static_cast<u8>(sent);

@@ -177,7 +177,7 @@ void AiController::attackObject(Unit& unit, int targetSide, int targetSlot) {
 
 // The nearest idle member, foot soldiers first.
 bool AiController::sendNearestUnit(int group, int x, int y) {
-    u32 nearest = 0xffff;
+    u32 nearest = 0xfffff;
     u8 infantry = 0;
     Unit* best = nullptr;
     for (Unit& unit : liveUnits(own)) {

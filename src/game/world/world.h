@@ -859,7 +859,7 @@ public:
 
     void aiUpdate(int side);
     void aiActivate(int side);
-    bool aiActive(int side) const { return ai[static_cast<u32>(side) & 7][1] == 1; }
+    bool aiActive(int side) const { return ai[static_cast<u32>(side) & 7][1] != 0; }
     void aiDeliveryDone(int side, int delivery);
     int aiBestSideToAttack(int side);
 

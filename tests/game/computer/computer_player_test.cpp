@@ -81,32 +81,86 @@ TEST(ComputerPlayer, PlaysASkirmish) {
     EXPECT_GT(killed, 10);
 }
 
-// What the mission built is built again where it stood.
-TEST(ComputerPlayer, RebuildsWhatItLost) {
+// A side that keeps the base it was given, and what it has had made.
+struct Keeper {
     Game game;
     Side& own = game.world.sides[0];
-    own.credits = 20000;
-    own.techLevel = 9;
-    game.building(0, Yard, 10, 10);
-    game.building(0, PowerPlant, 14, 10);
-    const int factory = game.building(0, Factory, 10, 13);
-    for (const int type : {ConcreteSlab, PowerPlant, Factory}) own.templateAvailable[type] = 1;
-    game.world.updateIcons(0);
-    game.world.aiDefaults(0);
-    game.world.ai[0][1] = 1;
-    writeField(game.world.ai[0], mind::rebuildBuildings, 1);
-    game.world.aiActivate(0);
-    game.run(20);
-    game.world.destroyBuilding(game.buildingAt(0, factory), false);
-    game.run(3000);
-    int found = 0;
-    for (const Building& building : liveBuildings(own)) {
-        if (building.type != Factory) continue;
-        ++found;
-        EXPECT_EQ(building.cellX, 10);
-        EXPECT_EQ(building.cellY, 13);
+    std::vector<i32> made;
+
+    Keeper() {
+        own.credits = 20000;
+        own.techLevel = 9;
+        game.building(0, Yard, 10, 10);
+        for (const int type : {ConcreteSlab, PowerPlant, Factory}) own.templateAvailable[type] = 1;
     }
-    EXPECT_EQ(found, 1);
+    void wake() {
+        game.world.updateIcons(0);
+        game.world.aiDefaults(0);
+        game.world.ai[0][1] = 1;
+        writeField(game.world.ai[0], mind::rebuildBuildings, 1);
+        game.world.aiActivate(0);
+    }
+    void run(int ticks) {
+        for (i32 before = own.buildingSlot.type; ticks > 0; --ticks) {
+            game.run(1);
+            const i32 now = own.buildingSlot.type;
+            if (now != before && now != -1) made.push_back(now);
+            before = now;
+        }
+    }
+};
+
+// What the mission built is built again where it stood, on concrete.
+TEST(ComputerPlayer, RebuildsWhatItLost) {
+    for (const auto& [type, pieces] : {std::pair{Factory, 2}, {PowerPlant, 1}}) {
+        for (const bool bare : {true, false}) {
+            Keeper keeper;
+            const int lost = keeper.game.building(0, type, 10, 13);
+            keeper.wake();
+            keeper.run(20);
+            keeper.game.world.destroyBuilding(keeper.game.buildingAt(0, lost), false);
+            for (Cell& cell : keeper.game.world.cells) {
+                if (bare) cell.flags &= ~cell::Concrete;
+            }
+            keeper.run(3000);
+
+            int found = 0;
+            for (const Building& building : liveBuildings(keeper.own)) {
+                if (static_cast<int>(building.type) != type) continue;
+                ++found;
+                EXPECT_EQ(building.cellX, 10);
+                EXPECT_EQ(building.cellY, 13);
+                EXPECT_FALSE(building.flags & building::PartlyOnSand);
+            }
+            EXPECT_EQ(found, 1) << type << ' ' << bare;
+            std::vector<i32> expected(bare ? static_cast<std::size_t>(pieces) : 1, ConcreteSlab);
+            expected.push_back(type);
+            EXPECT_EQ(keeper.made, expected) << type << ' ' << bare;
+        }
+    }
+}
+
+TEST(ComputerPlayer, GivesUpASiteWhereNothingIsMade) {
+    Keeper keeper;
+    keeper.wake();
+    AiController player(keeper.game.world, 0);
+    player.set(mind::siteActive, 1);
+    for (int check = 1; check <= 21; ++check) {
+        EXPECT_EQ(player.get(mind::siteActive), 1) << check;
+        keeper.run(16);
+    }
+    EXPECT_EQ(player.get(mind::siteActive), 0);
+}
+
+// What was ordered without a credit stands still until it is ordered again.
+TEST(ComputerPlayer, GoesOnBuildingOnceThereIsMoney) {
+    Keeper keeper;
+    keeper.wake();
+    AiController(keeper.game.world, 0).set(mind::siteActive, 1);
+    keeper.own.buildingSlot.type = PowerPlant;
+    keeper.own.buildingSlot.onHold = 1;
+    keeper.run(16);
+    EXPECT_FALSE(keeper.own.buildingSlot.onHold);
 }
 
 // An army of full size marches; its turn comes every 32 ticks, and the start costs one draw.
