@@ -75,16 +75,11 @@ int cosTableFlat(int index) {
     return static_cast<u32>(index) < 16384 ? kFlat.cosine[static_cast<u32>(index)] : 0;
 }
 
+// The processor's root is at most one off for large values.
 u32 squareRoot(u64 value) {
-    u64 root = 0;
-    for (u64 bit = u64{1} << 62; bit; bit >>= 2) {
-        if (value >= root + bit) {
-            value -= root + bit;
-            root = (root >> 1) + bit;
-        } else {
-            root >>= 1;
-        }
-    }
+    u64 root = std::min<u64>(static_cast<u64>(std::sqrt(static_cast<double>(value))), 0xffffffff);
+    if (root * root > value) --root;
+    if (root < 0xffffffff && (root + 1) * (root + 1) <= value) ++root;
     return static_cast<u32>(root);
 }
 

@@ -29,6 +29,28 @@ int chebyshev(int x0, int y0, int x1, int y1) {
     return std::max(std::abs(x0 - x1), std::abs(y0 - y1));
 }
 
+// The points start + (end - start) * i / steps for i = 0, 1, 2 ..., rounded toward the start.
+class LineStepper {
+public:
+    LineStepper(int start, int end, i64 count)
+        : from(start), forward(end >= start), steps(count), whole(std::abs(i64{end} - start) / count),
+          part(std::abs(i64{end} - start) % count) {}
+    void step() {
+        away += whole;
+        rest += part;
+        if (rest < steps) return;
+        rest -= steps;
+        ++away;
+    }
+    int pixel() const { return static_cast<int>((forward ? from + away : from - away) >> 16); }
+
+private:
+    i64 from;
+    bool forward;
+    i64 steps, whole, part;
+    i64 away = 0, rest = 0;
+};
+
 bool drives(const formats::UnitTemplate& t) {
     return !t.isInfantry && t.kind != 2 && t.kind != 5 && (t.kind < 8 || t.kind > 10) && t.kind != 15;
 }
@@ -76,9 +98,14 @@ const Unit* World::modernVehicleAt(int x, int y) const {
 bool World::modernStaticPass(int x, int y, const Unit& u) const {
     const Cell* cell = cellAt(x, y);
     if (!cell) return false;
-    const u32 flags = cell->flags;
+    if (cell->flags & cell::Building) return modernBuildingPass(x, y, u);
+    return cell->flags & cell::VehiclesPass;
+}
+
+// A cell of a building lets in its own side's vehicles, and those that mean to attack or to be repaired there.
+bool World::modernBuildingPass(int x, int y, const Unit& u) const {
+    const u32 flags = cells[cellIndex(x, y)].flags;
     const bool own = (flags & 7) == u.side;
-    if (!(flags & cell::Building)) return flags & cell::VehiclesPass;
     if ((flags & cell::OwnVehiclesEnter) && own) return true;
     if (u.state == UnitState::AttackBuilding) {
         const Building* b = building(static_cast<int>(u.targetSide), static_cast<int>(u.targetSlot));
@@ -99,30 +126,34 @@ int World::modernUnitCellCost(int x, int y, const Unit& u) const {
     return other && (other->modernSpeed > 0 || other->stepsLeft != 0) ? 16 : 100;
 }
 
+// Whether the vehicle may enter the cell while it drives along a straight line.
+bool World::modernLineEnters(int x, int y, const Unit& u) const {
+    const Cell* cell = cellAt(x, y);
+    if (!cell) return false;
+    if (!(cell->flags & (cell::Building | cell::Units))) return cell->flags & cell::VehiclesPass;
+    if (!modernStaticPass(x, y, u)) return false;
+    if (!(cell->flags & cell::Units) || (x == u.cellX && y == u.cellY)) return true;
+    if ((u.modernFlags & modernflag::AvoidCrowd) && chebyshev(x, y, u.cellX, u.cellY) <= 4) return false;
+    return (x == u.destX && y == u.destY) || modernUnitCellCost(x, y, u) < 60;
+}
+
+// Looks every 6 pixels at the cells below a square of 20 pixels around the line.
 bool World::modernLineClear(const Unit& u, int x0, int y0, int x1, int y1) const {
-    constexpr int kCorner[4][2] = {{-10, -10}, {10, -10}, {-10, 10}, {10, 10}};
-    const i64 dx = i64{x1} - x0;
-    const i64 dy = i64{y1} - y0;
-    const i64 n = (std::max(std::abs(dx), std::abs(dy)) >> 16) / 6;
-    int lastX = -1, lastY = -1;
-    for (i64 i = 0; i <= n + 1; ++i) {
-        const int px = static_cast<int>((x0 + dx * i / (n + 1)) >> 16);
-        const int py = static_cast<int>((y0 + dy * i / (n + 1)) >> 16);
-        int cx = 0, cy = 0;
-        for (const auto& corner : kCorner) {
-            cx = (px + corner[0]) >> 5;
-            cy = (py + corner[1]) >> 5;
-            if (cx == lastX && cy == lastY) continue;
-            if (!modernStaticPass(cx, cy, u)) return false;
-            if (!(cells[static_cast<size_t>(cy * width + cx)].flags & cell::Units) ||
-                (cx == u.cellX && cy == u.cellY))
-                continue;
-            if ((u.modernFlags & modernflag::AvoidCrowd) && chebyshev(cx, cy, u.cellX, u.cellY) <= 4)
-                return false;
-            if ((cx != u.destX || cy != u.destY) && modernUnitCellCost(cx, cy, u) >= 60) return false;
-        }
-        lastX = cx;
-        lastY = cy;
+    const i64 steps = (std::max(std::abs(i64{x1} - x0), std::abs(i64{y1} - y0)) >> 16) / 6 + 1;
+    LineStepper lineX(x0, x1, steps), lineY(y0, y1, steps);
+    int left = -1, top = -1, right = -1, bottom = -1; // the cells already looked at
+    for (i64 i = 0; i <= steps; ++i, lineX.step(), lineY.step()) {
+        const int px = lineX.pixel(), py = lineY.pixel();
+        const int newLeft = (px - 10) >> 5, newTop = (py - 10) >> 5;
+        const int newRight = (px + 10) >> 5, newBottom = (py + 10) >> 5;
+        if (newLeft == left && newTop == top && newRight == right && newBottom == bottom) continue;
+        left = newLeft;
+        top = newTop;
+        right = newRight;
+        bottom = newBottom;
+        for (int y = top; y <= bottom; ++y)
+            for (int x = left; x <= right; ++x)
+                if (!modernLineEnters(x, y, u)) return false;
     }
     return true;
 }

@@ -424,7 +424,9 @@ public:
     void modernIndexVehicles();
     const Unit* modernVehicleAt(int x, int y) const;
     bool modernStaticPass(int x, int y, const Unit& unit) const;
+    bool modernBuildingPass(int x, int y, const Unit& unit) const;
     int modernUnitCellCost(int x, int y, const Unit& unit) const;
+    bool modernLineEnters(int x, int y, const Unit& unit) const;
     bool modernLineClear(const Unit& unit, i32 fromX, i32 fromY, i32 toX, i32 toY) const;
     bool modernPlan(Unit& unit);
     bool modernPickFreeGoal(Unit& unit);
