@@ -230,13 +230,16 @@ void Sidebar::drawList(const World& world, int side, float mouseX, float mouseY)
         }
     }
 
-    // Shadows tell that the list goes on.
+    // Shadows tell that the list goes on. They reach to the frame, where it is cut off.
+    const bool above = scrolled > 0, below = contentHeight - 1 > area.h + scrolled;
     for (std::size_t i = 0; i < kScrollShadow.size(); ++i) {
         const float from = static_cast<float>(i) * skin_.scale;
-        if (scrolled > 0) skin_.fill({area.x, area.y + from, area.w, skin_.scale}, kScrollShadow[i]);
-        if (contentHeight - 1 > area.h + scrolled)
+        if (above) skin_.fill({area.x, area.y + from, area.w, skin_.scale}, kScrollShadow[i]);
+        if (below)
             skin_.fill({area.x, area.y + area.h - from - skin_.scale, area.w, skin_.scale}, kScrollShadow[i]);
     }
+    if (above) skin_.fill({area.x, listRect.y + 1, area.w, margin - 1}, kScrollShadow[0]);
+    if (below) skin_.fill({area.x, area.y + area.h, area.w, margin - 1}, kScrollShadow[0]);
 }
 
 void Sidebar::drawItem(const Item& item, const World& world, int side, bool hovered) {

@@ -129,4 +129,24 @@ TEST_F(PanelsPlay, LeavingTheStarportDropsTheOrder) {
     EXPECT_EQ(side.starportStock[type], 3);
 }
 
+TEST_F(PanelsPlay, SellingTheLastFactoryLeavesItsTab) {
+    startWithBase(true);
+    const auto firstSlot = [&] {
+        const Drawn drawn = look();
+        const auto slot = std::ranges::find(drawn, std::string_view("slot"), &render::DrawnItem::kind);
+        return slot == drawn.end() ? std::string() : slot->text;
+    };
+    const std::string building = firstSlot();
+    clickOn("tab", "Vehicles");
+    EXPECT_NE(firstSlot(), building);
+    for (const game::BuildOption& unit : world().buildableUnits(0)) {
+        const int factory = world().unitTemplate(unit.type).builtAt;
+        for (const game::Building& owned : liveBuildings(world().sides[0]))
+            if (world().templateOf(owned).group == factory)
+                world().orderSellBuilding(0, static_cast<int>(owned.slot));
+    }
+    ticks(400);
+    EXPECT_EQ(firstSlot(), building);
+}
+
 } // namespace
