@@ -72,6 +72,8 @@ void World::damageTiles(int px, int py, i32 z, int weapon, int attackerSide, int
         for (int i = 0; i < kSides; ++i) lastUnit[i] = sides[i].tail[static_cast<int>(SlotKind::Unit)];
         unitGrid.visit(px - radius, py - radius, px + radius, py + radius,
                        [&](u32 order, int side, int slot) {
+                           // A free slot may be given to a unit that this blast brings over.
+                           if (!sides[side].holds(slot, SlotKind::Unit)) return;
                            blastTargets.push_back(static_cast<u64>(side) << 48 |
                                                   static_cast<u64>(order) << 16 | static_cast<u64>(slot));
                        });
@@ -99,8 +101,7 @@ void World::damageTiles(int px, int py, i32 z, int weapon, int attackerSide, int
             continue;
         }
         for (; next < end && static_cast<int>(blastTargets[next] >> 48) == side.index; ++next) {
-            const int slot = static_cast<int>(blastTargets[next] & 0xffff);
-            if (side.holds(slot, SlotKind::Unit)) hitUnit(side.units[slot]);
+            hitUnit(side.units[blastTargets[next] & 0xffff]);
         }
         // Units that the blast itself brought to this side.
         const int last = lastUnit[side.index];

@@ -74,6 +74,19 @@ TEST(Blasts, DeviatorsConvertVehiclesAndTheirMarks) {
     EXPECT_NE(game.at(1, soldier).state, UnitState::Dead) << "people only cough";
 }
 
+// A vehicle that comes over is met again among the attacker's own units, but only once, even when it gets the
+// slot of one that died this tick.
+TEST(Blasts, HitAConvertedVehicleOnceMore) {
+    Game game;
+    const int dead = game.unit(1, Tank, 10, 11);
+    game.unit(0, Tank, 10, 10);
+    game.world.unitGrid.build(game.world.sides, 64, 64, 10);
+    game.world.freeUnit(game.world.sides[1], game.at(1, dead));
+    blast(game, 336, 336, Gas, 1);
+    ASSERT_NE(game.world.unit(1, dead), nullptr);
+    EXPECT_EQ(game.at(1, dead).health, 400 - 2 * 40);
+}
+
 TEST(Blasts, BringBuildingsDown) {
     Game game;
     const int slot = game.building(1, PowerPlant, 10, 10);
