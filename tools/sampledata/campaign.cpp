@@ -8,6 +8,7 @@
 #include "sampledata/writers/bytes_writer.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <string>
 #include <string_view>
@@ -26,39 +27,40 @@ enum class Goal {
 struct Step {
     Goal goal;
     int amount;
-    int enemyBase; // how much of the list below stands at the start
+    int ownBase, enemyBase; // how much of the list below stands at the start
     int techLevel, credits;
-    int attackMinutes; // between the enemy's attacks
+    int firstAttack, attacksEvery; // minutes
     bool ally;
     std::string_view briefing, hint; // "%" is the enemy
 };
 constexpr Step kSteps[] = {
-    {Goal::Destroy, 0, 1, 3, 2500, 6, false,
+    {Goal::Destroy, 0, 1, 1, 3, 2500, 6, 4, false,
      "A small camp of the % stands in our way. Build a refinery, train soldiers and drive them off the "
      "field.",
      "The enemy's camp lies in the far corner. Scouts can find it."},
-    {Goal::Earn, 7000, 2, 3, 1500, 5, false,
+    {Goal::Earn, 7000, 1, 2, 3, 1500, 5, 4, false,
      "We need money more than land. Put 7000 credits aside and keep the % away from the harvesters.",
      "A silo keeps what the refinery cannot hold."},
-    {Goal::Destroy, 0, 2, 4, 3000, 5, false,
+    {Goal::Destroy, 0, 1, 2, 4, 3000, 5, 3, false,
      "The % have dug in behind guns. Build light vehicles, find a way round and tear the base down.",
      "Turrets see a long way. Come from two sides."},
-    {Goal::Destroy, 0, 3, 5, 3000, 5, true,
+    {Goal::Destroy, 0, 1, 3, 5, 3000, 5, 3, true,
      "Friends hold a corner of this field and cannot hold it long. Break the % together with them.",
      "Our friends fight for themselves. Do not wait for them."},
-    {Goal::Hold, 12, 3, 5, 4000, 2, false,
+    {Goal::Hold, 12, 1, 3, 5, 4000, 2, 2, false,
      "The % throw everything at us. Hold the shelf for twelve minutes until the column is through.",
      "Walls and guns cost less than tanks."},
-    {Goal::Destroy, 0, 4, 6, 4000, 4, false,
+    {Goal::Destroy, 0, 2, 4, 6, 4000, 5, 3, false,
      "Now the % build tanks of their own. Take the middle of the field first, then their factories.",
      "The starport sells what the factory cannot build yet."},
-    {Goal::Earn, 14000, 4, 7, 2500, 3, false,
+    {Goal::Earn, 14000, 2, 4, 7, 2500, 4, 3, false,
      "The fields here are the richest of all. Put 14000 credits aside while the % try to stop us.",
      "Carryalls lift harvesters over long ways."},
-    {Goal::Destroy, 0, 5, 8, 5000, 3, false,
+    {Goal::Destroy, 0, 2, 5, 8, 5000, 4, 3, false,
      "The last shelf before their capital. The % will use all they have, and so shall we.",
      "The palace gives each house a weapon of its own."},
-    {Goal::Palace, 0, 5, 8, 6000, 3, false, "One palace is left to the %. When it falls, this war is over.",
+    {Goal::Palace, 0, 2, 5, 8, 6000, 4, 2, false,
+     "One palace is left to the %. When it falls, this war is over.",
      "Only the palace counts. Strike where it stands."},
 };
 static_assert(std::size(kSteps) == kCampaignSteps);
@@ -101,8 +103,12 @@ constexpr Piece kArmy[] = {
 };
 constexpr Piece kPlayersArmy[] = {
     {0, "HARVESTER", -6, 3}, {0, "TRIKE", 6, 5},       {0, "LIGHT_INF", 5, 6},   {0, "LIGHT_INF", 6, 6},
-    {0, "LIGHT_INF", 4, 6},  {0, "COMBAT_TANK", 8, 2}, {0, "COMBAT_TANK", 8, 4},
+    {0, "LIGHT_INF", 4, 6},  {0, "COMBAT_TANK", 8, 2}, {0, "COMBAT_TANK", 8, 4}, {2, "QUAD", 8, 6},
 };
+
+constexpr std::array<std::string_view, 5> kLightReserves{"QUAD", "TRIKE", "TRIKE", "TROOPER", "TROOPER"};
+constexpr std::array<std::string_view, 5> kHeavyReserves{"COMBAT_TANK", "COMBAT_TANK", "QUAD", "TROOPER",
+                                                         "LIGHT_INF"};
 
 struct Field {
     Terrain terrain;
@@ -110,7 +116,7 @@ struct Field {
 };
 
 // The player in one corner, the enemy in the opposite one, a third shelf for an ally; open ground between.
-Field makeField(int size, std::uint32_t seed) {
+Field makeField(int size, double spice, std::uint32_t seed) {
     constexpr int kIn = 11;
     const int out = size - 1 - kIn;
     Field field{Terrain(size, size, seed), kIn, kIn, out, out, kIn, out};
@@ -131,11 +137,11 @@ Field makeField(int size, std::uint32_t seed) {
     for (const double turn : {0.0, 1.0}) {
         const double far = turn * (size - 1);
         const auto at = [&](double x) { return turn == 0 ? x : far - x; };
-        field.terrain.addSpice(at(25), at(8), 5.5);
-        field.terrain.addSpice(at(9), at(27), 5.5);
+        field.terrain.addSpice(at(25), at(8), spice);
+        field.terrain.addSpice(at(9), at(27), spice);
         field.terrain.placeOnSand(at(21), at(19), kBloom);
     }
-    field.terrain.addSpice(size / 2.0, size / 2.0, 8);
+    field.terrain.addSpice(size / 2.0, size / 2.0, spice + 2.5);
     return field;
 }
 
@@ -167,10 +173,10 @@ void writeMission(const std::filesystem::path& folder, int house, int number, in
     const int enemy = enemyOf(house, number), ally = 3 - house - enemy;
     constexpr int kMinute = 60 * 20;
 
-    Field field = makeField(number < 4 ? 64 : 80,
+    Field field = makeField(number < 4 ? 64 : 80, number < 6 ? 5.5 : 7,
                             static_cast<std::uint32_t>(1000 + 100 * house + 10 * number + version));
-    place(field.terrain, kBase, 1, house, field.playerX, field.playerY, false);
-    place(field.terrain, kPlayersArmy, 1, house, field.playerX, field.playerY, false);
+    place(field.terrain, kBase, step.ownBase, house, field.playerX, field.playerY, false);
+    place(field.terrain, kPlayersArmy, step.ownBase, house, field.playerX, field.playerY, false);
     place(field.terrain, kBase, step.enemyBase, enemy, field.enemyX, field.enemyY, false);
     place(field.terrain, kArmy, step.enemyBase, enemy, field.enemyX, field.enemyY, true);
     if (step.ally) {
@@ -189,7 +195,7 @@ void writeMission(const std::filesystem::path& folder, int house, int number, in
     side(house).credits = step.credits;
     side(enemy).credits = 3000 + 2000 * number;
     side(enemy).mind.wake();
-    side(enemy).mind.attacks(step.attackMinutes * kMinute, step.attackMinutes * kMinute * 2 / 3, 60);
+    side(enemy).mind.attacks(step.firstAttack * kMinute, step.attacksEvery * kMinute, 60);
     if (step.ally) {
         side(ally).credits = 6000;
         side(ally).mind.wake();
@@ -228,16 +234,6 @@ void writeMission(const std::filesystem::path& folder, int house, int number, in
                                   .side = house,
                                   .when = {when({.kind = Timer, .interval = mission.timer, .unit = After})},
                                   .unless = {noBase}});
-        // A fresh wave every three minutes.
-        const int wave = when({.kind = Timer, .interval = 3 * kMinute, .unit = Every});
-        mission.events.push_back({.kind = Spawn,
-                                  .side = enemy,
-                                  .x = field.enemyX - 14,
-                                  .y = field.enemyY - 14,
-                                  .when = {wave},
-                                  .unless = {},
-                                  .units = {typeFor("COMBAT_TANK", enemy), typeFor("COMBAT_TANK", enemy),
-                                            typeFor("QUAD", enemy), typeFor("TROOPER", enemy)}});
         break;
     }
     case Goal::Palace: {
@@ -250,6 +246,30 @@ void writeMission(const std::filesystem::path& folder, int house, int number, in
         mission.events.push_back({.kind = Win, .side = house, .when = {}, .unless = {stands}});
         break;
     }
+    }
+    // The enemy's reserves come from the start where we are to hold out, elsewhere to those who wait too
+    // long.
+    const int reservesAt = step.goal == Goal::Hold ? 0 : 20 * kMinute;
+    const int longAgo = when({.kind = Timer, .interval = reservesAt, .unit = After}),
+              wave = when({.kind = Timer, .interval = 3 * kMinute, .unit = Every}),
+              enemyGone = when({.kind = NoBuildings, .side = enemy});
+    std::vector<int> reserves;
+    for (const std::string_view group : number < 3 ? kLightReserves : kHeavyReserves)
+        reserves.push_back(typeFor(group, enemy));
+    mission.events.push_back({.kind = Spawn,
+                              .side = enemy,
+                              .x = field.enemyX - 14,
+                              .y = field.enemyY - 14,
+                              .when = {longAgo, wave},
+                              .unless = {enemyGone},
+                              .units = reserves});
+    if (reservesAt != 0) {
+        const int now = when({.kind = Timer, .interval = reservesAt, .unit = Exactly});
+        mission.events.push_back({.kind = Message,
+                                  .side = house,
+                                  .when = {now},
+                                  .unless = {enemyGone},
+                                  .message = textNumber("Reserves")});
     }
     // Help from home once the first minutes are over.
     const int later = when({.kind = Timer, .interval = 6 * kMinute, .unit = Exactly});

@@ -96,3 +96,11 @@ TEST(RandomScripts, NeverStopTheGame) {
 TEST(SlowRandomScripts, NeverStopTheGame) {
     playMissions(100, 100, 500);
 }
+
+// For a build with sanitisers: --gtest_also_run_disabled_tests --gtest_filter='*TwoThousand*'
+class DISABLED_TwoThousandScripts : public testing::TestWithParam<unsigned> {};
+
+TEST_P(DISABLED_TwoThousandScripts, NeverStopTheGame) {
+    playMissions(1000 + 100 * GetParam(), 100, 500);
+}
+INSTANTIATE_TEST_SUITE_P(Random, DISABLED_TwoThousandScripts, testing::Range(0u, 20u));
