@@ -14,7 +14,7 @@ GpuShader::~GpuShader() {
     if (sampler_) SDL_ReleaseGPUSampler(device_, sampler_);
 }
 
-bool GpuShader::create(std::span<const unsigned char> code) {
+bool GpuShader::create(std::span<const unsigned char> code, int textures) {
     device_ = SDL_GetGPURendererDevice(renderer_);
     if (!device_) return false;
     if (!(SDL_GetGPUShaderFormats(device_) & SDL_GPU_SHADERFORMAT_SPIRV))
@@ -27,7 +27,7 @@ bool GpuShader::create(std::span<const unsigned char> code) {
     info.entrypoint = "main";
     info.format = SDL_GPU_SHADERFORMAT_SPIRV;
     info.stage = SDL_GPU_SHADERSTAGE_FRAGMENT;
-    info.num_samplers = 2;
+    info.num_samplers = static_cast<Uint32>(textures + 1);
     info.num_uniform_buffers = 1;
     shader_ = SDL_CreateGPUShader(device_, &info);
     SDL_GPUSamplerCreateInfo linear{};
@@ -40,11 +40,15 @@ bool GpuShader::create(std::span<const unsigned char> code) {
 
 GpuStatePtr GpuShader::state(SDL_Texture* texture) const {
     const SDL_GPUTextureSamplerBinding binding{gpuTextureOf(texture), sampler_};
-    if (!shader_ || !binding.texture) return nullptr;
+    return binding.texture ? state({&binding, 1}) : nullptr;
+}
+
+GpuStatePtr GpuShader::state(std::span<const SDL_GPUTextureSamplerBinding> textures) const {
+    if (!shader_) return nullptr;
     SDL_GPURenderStateCreateInfo info{};
     info.fragment_shader = shader_;
-    info.num_sampler_bindings = 1;
-    info.sampler_bindings = &binding;
+    info.num_sampler_bindings = static_cast<Sint32>(textures.size());
+    info.sampler_bindings = textures.data();
     return GpuStatePtr(SDL_CreateGPURenderState(renderer_, &info));
 }
 

@@ -25,10 +25,13 @@ public:
     GpuShader(const GpuShader&) = delete;
     GpuShader& operator=(const GpuShader&) = delete;
 
-    // SPIR-V with one block of uniforms, and one texture besides the drawn one. False: SDL's error says why.
-    bool create(std::span<const unsigned char> code);
-    // With that texture bound for as long as the state lives.
+    // SPIR-V with one block of uniforms, and so many textures besides the drawn one. False: SDL's error says
+    // why.
+    bool create(std::span<const unsigned char> code, int textures = 1);
+    // With these bound for as long as the state lives.
+    GpuStatePtr state(std::span<const SDL_GPUTextureSamplerBinding> textures) const;
     GpuStatePtr state(SDL_Texture* texture) const;
+    SDL_GPUDevice* device() const { return device_; }
 
 private:
     SDL_Renderer* renderer_;

@@ -1,7 +1,7 @@
 // The player changes graphics settings while the game runs: what draws it follows them. Everything compares
 // what it was built for with what the settings ask for, and does nothing when they agree.
 #include "platform/session/session.h"
-#include "render/battlefield/haze_look.h"
+#include "render/battlefield/haze_noise.h"
 #include "render3d/core/gpu.h"
 
 #include <SDL3/SDL_log.h>
@@ -46,6 +46,7 @@ void Session::syncVisuals() {
     map_->setModernEffects(modern && settings_.effects == 1);
     map_->softShroudOn = modern && settings_.shroud == 1;
     map_->sandstormHaze = modern && settings_.shroudLook == 1;
+    if (map_->sandstormHaze) render::hazeNoisePrewarm();
     map_->stormLightning = settings_.stormLightning;
     map_->healthBarMode = settings_.healthBars;
     syncArt();

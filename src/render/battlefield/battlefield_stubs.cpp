@@ -3,8 +3,6 @@
 #include "render/battlefield/cursors.h"
 #include "render/battlefield/motion.h"
 #include "render/battlefield/scene_light.h"
-#include "render/battlefield/shroud_haze.h"
-#include "render/battlefield/storm.h"
 #include "render/battlefield/terrain_layer.h"
 #include "render/battlefield/ui_images.h"
 #include "render/effects/effects.h"
@@ -12,24 +10,6 @@
 
 namespace vyr::render {
 
-// Soft shroud, storm and wind
-double hazeClockStart() {
-    return 0;
-}
-HazeLook hazeLook(const SceneLight*, double, float, float) {
-    return {};
-}
-void StormLightning::update(double, const ViewQuad&, int, int, const StormCovers&) {}
-void StormLightning::apply(HazeLook&, float) const {}
-void StormGusts::update(double, const ViewQuad&, float, float, int, int, const StormCovers&) {}
-void StormGusts::apply(HazeLook&) const {}
-int stormClearDiscs(const game::World&, const formats::Templates&, int, const ViewQuad&, bool, HazeLook&) {
-    return 0;
-}
-ShroudHaze2D::ShroudHaze2D(SDL_Renderer* renderer) : renderer_(renderer) {}
-bool ShroudHaze2D::draw(SDL_Texture*, const SDL_FRect&, const SDL_FRect&, const HazeLook&) {
-    return false;
-}
 // Wildlife
 WildlifeSprites::WildlifeSprites(SDL_Renderer* renderer) : renderer_(renderer) {}
 void WildlifeSprites::draw(const Wildlife&, const game::World&, const Camera&, int, int, Pass,

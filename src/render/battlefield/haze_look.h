@@ -27,6 +27,8 @@ struct HazeLook {
 static_assert(sizeof(HazeLook) == 688);
 
 double hazeClockStart(); // seconds
-HazeLook hazeLook(const SceneLight* light, double clockSeconds, float mapWidth, float mapHeight);
+// `baseSun`: where the light comes from by day; null: where the painted shadows have it.
+HazeLook hazeLook(const SceneLight* light, double clockSeconds, float mapWidth, float mapHeight,
+                  const std::array<float, 3>* baseSun = nullptr);
 
 } // namespace vyr::render
