@@ -61,7 +61,7 @@ constexpr std::uint32_t kArcs = 0x1, kShadow = 0x2, kTrail = 0x10, kHoming = 0x2
                         kTurnsOver = 0x80, kFalls = 0x100, kGlows = 0x200, kBounces = 0x400, kThrough = 0x800,
                         kWalls = 0x1000;
 // Bits of explosions.
-constexpr std::uint32_t kRises = 0x1, kHalf = 0x10, kShines = 0x200, kBlinks = 0x400;
+constexpr std::uint32_t kRises = 0x1, kDarkens = 0x2, kHalf = 0x10, kShines = 0x200, kBlinks = 0x400;
 // Bits of buildings.
 constexpr std::uint32_t kWorks = 0x40, kBurns = 0x200, kCanBeTaken = 0x400, kApron = 0x200000;
 constexpr std::uint32_t kHouse = kBurns | kCanBeTaken;
@@ -301,6 +301,7 @@ constexpr ExplosionRow kExplosions[] = {
     {"EX_CRATEMONEY", 8, "S_CRATE"},
     {"EX_CRATEMAP", 8, "S_CRATE"},
     {"EX_CRATESTEALTH", 8, "S_CRATE"},
+    {"EX_CLICK", 6, "", kDarkens}, // where an order leads
 };
 
 // The game names the grenade that a dying grenadier drops by its number, 33.

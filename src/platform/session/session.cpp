@@ -37,15 +37,23 @@ int startSide(const GameData& data, const SessionConfig& config) {
     return data.isMission ? data.side : 0;
 }
 
-// The puff of dust under an order, from the explosions' pictures.
+// The puff of dust under an order, from the explosions' pictures. It darkens the ground, so it must be one
+// that is made for that: the dust of harvesters if it is, else the first such.
 void choosePuff(render::OrderFeedback& feedback, const formats::Templates& templates) {
-    const auto art =
-        static_cast<std::int8_t>(templates.image[static_cast<std::size_t>(game::Special::HarvestDust)]);
-    const auto at = static_cast<std::size_t>(art);
-    if (art < 0 || at >= templates.explosionArtFrames.size() || at >= templates.explosionFrameCounts.size())
-        return;
-    feedback.puffFirstFrame = templates.explosionArtFrames[at];
-    feedback.puffFrameCount = templates.explosionFrameCounts[at];
+    constexpr std::int32_t kDarkens = 0x2;
+    const std::size_t count =
+        std::min({templates.explosionArtFrames.size(), templates.explosionFrameCounts.size(),
+                  templates.explosionValues.size()});
+    const auto fits = [&](std::size_t type) {
+        return type < count && templates.explosionValues[type] & kDarkens &&
+               templates.explosionFrameCounts[type] > 0;
+    };
+    std::size_t type = templates.image[static_cast<std::size_t>(game::Special::HarvestDust)];
+    if (!fits(type))
+        for (type = 0; type < count && !fits(type);) ++type;
+    if (type >= count) return;
+    feedback.puffFirstFrame = templates.explosionArtFrames[type];
+    feedback.puffFrameCount = templates.explosionFrameCounts[type];
 }
 
 } // namespace

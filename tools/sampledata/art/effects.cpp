@@ -172,6 +172,22 @@ Frame wormSign(int frames, int step, std::uint32_t seed) {
     return render(mound, {});
 }
 
+// A ring of dust that spreads and thins. Its pixels say how much darker the ground becomes, 0 to 31.
+Frame clickRing(double time) {
+    constexpr double kReach = 12;
+    Frame frame = emptyFrame(kReach);
+    for (int y = 0; y < frame.height; ++y) {
+        for (int x = 0; x < frame.width; ++x) {
+            const double away = std::hypot(x - frame.x + 0.5, (y - frame.y + 0.5) / 0.75);
+            const double thick = 1 - std::abs(away - kReach * (0.25 + 0.75 * time)) / 3;
+            if (thick > 0)
+                frame.indexed[static_cast<std::size_t>(y * frame.width + x)] =
+                    static_cast<std::uint8_t>(1 + 14 * thick * (1 - time));
+        }
+    }
+    return frame;
+}
+
 // A tongue of fire before a barrel that looks into one of 32 directions.
 Frame muzzle(int facing, double length) {
     constexpr int kHalf = 26;
@@ -198,6 +214,8 @@ std::vector<Frame> explosionFrames(const ArtRequest& request) {
     for (int i = 0; i < request.frames; ++i) {
         if (request.key == "MUZ_GUN" || request.key == "EX_TRIKEM") {
             frames.push_back(muzzle(i, request.key == "MUZ_GUN" ? 12 : 6));
+        } else if (request.key == "EX_CLICK") {
+            frames.push_back(clickRing(static_cast<double>(i) / request.frames));
         } else if (request.key == "EX_HARV") {
             frames.push_back(render(machine("HARVESTER").body, {.facing = 16}));
         } else if (request.key == "EX_WORM") {
