@@ -48,6 +48,7 @@ void ScriptedRun::start(std::uint64_t now) {
     const std::string path = environment("VYR_FRAME_LOG");
     if (path.empty()) return;
     log_ = std::fopen(path.c_str(), "w");
+    if (log_) std::setvbuf(log_, nullptr, _IOLBF, BUFSIZ); // it can be followed, and survives a crash
     FrameProbe::get().enabled = log_ != nullptr;
 }
 

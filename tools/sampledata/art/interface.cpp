@@ -156,13 +156,13 @@ std::vector<Frame> interfaceFrames() {
         frames.push_back(std::move(bar).frame());
     }
     for (const std::string_view words : {"VICTORY", "DEFEAT"}) {
-        ColourCanvas end(300, 60);
-        slab(end, 0, 0, 300, 60, true);
-        slab(end, 8, 8, 284, 44, false, 0.5);
-        for (const int x : {3, 294})
-            for (const int y : {3, 54}) rivet(end, x, y);
-        write(end, words, 152, 12, 36, kShade);
-        write(end, words, 150, 10, 36, words == "VICTORY" ? kGlow : kHouseColours[1]);
+        ColourCanvas end(200, 40); // what the game asks afterwards appears right below
+        slab(end, 0, 0, 200, 40, true);
+        slab(end, 6, 6, 188, 28, false, 0.5);
+        for (const int x : {2, 195})
+            for (const int y : {2, 35}) rivet(end, x, y);
+        write(end, words, 101, 9, 24, kShade);
+        write(end, words, 100, 8, 24, words == "VICTORY" ? kGlow : kHouseColours[1]);
         frames.push_back(std::move(end).frame());
     }
     for (int house = 0; house < 3; ++house) { // the radar while it is off

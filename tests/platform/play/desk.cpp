@@ -1,0 +1,177 @@
+#include "desk.h"
+
+#include <chrono>
+#include <csignal>
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+#include <filesystem>
+#include <format>
+#include <stdexcept>
+#include <thread>
+
+#include <fcntl.h>
+#include <sys/prctl.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+namespace vyr::test {
+
+namespace {
+
+constexpr auto kPatience = std::chrono::seconds(60); // a busy machine may hold a frame up for long
+
+} // namespace
+
+Process::Process(const std::vector<std::string>& command, int inheritedPipe) {
+    std::vector<char*> arguments;
+    for (const std::string& word : command) arguments.push_back(const_cast<char*>(word.c_str()));
+    arguments.push_back(nullptr);
+    id_ = fork();
+    if (id_ != 0) return;
+    prctl(PR_SET_PDEATHSIG, SIGKILL);
+    if (inheritedPipe >= 0) fcntl(inheritedPipe, F_SETFD, 0);
+    execvp(arguments[0], arguments.data());
+    _exit(127);
+}
+
+Process::~Process() {
+    if (!running()) return;
+    kill(id_, SIGTERM);
+    for (int i = 0; i < 100 && running(); ++i) std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    if (!running()) return;
+    kill(id_, SIGKILL);
+    waitpid(id_, nullptr, 0);
+}
+
+bool Process::running() {
+    if (id_ > 0 && waitpid(id_, nullptr, WNOHANG) != 0) id_ = 0;
+    return id_ > 0;
+}
+
+bool Desk::available() {
+    return std::system("command -v Xvfb >/dev/null && command -v xdotool >/dev/null") == 0;
+}
+
+Desk::Desk(const std::string& settings, const std::vector<std::string>& options)
+    : userDir((dir / "user").string()), frameFile_((dir / "frames").string()) {
+    writeText(std::filesystem::path(userDir) / "settings.ini", settings);
+    int ends[2]{};
+    if (pipe2(ends, O_CLOEXEC) != 0) throw std::runtime_error("no pipe");
+    server_ = std::make_unique<Process>(
+        std::vector<std::string>{"Xvfb", "-displayfd", std::to_string(ends[1]), "-nolisten", "tcp", "-screen",
+                                 "0", std::to_string(kWidth) + "x" + std::to_string(kHeight) + "x24",
+                                 "-fbdir", dir.path().string()},
+        ends[1]);
+    close(ends[1]);
+    char number[16] = "";
+    for (std::size_t length = 0; length < sizeof number - 1 && !std::strchr(number, '\n');) {
+        const ssize_t got = read(ends[0], number + length, sizeof number - 1 - length);
+        if (got <= 0) break;
+        length += static_cast<std::size_t>(got);
+    }
+    close(ends[0]);
+    if (!std::strchr(number, '\n')) throw std::runtime_error("the X server did not start");
+    display_ = ":" + std::to_string(std::atoi(number));
+
+    std::vector<std::string> command{"env",
+                                     "DISPLAY=" + display_,
+                                     "SDL_VIDEO_DRIVER=x11",
+                                     "SDL_AUDIO_DRIVER=dummy",
+                                     "VYR_FRAME_LOG=" + frameFile_,
+                                     CORVANE_SAMPLE_DIR "/../corvane",
+                                     "--window",
+                                     std::format("{}x{}", kWidth, kHeight),
+                                     "--user-dir",
+                                     userDir,
+                                     "--data",
+                                     CORVANE_SAMPLE_DIR "/data"};
+    command.insert(command.end(), options.begin(), options.end());
+    game_ = std::make_unique<Process>(command);
+    frames(5);
+}
+
+// --- Hands -------------------------------------------------------------------------------------------------
+
+void Desk::hand(const std::string& actions) {
+    const std::string command = "DISPLAY=" + display_ + " xdotool " + actions;
+    if (std::system(command.c_str()) != 0) throw std::runtime_error("failed: " + command);
+}
+
+void Desk::key(const std::string& name) {
+    hand("key " + name);
+}
+
+void Desk::click(float x, float y) {
+    hand(std::format("mousemove {:.0f} {:.0f} click 1", x, y));
+}
+
+void Desk::drag(float x0, float y0, float x1, float y1) {
+    hand(std::format("mousemove {:.0f} {:.0f} mousedown 1", x0, y0));
+    frames(1);
+    hand(std::format("mousemove {:.0f} {:.0f} mouseup 1", x1, y1));
+    frames(1);
+}
+
+// --- Eyes --------------------------------------------------------------------------------------------------
+
+// A line for each frame: "1.234 cpu 5.67 frame 16.67 ticks 1 ...".
+void Desk::readFrames() {
+    if (!frames_.is_open()) frames_.open(frameFile_);
+    frames_.clear();
+    for (std::string part; std::getline(frames_, part);) {
+        line_ += part;
+        if (frames_.eof()) return; // not whole yet
+        double at = 0, cpu = 0, frame = 0;
+        int ticks = 0;
+        if (std::sscanf(line_.c_str(), "%lf cpu %lf frame %lf ticks %d", &at, &cpu, &frame, &ticks) == 4) {
+            ++frameCount;
+            tickCount += ticks;
+        }
+        line_.clear();
+    }
+}
+
+// The frame that is being drawn may have missed what was done last.
+void Desk::frames(int count) {
+    readFrames();
+    const int end = frameCount + count + 1;
+    for (const auto until = std::chrono::steady_clock::now() + kPatience; frameCount < end; readFrames()) {
+        if (!game_->running()) throw std::runtime_error("the game has ended:\n" + log());
+        if (std::chrono::steady_clock::now() > until) throw std::runtime_error("the game hangs:\n" + log());
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+}
+
+void Desk::ticks(int count) {
+    readFrames();
+    for (const int end = tickCount + count; tickCount < end;) frames(1);
+}
+
+// The server keeps its screen in a file: a header of big-endian numbers, the colour map, the pixels.
+Picture Desk::picture() const {
+    const std::string file = readText(dir / "Xvfb_screen0");
+    const auto number = [&](std::size_t index) {
+        std::size_t value = 0;
+        for (std::size_t i = 0; i < 4; ++i)
+            value = value << 8 | static_cast<unsigned char>(file.at(4 * index + i));
+        return value;
+    };
+    const std::size_t pixels = number(0) + 12 * number(19), pitch = number(12);
+    Picture result(SDL_CreateSurface(kWidth, kHeight, SDL_PIXELFORMAT_XRGB8888));
+    for (int y = 0; y < kHeight; ++y)
+        file.copy(static_cast<char*>(result->pixels) + y * result->pitch, 4 * kWidth,
+                  pixels + static_cast<std::size_t>(y) * pitch);
+    return result;
+}
+
+void Desk::show(const std::string& name) const {
+    const char* folder = std::getenv("CORVANE_SCREENSHOTS");
+    if (folder) SDL_SavePNG(picture().get(), (std::string(folder) + "/play-" + name + ".png").c_str());
+}
+
+std::string Desk::log() const {
+    return readText(std::filesystem::path(userDir) / "corvane.log");
+}
+
+} // namespace vyr::test
