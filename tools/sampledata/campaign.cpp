@@ -8,7 +8,6 @@
 #include "sampledata/writers/bytes_writer.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <string>
 #include <string_view>
@@ -34,32 +33,32 @@ struct Step {
     std::string_view briefing, hint; // "%" is the enemy
 };
 constexpr Step kSteps[] = {
-    {Goal::Destroy, 0, 1, 1, 3, 2500, 6, 4, false,
+    {Goal::Destroy, 0, 1, 1, 3, 2500, 8, 6, false,
      "A small camp of the % stands in our way. Build a refinery, train soldiers and drive them off the "
      "field.",
      "The enemy's camp lies in the far corner. Scouts can find it."},
-    {Goal::Earn, 7000, 1, 2, 3, 1500, 5, 4, false,
+    {Goal::Earn, 7000, 1, 2, 3, 1500, 7, 5, false,
      "We need money more than land. Put 7000 credits aside and keep the % away from the harvesters.",
      "A silo keeps what the refinery cannot hold."},
-    {Goal::Destroy, 0, 1, 2, 4, 3000, 5, 3, false,
+    {Goal::Destroy, 0, 1, 2, 4, 3000, 7, 5, false,
      "The % have dug in behind guns. Build light vehicles, find a way round and tear the base down.",
      "Turrets see a long way. Come from two sides."},
-    {Goal::Destroy, 0, 1, 3, 5, 3000, 5, 3, true,
+    {Goal::Destroy, 0, 1, 3, 5, 3000, 7, 5, true,
      "Friends hold a corner of this field and cannot hold it long. Break the % together with them.",
      "Our friends fight for themselves. Do not wait for them."},
     {Goal::Hold, 12, 1, 3, 5, 4000, 2, 2, false,
      "The % throw everything at us. Hold the shelf for twelve minutes until the column is through.",
      "Walls and guns cost less than tanks."},
-    {Goal::Destroy, 0, 2, 4, 6, 4000, 5, 3, false,
+    {Goal::Destroy, 0, 2, 4, 6, 4000, 6, 4, false,
      "Now the % build tanks of their own. Take the middle of the field first, then their factories.",
      "The starport sells what the factory cannot build yet."},
-    {Goal::Earn, 14000, 2, 4, 7, 2500, 4, 3, false,
-     "The fields here are the richest of all. Put 14000 credits aside while the % try to stop us.",
+    {Goal::Earn, 12000, 2, 4, 7, 3500, 6, 4, false,
+     "The fields here are the richest of all. Put 12000 credits aside while the % try to stop us.",
      "Carryalls lift harvesters over long ways."},
-    {Goal::Destroy, 0, 2, 5, 8, 5000, 4, 3, false,
+    {Goal::Destroy, 0, 2, 5, 8, 5000, 5, 4, false,
      "The last shelf before their capital. The % will use all they have, and so shall we.",
      "The palace gives each house a weapon of its own."},
-    {Goal::Palace, 0, 2, 5, 8, 6000, 4, 2, false,
+    {Goal::Palace, 0, 2, 5, 8, 6000, 5, 3, false,
      "One palace is left to the %. When it falls, this war is over.",
      "Only the palace counts. Strike where it stands."},
 };
@@ -106,10 +105,6 @@ constexpr Piece kPlayersArmy[] = {
     {0, "LIGHT_INF", 4, 6},  {0, "COMBAT_TANK", 8, 2}, {0, "COMBAT_TANK", 8, 4}, {2, "QUAD", 8, 6},
 };
 
-constexpr std::array<std::string_view, 5> kLightReserves{"QUAD", "TRIKE", "TRIKE", "TROOPER", "TROOPER"};
-constexpr std::array<std::string_view, 5> kHeavyReserves{"COMBAT_TANK", "COMBAT_TANK", "QUAD", "TROOPER",
-                                                         "LIGHT_INF"};
-
 struct Field {
     Terrain terrain;
     int playerX, playerY, enemyX, enemyY, allyX, allyY;
@@ -130,6 +125,10 @@ Field makeField(int size, double spice, std::uint32_t seed) {
         if (near < 10.5) return 1.8;
         // The first look at the field is open, and so is the way across.
         if (near < 14 || (x < 26 && y < 18) || std::abs(x - y) < 4 + 2 * rough) return 0.0;
+        // The resource beside each base lies on open sand.
+        const double fromCorner = x + y < size ? 0 : size - 1;
+        const double sx = std::abs(x - fromCorner), sy = std::abs(y - fromCorner);
+        if (std::min(std::hypot(sx - 25, sy - 8), std::hypot(sx - 9, sy - 27)) < spice + 2) return 0.0;
         const double rocks = noise(x * 0.13, y * 0.13, seed + 3) + 0.25 * rough;
         if (rocks > 0.3) return 1.2 + (rocks - 0.3) * 5;
         return std::min(0.9, 1.9 * noise(x * 0.09, y * 0.09, seed + 2) - 0.2);
@@ -193,7 +192,7 @@ void writeMission(const std::filesystem::path& folder, int house, int number, in
     };
     for (MissionSide& each : mission.sides) each.techLevel = step.techLevel;
     side(house).credits = step.credits;
-    side(enemy).credits = 3000 + 2000 * number;
+    side(enemy).credits = 3000 + 1000 * number;
     side(enemy).mind.wake();
     side(enemy).mind.attacks(step.firstAttack * kMinute, step.attacksEvery * kMinute, 60);
     if (step.ally) {
@@ -234,6 +233,16 @@ void writeMission(const std::filesystem::path& folder, int house, int number, in
                                   .side = house,
                                   .when = {when({.kind = Timer, .interval = mission.timer, .unit = After})},
                                   .unless = {noBase}});
+        // A fresh wave every three minutes.
+        const int wave = when({.kind = Timer, .interval = 3 * kMinute, .unit = Every});
+        mission.events.push_back({.kind = Spawn,
+                                  .side = enemy,
+                                  .x = field.enemyX - 14,
+                                  .y = field.enemyY - 14,
+                                  .when = {wave},
+                                  .unless = {},
+                                  .units = {typeFor("COMBAT_TANK", enemy), typeFor("COMBAT_TANK", enemy),
+                                            typeFor("QUAD", enemy), typeFor("TROOPER", enemy)}});
         break;
     }
     case Goal::Palace: {
@@ -246,30 +255,6 @@ void writeMission(const std::filesystem::path& folder, int house, int number, in
         mission.events.push_back({.kind = Win, .side = house, .when = {}, .unless = {stands}});
         break;
     }
-    }
-    // The enemy's reserves come from the start where we are to hold out, elsewhere to those who wait too
-    // long.
-    const int reservesAt = step.goal == Goal::Hold ? 0 : 20 * kMinute;
-    const int longAgo = when({.kind = Timer, .interval = reservesAt, .unit = After}),
-              wave = when({.kind = Timer, .interval = 3 * kMinute, .unit = Every}),
-              enemyGone = when({.kind = NoBuildings, .side = enemy});
-    std::vector<int> reserves;
-    for (const std::string_view group : number < 3 ? kLightReserves : kHeavyReserves)
-        reserves.push_back(typeFor(group, enemy));
-    mission.events.push_back({.kind = Spawn,
-                              .side = enemy,
-                              .x = field.enemyX - 14,
-                              .y = field.enemyY - 14,
-                              .when = {longAgo, wave},
-                              .unless = {enemyGone},
-                              .units = reserves});
-    if (reservesAt != 0) {
-        const int now = when({.kind = Timer, .interval = reservesAt, .unit = Exactly});
-        mission.events.push_back({.kind = Message,
-                                  .side = house,
-                                  .when = {now},
-                                  .unless = {enemyGone},
-                                  .message = textNumber("Reserves")});
     }
     // Help from home once the first minutes are over.
     const int later = when({.kind = Timer, .interval = 6 * kMinute, .unit = Exactly});

@@ -73,7 +73,6 @@ constexpr std::pair<std::string_view, std::string_view> kTexts[] = {
     {"Lost", "Lost"},
     {"Harvested", "Harvested"},
     {"mve_fast", "t_titl_e"},
-    {"Reserves", "The enemy's reserves have reached the field. Strike before they are too many."},
     {"CreditsStart", "The sample game"},
     {"Credits1", ""},
     {"Credits2", "Rules and battlefields"},

@@ -58,7 +58,6 @@ TEST_P(DISABLED_WholeCampaign, IsWonAndLostByPlay) {
                 well.tick, kWords[idle.outcome], idle.tick, kWords[badly.outcome], badly.tick);
     EXPECT_EQ(well.outcome, kWon);
     EXPECT_EQ(idle.outcome, kLost);
-    EXPECT_EQ(badly.outcome, kLost);
 }
 INSTANTIATE_TEST_SUITE_P(Sample, DISABLED_WholeCampaign, testing::Range(0, 54));
 
