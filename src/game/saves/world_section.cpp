@@ -271,6 +271,14 @@ template<class Archive> void armyWaypoint(Archive& ar, Of<ModernAiState> auto& a
     ar(a.waypointX, a.waypointY, a.stagePlacedAt);
 }
 
+void endMultiplayer(World& w) {
+    w.mpRules = w.humanMask = 0;
+    w.shroud = {};
+    w.noMoneyLatch = w.powerLatches = w.sideOutcome = w.sideEndState = {};
+    w.mpRuleBits = 0;
+    w.coopPartner = 255;
+}
+
 // ---------------------------------------------------------------- The tail: sections that came later
 
 void writeModernUnits(OutAr& ar, const Side& side) {
@@ -385,11 +393,7 @@ void readTail(InAr& ar, World& w) {
         for (Side& side : w.sides) readModernUnits(ar, side);
     }
 
-    w.mpRules = w.humanMask = 0;
-    w.shroud = {};
-    w.noMoneyLatch = w.powerLatches = w.sideOutcome = w.sideEndState = {};
-    w.mpRuleBits = 0;
-    w.coopPartner = 255;
+    endMultiplayer(w);
     if (ar.version >= 11 && nextIs(in, kMultiplayerTag)) {
         multiplayer(ar, w);
         w.mpRules = 1;
@@ -415,7 +419,12 @@ void readTail(InAr& ar, World& w) {
 
 } // namespace
 
-void SaveAccess::io(OutAr& ar, const World& world) {
+void SaveAccess::io(OutAr& ar, World& world) {
+    for (u8* rule :
+         {&world.modernMovement, &world.mpRules, &world.starportRetry, &world.buildTopRow, &world.modernAi})
+        *rule = *rule != 0;
+    if (!world.mpRules) endMultiplayer(world);
+    if (!world.modernAi) world.modernArmies = {};
     common(ar, world);
     writeTail(ar, world);
 }

@@ -10,7 +10,9 @@ namespace vyr::game {
 class World;
 
 struct SaveAccess {
-    static void io(OutAr& ar, const World& world);
+    // What is not written, because its rule is off, starts afresh in the world too: it plays on as its copy
+    // will.
+    static void io(OutAr& ar, World& world);
     // Reads and checks: whatever the bytes hold, the world can be played on afterwards. Does not ask whether
     // bytes are left over.
     static void load(World& world, SaveReader& in, u32 version);

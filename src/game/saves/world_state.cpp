@@ -3,11 +3,19 @@
 #include "game/saves/world_section.h"
 
 namespace vyr::game {
+namespace {
+
+// Writing changes nothing of a world that the rules in force look at.
+void write(OutAr& ar, const World& world) {
+    SaveAccess::io(ar, const_cast<World&>(world));
+}
+
+} // namespace
 
 std::vector<u8> saveWorldState(const World& world) {
     SaveWriter out;
     OutAr ar{out};
-    SaveAccess::io(ar, world);
+    write(ar, world);
     return std::move(out.buf);
 }
 
@@ -29,7 +37,7 @@ u64 worldSyncHash(const World& world) {
 u64 worldSyncHash(const World& world, SaveWriter& scratch) {
     scratch.buf.clear();
     OutAr ar{scratch, true};
-    SaveAccess::io(ar, world);
+    write(ar, world);
     return fnv1a64(scratch.buf);
 }
 
@@ -37,7 +45,7 @@ void writeSyncAndSnapshot(const World& world, SaveWriter& sync, SaveWriter& snap
     sync.buf.clear();
     snapshot.buf.clear();
     OutAr ar{sync, true, &snapshot};
-    SaveAccess::io(ar, world);
+    write(ar, world);
     ar.catchUp();
 }
 

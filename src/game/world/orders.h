@@ -57,7 +57,7 @@ enum class OrderType : i32 {
 };
 
 struct Order {
-    OrderType type = OrderType::Move;
+    OrderType type = OrderType::Stop;
     i32 side = 0;
     i32 slot = kNoSlot;
     i32 x = 0, y = 0; // a cell, or small parameters

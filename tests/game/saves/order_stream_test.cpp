@@ -59,7 +59,7 @@ TEST(OrderStream, StampsForTheTickAfterTheDelay) {
     // What is pending already comes before what the stream brings.
     OrderStream stream;
     stream.add(stamped(11, 1, 0, 0));
-    stream.add({11, 1, 0, 1, {.side = 1, .slot = tank, .x = 30, .y = 5}});
+    stream.add({11, 1, 0, 1, {.type = OrderType::Move, .side = 1, .slot = tank, .x = 30, .y = 5}});
     game.world.orderMove(1, tank, 10, 5);
     stepWithStream(game.world, stream);
     EXPECT_EQ(game.at(1, tank).destX, 30);
@@ -67,7 +67,7 @@ TEST(OrderStream, StampsForTheTickAfterTheDelay) {
 
 TEST(OrderStream, OrdersTravelWhole) {
     SaveWriter out;
-    writeOrder(out, {.type = OrderType::Stop, .slot = 3});
+    writeOrder(out, {.slot = 3});
     EXPECT_EQ(out.buf.size(), 32u);
     const std::vector<StampedOrder> orders{
         stamped(1, 2, 3, 4),

@@ -96,6 +96,20 @@ TEST(WorldState, OnlyTheWholeHashSeesThePlayersView) {
     EXPECT_NE(worldSyncHash(world), shared);
 }
 
+// What a save leaves out must not live on in the world that was saved: it would go another way than its copy.
+TEST(WorldState, ForgetsWhatItsRulesDoNotUse) {
+    Game game, fresh;
+    const std::vector<u8> plain = saveWorldState(fresh.world);
+    game.world.humanMask = 3;
+    game.world.shroud[1].resize(64 * 64);
+    game.world.sideOutcome[0] = 2;
+    game.world.coopPartner = 1;
+    game.world.modernArmies[2].phase = 4;
+    EXPECT_EQ(saveWorldState(game.world), plain);
+    game.world.mpRules = game.world.modernAi = fresh.world.mpRules = fresh.world.modernAi = 1;
+    EXPECT_EQ(saveWorldState(game.world), saveWorldState(fresh.world));
+}
+
 // Every state of a long battle with pools that grow can be saved, and goes on alike after loading.
 TEST(WorldState, ABattleGoesOnAlikeAfterLoading) {
     for (const bool modern : {false, true}) {
