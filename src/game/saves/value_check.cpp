@@ -36,21 +36,30 @@ void checkProduction(const Side& side) {
 }
 
 void checkObjects(const Side& side) {
+    // A live object knows its own place.
+    const auto inPlace = [&side](const auto& pool, const auto& object) {
+        return std::cmp_equal(object.slot, &object - pool.data()) && std::cmp_equal(object.side, side.index);
+    };
     for (const Unit& unit : liveUnits(side)) {
-        check(unit.type < kUnitTypes && std::cmp_equal(unit.side, side.index) && within(unit.spot, 0, 4) &&
+        check(inPlace(side.units, unit) && unit.type < kUnitTypes && within(unit.spot, 0, 4) &&
                   within(unit.nextSpot, 0, 4) && within(unit.routeLen, 0, std::ssize(unit.routeX)) &&
                   unit.modernRouteLen <= unit.modernRouteX.size(),
               "unit");
     }
     for (const Building& building : liveBuildings(side))
-        check(building.type < kBuildingTypes && std::cmp_equal(building.side, side.index), "building");
-    for (const Bullet& bullet : liveBullets(side)) check(bullet.weapon < kWeapons, "bullet");
-    for (const Explosion& explosion : liveExplosions(side)) check(explosion.type < kExplosions, "explosion");
+        check(inPlace(side.buildings, building) && building.type < kBuildingTypes, "building");
+    for (const Bullet& bullet : liveBullets(side))
+        check(inPlace(side.bullets, bullet) && bullet.weapon < kWeapons, "bullet");
+    for (const Explosion& explosion : liveExplosions(side))
+        check(inPlace(side.explosions, explosion) && explosion.type < kExplosions, "explosion");
 }
 
 } // namespace
 
 void checkLoadedValues(const World& world) {
+    check(within(world.localSide, 0, kSides - 1) && within(world.playAsSide, -1, kSides - 1) &&
+              within(world.difficulty, 0, 2),
+          "player");
     for (const std::vector<u8>& seen : world.shroud)
         check(seen.empty() || seen.size() == world.cells.size(), "shroud");
     for (int i = 0; i < kSides; ++i) {

@@ -212,6 +212,7 @@ TEST(WorldState, RefusesWhatCannotBe) {
         {"save game: bad object list", [](World& w) { w.sides[0].tail[1] = 3; }},
         {"save game: bad object list", [](World& w) { w.sides[0].links[999].next = 999; }},
         {"save game: bad unit", [](World& w) { w.sides[0].units[999].type = 60; }},
+        {"save game: bad unit", [](World& w) { w.sides[0].units[999].slot = 998; }},
         {"save game: bad pickup queue", [](World& w) { w.sides[0].pickupQueueLength = 33; }},
         {"save game: bad shroud", [](World& w) { w.setHumanSides(3, true), w.shroud[1].pop_back(); }},
     };
