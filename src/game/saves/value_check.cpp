@@ -60,6 +60,9 @@ void checkLoadedValues(const World& world) {
     check(within(world.localSide, 0, kSides - 1) && within(world.playAsSide, -1, kSides - 1) &&
               within(world.difficulty, 0, 2),
           "player");
+    check(std::ranges::all_of(world.cheats.reinforcements,
+                              [](const auto& sent) { return within(sent.side, 0, kSides - 1); }),
+          "reinforcement");
     for (const std::vector<u8>& seen : world.shroud)
         check(seen.empty() || seen.size() == world.cells.size(), "shroud");
     for (int i = 0; i < kSides; ++i) {

@@ -15,20 +15,25 @@ namespace {
 
 const std::string kData = CORVANE_SAMPLE_DIR "/data";
 
-// Two people and two computer players, recorded as a peer of a network game would.
-game::Replay playAndRecord(const char* map, int ticks) {
+game::MpStart twoPeople(const char* map, int opponents) {
     GameStart request;
     request.map = map;
     request.skirmish = true;
-    request.opponents = 2;
+    request.opponents = opponents;
+    return hotSeatStart(request, {0, 1}, Settings(), 77, {});
+}
+
+// Recorded as a peer of a network game would.
+game::Replay playAndRecord(const game::MpStart& start, int ticks) {
     game::Replay replay;
-    replay.start = hotSeatStart(request, {0, 1}, Settings(), 77, {});
+    replay.start = start;
     const GameData data = loadGameData(kData, gameStartOf(replay.start));
     const std::unique_ptr<game::World> world = makeMpWorld(data, replay.start);
     game::OrderStamper stamper{.inputDelay = replay.start.inputDelay};
     game::OrderStream stream;
     for (int tick = 0; tick < ticks; ++tick) {
-        for (const int side : {0, 1}) mpScriptedOrders(*world, side, world->ticks);
+        for (const int side : {start.sideOf(0), start.sideOf(1)})
+            mpScriptedOrders(*world, side, world->ticks);
         for (game::StampedOrder& order : stamper.collect(*world)) {
             replay.orders.push_back(order);
             stream.add(std::move(order));
@@ -55,7 +60,7 @@ int verify(const std::vector<std::uint8_t>& file) {
 } // namespace
 
 TEST(ReplayVerify, TellsDamageFromAnotherGame) {
-    game::Replay replay = playAndRecord("4PLAY1.MAP", 1500);
+    game::Replay replay = playAndRecord(twoPeople("4PLAY1.MAP", 2), 1500);
     std::vector<std::uint8_t> file = encodeReplay(replay);
     EXPECT_EQ(verify(file), 0);
     file[file.size() / 2] ^= 1;
@@ -66,8 +71,21 @@ TEST(ReplayVerify, TellsDamageFromAnotherGame) {
     EXPECT_EQ(verify(encodeReplay(replay)), 1);
 }
 
+// The second player of a mission gets a base that the mission itself does not have.
+TEST(ReplayVerify, PlaysAMissionForTwo) {
+    game::MpStart start = twoPeople("", 0);
+    start.mission = "V4V1.MAP";
+    start.missionSide = 0;
+    start.players[1].side = 3;
+    start.coopMode = 2;
+    start.partnerSpawnX = start.partnerSpawnY = 30;
+    const game::Replay replay = playAndRecord(start, 1500);
+    EXPECT_GT(replay.orders.size(), 0u);
+    EXPECT_EQ(verify(encodeReplay(replay)), 0);
+}
+
 TEST(SlowReplayVerify, ALongGameTakesSeconds) {
-    const game::Replay replay = playAndRecord("4PLAY1.MAP", 30000);
+    const game::Replay replay = playAndRecord(twoPeople("4PLAY1.MAP", 2), 30000);
     const std::clock_t start = std::clock();
     EXPECT_EQ(verify(encodeReplay(replay)), 0);
     const double seconds = static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC;
