@@ -34,8 +34,8 @@ struct Step {
 };
 constexpr Step kSteps[] = {
     {Goal::Destroy, 0, 1, 1, 3, 2500, 8, 6, false,
-     "A small camp of the % stands in our way. Build a refinery, train soldiers and drive them off the "
-     "field.",
+     "A small camp of the % stands in our way. Send out the harvester, train soldiers and drive them off "
+     "the field.",
      "The enemy's camp lies in the far corner. Scouts can find it."},
     {Goal::Earn, 7000, 1, 2, 3, 1500, 7, 5, false,
      "We need money more than land. Put 7000 credits aside and keep the % away from the harvesters.",

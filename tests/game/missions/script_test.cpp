@@ -204,7 +204,10 @@ TEST_F(Script, OperandsOutsideTheirTablesDoNothing) {
     const u64 before = worldStateHash(world);
     for (const Case& test : cases) {
         runner.executeAction(test.kind, test.x, test.y, test.v, data.data(), test.object);
-        world.mission.variables = {}; // some store that nothing came of it
+        if ((test.kind >= 23 && test.kind <= 26) || test.kind == 35) {
+            EXPECT_EQ(variable(0), -1) << "kind " << test.kind << " says that nothing came of it";
+        }
+        world.mission.variables = {};
         ASSERT_EQ(worldStateHash(world), before)
             << "kind " << test.kind << " " << test.v[0] << " " << test.v[2] << " " << test.x[0];
     }
