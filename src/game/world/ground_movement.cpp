@@ -392,7 +392,14 @@ bool World::moveUnitSimple(Unit& u, bool clearOld, bool markNew) {
         int x = u.cellX;
         int y = u.cellY;
         stepInDirection(x, y, octantTo(u, u.destX, u.destY));
-        if (!cellAt(x, y)) return true;
+        const Cell* cell = cellAt(x, y);
+        if (!cell) return true;
+        // The way may lead over a cell that somebody holds, as when two vehicles share a repair pad.
+        const bool full = t.isInfantry && (cell->flags & cell::Infantry) == cell::Infantry;
+        if (markNew && (full || cell->flags & cell::Vehicle)) {
+            askUnitsOnTileToMoveAway(u, x, y);
+            return true;
+        }
         u.nextCellX = x;
         u.nextCellY = y;
         reserveCell(u, markNew);

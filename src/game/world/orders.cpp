@@ -308,7 +308,8 @@ void World::processUnitOrder(Unit& unit, const Order& order) {
         return;
 
     case OrderType::RepairUnit:
-        if (model.isInfantry || !enter(UnitState::MovingToRepairPad)) return;
+        // A carryall would set a worm down like a vehicle.
+        if (model.isInfantry || model.kind == kind::Worm || !enter(UnitState::MovingToRepairPad)) return;
         unit.padSlot = static_cast<u32>(order.targetSlot) & 0xffff;
         return;
 

@@ -1,4 +1,5 @@
 #include "game/support/flat_world.h"
+#include "game/world/world_check.h"
 
 #include <gtest/gtest.h>
 
@@ -87,6 +88,16 @@ TEST_P(Movement, VehiclesOverrunEnemyInfantryButNotTheirOwn) {
 }
 
 INSTANTIATE_TEST_SUITE_P(ClassicAndModern, Movement, testing::Bool());
+
+// A vehicle that leaves a building goes straight, but not through another one.
+TEST_P(Movement, NobodyDrivesThroughAParkedVehicle) {
+    game.unit(0, testworld::Tank, 21, 20);
+    game.world.addUnit(0, testworld::Tank, 20, 20, 22, 20, 0, 0);
+    for (int tick = 0; tick < 200; ++tick) {
+        game.run(1);
+        ASSERT_TRUE(findFaults(game.world).empty()) << tick;
+    }
+}
 
 // The terrain and the damage decide how fast a vehicle drives; a wreck is a little faster than a damaged one.
 TEST(Vehicles, SlowDownWhenDamaged) {
