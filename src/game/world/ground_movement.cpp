@@ -65,6 +65,37 @@ int stepTicks(const Unit& u, int& speed) {
 constexpr int kSlowest = (32 << 16) / 256 + 1;
 constexpr int kFastest = 16 << 16;
 
+// World::canUnitUseSquare for the many cells that one search asks about.
+class SquareTest {
+public:
+    SquareTest(const World& where, const Unit& who, int level)
+        : world(where), unit(who), mode(level), side(static_cast<int>(who.side)) {
+        const auto& t = world.templateOf(unit);
+        passable = t.isInfantry ? cell::InfantryPasses : cell::VehiclesPass;
+        walks = t.kind != kind::Worm && mode <= 3;
+        const bool hasTarget = unit.state == UnitState::AttackUnit ||
+                               unit.state == UnitState::AttackBuilding ||
+                               unit.state == UnitState::MovingToRepairPad;
+        strict = walks && mode == 0 && !hasTarget;
+    }
+    bool operator()(int x, int y) const {
+        const Cell* cell = world.cellAt(x, y);
+        if (!cell) return false;
+        if (walks && !(cell->flags & (cell::Occupied | cell::Wall))) return cell->flags & passable;
+        if (strict && (cell->flags & (cell::Vehicle | cell::Building)) &&
+            !(cell->flags & cell::OwnVehiclesEnter))
+            return false;
+        return world.canUnitUseSquare(x, y, unit, side, mode);
+    }
+
+private:
+    const World& world;
+    const Unit& unit;
+    int mode, side;
+    u32 passable;
+    bool walks, strict;
+};
+
 // The facing toward a cell; the present one for the unit's own cell.
 int octantTo(const Unit& u, int x, int y) {
     return u.cellX == x && u.cellY == y ? u.facing : octant(x - u.cellX, y - u.cellY);
@@ -202,8 +233,7 @@ void World::storeRoute(Unit& u, const PathPoint* points, int count) {
 void World::getNextSquare(Unit& u) {
     const int side = static_cast<int>(u.side);
     const int level = u.passLevel;
-    const auto strict = [&](int x, int y) { return canUnitUseSquare(x, y, u, side, 0); };
-    const auto tolerant = [&](int x, int y) { return canUnitUseSquare(x, y, u, side, level); };
+    const SquareTest strict(*this, u, 0), tolerant(*this, u, level);
     const auto next = [&u](int x, int y) {
         u.nextCellX = x;
         u.nextCellY = y;

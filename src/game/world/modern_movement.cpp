@@ -12,6 +12,10 @@ namespace {
 constexpr int kStraight = 10;
 constexpr int kDiagonal = 14;
 constexpr int kMostWaypoints = 16;
+// In a crowd a long route minds only the vehicles within so many cells: the others will have driven on before
+// it gets there, and whoever has not is met with a new plan.
+constexpr int kCrowdSight = 12;
+constexpr int kStuck = 48; // ticks held up after which a wholly new route is due
 
 // North, east, south, west, then the diagonals clockwise from north-east.
 constexpr int kDx[8] = {0, 1, 0, -1, 1, 1, -1, -1};
@@ -29,26 +33,44 @@ int chebyshev(int x0, int y0, int x1, int y1) {
     return std::max(std::abs(x0 - x1), std::abs(y0 - y1));
 }
 
-// The points start + (end - start) * i / steps for i = 0, 1, 2 ..., rounded toward the start.
-class LineStepper {
+// One axis of a straight line that is looked at in equal steps: the cells which 10 pixels to either side of
+// the point cover. A point lies at start + (end - start) * i / steps, rounded toward the start; to save the
+// division, distances are kept multiplied by `steps`.
+class LineAxis {
 public:
-    LineStepper(int start, int end, i64 count)
-        : from(start), forward(end >= start), steps(count), whole(std::abs(i64{end} - start) / count),
-          part(std::abs(i64{end} - start) % count) {}
-    void step() {
-        away += whole;
-        rest += part;
-        if (rest < steps) return;
-        rest -= steps;
-        ++away;
+    int first, last; // the cells covered
+
+    LineAxis(int start, int end, i64 count)
+        : first(((start >> 16) - 10) >> 5), last(((start >> 16) + 10) >> 5), from(start), steps(count),
+          perStep(std::abs(i64{end} - start)), forward(end >= start) {
+        findNext();
     }
-    int pixel() const { return static_cast<int>((forward ? from + away : from - away) >> 16); }
+    bool advance() { return (away += perStep) >= next; } // true when the cells change
+    // Takes up the change; true when a cell was added and not just left behind.
+    bool change() {
+        bool added = false;
+        for (; away >= next; findNext()) {
+            if (forward)
+                added |= addsNext ? (++last, true) : (++first, false);
+            else
+                added |= addsNext ? (--first, true) : (--last, false);
+        }
+        return added;
+    }
 
 private:
-    i64 from;
-    bool forward;
-    i64 steps, whole, part;
-    i64 away = 0, rest = 0;
+    void findNext() {
+        // The pixels where the edge ahead enters a cell and where the one behind leaves one.
+        const int enter = forward ? (last + 1) * 32 - 10 : first * 32 + 9;
+        const int leave = forward ? (first + 1) * 32 + 10 : last * 32 - 11;
+        addsNext = forward ? enter < leave : enter > leave;
+        const i64 pixel = addsNext ? enter : leave;
+        next = (forward ? (pixel << 16) - from : from - ((pixel + 1) << 16) + 1) * steps;
+    }
+
+    i64 from, steps, perStep;
+    i64 away = 0, next = 0;
+    bool forward, addsNext = false;
 };
 
 bool drives(const formats::UnitTemplate& t) {
@@ -72,6 +94,7 @@ void World::modernIndexVehicles() {
     modernVehicleIndex.assign(cells.size(), 0);
     modernIndexTick = static_cast<int>(ticks);
     if (modernMovement != 1) return;
+    int vehicles = 0;
     for (const Side& s : sides)
         for (int slot = s.first(SlotKind::Unit); slot != -1; slot = s.next(slot)) {
             const Unit& u = s.units[slot];
@@ -79,7 +102,15 @@ void World::modernIndexVehicles() {
                 u.state == UnitState::Dead || !cellAt(u.cellX, u.cellY))
                 continue;
             modernVehicleIndex[static_cast<size_t>(u.cellY * width + u.cellX)] = (s.index << 16 | slot) + 1;
+            ++vehicles;
         }
+    modernCrowded = vehicles > modernCrowd;
+}
+
+// How many cells away the unit's route minds other vehicles.
+int World::modernSight(const Unit& u) const {
+    const bool far = chebyshev(u.destX, u.destY, u.cellX, u.cellY) > 2 * kCrowdSight;
+    return modernCrowded && far ? kCrowdSight : kLargestMap;
 }
 
 const Unit* World::modernVehicleAt(int x, int y) const {
@@ -102,7 +133,8 @@ bool World::modernStaticPass(int x, int y, const Unit& u) const {
     return cell->flags & cell::VehiclesPass;
 }
 
-// A cell of a building lets in its own side's vehicles, and those that mean to attack or to be repaired there.
+// A cell of a building lets in its own side's vehicles, and those that mean to attack or to be repaired
+// there.
 bool World::modernBuildingPass(int x, int y, const Unit& u) const {
     const u32 flags = cells[cellIndex(x, y)].flags;
     const bool own = (flags & 7) == u.side;
@@ -127,41 +159,94 @@ int World::modernUnitCellCost(int x, int y, const Unit& u) const {
 }
 
 // Whether the vehicle may enter the cell while it drives along a straight line.
-bool World::modernLineEnters(int x, int y, const Unit& u) const {
+bool World::modernLineEnters(int x, int y, const Unit& u, int sight) const {
     const Cell* cell = cellAt(x, y);
     if (!cell) return false;
     if (!(cell->flags & (cell::Building | cell::Units))) return cell->flags & cell::VehiclesPass;
     if (!modernStaticPass(x, y, u)) return false;
     if (!(cell->flags & cell::Units) || (x == u.cellX && y == u.cellY)) return true;
-    if ((u.modernFlags & modernflag::AvoidCrowd) && chebyshev(x, y, u.cellX, u.cellY) <= 4) return false;
+    const int away = chebyshev(x, y, u.cellX, u.cellY);
+    if (away > sight) return true;
+    if ((u.modernFlags & modernflag::AvoidCrowd) && away <= 4) return false;
     return (x == u.destX && y == u.destY) || modernUnitCellCost(x, y, u) < 60;
 }
 
 // Looks every 6 pixels at the cells below a square of 20 pixels around the line.
 bool World::modernLineClear(const Unit& u, int x0, int y0, int x1, int y1) const {
     const i64 steps = (std::max(std::abs(i64{x1} - x0), std::abs(i64{y1} - y0)) >> 16) / 6 + 1;
-    LineStepper lineX(x0, x1, steps), lineY(y0, y1, steps);
-    int left = -1, top = -1, right = -1, bottom = -1; // the cells already looked at
-    for (i64 i = 0; i <= steps; ++i, lineX.step(), lineY.step()) {
-        const int px = lineX.pixel(), py = lineY.pixel();
-        const int newLeft = (px - 10) >> 5, newTop = (py - 10) >> 5;
-        const int newRight = (px + 10) >> 5, newBottom = (py + 10) >> 5;
-        if (newLeft == left && newTop == top && newRight == right && newBottom == bottom) continue;
-        left = newLeft;
-        top = newTop;
-        right = newRight;
-        bottom = newBottom;
-        for (int y = top; y <= bottom; ++y)
-            for (int x = left; x <= right; ++x)
-                if (!modernLineEnters(x, y, u)) return false;
+    const int sight = modernSight(u);
+    LineAxis across(x0, x1, steps), down(y0, y1, steps);
+    const auto enters = [&] {
+        for (int y = down.first; y <= down.last; ++y)
+            for (int x = across.first; x <= across.last; ++x)
+                if (!modernLineEnters(x, y, u, sight)) return false;
+        return true;
+    };
+    if (!enters()) return false;
+    for (i64 i = 0; i < steps; ++i) {
+        const bool newColumn = across.advance() && across.change();
+        const bool newRow = down.advance() && down.change();
+        if ((newColumn || newRow) && !enters()) return false;
     }
     return true;
 }
 
+// In a crowd, a vehicle that is held up on its way only looks for a way back onto its route. False when there
+// is none nearby.
+bool World::modernRejoinRoute(Unit& u) {
+    const int last = u.modernRouteLen - 1;
+    const bool moved = u.x != u.modernLastX || u.y != u.modernLastY; // by somebody else: the route is void
+    if (modernSight(u) != kCrowdSight || moved || u.modernWait >= kStuck || u.modernRouteIndex > last ||
+        u.modernRouteX[last] != u.destX || u.modernRouteY[last] != u.destY)
+        return false;
+    const Unit before = u;
+    int next = u.modernRouteIndex;
+    const auto away = [&] { return chebyshev(u.modernRouteX[next], u.modernRouteY[next], u.cellX, u.cellY); };
+    while (next < last && away() <= kCrowdSight) ++next;
+    const int nextX = u.modernRouteX[next], nextY = u.modernRouteY[next], distance = away();
+    if (distance > 2 * kCrowdSight) {
+        // A long straight part is joined early.
+        u.destX = u.cellX + (nextX - u.cellX) * kCrowdSight / distance;
+        u.destY = u.cellY + (nextY - u.cellY) * kCrowdSight / distance;
+    } else {
+        u.destX = nextX;
+        u.destY = nextY;
+        ++next;
+    }
+    bool retry = false;
+    const int goal = u.destY * width + u.destX;
+    const bool found =
+        modernStaticPass(u.destX, u.destY, u) && modernSearch(u, retry, true) == goal && !retry &&
+        modernStoreRoute(u, goal) &&
+        (distance <= 2 * kCrowdSight ||
+         modernLineClear(u, cellCentre(u.destX), cellCentre(u.destY), cellCentre(nextX), cellCentre(nextY)));
+    if (!found) {
+        u = before;
+        return false;
+    }
+    for (; next < before.modernRouteLen; ++next) {
+        if (u.modernRouteLen == kMostWaypoints) {
+            u.modernFlags |= modernflag::RouteCut;
+            break;
+        }
+        u.modernRouteX[u.modernRouteLen] = before.modernRouteX[next];
+        u.modernRouteY[u.modernRouteLen] = before.modernRouteY[next];
+        ++u.modernRouteLen;
+    }
+    u.destX = before.destX;
+    u.destY = before.destY;
+    u.modernGoalX = static_cast<i16>(u.destX);
+    u.modernGoalY = static_cast<i16>(u.destY);
+    u.modernAnchorX = cellCentre(u.destX);
+    u.modernAnchorY = cellCentre(u.destY);
+    return true;
+}
+
 bool World::modernPlan(Unit& u) {
+    if (modernRejoinRoute(u)) return true;
     for (;;) {
         bool retry = false;
-        const int goal = modernSearch(u, retry);
+        const int goal = modernSearch(u, retry, false);
         if (!retry) return modernStoreRoute(u, goal);
         u.modernFlags &= ~modernflag::AvoidCrowd; // no way around the crowd: plan through it
     }
@@ -169,7 +254,7 @@ bool World::modernPlan(Unit& u) {
 
 // Best-first search to the unit's destination; gives the best cell reached. `retry` asks for another search
 // without keeping clear of the crowd.
-int World::modernSearch(Unit& u, bool& retry) {
+int World::modernSearch(Unit& u, bool& retry, bool nearby) {
     if (routeCells.size() != cells.size() || ++routeStamp == 0) {
         routeCells.assign(cells.size(), {});
         routeStamp = 1;
@@ -195,11 +280,12 @@ int World::modernSearch(Unit& u, bool& retry) {
                     achievable = std::min(achievable, estimate(x, y, goalX, goalY));
     }
 
+    const int sight = modernSight(u);
     routeOpen.start(h0);
     const auto visit = [&](int x, int y, int cell) -> RouteCell& {
         RouteCell& info = routeCells[static_cast<size_t>(cell)];
         if (info.stamp != routeStamp) {
-            const int enter = modernCellCost(x, y, u, cell == goal, cell == start, avoidCrowd);
+            const int enter = modernCellCost(x, y, u, cell == goal, cell == start, avoidCrowd, sight);
             info = {.cost = INT32_MAX, .stamp = routeStamp, .enter = static_cast<i8>(enter), .from = -1};
         }
         return info;
@@ -213,7 +299,7 @@ int World::modernSearch(Unit& u, bool& retry) {
     for (RouteQueue::Entry entry; routeOpen.pop(entry);) {
         const auto [f, h, x, y] = entry;
         const int cell = y * width + x;
-        if (avoidCrowd && f > h0 + 200) {
+        if ((avoidCrowd || nearby) && f > h0 + 200) {
             retry = true;
             return start;
         }
@@ -250,12 +336,15 @@ int World::modernSearch(Unit& u, bool& retry) {
     return best;
 }
 
-int World::modernCellCost(int x, int y, const Unit& u, bool isGoal, bool isStart, bool avoidCrowd) const {
+int World::modernCellCost(int x, int y, const Unit& u, bool isGoal, bool isStart, bool avoidCrowd,
+                          int sight) const {
     const u32 flags = cells[static_cast<size_t>(y * width + x)].flags;
     if (!(flags & (cell::Building | cell::Units))) return flags & cell::VehiclesPass ? 0 : -1;
     if (!modernStaticPass(x, y, u)) return -1;
     if (!(flags & cell::Units) || isGoal) return 0;
-    if (avoidCrowd && !isStart && chebyshev(x, y, u.cellX, u.cellY) <= 4) return -1;
+    const int away = chebyshev(x, y, u.cellX, u.cellY);
+    if (away > sight) return 0;
+    if (avoidCrowd && !isStart && away <= 4) return -1;
     return modernUnitCellCost(x, y, u);
 }
 

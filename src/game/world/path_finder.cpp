@@ -53,16 +53,28 @@ void append(PathFinder::Buf& buf, PathPoint p) {
     buf.points[buf.count++] = p;
 }
 
-// One trace along the edge of an obstacle.
+// One trace along the edge of an obstacle. It passes its origin several times before it gives up; the way of
+// the first round is then repeated without looking at the cells again.
 struct Trace {
     PathFinder::Buf& buf;
     int turn; // +4 clockwise, -4 counter-clockwise
     int dir;
     PathPoint at;
     int returns = 0;
+    int round = 0; // steps of a whole round, once known
+
+    struct Visit {
+        PathPoint at;
+        int dir, count;
+    };
+    std::array<Visit, kMostReturns> visits; // of the origin
 
     // Picks the next cell; false when none can be entered.
     bool advance(PathPoint start, PassTest passable) {
+        if (round) {
+            at = buf.points[buf.count - round];
+            return true;
+        }
         for (int i = 0; i < 8; ++i) {
             dir = (dir + turn) & 31;
             const PathPoint next{at.x + kNeighbour[dir / 4].x, at.y + kNeighbour[dir / 4].y};
@@ -74,7 +86,15 @@ struct Trace {
     }
     // The next search begins 90 degrees to the side of the obstacle.
     void turnToObstacle() { dir = (dir - 2 * turn - turn) & 31; }
-    bool circles(PathPoint origin) { return distance(at, origin) <= 1 && returns++ >= kMostReturns; }
+    // True when it has passed its origin too often.
+    bool circles(PathPoint origin) {
+        if (distance(at, origin) > 1) return false;
+        if (returns == kMostReturns) return true;
+        for (int i = 0; i < returns && !round; ++i)
+            if (visits[i].at == at && visits[i].dir == dir) round = buf.count - visits[i].count;
+        visits[returns++] = {at, dir, buf.count};
+        return false;
+    }
 };
 
 } // namespace
@@ -125,7 +145,7 @@ void PathFinder::scanLine(PathPoint from, PathPoint to, PassTest passable) {
 
 int PathFinder::singleTrace(PathPoint from, PathPoint target, int dir, Buf& buf, PathPoint start, int side,
                             PassTest passable) {
-    Trace trace{buf, side == 0 ? 4 : -4, dir, from};
+    Trace trace{.buf = buf, .turn = side == 0 ? 4 : -4, .dir = dir, .at = from, .visits = {}};
     for (;;) {
         if (!trace.advance(start, passable)) return kStuck;
         append(buf, trace.at);
@@ -143,8 +163,8 @@ int PathFinder::singleTrace(PathPoint from, PathPoint target, int dir, Buf& buf,
 
 void PathFinder::dualTrace(PathPoint from, PathPoint target, int dir, PathPoint start, PassTest passable,
                            int& statusA, int& statusB) {
-    Trace a{clockwise, 4, dir, from};
-    Trace b{counterClockwise, -4, dir, from};
+    Trace a{.buf = clockwise, .turn = 4, .dir = dir, .at = from, .visits = {}};
+    Trace b{.buf = counterClockwise, .turn = -4, .dir = dir, .at = from, .visits = {}};
     for (;;) {
         if (!a.advance(start, passable) || !b.advance(start, passable)) {
             statusA = statusB = kStuck;

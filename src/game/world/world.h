@@ -151,6 +151,8 @@ public:
     std::array<ModernAiState, kSides> modernArmies{};
     std::vector<i32> modernVehicleIndex; // per cell: (side << 16 | slot) + 1, 0 for none
     i32 modernIndexTick = -1;
+    i32 modernCrowd = 1000;     // among more vehicles than this, long routes are planned with less care
+    bool modernCrowded = false; // whether there are; found anew with the index
     std::vector<RouteCell> routeCells; // scratch of the route planner, like the two below
     u16 routeStamp = 0;
     std::vector<FormationEntry> formationEntries;
@@ -426,15 +428,18 @@ public:
     bool modernStaticPass(int x, int y, const Unit& unit) const;
     bool modernBuildingPass(int x, int y, const Unit& unit) const;
     int modernUnitCellCost(int x, int y, const Unit& unit) const;
-    bool modernLineEnters(int x, int y, const Unit& unit) const;
+    int modernSight(const Unit& unit) const;
+    bool modernLineEnters(int x, int y, const Unit& unit, int sight) const;
     bool modernLineClear(const Unit& unit, i32 fromX, i32 fromY, i32 toX, i32 toY) const;
     bool modernPlan(Unit& unit);
     bool modernPickFreeGoal(Unit& unit);
     bool modernAttackApproach(const Unit& unit, int targetX, int targetY, int& outX, int& outY) const;
     bool modernWantsStop(const Unit& unit) const;
     void modernEnterCell(Unit& unit, int x, int y);
-    int modernSearch(Unit& unit, bool& retry);
-    int modernCellCost(int x, int y, const Unit& unit, bool isGoal, bool isStart, bool avoidCrowd) const;
+    bool modernRejoinRoute(Unit& unit);
+    int modernSearch(Unit& unit, bool& retry, bool nearby);
+    int modernCellCost(int x, int y, const Unit& unit, bool isGoal, bool isStart, bool avoidCrowd,
+                       int sight) const;
     bool modernStoreRoute(Unit& unit, int reached);
     bool modernGoalTaken(int x, int y, const Unit& unit, bool onlyMoving) const;
     static void clearModernSteering(Unit& unit);

@@ -8,8 +8,10 @@
 using namespace testworld;
 
 TEST(Battle, LeavesNoStrayMarksAndLosesNoSlots) {
-    for (const bool modern : {false, true}) {
+    constexpr int kNever = 100000;
+    for (const auto& [modern, crowd] : {std::pair{false, kNever}, {true, kNever}, {true, 0}}) {
         Battle battle(40, 64, modern);
+        battle.game.world.modernCrowd = crowd;
         for (int tick = 0; tick < 1500; ++tick) {
             battle.step();
             const auto faults = findFaults(battle.game.world);

@@ -16,12 +16,13 @@ struct Journey {
     std::vector<int> vehicles;
     int goalY;
 
-    Journey(unsigned seed, bool modern) {
+    Journey(unsigned seed, bool modern, bool crowd) {
         std::minstd_rand random(seed);
         const auto pick = [&](int below) {
             return static_cast<int>(random() % static_cast<unsigned>(below));
         };
         game.world.modernMovement = modern;
+        if (crowd) game.world.modernCrowd = 0;
         for (int wall = 30; wall <= 66; wall += 12) {
             const int gap = 20 + pick(56), width = 1 + pick(2);
             for (int y = 0; y < kMap; ++y)
@@ -61,13 +62,16 @@ struct Journey {
 
 } // namespace
 
-class SlowNarrowPassages : public testing::TestWithParam<bool> {};
+struct Movement {
+    bool modern, crowd;
+};
+class SlowNarrowPassages : public testing::TestWithParam<Movement> {};
 
 TEST_P(SlowNarrowPassages, LetEveryoneThrough) {
-    const bool modern = GetParam();
+    const auto [modern, crowd] = GetParam();
     for (unsigned seed = 1; seed <= 8; ++seed) {
         SCOPED_TRACE(seed);
-        Journey journey(seed, modern);
+        Journey journey(seed, modern, crowd);
         for (const int slot : journey.vehicles) journey.game.world.orderMove(0, slot, kGoalX, journey.goalY);
         // The classic movement gives up after a long wait in a crowd; its players send such vehicles again.
         int missing = kVehicles;
@@ -83,4 +87,6 @@ TEST_P(SlowNarrowPassages, LetEveryoneThrough) {
     }
 }
 
-INSTANTIATE_TEST_SUITE_P(, SlowNarrowPassages, testing::Bool());
+INSTANTIATE_TEST_SUITE_P(, SlowNarrowPassages,
+                         testing::Values(Movement{false, false}, Movement{true, false},
+                                         Movement{true, true}));
