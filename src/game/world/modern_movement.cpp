@@ -14,7 +14,7 @@ constexpr int kDiagonal = 14;
 constexpr int kMostWaypoints = 16;
 // In a crowd a long route minds only the vehicles within so many cells: the others will have driven on before
 // it gets there, and whoever has not is met with a new plan.
-constexpr int kCrowdSight = 12;
+constexpr int kCrowdSight = 8;
 constexpr int kStuck = 48; // ticks held up after which a wholly new route is due
 
 // North, east, south, west, then the diagonals clockwise from north-east.
@@ -22,6 +22,11 @@ constexpr int kDx[8] = {0, 1, 0, -1, 1, 1, -1, -1};
 constexpr int kDy[8] = {-1, 0, 1, 0, -1, 1, 1, -1};
 // The straight neighbours beside each diagonal.
 constexpr int kBeside[4][2] = {{0, 1}, {1, 2}, {2, 3}, {3, 0}};
+
+// The neighbours to look at after a step in each direction, a bit each. The others were reached as cheaply
+// from the cell before; the straight ones among them are known to be open wherever that matters.
+constexpr int kOnward[8] = {0b10011011, 0b00110111, 0b01101110, 0b11001101,
+                            0b10110011, 0b01110110, 0b11101100, 0b11011001};
 
 int estimate(int x0, int y0, int x1, int y1) {
     const int dx = std::abs(x0 - x1);
@@ -204,8 +209,8 @@ bool World::modernRejoinRoute(Unit& u) {
     const auto away = [&] { return chebyshev(u.modernRouteX[next], u.modernRouteY[next], u.cellX, u.cellY); };
     while (next < last && away() <= kCrowdSight) ++next;
     const int nextX = u.modernRouteX[next], nextY = u.modernRouteY[next], distance = away();
-    if (distance > 2 * kCrowdSight) {
-        // A long straight part is joined early.
+    const bool joinsEarly = distance > 2 * kCrowdSight; // a long straight part
+    if (joinsEarly) {
         u.destX = u.cellX + (nextX - u.cellX) * kCrowdSight / distance;
         u.destY = u.cellY + (nextY - u.cellY) * kCrowdSight / distance;
     } else {
@@ -213,14 +218,22 @@ bool World::modernRejoinRoute(Unit& u) {
         u.destY = nextY;
         ++next;
     }
-    bool retry = false;
-    const int goal = u.destY * width + u.destX;
-    const bool found =
-        modernStaticPass(u.destX, u.destY, u) && modernSearch(u, retry, true) == goal && !retry &&
-        modernStoreRoute(u, goal) &&
-        (distance <= 2 * kCrowdSight ||
-         modernLineClear(u, cellCentre(u.destX), cellCentre(u.destY), cellCentre(nextX), cellCentre(nextY)));
-    if (!found) {
+    const int joinX = u.destX, joinY = u.destY, goal = joinY * width + joinX;
+    bool reached = false;
+    if (modernStaticPass(joinX, joinY, u)) {
+        bool retry = false;
+        reached = modernSearch(u, retry, true) == goal;
+        if (retry && (u.modernFlags & modernflag::AvoidCrowd)) {
+            u.modernFlags &= ~modernflag::AvoidCrowd;
+            retry = false;
+            reached = modernSearch(u, retry, true) == goal;
+        }
+        reached = reached && !retry && modernStoreRoute(u, goal);
+    }
+    u.destX = before.destX;
+    u.destY = before.destY;
+    if (!reached || (joinsEarly && !modernLineClear(u, cellCentre(joinX), cellCentre(joinY),
+                                                    cellCentre(nextX), cellCentre(nextY)))) {
         u = before;
         return false;
     }
@@ -233,8 +246,6 @@ bool World::modernRejoinRoute(Unit& u) {
         u.modernRouteY[u.modernRouteLen] = before.modernRouteY[next];
         ++u.modernRouteLen;
     }
-    u.destX = before.destX;
-    u.destY = before.destY;
     u.modernGoalX = static_cast<i16>(u.destX);
     u.modernGoalY = static_cast<i16>(u.destY);
     u.modernAnchorX = cellCentre(u.destX);
@@ -313,8 +324,13 @@ int World::modernSearch(Unit& u, bool& retry, bool nearby) {
         if (cell == goal) return cell;
         if (achievable != 0 && bestH == achievable && f >= bestH + bestCost) return best;
 
-        bool passable[4] = {};
+        const int from = routeCells[static_cast<size_t>(cell)].from;
+        const bool leavesBuilding = startClosed && from >= 0 && cell - kDy[from] * width - kDx[from] == start;
+        const int onward = from < 0 || leavesBuilding ? 0xff : kOnward[from];
+        bool passable[4];
         for (int i = 0; i < 8; ++i) {
+            if (i < 4) passable[i] = !(onward >> i & 1);
+            if (!(onward >> i & 1)) continue;
             const int nx = x + kDx[i];
             const int ny = y + kDy[i];
             if (nx < 0 || ny < 0 || nx >= width || ny >= height) continue;
