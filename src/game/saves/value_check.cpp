@@ -10,6 +10,7 @@ namespace vyr::game {
 namespace {
 
 constexpr int kWeapons = 64, kExplosions = 64;
+constexpr int kFarOut = 1000; // cells; beyond every map and the air around it
 
 void check(bool good, const char* what) {
     if (!good) throw SaveError(std::string("save game: bad ") + what);
@@ -41,6 +42,10 @@ void checkObjects(const Side& side) {
         return std::cmp_equal(object.slot, &object - pool.data()) && std::cmp_equal(object.side, side.index);
     };
     for (const Unit& unit : liveUnits(side)) {
+        // A way to somewhere beyond all maps would be searched for ever.
+        for (const i32 place : {unit.cellX, unit.cellY, unit.nextCellX, unit.nextCellY, unit.destX,
+                                unit.destY, unit.orderCellX, unit.orderCellY})
+            check(within(place, -kFarOut, kFarOut), "unit");
         check(inPlace(side.units, unit) && unit.type < kUnitTypes && within(unit.spot, 0, 4) &&
                   within(unit.nextSpot, 0, 4) && within(unit.routeLen, 0, std::ssize(unit.routeX)) &&
                   unit.modernRouteLen <= unit.modernRouteX.size(),
@@ -67,7 +72,7 @@ void checkLoadedValues(const World& world) {
         check(seen.empty() || seen.size() == world.cells.size(), "shroud");
     for (int i = 0; i < kSides; ++i) {
         const Side& side = world.sides[i];
-        check(side.index == i && within(side.house, -1, 7), "side");
+        check(side.index == i && within(side.house, side.present ? 0 : -1, 7), "side"); // -1: none
         checkProduction(side);
         checkObjects(side);
     }

@@ -213,6 +213,8 @@ TEST(WorldState, RefusesWhatCannotBe) {
         {"save game: bad object list", [](World& w) { w.sides[0].links[999].next = 999; }},
         {"save game: bad unit", [](World& w) { w.sides[0].units[999].type = 60; }},
         {"save game: bad unit", [](World& w) { w.sides[0].units[999].slot = 998; }},
+        {"save game: bad unit", [](World& w) { w.sides[0].units[999].destX = 1 << 30; }},
+        {"save game: bad player", [](World& w) { w.localSide = 8; }},
         {"save game: bad pickup queue", [](World& w) { w.sides[0].pickupQueueLength = 33; }},
         {"save game: bad shroud", [](World& w) { w.setHumanSides(3, true), w.shroud[1].pop_back(); }},
     };
