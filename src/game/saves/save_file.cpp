@@ -85,18 +85,25 @@ SaveMeta readHead(SaveReader& in) {
     return readMeta(SaveReader(in.take(in.u32())), version);
 }
 
-std::vector<u8> writeFile(SaveMeta meta, u8 kind, std::span<const u8> world) {
-    meta.kind = kind;
+// Without a world: a save of the territory map.
+std::vector<u8> writeFile(SaveMeta meta, const World* world) {
+    meta.kind = world ? 0 : 1;
     SaveWriter head;
     writeMeta(head, meta);
     SaveWriter out;
-    out.buf.reserve(head.buf.size() + world.size() + 64);
     out.bytes(kSaveMagic.data(), kSaveMagic.size());
     out.u32(kSaveVersion);
     out.u32(static_cast<u32>(head.buf.size()));
     out.bytes(head.buf.data(), head.buf.size());
-    out.u32(static_cast<u32>(world.size()));
-    out.bytes(world.data(), world.size());
+    out.u32(0);
+    if (world) {
+        const std::size_t start = out.buf.size();
+        appendWorldState(*world, out);
+        SaveWriter length; // known only now
+        length.u32(static_cast<u32>(out.buf.size() - start));
+        std::ranges::copy(length.buf,
+                          out.buf.begin() + static_cast<std::ptrdiff_t>(start - length.buf.size()));
+    }
     out.u64(fnv1a64(out.buf));
     return std::move(out.buf);
 }
@@ -104,11 +111,11 @@ std::vector<u8> writeFile(SaveMeta meta, u8 kind, std::span<const u8> world) {
 } // namespace
 
 std::vector<u8> writeSaveFile(const SaveMeta& meta, const World& world) {
-    return writeFile(meta, 0, saveWorldState(world));
+    return writeFile(meta, &world);
 }
 
 std::vector<u8> writeCampaignSaveFile(const SaveMeta& meta) {
-    return writeFile(meta, 1, {});
+    return writeFile(meta, nullptr);
 }
 
 SaveMeta readSaveMeta(std::span<const u8> file) {

@@ -1,6 +1,7 @@
 #include "game/saves/world_state.h"
 
 #include "game/saves/world_section.h"
+#include "game/world/world.h"
 
 namespace vyr::game {
 namespace {
@@ -12,10 +13,19 @@ void write(OutAr& ar, const World& world) {
 
 } // namespace
 
-std::vector<u8> saveWorldState(const World& world) {
-    SaveWriter out;
+void appendWorldState(const World& world, SaveWriter& out) {
+    // Room for the fullest world: growing on the way would take as long as the writing itself.
+    constexpr std::size_t kRest = 300000, kCellBytes = 12, kSlotBytes = 600;
+    std::size_t slots = 0;
+    for (const Side& side : world.sides) slots += side.links.size();
+    out.buf.reserve(out.buf.size() + kRest + world.cells.size() * kCellBytes + slots * kSlotBytes);
     OutAr ar{out};
     write(ar, world);
+}
+
+std::vector<u8> saveWorldState(const World& world) {
+    SaveWriter out;
+    appendWorldState(world, out);
     return std::move(out.buf);
 }
 
