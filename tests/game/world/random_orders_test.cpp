@@ -62,6 +62,9 @@ void giveOrders(int count, int perTick, unsigned seed, bool multiplayer) {
         game.world.tick();
         game.world.messages.clear();
         ASSERT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(1));
+        const auto faults = findFaults(game.world);
+        ASSERT_TRUE(faults.empty()) << "seed " << seed << ", tick " << game.world.ticks << ": "
+                                    << faults.front();
     }
 }
 
