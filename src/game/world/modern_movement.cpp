@@ -199,44 +199,50 @@ bool World::modernLineClear(const Unit& u, int x0, int y0, int x1, int y1) const
 // In a crowd, a vehicle that is held up on its way only looks for a way back onto its route. False when there
 // is none nearby.
 bool World::modernRejoinRoute(Unit& u) {
+    if (((ticks >> 6) + u.slot) % 8 == 0) return false; // now and then it plans anew, lest it goes in circles
     const int last = u.modernRouteLen - 1;
     const bool moved = u.x != u.modernLastX || u.y != u.modernLastY; // by somebody else: the route is void
     if (modernSight(u) != kCrowdSight || moved || u.modernWait >= kStuck || u.modernRouteIndex > last ||
         u.modernRouteX[last] != u.destX || u.modernRouteY[last] != u.destY)
         return false;
-    const Unit before = u;
     int next = u.modernRouteIndex;
     const auto away = [&] { return chebyshev(u.modernRouteX[next], u.modernRouteY[next], u.cellX, u.cellY); };
     while (next < last && away() <= kCrowdSight) ++next;
     const int nextX = u.modernRouteX[next], nextY = u.modernRouteY[next], distance = away();
-    const bool joinsEarly = distance > 2 * kCrowdSight; // a long straight part
-    if (joinsEarly) {
-        u.destX = u.cellX + (nextX - u.cellX) * kCrowdSight / distance;
-        u.destY = u.cellY + (nextY - u.cellY) * kCrowdSight / distance;
-    } else {
-        u.destX = nextX;
-        u.destY = nextY;
+    int joinX = nextX, joinY = nextY;
+    if (distance <= 2 * kCrowdSight) {
         ++next;
+    } else {
+        // A long straight part is joined early, where the rest of it is free.
+        const int dx = nextX - u.cellX, dy = nextY - u.cellY;
+        const auto free = [&](int aside) {
+            joinX = u.cellX + dx * kCrowdSight / distance + (std::abs(dx) < std::abs(dy) ? aside : 0);
+            joinY = u.cellY + dy * kCrowdSight / distance + (std::abs(dx) < std::abs(dy) ? 0 : aside);
+            return modernStaticPass(joinX, joinY, u) &&
+                   modernLineClear(u, cellCentre(joinX), cellCentre(joinY), cellCentre(nextX),
+                                   cellCentre(nextY));
+        };
+        if (!free(0) && !free(1) && !free(-1) && !free(2) && !free(-2)) return false;
     }
-    const int joinX = u.destX, joinY = u.destY, goal = joinY * width + joinX;
-    bool reached = false;
-    if (modernStaticPass(joinX, joinY, u)) {
-        bool retry = false;
+    if (!modernStaticPass(joinX, joinY, u)) return false;
+
+    const Unit before = u;
+    const int goal = joinY * width + joinX;
+    u.destX = joinX;
+    u.destY = joinY;
+    bool retry = false;
+    bool reached = modernSearch(u, retry, true) == goal;
+    if (retry && (u.modernFlags & modernflag::AvoidCrowd)) {
+        u.modernFlags &= ~modernflag::AvoidCrowd;
+        retry = false;
         reached = modernSearch(u, retry, true) == goal;
-        if (retry && (u.modernFlags & modernflag::AvoidCrowd)) {
-            u.modernFlags &= ~modernflag::AvoidCrowd;
-            retry = false;
-            reached = modernSearch(u, retry, true) == goal;
-        }
-        reached = reached && !retry && modernStoreRoute(u, goal);
     }
-    u.destX = before.destX;
-    u.destY = before.destY;
-    if (!reached || (joinsEarly && !modernLineClear(u, cellCentre(joinX), cellCentre(joinY),
-                                                    cellCentre(nextX), cellCentre(nextY)))) {
+    if (retry || !reached || !modernStoreRoute(u, goal)) {
         u = before;
         return false;
     }
+    u.destX = before.destX;
+    u.destY = before.destY;
     for (; next < before.modernRouteLen; ++next) {
         if (u.modernRouteLen == kMostWaypoints) {
             u.modernFlags |= modernflag::RouteCut;

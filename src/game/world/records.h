@@ -142,19 +142,30 @@ inline constexpr u32 FreshOrder = 0x80000000;
 inline constexpr u32 OffMap = 0x400140; // any of these: the unit is no target and holds no cell
 } // namespace unit
 
-struct Unit {
+struct alignas(64) Unit {
+    // What others look at comes first: one line of the processor's cache.
     u8 inUse = 0;
-    u8 bodyTurnWait = 0;   // ticks before the next body-turn step
-    u8 turretTurnWait = 0; // the same for the turret; a worm's sleep counter
-    u8 reload = 0;
+    u8 stepsLeft = 0;   // ticks left in the current cell step; not 0: between two cells
+    u8 cloakTimer = 0;  // ticks left of a cloak or uncloak transition
+    u8 modernFlags = 0; // modernflag:: bits
     u32 slot = 0;
     u32 side = 0;
     u32 type = 0;
-    i32 stepSpeed = 0; // 16.16 pixels per tick
-    i32 health = 0;
     u32 flags = 0;
-    u32 targetSlot = kNoSlot;
     UnitState state = UnitState::Free;
+    i32 x = 0, y = 0; // 16.16 pixels
+    i32 cellX = 0, cellY = 0;
+    i32 nextCellX = 0, nextCellY = 0;
+    i32 modernHeading = -1;
+    i32 modernSpeed = 0;
+    i32 health = 0;
+    u16 modernWait = 0;
+
+    u8 bodyTurnWait = 0;   // ticks before the next body-turn step
+    u8 turretTurnWait = 0; // the same for the turret; a worm's sleep counter
+    u8 reload = 0;
+    i32 stepSpeed = 0; // 16.16 pixels per tick
+    u32 targetSlot = kNoSlot;
     UnitState resumeState = UnitState::Free; // entered after a passing state
     bool selected = false;                   // local
     bool selectedBackup = false;             // local: where scripts park the player's selection
@@ -172,15 +183,11 @@ struct Unit {
     u8 stillTicks = 0xff;  // 8-tick rounds on its own cell
     u8 deathTicks = 0;     // how long a dead unit stays
     u8 trackedSide = 0xff; // the last attacker
-    u8 cloakTimer = 0;     // ticks left of a cloak or uncloak transition
     u8 halfSteps = 0;      // half the tick count of the current cell step
-    u8 stepsLeft = 0;      // ticks left in the current cell step; not 0: between two cells
     u32 trackedSlot = kNoSlot;
-    i32 x = 0, y = 0, z = 0; // 16.16 pixels, height above ground
+    i32 z = 0; // 16.16 pixels above ground
     i32 stepX = 0, stepY = 0;
     i32 destX = 0, destY = 0;
-    i32 cellX = 0, cellY = 0;
-    i32 nextCellX = 0, nextCellY = 0;
     i32 orderCellX = 0, orderCellY = 0;
     i32 nextSpot = 0, spot = 0;
     i32 facing = 0, turretFacing = 0, turretWanted = 0;
@@ -198,16 +205,12 @@ struct Unit {
     u32 creationTick = 0;
 
     // Modern vehicle movement; saved only while that rule is on.
-    i32 modernHeading = -1;
-    i32 modernSpeed = 0;
     i32 modernLastX = 0, modernLastY = 0;
     i32 modernAnchorX = 0, modernAnchorY = 0;
     i16 modernGoalX = -1, modernGoalY = -1; // -1 asks for a new plan
     std::array<u8, 16> modernRouteX{}, modernRouteY{};
     u8 modernRouteLen = 0, modernRouteIndex = 0;
-    u16 modernWait = 0;
     i16 modernReplanTimer = 0;
-    u8 modernFlags = 0; // modernflag:: bits
 };
 
 namespace modernflag {
