@@ -58,8 +58,9 @@ void World::buildingFireAt(Building& b, int tx, int ty, int targetSide, int targ
     if (weapon < 0) return;
     if (distance >= 32) {
         const int scatter = distance / 32;
-        tx = static_cast<u16>(tx + draw() % (8 * scatter) - 4 * scatter);
-        ty = static_cast<u16>(ty + draw() % (8 * scatter) - 4 * scatter);
+        // A point beyond the left or top edge would wrap round to the far side of the map.
+        tx = std::max(tx + draw() % (8 * scatter) - 4 * scatter, 0);
+        ty = std::max(ty + draw() % (8 * scatter) - 4 * scatter, 0);
     }
     if (t.muzzleFlash != -1) {
         const int shift = buildingFrameSize(t.art, t.turretFrames[b.turretFacing]).width >> 1;

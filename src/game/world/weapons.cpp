@@ -379,8 +379,9 @@ void World::fireAt(Unit& unit, int targetX, int targetY, int targetSide, int tar
 
     if (distance >= 32) {
         const int spread = static_cast<int>(distance / 32);
-        targetX += draw() % (8 * spread) - 4 * spread;
-        targetY += draw() % (8 * spread) - 4 * spread;
+        // A point beyond the left or top edge would wrap round to the far side of the map.
+        targetX = std::max(targetX + draw() % (8 * spread) - 4 * spread, 0);
+        targetY = std::max(targetY + draw() % (8 * spread) - 4 * spread, 0);
     }
     playSound(weaponTemplate(weapon).sound, muzzleX >> 5, muzzleY >> 5);
 

@@ -69,6 +69,25 @@ TEST(Weapons, AnAttackerDrivesUpAndShoots) {
     EXPECT_LT(std::abs(game.at(0, tank).cellX - 30), 8);
 }
 
+// Shots scatter around a target in the map's corner, but none flies off the other way.
+TEST(Weapons, ShotsAtTheEdgeStayOnTheMap) {
+    Game game;
+    game.unit(0, Tank, 5, 0);
+    game.building(0, GunTurret, 0, 5);
+    const int target = game.unit(1, Mcv, 0, 0);
+    int shots = 0;
+    for (int tick = 0; tick < 3000; ++tick) {
+        game.at(1, target).health = 800;
+        game.run(1);
+        for (const ShotEvent& shot : game.world.shots) {
+            if (shot.tick != game.world.ticks) continue;
+            ++shots;
+            ASSERT_LT(std::max(shot.toX, shot.toY), 64);
+        }
+    }
+    EXPECT_GT(shots, 50);
+}
+
 TEST(Stealth, EndsWhereSoldiersStand) {
     Game game;
     Unit& raider = game.at(0, game.unit(0, StealthRaider, 20, 20));
