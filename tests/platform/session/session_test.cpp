@@ -26,6 +26,38 @@ TEST_F(RunningGame, ClicksSelectAndOrderInBothSchemes) {
     }
 }
 
+TEST_F(RunningGame, AClickShowsInTheNextFrameAndReachesTheWorldWithTheNextTick) {
+    settings.graphics = Settings::kEnhancedLook;
+    settings.shroudLook = 0;
+    settings.dustHaze = settings.sandDrift = false;
+    settings.controls = 1;
+    start(skirmish());
+    game::Unit& unit = tank();
+    const int x = game::pixelOf(unit.x), y = game::pixelOf(unit.y);
+    const auto pictureAt = [&](int worldX, int worldY) { // of the next frame
+        frames(1);
+        const SDL_FPoint at = onScreen(worldX, worldY);
+        const SDL_Rect area{static_cast<int>(at.x) - 24, static_cast<int>(at.y) - 24, 48, 48};
+        SDL_Surface* seen = SDL_RenderReadPixels(screen.renderer, &area);
+        const std::string pixels(static_cast<const char*>(seen->pixels),
+                                 static_cast<std::size_t>(seen->pitch) * static_cast<std::size_t>(seen->h));
+        SDL_DestroySurface(seen);
+        return std::hash<std::string>()(pixels);
+    };
+    session->fixedFrameSeconds = 1e-9; // nothing moves by itself
+    frames(20);
+    const std::size_t before = pictureAt(x, y), ground = pictureAt(x, y - 96);
+    EXPECT_EQ(pictureAt(x, y), before);
+    click(onScreen(x, y), SDL_BUTTON_LEFT);
+    EXPECT_NE(pictureAt(x, y), before);
+    click(onScreen(x, y - 96), SDL_BUTTON_RIGHT);
+    EXPECT_NE(pictureAt(x, y - 96), ground);
+
+    session->fixedFrameSeconds = 1.0 / 30;
+    ticks(1);
+    EXPECT_EQ(unit.destY, (y - 96) / 32);
+}
+
 TEST_F(RunningGame, ARestartPlaysTheSameGame) {
     start(skirmish());
     const auto hashAt100 = [&] {
