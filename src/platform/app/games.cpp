@@ -64,6 +64,12 @@ bool App::startGame(const GameStart& request) {
     try {
         runningGame = std::make_unique<Session>(renderer, std::move(data), settings, audio.get(),
                                                 soundBank.get(), config);
+        // The first frame makes pictures that all others share: part of loading, not of play.
+        if (!capturing()) {
+            ui->beginFrame();
+            runningGame->render(*ui);
+            ui->endFrame();
+        }
     } catch (const std::exception& error) {
         SDL_LogError(SDL_LOG_CATEGORY_APPLICATION, "Failed to start the game: %s", error.what());
         lastError = error.what();

@@ -141,7 +141,8 @@ void Session::pumpArt() {
             const float view[4] = {x, y, x + w, y + h};
             map_->prefetchArt(*world, view);
         };
-        if (!spriteBudget_) {
+        const bool room = sprites_->budget == 0 || sprites_->bytes < sprites_->budget / 4 * 3;
+        if (!spriteBudget_ && room) { // of the whole map
             map_->prefetchArt(*world, nullptr);
         } else {
             if (dx != 0 || dy != 0)

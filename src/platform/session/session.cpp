@@ -20,6 +20,9 @@ namespace vyr::platform {
 namespace {
 
 constexpr std::size_t kLeastUiSprites = 55;
+// Texture memory. What has not been in view for long makes room: a long game between many sides shows more
+// than a graphics card may hold.
+constexpr int kSpriteMegabytes = 512;
 
 // Players with a colour of their own get a ramp made from it, in the row behind their side's preset.
 void applyPlayerColours(render::HouseColours& colours, const game::MpStart& start) {
@@ -79,8 +82,9 @@ Session::Session(SDL_Renderer* sdlRenderer, std::unique_ptr<GameData> gameData, 
     sprites_->setHq(hq);
     map_ = std::make_unique<render::MapRenderer>(renderer_, *atlas_, *sprites_, data->templates);
     map_->enableArtPrefetch();
-    const int budget = intFrom(environment("VYR_SPRITE_BUDGET_MB")).value_or(0);
-    spriteBudget_ = budget > 0;
+    const std::optional<int> wanted = intFrom(environment("VYR_SPRITE_BUDGET_MB"));
+    const int budget = wanted.value_or(kSpriteMegabytes);
+    spriteBudget_ = wanted.value_or(0) > 0;
     const int radius = environment("VYR_SPRITE_BUDGET_MB").empty() ? 4 : 1;
     sprites_->setMemoryBudget(static_cast<std::uint64_t>(std::max(budget, 0)) << 20,
                               intFrom(environment("VYR_SPRITE_RADIUS")).value_or(radius));
