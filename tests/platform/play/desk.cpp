@@ -74,7 +74,10 @@ Desk::Desk(const std::string& settings, const std::vector<std::string>& options)
     if (!std::strchr(number, '\n')) throw std::runtime_error("the X server did not start");
     display_ = ":" + std::to_string(std::atoi(number));
 
+    // OpenGL instead of Vulkan: the software driver gives each set of descriptors a memory mapping of its
+    // own, and a long battle has more of them than the system allows one process.
     std::vector<std::string> command{"env",
+                                     "VK_DRIVER_FILES=/dev/null",
                                      "DISPLAY=" + display_,
                                      "SDL_VIDEO_DRIVER=x11",
                                      "SDL_AUDIO_DRIVER=dummy",

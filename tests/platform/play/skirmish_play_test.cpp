@@ -39,8 +39,10 @@ public:
             screen.renderer, std::make_unique<GameData>(loadGameData(CORVANE_SAMPLE_DIR "/data", start)),
             settings, nullptr, nullptr, config);
         session->fixedFrameSeconds = 1e-9; // no time passes here
-        draw();
+        settings.dustHaze = settings.sandDrift = false;
+        settings.shroudLook = 0; // nothing on the picture moves by itself
         learnTheEnds();
+        settings.shroudLook = 1;
         const auto onPage = [&](const char* page, const char* button) {
             session->setPaused(false);
             session->showPausePage(page);
@@ -327,6 +329,7 @@ private:
             world().won = world().lost = 0;
             return test::Picture(screen.read());
         };
+        draw();
         const test::Picture none = picture(false, false), won = picture(true, false),
                             lost = picture(false, true);
         for (int y = 0; y < test::Desk::kHeight; ++y)
