@@ -1,5 +1,6 @@
 // Which pointer the player sees at a place of the screen.
 #include "platform/session/session.h"
+#include "render/hud/classic_sidebar.h"
 
 #include <SDL3/SDL_keyboard.h>
 
@@ -9,7 +10,16 @@ namespace vyr::platform {
 
 Session::Pointer Session::cursorAt(float screenX, float screenY) {
     layout();
-    Pointer pointer{.cursor = render::Cursor::Arrow, .scale = std::max(density, 1.0f), .hq = true};
+    const bool classic = classicOn();
+    Pointer pointer{.cursor = render::Cursor::Arrow,
+                    .scale = classic ? pictureScale_ : std::max(density, 1.0f),
+                    .hq = !classic};
+    SDL_FPoint picture{screenX, screenY}; // with the panels
+    if (classic) {
+        picture = toPicture(screenX, screenY);
+        screenX = picture.x;
+        screenY = picture.y - static_cast<float>(fieldTop_);
+    }
     if (paused || endState() != End::Running) return pointer;
     if (input.leftHeld) { // until it is clear whether this is a click or a box
         pointer.cursor = lastCursor_;
@@ -32,7 +42,9 @@ Session::Pointer Session::cursorAt(float screenX, float screenY) {
         query.worldX = static_cast<int>(worldX);
         query.worldY = static_cast<int>(worldY);
     } else if (radarOn()) {
-        query.onRadar = minimapPoint(screenX, screenY, worldX, worldY);
+        int x = 0, y = 0;
+        query.onRadar = classic ? classic_->radarToWorld(picture.x, picture.y, *world, side, x, y)
+                                : minimapPoint(screenX, screenY, worldX, worldY);
     }
     pointer.cursor = render::pickCursor(*world, query);
     if (query.mode == PointerMode::None)

@@ -39,6 +39,15 @@ void Session::handleEvent(const SDL_Event& event) {
         (tacticalPause || tacticalPauseAvailable()))
         return toggleTacticalPause();
 
+    if (classicOn()) {
+        SDL_Event converted = event;
+        if (!handleClassicEvent(converted)) routeEvent(converted);
+    } else {
+        routeEvent(event);
+    }
+}
+
+void Session::routeEvent(const SDL_Event& event) {
     switch (event.type) {
     case SDL_EVENT_MOUSE_MOTION: mouseMotion(event.motion); break;
     case SDL_EVENT_MOUSE_BUTTON_DOWN: mousePress(event.button); break;
@@ -65,7 +74,7 @@ void Session::dropHeldInput() {
 void Session::mouseMotion(const SDL_MouseMotionEvent& event) {
     input.x = event.x;
     input.y = event.y;
-    if (input.minimapDrag) centreFromMinimap(event.x, event.y);
+    if (input.minimapDrag && !classicOn()) centreFromMinimap(event.x, event.y);
     if (!input.rightHeld) return;
     const float threshold = kDragStart * std::max(density, 1.0f);
     if (std::abs(event.x - input.rightX) > threshold || std::abs(event.y - input.rightY) > threshold)
@@ -86,15 +95,7 @@ void Session::mousePress(const SDL_MouseButtonEvent& event) {
         input.mode = PointerMode::None;
         return;
     }
-    if (const auto command = panel_->mouseDown(event.x, event.y, event.button, *world, side);
-        command != render::CommandPanel::Command::None)
-        return panelCommand(command);
-    if (float worldX = 0, worldY = 0; minimapPoint(event.x, event.y, worldX, worldY))
-        return minimapPress(worldX, worldY, event.button);
-    if (sidebar_->contains(event.x, event.y))
-        return sidebarAction(sidebar_->click(event.x, event.y, event.button, *world, side));
-    if (overUi(event.x, event.y)) return;
-
+    if (!classicOn() && panelPress(event)) return;
     if (worksOnBuildings && left && input.placing < 0) return pointerModeClick(event.x, event.y);
     if ((input.mode == PointerMode::AirStrike || input.mode == PointerMode::Weapon) && onField) {
         if (left) return pointerModeClick(event.x, event.y);
@@ -117,6 +118,21 @@ void Session::mousePress(const SDL_MouseButtonEvent& event) {
         input.leftY = event.y;
         screenToWorld(event.x, event.y, input.leftWorldX, input.leftWorldY, false);
     }
+}
+
+// The panels beside and over the battlefield; false: the press goes on to it.
+bool Session::panelPress(const SDL_MouseButtonEvent& event) {
+    float worldX = 0, worldY = 0;
+    if (const auto command = panel_->mouseDown(event.x, event.y, event.button, *world, side);
+        command != render::CommandPanel::Command::None)
+        panelCommand(command);
+    else if (minimapPoint(event.x, event.y, worldX, worldY))
+        minimapPress(worldX, worldY, event.button);
+    else if (sidebar_->contains(event.x, event.y))
+        sidebarAction(sidebar_->click(event.x, event.y, event.button, *world, side));
+    else
+        return overUi(event.x, event.y);
+    return true;
 }
 
 void Session::mouseRelease(const SDL_MouseButtonEvent& event) {
@@ -153,13 +169,7 @@ void Session::mouseWheel(const SDL_MouseWheelEvent& event) {
     const float x = event.mouse_x, y = event.mouse_y;
     if (sidebar_->contains(x, y)) return sidebar_->scroll(x, y, event.y);
     if (overUi(x, y)) return;
-    bool trackpad = settings_.scrollDevice == 1;
-    if (settings_.scrollDevice == 0) {
-        const bool before = scrollDevice_.trackpad;
-        trackpad = scrollDevice_.wheel(event.x, event.y, seconds());
-        if (trackpad != before)
-            SDL_LogDebug(SDL_LOG_CATEGORY_INPUT, "scroll device: %s", trackpad ? "trackpad" : "mouse");
-    }
+    const bool trackpad = isTrackpad(event);
     if (trackpad && !input.rightHeld) {
         smoother.gliding = false;
         return panByScroll(event);
@@ -170,6 +180,14 @@ void Session::mouseWheel(const SDL_MouseWheelEvent& event) {
                : event.y > 0 ? 1.1f
                              : 1 / 1.1f,
                x, y);
+}
+
+bool Session::isTrackpad(const SDL_MouseWheelEvent& event) {
+    if (settings_.scrollDevice != 0) return settings_.scrollDevice == 1;
+    const bool before = scrollDevice_.trackpad, trackpad = scrollDevice_.wheel(event.x, event.y, seconds());
+    if (trackpad != before)
+        SDL_LogDebug(SDL_LOG_CATEGORY_INPUT, "scroll device: %s", trackpad ? "trackpad" : "mouse");
+    return trackpad;
 }
 
 void Session::panByScroll(const SDL_MouseWheelEvent& event) {

@@ -4,6 +4,7 @@
 #include "platform/session/rally.h"
 #include "platform/session/session.h"
 #include "render/frame_probe.h"
+#include "render/hud/classic_sidebar.h"
 
 #include <SDL3/SDL_timer.h>
 
@@ -55,10 +56,22 @@ void Session::render(Ui& ui) {
     ++frames_;
     pumpArt();
     followDebugCamera();
-    if (config_.cursorAt) std::tie(input.x, input.y) = *config_.cursorAt;
+    if (config_.cursorAt) {
+        std::tie(input.x, input.y) = *config_.cursorAt;
+        if (classicOn()) {
+            picturePointer_ = toPicture(input.x, input.y);
+            input.x = picturePointer_.x;
+            input.y = picturePointer_.y - static_cast<float>(fieldTop_);
+            classic_->pointerPinned = true;
+        }
+    }
+    // The older game's picture has whole pixels only.
+    const render::Camera exact = camera;
+    if (classicOn()) camera = {std::floor(camera.x), std::floor(camera.y), camera.zoom};
 
     SDL_SetRenderDrawColor(renderer_, 0, 0, 0, 255);
     SDL_RenderClear(renderer_);
+    if (classicOn()) beginClassicFrame();
     const std::uint64_t now = SDL_GetTicksNS(), before = std::exchange(lastDrawNs_, now);
     const double elapsed = before == 0 ? 0 : std::min(static_cast<double>(now - before) / 1e9, 0.1);
     const auto seconds = static_cast<float>(fixedFrameSeconds > 0 ? fixedFrameSeconds : elapsed);
@@ -85,10 +98,15 @@ void Session::render(Ui& ui) {
             flickerOwed_ = std::min(flickerOwed_ + static_cast<double>(seconds), 8 * kFlickerStep);
             for (; flickerOwed_ >= kFlickerStep; flickerOwed_ -= kFlickerStep) world->decayFlicker();
         }
-        drawMessages();
+        std::erase_if(messages, [&](const MessageLine& line) { return line.until <= world->ticks; });
+        if (!classicOn()) drawMessages();
         drawEndPicture();
-        drawHud(ui);
+        if (classicOn())
+            endClassicFrame();
+        else
+            drawHud(ui);
     }
+    camera = exact;
     if (paused)
         drawPauseMenu(ui);
     else if (endState() != End::Running)

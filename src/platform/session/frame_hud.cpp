@@ -17,7 +17,6 @@ constexpr int kRadarFadeFrames = 64;
 } // namespace
 
 void Session::drawMessages() {
-    std::erase_if(messages, [&](const MessageLine& line) { return line.until <= world->ticks; });
     float y = skin_->px(22) + skin_->px(8);
     for (const MessageLine& line : messages) {
         text_->draw(line.text, 12 * density, y, rgba(240, 225, 190), density, true);
@@ -28,7 +27,7 @@ void Session::drawMessages() {
 void Session::drawEndPicture() {
     const End end = endState();
     if (end == End::Running) return;
-    const float scale = 3 * density, middle = static_cast<float>(fieldWidth) / 2,
+    const float scale = classicOn() ? camera.zoom : 3 * density, middle = static_cast<float>(fieldWidth) / 2,
                 top = static_cast<float>(fieldHeight) / 3;
     const int frame = end == End::Won ? 49 : 50;
     if (const render::Sprite* picture = uiSprites_->get(frame, -1, false); picture && picture->colour) {

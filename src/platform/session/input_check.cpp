@@ -65,25 +65,27 @@ struct InputCheck {
         unit.health = std::max(static_cast<int>(s->world->templateOf(unit).maxHealth) / 3, 1);
     }
 
-    // --- Input --------------------------------------------------------------------------------------------
+    // --- Input, at places of the battlefield --------------------------------------------------------------
 
     void move(float x, float y) const {
+        const SDL_FPoint at = s->toScreen(x, y);
         SDL_Event event{};
         event.type = SDL_EVENT_MOUSE_MOTION;
-        event.motion.x = x;
-        event.motion.y = y;
+        event.motion.x = at.x;
+        event.motion.y = at.y;
         s->handleEvent(event);
     }
     bool press(float x, float y, Uint8 button) const { // true: an order came of it
         const std::size_t before = s->world->pending.size();
+        const SDL_FPoint at = s->toScreen(x, y);
         for (const bool down : {true, false}) {
             SDL_Event event{};
             event.type = down ? SDL_EVENT_MOUSE_BUTTON_DOWN : SDL_EVENT_MOUSE_BUTTON_UP;
             event.button.button = button;
             event.button.down = down;
             event.button.clicks = 1;
-            event.button.x = x;
-            event.button.y = y;
+            event.button.x = at.x;
+            event.button.y = at.y;
             s->handleEvent(event);
         }
         return s->world->pending.size() > before;
@@ -95,7 +97,11 @@ struct InputCheck {
         s->deselectAll();
         if (game::Unit* unit = s->world->unit(s->side, slot)) unit->selected = true;
     }
-    SDL_FPoint toScreen(int worldX, int worldY) const {
+    render::Cursor cursor(float x, float y) const {
+        const SDL_FPoint at = s->toScreen(x, y);
+        return s->cursorAt(at.x, at.y).cursor;
+    }
+    SDL_FPoint toField(int worldX, int worldY) const {
         return {(static_cast<float>(worldX) - s->camera.x) * s->camera.zoom,
                 (static_cast<float>(worldY) - s->camera.y) * s->camera.zoom};
     }
@@ -175,14 +181,14 @@ void InputCheck::pixels(int slot, int type, int unit, const char* name) {
     const auto tryClick = [&](float x, float y, bool& enters) {
         selectUnit(unit);
         move(x, y);
-        enters = s->cursorAt(x, y).cursor == render::Cursor::Enter;
+        enters = cursor(x, y) == render::Cursor::Enter;
         const bool ordered = orderClick(x, y) && world.unit(s->side, unit)->selected;
         world.discardPendingOrders();
         return ordered;
     };
 
-    const SDL_FPoint from = toScreen(target.cellX * 32, target.cellY * 32),
-                     to = toScreen((target.cellX + w) * 32, (target.cellY + h) * 32);
+    const SDL_FPoint from = toField(target.cellX * 32, target.cellY * 32),
+                     to = toField((target.cellX + w) * 32, (target.cellY + h) * 32);
     const float step = std::max((to.y - from.y) / 40, 3.0f);
     int resolving = 0, issued = 0, missed = 0, enter = 0, other = 0, failed = 0;
     std::string map;
@@ -208,7 +214,7 @@ void InputCheck::pixels(int slot, int type, int unit, const char* name) {
     }
     for (int cellY = target.cellY; cellY < target.cellY + h; ++cellY) {
         for (int cellX = target.cellX; cellX < target.cellX + w; ++cellX) {
-            const SDL_FPoint at = toScreen(cellX * 32 + 16, cellY * 32 + 16);
+            const SDL_FPoint at = toField(cellX * 32 + 16, cellY * 32 + 16);
             bool enters = false;
             if (!isTarget(cellX, cellY) || !s->onBattlefield(at.x, at.y) || tryClick(at.x, at.y, enters))
                 continue;
@@ -246,8 +252,8 @@ void InputCheck::dock() {
         watched = addUnit(atPad ? tankType : harvesterType, building.cellX, building.cellY + 8);
         if (watched < 0) return stop("cannot add a unit");
         hurt(watched);
-        const SDL_FPoint at = toScreen(building.cellX * 32 + rules.pixelWidth / 2,
-                                       building.cellY * 32 + rules.offsetY / 2 - 16);
+        const SDL_FPoint at =
+            toField(building.cellX * 32 + rules.pixelWidth / 2, building.cellY * 32 + rules.offsetY / 2 - 16);
         selectUnit(watched);
         move(at.x, at.y);
         const bool ordered = orderClick(at.x, at.y);
@@ -324,12 +330,12 @@ void InputCheck::deploy() {
     s->centreViewOn(static_cast<float>(game::pixelOf(mcv.x)), static_cast<float>(game::pixelOf(mcv.y)));
     if (++frames < 25) return;
     frames = 0;
-    const SDL_FPoint at = toScreen(game::pixelOf(mcv.x), game::pixelOf(mcv.y));
+    const SDL_FPoint at = toField(game::pixelOf(mcv.x), game::pixelOf(mcv.y));
     selectUnit(slot);
     move(at.x, at.y);
-    const render::Cursor cursor = s->cursorAt(at.x, at.y).cursor;
+    const render::Cursor shape = cursor(at.x, at.y);
     const bool can = world.canDeployMcv(s->side, slot);
-    const bool shown = cursor == (can ? render::Cursor::Deploy : render::Cursor::NoDeploy);
+    const bool shown = shape == (can ? render::Cursor::Deploy : render::Cursor::NoDeploy);
     const bool ordered = press(at.x, at.y, SDL_BUTTON_LEFT);
     world.discardPendingOrders();
     const bool right = ordered == room;

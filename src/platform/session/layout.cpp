@@ -36,17 +36,19 @@ void Session::layout() {
         d = pixelsPerPoint(renderer_);
     }
     const auto w = static_cast<float>(outputWidth), h = static_cast<float>(outputHeight);
-    if (d != density) { // the window moved to another display: the middle of the view stays
+    if (d != density && !classicOn()) { // the window moved to another display: the middle of the view stays
         const float before = camera.zoom;
         camera.zoom *= d / density;
         camera.x += w / (2 * before) - w / (2 * camera.zoom);
         camera.y += h / (2 * before) - h / (2 * camera.zoom);
-        density = d;
     }
+    density = d;
 
     const auto points = [&](float pixels) { return std::max(static_cast<int>(std::lround(pixels / d)), 1); };
     skin_->setScale(d * Settings::uiScaleFor(settings_.uiScale,
                                              render::UiSkin::scaleFor(points(w), points(h)), points(w)));
+    if (classicOn()) return layoutClassic();
+    fieldTop_ = 0;
     const int column = static_cast<int>(std::lround(skin_->scale * render::CommandPanel::kColumnWidth));
     fieldWidth = std::max(outputWidth - column, kNarrowest);
     fieldHeight = outputHeight;
@@ -62,6 +64,7 @@ void Session::layout() {
 }
 
 bool Session::overUi(float screenX, float screenY) const {
+    if (classicOn()) return false;
     return panel_->contains(screenX, screenY) || sidebar_->contains(screenX, screenY) ||
            screenX >= static_cast<float>(fieldWidth);
 }

@@ -35,7 +35,13 @@ void Session::drawPlacement() {
         const SDL_FRect cell{
             std::round((static_cast<float>((corner.x + i % 4) * 32) - camera.x) * camera.zoom),
             std::round((static_cast<float>((corner.y + i / 4) * 32) - camera.y) * camera.zoom), size, size};
-        if (allowed[static_cast<std::size_t>(i)])
+        const bool can = allowed[static_cast<std::size_t>(i)];
+        if (classicOn()) {
+            if (const render::Sprite* mark = sprites_->get(can ? 0 : 1, -1, false); mark && mark->colour)
+                SDL_RenderTexture(renderer_, mark->colour, nullptr, &cell);
+            continue;
+        }
+        if (can)
             SDL_SetRenderDrawColor(renderer_, 60, 220, 90, 90);
         else
             SDL_SetRenderDrawColor(renderer_, 230, 50, 40, 110);

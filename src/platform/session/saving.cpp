@@ -68,7 +68,7 @@ void Session::applySave(const game::SaveMeta& meta, std::span<const std::uint8_t
         camera.x = meta.cameraX;
         camera.y = meta.cameraY;
     }
-    if (std::isfinite(meta.zoom) && meta.zoom > 0.1f)
+    if (std::isfinite(meta.zoom) && meta.zoom > 0.1f && !classicOn())
         camera.zoom = std::clamp(meta.zoom, render::kMinZoom, render::kMaxZoom) * density;
 
     motion_.reset();

@@ -2,12 +2,12 @@
 // with. Its parts are made in the order in which they need each other.
 #include "platform/session/session.h"
 
-#include "formats/data/names.h"
 #include "formats/data/player_colours.h"
 #include "platform/app/environment.h"
 #include "platform/app/numbers.h"
 #include "platform/cheats/cheat_menu.h"
 #include "platform/multiplayer/net_connect.h"
+#include "render/hud/classic_sidebar.h"
 
 #include <SDL3/SDL_log.h>
 #include <SDL3/SDL_timer.h>
@@ -19,7 +19,6 @@ namespace vyr::platform {
 
 namespace {
 
-constexpr std::size_t kLeastUiSprites = 55;
 // Texture memory. What has not been in view for long makes room: a long game between many sides shows more
 // than a graphics card may hold.
 constexpr int kSpriteMegabytes = 512;
@@ -106,9 +105,7 @@ Session::Session(SDL_Renderer* sdlRenderer, std::unique_ptr<GameData> gameData, 
     panel_ = std::make_unique<render::CommandPanel>(*skin_);
     sidebar_ = std::make_unique<render::Sidebar>(*skin_, *icons_, &data->text);
     uiSprites_ = std::make_unique<render::SpriteCache>(renderer_, data->uiSprites, data->houseColours);
-    if (data->uiSprites.frames.size() < kLeastUiSprites)
-        SDL_Log("%s missing or incomplete: the Original graphics mode uses the modern panel",
-                formats::names::kUiSprites);
+    makeClassicSidebar();
     loadQuickBuild();
 
     camera.zoom = startZoom();
@@ -130,7 +127,7 @@ Session::Session(SDL_Renderer* sdlRenderer, std::unique_ptr<GameData> gameData, 
 
 Session::~Session() {
     if (!config_.previewFlag) {
-        if (density > 0)
+        if (density > 0 && !classicOn())
             settings_.lastZoom = (smoother.zooming ? smoother.zoomTarget : camera.zoom) / density;
         if (settings_.timeOfDay == static_cast<int>(render::TimeOfDay::Cycle) && cycleClock_ > 0)
             settings_.cyclePhase = std::fmod(cycleClock_, render::cycleLength());

@@ -61,6 +61,11 @@ struct ScoreInput {
 
 } // namespace vyr::game
 
+namespace vyr::render {
+class ClassicSidebar;
+struct ClassicAction;
+} // namespace vyr::render
+
 namespace vyr::platform {
 
 class CheatMenu;
@@ -222,6 +227,14 @@ public:
     void drawPauseMenu(Ui& ui);
     void drawEndPrompt(Ui& ui);
 
+    // ---------------------------------------------------------------- classic.cpp
+
+    // The original look has the older game's panels. Battlefield and mouse then live in a picture that is
+    // enlarged to the screen.
+    bool classicOn() const { return originalLook() && classic_; }
+    SDL_FPoint toPicture(float screenX, float screenY) const;
+    SDL_FPoint toScreen(float fieldX, float fieldY) const; // from a place of the battlefield
+
     // ---------------------------------------------------------------- cheats.cpp
 
     void openCheats(bool fromPause); // closing it leads back to the pause menu, else into the game
@@ -359,10 +372,13 @@ private:
     game::SoundView soundView() const;
 
     // events.cpp
+    void routeEvent(const SDL_Event& event);
+    bool panelPress(const SDL_MouseButtonEvent& event);
     void mouseMotion(const SDL_MouseMotionEvent& event);
     void mousePress(const SDL_MouseButtonEvent& event);
     void mouseRelease(const SDL_MouseButtonEvent& event);
     void mouseWheel(const SDL_MouseWheelEvent& event);
+    bool isTrackpad(const SDL_MouseWheelEvent& event);
     void panByScroll(const SDL_MouseWheelEvent& event);
     void panelCommand(render::CommandPanel::Command command);
     void sidebarAction(const render::Sidebar::Click& click);
@@ -438,6 +454,14 @@ private:
     SDL_FRect pausePanel(Ui& ui, float width, float height) const;
     void drawPauseMain(Ui& ui);
     void resume() { setPaused(false); }
+
+    // classic.cpp
+    void makeClassicSidebar();
+    void layoutClassic();
+    bool handleClassicEvent(SDL_Event& event);
+    void classicAction(const render::ClassicAction& action);
+    void beginClassicFrame();
+    void endClassicFrame();
 
     // cheats.cpp
     void drawCheats(Ui& ui);
@@ -529,6 +553,14 @@ private:
     PauseState pause_;
     Briefing briefing_;
     std::vector<SaveSlot> slotList_;
+    // The original look's picture (classic.cpp)
+    std::unique_ptr<render::ClassicSidebar> classic_; // null: without its art
+    render::TexturePtr picture_;
+    SDL_FRect picturePlace_{}; // on the screen
+    float pictureScale_ = 1;
+    int fieldTop_ = 0; // of the battlefield in it
+    SDL_FPoint picturePointer_{};
+
     std::unique_ptr<CheatMenu> cheats_; // once opened
     bool cheatsOpen_ = false, cheatsFromPause_ = false;
 

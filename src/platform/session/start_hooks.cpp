@@ -7,6 +7,7 @@
 #include "platform/selftest/demo_world.h"
 #include "platform/selftest/selftest.h"
 #include "platform/session/session.h"
+#include "render/hud/classic_sidebar.h"
 
 #include <SDL3/SDL_log.h>
 
@@ -179,14 +180,20 @@ void Session::selectAtStart() {
 
 // What the panels show from the start.
 void Session::applySidebarWords() {
-    using render::Sidebar;
+    using render::ClassicSidebar, render::Sidebar;
     const std::string& words = config_.sidebarPage;
     if (hasWord(words, "place")) {
         const auto list = world->buildableBuildings(side);
         if (!list.empty()) input.placing = list[list.size() < 3 ? 0 : 2].type;
     }
-    if (words == "starport") sidebar_->openSection(Sidebar::Starport);
-    if (words == "upgrade") sidebar_->openSection(Sidebar::Upgrades);
+    if (hasWord(words, "starport")) {
+        sidebar_->openSection(Sidebar::Starport);
+        if (classic_) classic_->page = ClassicSidebar::Page::Starport;
+    }
+    if (hasWord(words, "upgrade")) {
+        sidebar_->openSection(Sidebar::Upgrades);
+        if (classic_) classic_->page = ClassicSidebar::Page::Upgrades;
+    }
     const auto upgrades = world->upgradableBuildings(side);
     for (game::Building& building : liveBuildings(ownSide())) {
         const auto& rules = world->templateOf(building);

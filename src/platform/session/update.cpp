@@ -108,7 +108,8 @@ void Session::scrollView(double seconds) {
     scrolling_.dx = right ? 1 : left ? -1 : 0;
     scrolling_.dy = down ? 1 : up ? -1 : 0;
 
-    const float speed = static_cast<float>(settings_.scrollRate) * 60 * density / camera.zoom;
+    const float speed =
+        static_cast<float>(settings_.scrollRate) * 60 * (classicOn() ? 1 : density / camera.zoom);
     const float dx = static_cast<float>(right - left) * speed, dy = static_cast<float>(down - up) * speed;
     if (settings_.smoothCamera) {
         applyCameraSmoothing(static_cast<float>(seconds), dx, dy);

@@ -98,7 +98,7 @@ void Session::smoothZoom(float factor, float screenX, float screenY) {
 }
 
 void Session::pinchZoom(float scale) {
-    if (!(scale > 0)) return;
+    if (!(scale > 0) || classicOn()) return;
     float x = 0, y = 0;
     SDL_GetMouseState(&x, &y);
     const float pixels = windowToPixels(SDL_GetRenderWindow(renderer_));
@@ -110,6 +110,7 @@ void Session::applyCameraSmoothing(float seconds, float scrollX, float scrollY) 
     float dx = 0, dy = 0;
     smoother.scroll(scrollX, scrollY, seconds, dx, dy);
     panView(dx, dy);
+    if (classicOn()) smoother.zooming = smoother.gliding = false;
     if (const float zoom = smoother.zoomStep(camera.zoom, seconds); zoom != camera.zoom)
         zoomAround(zoom / camera.zoom, smoother.zoomAnchorX, smoother.zoomAnchorY);
     smoother.glideStep(camera.x, camera.y, seconds);
@@ -122,7 +123,7 @@ void Session::centreViewOn(float worldX, float worldY) {
 
 // Near places are glided to, far ones jumped to.
 void Session::glideViewOn(float worldX, float worldY) {
-    if (!settings_.smoothCamera) {
+    if (!settings_.smoothCamera || classicOn()) {
         smoother.gliding = false;
         return centreViewOn(worldX, worldY);
     }

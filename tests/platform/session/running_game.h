@@ -18,7 +18,10 @@ using namespace platform;
 
 class RunningGame : public testing::Test {
 protected:
-    RunningGame() { setSavesDirOverride((dir / "saves").string()); }
+    RunningGame() {
+        setSavesDirOverride((dir / "saves").string());
+        settings.graphics = Settings::kEnhancedLook; // with the modern panels
+    }
     ~RunningGame() override { setSavesDirOverride(""); }
 
     void start(const GameStart& wanted) {

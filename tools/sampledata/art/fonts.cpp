@@ -110,10 +110,10 @@ FontArt fontArt(bool coloured, int codepage) {
             const int line = base + y + row;
             for (int column = left; column < right && line >= 0 && line < kSize; ++column) {
                 const int share = cover(column, row);
+                // Tinted text keeps colour 1 dark, so the letters' soft edges get that one.
+                const int shade = share == 0 ? 0 : !coloured ? 15 : share < 110 ? 1 : share / 17;
                 frame.indexed[static_cast<std::size_t>(line * frame.width + column - left)] =
-                    static_cast<std::uint8_t>(coloured ? share / 17
-                                              : share  ? 15
-                                                       : 0);
+                    static_cast<std::uint8_t>(shade);
             }
         }
         stbtt_FreeBitmap(ink, nullptr);
