@@ -105,7 +105,7 @@ void World::autoRemove(int side, int type) {
 }
 
 void World::autoCancelSlot(int side, int type) {
-    if (ProductionSlot* slot = slotOf(sides[side], type)) refundProduction(side, *slot);
+    if (ProductionSlot* slot = slotOf(sides[side], type)) refundProduction(side, *slot, unitCost(type, side));
 }
 
 void World::updateAutoQueue(int side) {

@@ -133,11 +133,11 @@ void World::updateIcons(int side) {
     // Production of what can no longer be built is refunded and dropped.
     for (int type : oldBuildings)
         if (s.buildingSlot.type == type && type >= 0 && !contains(s.buildableBuildings, type))
-            refundProduction(side, s.buildingSlot);
+            refundProduction(side, s.buildingSlot, buildingCost(type, 0, side));
     for (int type : oldUnits)
         if (type >= 0 && !contains(s.buildableUnits, type))
             for (ProductionSlot& slot : s.unitSlots)
-                if (slot.type == type) refundProduction(side, slot);
+                if (slot.type == type) refundProduction(side, slot, unitCost(type, side));
 
     const int missile = special(Special::MissileType);
     if (isHuman(side) && !contains(oldUnits, missile) && contains(s.buildableUnits, missile))

@@ -60,7 +60,7 @@ bool World::orderPlaceBuilding(int side, int type, int x, int y) {
     if (slot.type == -1 || slot.type != type || slot.progress != kProgressDone ||
         !canPlaceBuilding(side, type, x, y, nullptr))
         return false;
-    if (y <= 0 && !buildTopRow) y = 1;
+    y = std::max(y, buildTopRow ? 0 : 1);
     return append(OrderType::PlaceBuilding, side, 0xffff, x, y, 0, type);
 }
 

@@ -181,23 +181,21 @@ bool World::pickupCrate(Unit& u) {
 void World::unitCrate(int side, int x, int y) {
     const int groups = std::max<int>(special(Special::CrateUnitGroups), 1);
     const auto pick = [&] { return sideVersionOfUnit(side, draw() % groups, false); };
-    constexpr int kMostTries = 1000;
-    int type = -1;
-    for (int tries = 0;; ++tries) {
-        if (tries == kMostTries) return;
+    int redraws = 1000; // rules may leave nothing to choose from
+    int type = pick();
+    while (type >= 0 && kind::holdsNoCell(unitTemplate(type).kind)) {
+        if (redraws-- == 0) return;
         type = pick();
-        if (type < 0) return;
-        const int kind = unitTemplate(type).kind;
-        if (kind != 2 && kind != 5 && kind != 8 && kind != 9 && kind != 10) break;
     }
+    if (type < 0) return;
     if (!unitTemplate(type).isInfantry) {
         addUnit(side, type, x, y, x, y, 0, 0);
         return;
     }
     for (int i = 0; i < 5; ++i) {
-        int soldier = -1;
-        for (int tries = 0; soldier < 0 || !unitTemplate(soldier).isInfantry; ++tries) {
-            if (tries == kMostTries) return;
+        int soldier = pick();
+        while (soldier < 0 || !unitTemplate(soldier).isInfantry) {
+            if (redraws-- == 0) return;
             soldier = pick();
         }
         addUnit(side, soldier, x, y, x, y, 0, 0);

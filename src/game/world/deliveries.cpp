@@ -101,6 +101,8 @@ void World::updateDeliveries(Side& s) {
             int goalX = 0, goalY = 0;
             if (!frigateGoal(s, goalX, goalY)) {
                 starportRefund(s);
+                s.frigateBusy = 0;
+                d.active = 0; // paid back, it must not come when there is a starport again
                 return;
             }
             x = goalX;
@@ -316,8 +318,10 @@ void World::landDelivery(Unit& u) {
     const int side = static_cast<int>(u.side);
     Side& s = sides[side];
     if (t.kind == kind::Frigate && !(u.flags & unit::LeavingMap)) {
+        // The loss of its starport ends a delivery, even if another one stands there by now.
+        const Delivery& d = s.deliveries[u.stillTicks % 10];
         int x = 0, y = 0;
-        const bool open = frigateGoal(s, x, y);
+        const bool open = d.active == 1 && d.launched && d.method == 2 && frigateGoal(s, x, y);
         if (!open || u.nextCellX != x || u.nextCellY != y) {
             if (open) {
                 u.destX = x;
@@ -392,10 +396,12 @@ void World::setDownCargo(Unit& u, Unit& cargo, PickupRequest& request) {
     cargo.z = 0;
     restartInState(cargo, static_cast<UnitState>(u.targetSide & 0xff));
     if (Cell* cell = cellAt(cargo.cellX, cargo.cellY)) {
-        if (templateOf(cargo).isInfantry)
-            cell->flags = (cell->flags & ~cell::InfantrySide) | u.side << 25;
-        else
+        if (templateOf(cargo).isInfantry) {
+            cargo.spot = cargo.nextSpot = 0;
+            cell->flags = (cell->flags & ~(7u | cell::InfantrySide)) | u.side | 0x20 | u.side << 25;
+        } else {
             cell->flags = (cell->flags & ~7u) | cell::Vehicle | u.side;
+        }
     }
     request.state = 0;
     u.flags &= ~unit::Carried;
@@ -403,7 +409,7 @@ void World::setDownCargo(Unit& u, Unit& cargo, PickupRequest& request) {
 
 void World::liftCargo(Unit& u, Unit& cargo, PickupRequest& request) {
     if (Cell* cell = cellAt(cargo.cellX, cargo.cellY)) {
-        cell->flags &= ~cell::Vehicle;
+        cell->flags &= ~(templateOf(cargo).isInfantry ? 0x20u << cargo.spot : cell::Vehicle);
         if (cell->flags & cell::Infantry) cell->flags = (cell->flags & ~7u) | (cell->flags >> 25 & 7);
     }
     u.flags = (u.flags | unit::Carried) & ~0x4000000u;
@@ -476,14 +482,14 @@ bool World::carryallDrop(Unit& flyer) {
         *next = kDelivered;
         return true;
     }
-    if (frigate && starportRetry == 1 && static_cast<int>(ticks) < d.tick) return true;
+    if (static_cast<int>(ticks) < d.tick) return true;
     const int slot = type < kUnitTypes ? addUnit(side, type, x, y, x, y, 0, 0) : -1;
-    if (slot == -1 && frigate && starportRetry == 1 && type < kUnitTypes) {
-        d.tick = static_cast<int>(ticks) + 64;
+    if (slot == -1 && type < kUnitTypes && ((frigate && starportRetry == 1) || !s.hasRoom(poolsGrow == 1))) {
+        d.tick = static_cast<int>(ticks) + 64; // a full pool may have room by then
         return true;
     }
     if (frigate) {
-        // What is set down is no longer owed; what found no room in the pool is paid back.
+        // What is set down is no longer owed; what cannot stand there is paid back.
         const auto left = std::find(next, d.types.end(), kEnd) - next;
         const int share = s.starportPaid / static_cast<int>(left);
         s.starportPaid -= share;

@@ -319,11 +319,12 @@ void World::updateUnloadingSpice(Unit& u) {
         --u.animTick;
         return;
     }
-    if (u.cloakCounter == 0 || !standsOnDock(u)) {
+    const bool docked = standsOnDock(u);
+    if (docked) u.animTick = static_cast<u8>(vars().harvestunloaddelay);
+    if (!docked || u.cloakCounter == 0) {
         unitAdjustState(u, UnitState::LeavingRefinery);
         return;
     }
-    u.animTick = static_cast<u8>(vars().harvestunloaddelay);
     Side& s = sides[u.side];
     s.spiceDrip += vars().harvestblobvalue;
     s.spiceHarvested += vars().harvestblobvalue;

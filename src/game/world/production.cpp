@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cstdlib>
 
 namespace vyr::game {
 
@@ -22,9 +23,11 @@ int World::nextUpgradeCost(int side, int type) const {
     return level > 2 ? 0 : buildingCost(type, level + 1, side);
 }
 
-// Gives back what was paid: worked out from the progress it could differ by a credit.
-void World::refundProduction(int side, ProductionSlot& slot) {
-    returnCredits(side, slot.paid);
+// Empties the slot and gives back the part of the price that its progress stands for: what was paid, to the
+// credit, though the payments are rounded otherwise.
+void World::refundProduction(int side, ProductionSlot& slot, int price) {
+    const int share = static_cast<int>(i64{price} * slot.progress / kProgressDone);
+    returnCredits(side, std::abs(share - slot.paid) <= 2 ? slot.paid : share);
     slot = {};
 }
 
@@ -75,14 +78,13 @@ void World::updateBuildingProduction(int side) {
 }
 
 void World::updateUnitProduction(int side, ProductionSlot& slot) {
-    const Side& s = sides[side];
     const int type = slot.type;
     const auto& t = unitTemplate(type);
     const bool special = kind::isSpecialWeapon(t.kind);
     int x = 0, y = 0, toX = 0, toY = 0;
     Building* factory = findUnitExitBuilding(type, side, x, y, toX, toY, false);
     if (!factory) {
-        if (!cheatProductionNoFactory(side, slot)) refundProduction(side, slot);
+        if (!cheatProductionNoFactory(side, slot)) refundProduction(side, slot, unitCost(type, side));
         return;
     }
     if (slot.onHold) {
@@ -90,8 +92,8 @@ void World::updateUnitProduction(int side, ProductionSlot& slot) {
         return;
     }
     if (slot.progress == kProgressDone) {
-        // A unit without a free exit is tried again each tick, one that finds the pool full now and then.
-        if (!special && ((ticks & 63) == 0 || s.hasRoom(poolsGrow != 0))) deliverUnit(side, slot);
+        const bool foundNoRoom = slot.previousProgress == kProgressDone;
+        if (!special && (!foundNoRoom || (ticks & 63) == 0)) deliverUnit(side, slot);
         return;
     }
     if (t.kind != 10) factory->flags |= building::Producing;
@@ -105,12 +107,16 @@ void World::updateUnitProduction(int side, ProductionSlot& slot) {
     factory->flags &= ~building::Producing;
 }
 
+// A unit without a free exit is tried again each tick, one that finds the pool full now and then.
 void World::deliverUnit(int side, ProductionSlot& slot) {
     int x = 0, y = 0, toX = 0, toY = 0;
     Building* factory = findUnitExitBuilding(slot.type, side, x, y, toX, toY, true);
     if (!factory) return;
     const int unit = addUnit(side, slot.type, x, y, toX, toY, 0, 0);
-    if (unit == -1) return;
+    if (unit == -1) {
+        slot.previousProgress = kProgressDone;
+        return;
+    }
     rallyUnitLeft(side, unit, *factory);
     slot = {};
     vessen(side, "UNITREADY", true, 0, 0);
@@ -121,7 +127,7 @@ void World::updateUpgradeProduction(int side) {
     ProductionSlot& slot = s.upgradeSlot;
     const int group = buildingTemplate(slot.type).group;
     if (group >= 100 || s.groupCount[group] == 0) {
-        refundProduction(side, slot);
+        refundProduction(side, slot, nextUpgradeCost(side, slot.type));
         return;
     }
     if (slot.progress >= kProgressDone || slot.onHold || s.upgradeLevel[group] > 2) return;
@@ -252,7 +258,7 @@ void World::buildingCancel(int side, int type) {
         vessen(side, "ONHOLD", false, 0, 0);
         return;
     }
-    refundProduction(side, slot);
+    refundProduction(side, slot, buildingCost(type, 0, side));
     vessen(side, "CANCELLED", false, 0, 0);
 }
 
@@ -265,7 +271,7 @@ void World::unitCancel(int side, int type) {
         vessen(side, "ONHOLD", false, 0, 0);
         return;
     }
-    refundProduction(side, *slot);
+    refundProduction(side, *slot, unitCost(type, side));
     vessen(side, "CANCELLED", false, 0, 0);
 }
 
@@ -277,7 +283,7 @@ void World::upgradeCancel(int side, int type) {
         vessen(side, "ONHOLD", false, 0, 0);
         return;
     }
-    refundProduction(side, slot);
+    refundProduction(side, slot, nextUpgradeCost(side, type));
     vessen(side, "CANCELLED", false, 0, 0);
 }
 

@@ -136,12 +136,13 @@ void World::starportPurchase(int side) {
 
 void World::starportCancel(int side) {
     Side& s = sides[side & 7];
+    // What a ship under way brings stays paid.
     for (int type = 0; type < kUnitTypes; ++type) {
-        s.starportStock[type] += s.starportPicked[type];
-        returnCredits(side & 7, s.starportPicked[type] * s.starportPrice[type]);
-        s.starportPicked[type] = 0;
+        const int price = s.starportPicked[type] * s.starportPrice[type];
+        returnCredits(side & 7, price);
+        s.starportPaid -= price;
     }
-    s.starportPaid = 0;
+    returnPicks(s);
 }
 
 void World::starportLost(Side& s) {

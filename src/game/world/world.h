@@ -725,7 +725,7 @@ public:
     void updateUnitProduction(int side, ProductionSlot& slot);
     void updateUpgradeProduction(int side);
     void deliverUnit(int side, ProductionSlot& slot);
-    void refundProduction(int side, ProductionSlot& slot);
+    void refundProduction(int side, ProductionSlot& slot, int price);
     int nextUpgradeCost(int side, int type) const;
     const char* trainingWord(int type) const;
     Building* findUnitExitBuilding(int type, int side, int& x, int& y, int& toX, int& toY, bool needFreeExit);

@@ -57,6 +57,7 @@ void World::randomDestination(Unit& u) {
 void World::sleepWorm(Unit& worm, int periods) {
     restartInState(worm, UnitState::WormSleeping);
     worm.animTick = static_cast<u8>(periods);
+    worm.cloakCounter = 0; // it wakes up hungry
 }
 
 void World::updateWormSleeping(Unit& worm) {
@@ -216,13 +217,14 @@ void World::updateThumper(Unit& u) {
         return;
     }
     if (rotateBody(u, 8)) return;
+    const bool strikes = u.animState != 8; // each time the animation starts
     setInfantryAnim(u, 8);
     const int first = infantryAnimStart(u.animState);
     if (u.animFrame == first + 1) {
         u.cloakCounter = static_cast<u8>((u.cloakCounter + 1) % 60);
         u.animTick = u.cloakCounter == 0 ? 3 : 0;
     }
-    if (u.animFrame != first) return;
+    if (!strikes || u.animFrame != first) return;
     const int beat = special(Special::ThumperBeat);
     const int px = u.x >> 16;
     const int py = u.y >> 16;

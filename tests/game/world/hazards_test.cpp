@@ -24,6 +24,43 @@ TEST(Worms, EatWhatDrivesOnSand) {
     }
 }
 
+// It sleeps when it has eaten its fill, and is hungry again when it wakes.
+TEST(Worms, EatSleepAndEatAgain) {
+    Game game(48, 48);
+    game.ground(kSandGround);
+    const int slot = game.unit(7, Worm, 12, 12);
+    int eaten = 0;
+    for (int tick = 0; tick < 30000 && eaten < 5; ++tick) {
+        if (game.world.sides[0].unitsAlive[Tank] == 0) game.unit(0, Tank, 20, 20);
+        game.run(1);
+        eaten = game.world.sides[0].unitsLost;
+    }
+    EXPECT_EQ(eaten, 5) << "more than the " << int(game.world.vars().sandwormappetite) << " of one meal";
+    EXPECT_TRUE(game.world.unit(7, slot));
+}
+
+TEST(Thumpers, BeatOnceEachTimeTheyStrike) {
+    Data rules;
+    rules.at(Special::ThumperBeat) = Flash;
+    Game game(48, 48, 0, rules);
+    game.ground(kSandGround);
+    const int slot = game.unit(0, Thumper, 20, 20);
+    ASSERT_TRUE(game.world.orderDeploy(0, slot));
+    int beats = 0, strikes = 0, frame = -1;
+    for (int tick = 0; tick < 500; ++tick) {
+        const int known = game.world.sides[0].tail[static_cast<int>(SlotKind::Explosion)];
+        game.run(1);
+        const Side& side = game.world.sides[0];
+        const int newest = side.tail[static_cast<int>(SlotKind::Explosion)];
+        beats += newest != -1 && newest != known;
+        const int now = game.at(0, slot).animFrame;
+        strikes += now == 7 && frame != 7;
+        frame = now;
+    }
+    EXPECT_GE(strikes, 5);
+    EXPECT_EQ(beats, strikes);
+}
+
 TEST(Crates, NeedAFreeCellAndAUnitToBring) {
     Game game;
     World& world = game.world;
@@ -58,6 +95,13 @@ TEST(Deliveries, WaitForRoomInThePool) {
     const std::array<u8, 2> types{Tank, Launcher};
     ASSERT_EQ(game.world.startReinforcement(0, 30, 30, types.data(), 2, 0, 1), 0);
     std::vector<i32> slots = std::move(side.freeSlots);
+    side.freeSlots.clear();
+    game.run(300);
+    EXPECT_TRUE(side.deliveries[0].active);
+    side.freeSlots = std::move(slots);
+    // The same when the carrier is there and has unloaded the first.
+    while (side.unitsAlive[Tank] == 0 && game.world.ticks < 5000) game.run(1);
+    slots = std::move(side.freeSlots);
     side.freeSlots.clear();
     game.run(300);
     EXPECT_TRUE(side.deliveries[0].active);
@@ -104,7 +148,12 @@ TEST(Harvesters, BringFullLoadsAndFlyOnlyFar) {
     game.at(0, slot).homeSlot = static_cast<u32>(refinery);
     game.at(0, slot).cloakCounter = 7; // a full hold
     game.world.unitAdjustState(game.at(0, slot), UnitState::MovingToRefinery);
-    game.run(3000);
+    int unloading = 0;
+    for (int tick = 0; tick < 3000; ++tick) {
+        game.run(1);
+        unloading += game.at(0, slot).state == UnitState::UnloadingSpice;
+    }
+    EXPECT_EQ(unloading, 8 * 61) << "a pause before each of seven loads and after the last";
     EXPECT_EQ(game.world.sides[0].spiceHarvested, 700);
     EXPECT_EQ(game.world.sides[0].spice, 700);
 }

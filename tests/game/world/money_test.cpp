@@ -202,7 +202,8 @@ TEST_F(Money, FullPoolsLoseNoUnit) {
     EXPECT_EQ(money(side), 20000 - 300);
 }
 
-// At every moment of a purchase the starport's loss returns the money, or the units have come.
+// At every moment of a purchase the starport's loss returns the money, or the units have come. A new starport
+// changes nothing about it.
 TEST_F(Money, ALostStarportReturnsMoneyOrUnits) {
     for (int moment = 0; moment < 4000; moment += 97) {
         Works other;
@@ -218,6 +219,8 @@ TEST_F(Money, ALostStarportReturnsMoneyOrUnits) {
         ASSERT_TRUE(other.world.orderStarportPurchase(0));
         other.game.run(moment + 1);
         other.world.destroyBuilding(other.game.buildingAt(0, port), true);
+        other.game.run(50);
+        if (moment % 2) other.game.building(0, Starport, 40, 30);
         other.game.run(3000);
         const int arrived = owner.unitsAlive[Tank];
         EXPECT_EQ(money(owner) + 400 * arrived, 20000)
