@@ -249,6 +249,16 @@ void World::getNextSquare(Unit& u) {
         u.pathLen = count & 0xffff;
         storeRoute(u, points, count);
     };
+    // Whoever stands in the way is under way in the same direction: before a narrow passage all wait for
+    // their turn.
+    const auto inTraffic = [&](int x, int y) {
+        int otherSide = 0, slot = 0;
+        const Unit* other = getUnitOnTile(x * 32, y * 32, otherSide, slot, false);
+        return other && alliance[side][otherSide] == 0 && unitIsMoving(*other) &&
+               (u.destX - u.cellX) * (other->destX - other->cellX) +
+                       (u.destY - u.cellY) * (other->destY - other->cellY) >
+                   0;
+    };
     struct Search {
         PathPoint* points;
         int count;
@@ -312,7 +322,7 @@ void World::getNextSquare(Unit& u) {
                 u.waitTimer = static_cast<int>(u.slot & 63) + 800;
             } else if (u.passLevel <= 1) {
                 ++u.passLevel;
-            } else if (u.state == UnitState::MovingToRefinery) {
+            } else if (u.state == UnitState::MovingToRefinery || inTraffic(px, py)) {
                 u.passLevel = 0;
             } else {
                 stop();

@@ -15,6 +15,8 @@ constexpr int kDx[8] = {0, 1, 0, -1, 1, 1, -1, -1};
 constexpr int kDy[8] = {-1, 0, 1, 0, -1, 1, 1, -1};
 constexpr int kSharpTurn = 10920; // about 60 degrees
 constexpr int kLongWait = 72;
+constexpr int kNearGoal = 8; // cells
+constexpr int kMostDetours = 8;
 
 int chebyshev(int x0, int y0, int x1, int y1) {
     return std::max(std::abs(x0 - x1), std::abs(y0 - y1));
@@ -76,7 +78,6 @@ bool World::modernStop(Unit& u, int x, int y, bool result) {
 
 bool World::moveUnitModern(Unit& u) {
     modernHousekeeping(u);
-    const int side = static_cast<int>(u.side);
     if (u.modernWait != 0 && (((ticks ^ u.slot) & 7) == 0 || u.targetSlot != kNoSlot) &&
         !unitIsHiddenStealth(u) && u.state == UnitState::Moving && unitAutoTarget(u) &&
         (u.flags & unit::FreshOrder)) {
@@ -89,12 +90,23 @@ bool World::moveUnitModern(Unit& u) {
 
     // Does the destination ask for a new route?
     const auto stopping = [&u] { return (u.modernFlags & modernflag::Stopping) != 0; };
-    const bool newGoal = u.destX != u.modernGoalX || u.destY != u.modernGoalY;
+    bool newGoal = u.destX != u.modernGoalX || u.destY != u.modernGoalY;
+    if (newGoal && (u.modernFlags & modernflag::AvoidCrowd) && u.state == UnitState::Moving &&
+        chebyshev(u.destX, u.destY, u.cellX, u.cellY) <= kNearGoal && ++u.waitTimer > kMostDetours) {
+        // One way after the other round the crowd at its goal ended before the next vehicle: it stays here.
+        u.waitTimer = 0;
+        u.destX = u.cellX;
+        u.destY = u.cellY;
+        newGoal = u.destX != u.modernGoalX || u.destY != u.modernGoalY;
+    }
     if (newGoal) {
         // A harvester before a dock that cannot be reached asks anew each tick: it looks now and then.
         if (u.state == UnitState::MovingToRefinery && u.modernReplanTimer != 0 && u.modernRouteLen == 0 &&
-            u.modernSpeed == 0 && u.cellX == u.modernGoalX && u.cellY == u.modernGoalY)
+            u.modernSpeed == 0 && u.cellX == u.modernGoalX && u.cellY == u.modernGoalY) {
+            u.destX = u.cellX;
+            u.destY = u.cellY;
             return modernStop(u, u.modernAnchorX, u.modernAnchorY, false);
+        }
         const bool attacks = u.state == UnitState::AttackUnit || u.state == UnitState::AttackBuilding;
         if (!(attacks && u.modernRouteLen != 0 && u.modernGoalX != -1 && u.modernReplanTimer != 0)) {
             u.modernReplanTimer = 8;
@@ -174,7 +186,6 @@ bool World::moveUnitModern(Unit& u) {
     const bool means = u.modernSpeed != 0 ||
                        (!d.wantsStop && (u.modernHeading != d.desired || (d.toTarget != 0 && !d.blocked())));
     u.stepsLeft = means;
-    (void)side;
     return modernLeave(u, true);
 }
 
@@ -379,17 +390,17 @@ void World::modernCheckLane(Unit& u, ModernDrive& d) {
             const i64 across = std::abs(rx * cosine + ry * sine) >> 16;
             const int half = other->modernSpeed != 0 ? 20 : other->stepsLeft != 0 ? 20 : 12;
             if (forward <= 10 * kPixel || forward >= 48 * kPixel || across >= half * kPixel) continue;
+            bool follows = false;
             i64 allowed = forward <= 26 * kPixel ? 0 : isqrt((forward - 26 * kPixel) * 2 * d.brake);
             if (other->modernSpeed > 0 && other->stepsLeft != 0) {
                 const i64 dot =
                     (sine * sinH(other->modernHeading) + cosine * cosH(other->modernHeading)) >> 16;
-                if (dot > 0) allowed += dot * other->modernSpeed >> 16;
+                follows = dot > 0;
+                if (follows) allowed += dot * other->modernSpeed >> 16;
             }
             if (allowed >= d.speed) continue;
             if (allowed == 0) d.block(x, y);
-            const bool follows =
-                other->modernSpeed > 0 && 3 * i64{other->modernSpeed} < 2 * d.top && 4 * allowed < 3 * d.top;
-            if (follows &&
+            if (follows && 3 * i64{other->modernSpeed} < 2 * d.top && 4 * allowed < 3 * d.top &&
                 !(u.modernFlags &
                   (modernflag::AvoidCrowd | modernflag::PullingOver | modernflag::Stopping)) &&
                 u.modernReplanTimer == 0 && chebyshev(u.destX, u.destY, u.cellX, u.cellY) >= 4) {
