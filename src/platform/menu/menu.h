@@ -1,12 +1,22 @@
-// The main menu: one page at a time; each frame hands back what the player chose.
+// The main menu: one page at a time; each frame hands back what the player chose. Pages are laid out on a
+// stage of 640 x 400 units that is fitted into the window.
+//
+// The functions are grouped by the file that defines them, the members by the pages that use them.
 #pragma once
 
+#include "formats/text/community.h"
 #include "game/saves/save_file.h"
 #include "platform/app/settings.h"
+#include "platform/data/catalog.h"
+#include "platform/data/game_data.h"
 #include "platform/data/game_start.h"
+#include "platform/menu/map_preview.h"
 #include "platform/menu/movies_page.h"
+#include "platform/session/save_slots.h"
 #include "platform/ui/ui.h"
+#include "render/battlefield/ui_images.h"
 
+#include <array>
 #include <memory>
 #include <string>
 #include <vector>
@@ -62,31 +72,42 @@ struct MenuSound {
 
 class Menu {
 public:
+    // ---------------------------------------------------------------- menu.cpp
+
     Menu(SDL_Window* window, SDL_Renderer* renderer, Ui& ui, Settings& settings);
     ~Menu();
 
-    void forcePhoneUi(float /*scale*/, const std::array<float, 4>& /*insets*/) {}
-    void setPersistent(bool) {} // may read and write the user's files
+    void setPersistent(bool on) { persistent_ = on; } // may read and write the user's files
     void setMovies(Movies* all) { movies_ = all; }
     void setData(const std::string& dataDir);
 
     MenuResult frame();
     void open(MenuPage page);
-    bool openByName(const std::string& name); // false: no such page
     void showNotice(const std::string& text);
-    void returnFromGame(const GameStart&, bool /*won*/, const game::ScoreInput*) { open(MenuPage::Main); }
 
+    std::unique_ptr<NetConnect> takeNet();
+    void pollNetDuringMovie() {}
+    int cursorId() const { return 0; }
+    void setSpeechBusy(bool) {}
+
+    // ---------------------------------------------------------------- page_names.cpp
+
+    bool openByName(const std::string& name); // false: no such page
+
+    // ---------------------------------------------------------------- return_from_game.cpp
+
+    void returnFromGame(const GameStart& start, bool won, const game::ScoreInput* score);
+    std::string musicTrack() const; // empty: none
+    std::vector<MenuSound> takeSounds() { return {}; }
+
+    // The campaign's globe is still to come: its missions are listed by house.
     bool campaignOnGlobe() const { return false; }
     bool saveCampaignMap(int /*slot*/, std::string& /*error*/) { return false; }
     void openCampaignSave(const game::SaveMeta&) {}
 
-    std::unique_ptr<NetConnect> takeNet();
-    void pollNetDuringMovie() {}
+    // ---------------------------------------------------------------- backdrop.cpp
 
-    std::string musicTrack() const { return {}; } // empty: none
-    int cursorId() const { return 0; }
-    std::vector<MenuSound> takeSounds() { return {}; }
-    void setSpeechBusy(bool) {}
+    void forcePhoneUi(float pixelsPerPoint, const std::array<float, 4>& insets); // left, top, right, bottom
 
     MenuPage page = MenuPage::Main;
     std::string pageMessage;
@@ -96,14 +117,121 @@ public:
     GraphicsPreviews* previews = nullptr; // not owned
 
 private:
+    enum class List { House0, House1, House2, Custom, Skirmish }; // of selected_
+
+    // ---------------------------------------------------------------- menu.cpp
+
+    void drawNotice();
+
+    // ---------------------------------------------------------------- backdrop.cpp
+
+    bool phoneUi() const { return phoneDp_ > 0; }
+    float dp() const; // pixels to a window point
+    SDL_FRect safeArea() const;
+    SDL_FPoint drawingSize() const;
+    // Every page begins with it: fits the stage, sets the text scales, clears and draws.
+    void backdrop(const render::UiImage& picture, float dim);
+    void title(std::string_view text, float x, float y); // stage units
+    SDL_FRect onStage(float x, float y, float w, float h) const {
+        return {stageX_ + x * stageScale_, stageY_ + y * stageScale_, w * stageScale_, h * stageScale_};
+    }
+
+    // ---------------------------------------------------------------- main_page.cpp, load_page.cpp,
+    // data_folder_page.cpp
+
+    MenuResult pageMain();
+    MenuResult pageLoad();
+    MenuResult pageDataFolder();
+
+    // ---------------------------------------------------------------- missions_page.cpp, briefing_page.cpp
+
+    MenuResult pageMissions(bool custom);
+    MenuResult pageMissionsEmperor();
+    void missionTabs();
+    int emperorCampaignIndex() const; // or -1
+    void openEmperorCampaign();
+    const MissionInfo* selectedMission() const; // may be null
+    MenuResult pageBriefing();
+    MenuResult pageDifficulty();
+    void difficultyRow(const SDL_FRect& rect);
+    GameStart startFor(const MissionInfo& mission, int list, int index) const;
+    void refreshPlayAs(const MissionInfo& mission);
+
+    // ---------------------------------------------------------------- community_page.cpp
+
+    MenuResult pageCommunity();
+    MenuResult pageCommunityCampaign();
+    void loadCommunityProgress();
+    void saveCommunityProgress();
+
+    // ---------------------------------------------------------------- skirmish_page.cpp
+
+    MenuResult pageSkirmish();
+    void refreshPreview();
+
+    // ---------------------------------------------------------------- options_page.cpp, graphics_page.cpp
+
+    MenuResult pageOptions();
+    MenuResult pageGraphics();
+
+    // -------------------------------------------------------------------------------------------------------
+
+    SDL_Window* window_;
     SDL_Renderer* renderer_;
     Ui& ui_;
     Settings& settings_;
-    std::string dataDir_;
-    std::string notice_;
     Movies* movies_ = nullptr; // not owned
+    bool persistent_ = true;
+    std::string dataDir_; // empty: none
+    Catalog catalog_;
+    std::string notice_; // shown over the page until it is dismissed; empty: none
+    std::uint64_t noticeShownAt_ = 0;
+
+    // The stage of the last backdrop
+    float stageX_ = 0, stageY_ = 0, stageScale_ = 1; // pixels
+    float bodyScale_ = 1;
+    float phoneDp_ = 0; // 0: no phone's layout
+    std::array<float, 4> phoneInsets_{};
+    render::UiImage titlePicture_, multiplayerPicture_, backPicture_;
+    std::array<render::UiImage, 3> housePictures_, houseLogos_;
+
+    // Lists
+    std::array<int, 5> selected_{}; // row of each List
+    float listScroll_ = 0;
+
+    // Missions and their briefing
+    int houseTab_ = 0;
+    bool emperorTab_ = false;
+    bool briefingCustom_ = false, briefingCommunity_ = false;
+    float briefingScroll_ = 0;
+    std::vector<PlayAsOption> playAs_;
+    std::string playAsMission_; // that they belong to
+    int playAsIndex_ = 0;
+
+    // Community campaigns
+    int communityTab_ = 0;      // 0 campaigns, 1 maps and missions
+    int communityCampaign_ = 0; // of the catalogue
+    int communityRow_ = -1;     // -1: the page chooses
+    float communityRowScroll_ = 0;
+    formats::CommunityProgress communityProgress_;
+
+    // Skirmish
+    MapPreview preview_;
+    int previewMap_ = -1; // row that the preview was made for
+    int skirmishUnits_ = 3;
+
+    // Load
+    std::vector<SaveSlot> saveSlots_;
+    int selectedSlot_ = 0;
+    float slotScroll_ = 0;
+
+    // Options and graphics
+    int optionsTab_ = 0;
+    float optionsScroll_ = 0, optionsHeight_ = 0; // stage units
+    int shownPreset_ = 1;
+    float graphicsScroll_ = 0, graphicsHeight_ = 0;
+
     MoviesPage moviesPage_;
-    bool skirmishOffered_ = false;
 };
 
 } // namespace vyr::platform

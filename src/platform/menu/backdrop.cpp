@@ -1,0 +1,65 @@
+// The stage that pages are laid out on, and what lies behind them.
+#include "platform/menu/menu.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace vyr::platform {
+
+void Menu::forcePhoneUi(float pixelsPerPoint, const std::array<float, 4>& insets) {
+    phoneDp_ = pixelsPerPoint;
+    phoneInsets_ = insets;
+}
+
+float Menu::dp() const {
+    if (phoneDp_ > 0) return phoneDp_;
+    int w = 0, h = 0, pixelsW = 0, pixelsH = 0;
+    SDL_Window* window = renderer_ ? SDL_GetRenderWindow(renderer_) : nullptr;
+    if (!window || !SDL_GetWindowSize(window, &w, &h) ||
+        !SDL_GetWindowSizeInPixels(window, &pixelsW, &pixelsH))
+        return 1;
+    return w > 0 && pixelsW > 0 ? static_cast<float>(pixelsW) / static_cast<float>(w) : 1;
+}
+
+SDL_FPoint Menu::drawingSize() const {
+    int w = 0, h = 0;
+    SDL_GetCurrentRenderOutputSize(renderer_, &w, &h);
+    return {static_cast<float>(w), static_cast<float>(h)};
+}
+
+SDL_FRect Menu::safeArea() const {
+    const auto [w, h] = drawingSize();
+    return {0, 0, w, h};
+}
+
+void Menu::backdrop(const render::UiImage& picture, float dim) {
+    const auto [w, h] = drawingSize();
+    stageScale_ = std::min(w / 640, h / 400);
+    stageX_ = std::round((w - 640 * stageScale_) / 2);
+    stageY_ = std::round((h - 400 * stageScale_) / 2);
+    bodyScale_ = Ui::bodyScaleFor(static_cast<int>(w), static_cast<int>(h));
+    ui_.labelScale = Ui::labelScaleFor(static_cast<int>(w), static_cast<int>(h));
+    ui_.bodyScale = bodyScale_;
+    SDL_SetRenderDrawColor(renderer_, 0, 0, 0, 255);
+    SDL_RenderClear(renderer_);
+    if (picture.texture) {
+        const float cover = std::max(w / 640, h / 400) * 1.08f;
+        ui_.image(picture.texture.get(),
+                  {(w - 640 * cover) / 2, (h - 400 * cover) / 2, 640 * cover, 400 * cover}, 0.28f);
+        ui_.image(picture.texture.get(), onStage(0, 0, 640, 400));
+    } else {
+        ui_.gradient({0, 0, w, h}, 0xff0e1a28, 0xff030406);
+    }
+    if (dim > 0) ui_.fill({0, 0, w, h}, static_cast<Colour>(dim * 255) << 24);
+}
+
+void Menu::title(std::string_view text, float x, float y) {
+    const SDL_FRect at = onStage(x, y, 0, 0);
+    const float scale = std::round(1.5f * ui_.labelScale);
+    const float width = ui_.text(text, at.x, at.y, theme::kTitle, scale);
+    ui_.gradient(
+        {at.x, at.y + ui_.textHeight(scale) + 4 * bodyScale_, width + 40 * bodyScale_, 2 * bodyScale_},
+        theme::kAccent, 0x0050b8f0);
+}
+
+} // namespace vyr::platform

@@ -1,0 +1,18 @@
+// The player's settings.
+#include "platform/menu/menu.h"
+
+#include <utility>
+
+namespace vyr::platform {
+
+using render::tr;
+
+MenuResult Menu::pageOptions() {
+    backdrop(backPicture_, 0.45f);
+    title(tr("Options"), 24, 16);
+    if (ui_.button(onStage(20, 366, 96, 22), tr("Back")) | std::exchange(ui_.back, false))
+        open(MenuPage::Main);
+    return {};
+}
+
+} // namespace vyr::platform
