@@ -1,32 +1,160 @@
 // What a mission is about, how hard it shall be, and its start.
+#include "platform/menu/community_text.h"
 #include "platform/menu/menu.h"
+#include "platform/sound/movies.h"
 
+#include <algorithm>
 #include <utility>
 
 namespace vyr::platform {
 
 using render::tr;
+using render::trf;
+
+static constexpr std::array kDifficulties{"Easy", "Normal", "Hard"};
+
+GameStart Menu::startFor(const MissionInfo& mission, int list, int index) const {
+    GameStart start;
+    start.map = mission.mapFile;
+    start.title = list < std::ssize(kHouseNames)
+                      ? std::string(tr(kHouseNames[list])) + " - " + missionLabel(mission.label)
+                      : mission.title;
+    start.origin = list;
+    start.originIndex = index;
+    start.briefing = mission.briefing;
+    start.difficulty = settings_.skirmishDifficulty;
+    return start;
+}
+
+void Menu::refreshPlayAs(const MissionInfo& mission) {
+    if (playAsMission_ == mission.mapFile) return;
+    playAsMission_ = mission.mapFile;
+    playAsIndex_ = 0;
+    playAs_ = playAsOptions(dataDir_, mission.mapFile);
+}
+
+void Menu::difficultyRow(const SDL_FRect& rect) {
+    int value = std::clamp(settings_.skirmishDifficulty, 0, 2);
+    std::vector<std::string> names;
+    for (const char* name : kDifficulties) names.emplace_back(tr(name));
+    if (!ui_.choice(rect, tr("Difficulty"), value, names)) return;
+    settings_.skirmishDifficulty = value;
+    dirty = true;
+}
+
+static std::vector<std::string> sideLabels(const std::vector<PlayAsOption>& options) {
+    std::vector<std::string> labels;
+    for (const PlayAsOption& option : options) {
+        std::string label = tr(houseName(option.house));
+        if (std::ranges::count(options, option.house, &PlayAsOption::house) > 1)
+            label = trf("%s (side %d)", label.c_str(), option.side);
+        if (option.own) label = trf("%s - mission side", label.c_str());
+        labels.push_back(std::move(label));
+    }
+    return labels;
+}
 
 MenuResult Menu::pageBriefing() {
-    backdrop(backPicture_, 0.45f);
-    title(tr("Mission briefing"), 24, 16);
-    if (ui_.button(onStage(20, 366, 96, 22), tr("Back")) | std::exchange(ui_.back, false))
-        open(MenuPage::Missions);
-    return {};
+    const MissionInfo* mission = selectedMission();
+    backdrop(briefingCustom_ ? backPicture_ : housePictures_[houseTab_], 0.6f);
+    MenuPage from = briefingCustom_ ? MenuPage::Community : MenuPage::Missions;
+    if (briefingCommunity_) from = emperorTab_ ? MenuPage::Missions : MenuPage::CommunityCampaign;
+    if (!mission) {
+        open(from);
+        return {};
+    }
+
+    const float s = stageScale_, t = bodyScale_, heading = ui_.labelScale + 1;
+    const SDL_FRect panel = onStage(40, 16, 560, 302);
+    const float margin = 16 * s, x = panel.x + margin + 64 * s, width = panel.x + panel.w - x - margin;
+    ui_.panel(panel, 0xe1070a0e);
+    houseLogo(mission->house, panel.x + margin, panel.y + margin);
+    float y = panel.y + margin;
+    ui_.text(tr("MISSION BRIEFING"), x, y, theme::kAccent, t);
+    y += ui_.textHeight(t) + 4 * t;
+    const std::string name =
+        briefingCustom_ ? mission->title
+                        : std::string(tr(kHouseNames[houseTab_])) + " - " + missionLabel(mission->label);
+    ui_.text(ui_.ellipsize(name, width, heading), x, y, theme::kTitle, heading);
+    y += ui_.textHeight(heading) + 6 * t;
+    const std::string map = missionMapLabel(*mission);
+    ui_.text(ui_.ellipsize(
+                 mission->author.empty() ? map : trf("%s  -  by %s", map.c_str(), mission->author.c_str()),
+                 width, t),
+             x, y, theme::kDim, t);
+
+    const SDL_FRect text{panel.x + margin, panel.y + margin + 70 * s, panel.w - 2 * margin,
+                         panel.h - 2 * margin - 70 * s};
+    ui_.fill({text.x, text.y - 8 * s, text.w, 1}, 0xb4346696);
+    const std::string briefing = briefingCommunity_          ? communityBriefingText(*mission)
+                                 : mission->briefing.empty() ? tr("(No briefing text.)")
+                                                             : mission->briefing;
+    const float scale = ui_.fitScale(briefing, text, {ui_.labelScale, t});
+    if (ui_.hovered(text)) briefingScroll_ -= std::exchange(ui_.wheel, 0.0f) * 3 * ui_.textHeight(scale);
+    briefingScroll_ -= ui_.touchScroll(text);
+    briefingScroll_ += static_cast<float>(ui_.page) * text.h * 0.8f;
+    const float height = ui_.wrapped(briefing, text, theme::kText, scale, 0, false).height;
+    const float overflow = std::max(height - text.h, 0.0f);
+    briefingScroll_ = std::clamp(briefingScroll_, 0.0f, overflow);
+    ui_.wrapped(briefing, text, theme::kText, scale, briefingScroll_);
+    if (overflow > 0)
+        ui_.text(tr("(scroll for more)"), text.x + text.w,
+                 panel.y + panel.h - margin / 2 - ui_.textHeight(t) / 2, theme::kDim, t, Align::Right);
+
+    // The page opens with the keyboard on the second widget: Enter starts the mission.
+    const bool back = ui_.button(onStage(40, 362, 110, 24), tr("Back"));
+    const bool begin = ui_.button(onStage(460, 362, 140, 24), tr("Start mission"), ButtonStyle::Emphasised);
+    difficultyRow(onStage(40, 326, 270, 24));
+    refreshPlayAs(*mission);
+    if (playAs_.size() > 1)
+        ui_.choice(onStage(330, 326, 270, 24), tr("Play as"), playAsIndex_, sideLabels(playAs_));
+
+    MenuResult result;
+    if (begin) {
+        const int custom = std::to_underlying(List::Custom);
+        const int list = briefingCustom_ ? custom : houseTab_;
+        result.action = MenuResult::Action::StartGame;
+        result.start = startFor(*mission, briefingCommunity_ ? 4 : list, selected_[list]);
+        if (briefingCommunity_) result.start.communityId = catalog_.communityCampaigns[communityCampaign_].id;
+        if (playAsIndex_ > 0) result.start.playAs = playAs_[playAsIndex_].side;
+    } else if (back | std::exchange(ui_.back, false)) {
+        open(from);
+    }
+    return result;
 }
 
 MenuResult Menu::pageDifficulty() {
-    backdrop(backPicture_, 0.45f);
+    static constexpr std::array kEffects{
+        "Your units and buildings cost 25% less and are built 25% faster. Enemy reinforcements arrive "
+        "halved.",
+        "The original balance.",
+        "Your units and buildings cost 25% more and are built 25% slower.",
+    };
+    backdrop(backPicture_, 0.5f);
     title(tr("Difficulty"), 24, 16);
-    if (ui_.button(onStage(20, 366, 96, 22), tr("Back")) | std::exchange(ui_.back, false))
+    int& level = settings_.skirmishDifficulty;
+    level = std::clamp(level, 0, 2);
+    if (ui_.focusHold == 2) ui_.focus = 4; // just opened: Enter goes on with the level that is set
+    for (int i = 0; i < 3; ++i) {
+        const float y = 70 + 84 * static_cast<float>(i);
+        if (ui_.button(onStage(170, y, 300, 30), tr(kDifficulties[i]),
+                       i == level ? ButtonStyle::Emphasised : ButtonStyle::Normal)) {
+            level = i;
+            dirty = true;
+        }
+        const SDL_FRect text = onStage(150, y + 36, 340, 36);
+        ui_.wrapped(tr(kEffects[i]), text, theme::kDim,
+                    ui_.fitScale(tr(kEffects[i]), text, {bodyScale_, 0.8f * bodyScale_}));
+    }
+    const bool back = ui_.button(onStage(20, 366, 96, 22), tr("Back"));
+    if (ui_.button(onStage(476, 366, 144, 22), tr("Continue"), ButtonStyle::Emphasised)) {
+        dirty = true;
+        open(campaignOnGlobe() ? MenuPage::Campaign : MenuPage::Missions);
+        if (movies_) movies_->play("mve_intro2", 0, false);
+    } else if (back | std::exchange(ui_.back, false)) {
         open(MenuPage::Main);
+    }
     return {};
 }
-
-void Menu::difficultyRow(const SDL_FRect&) {}
-GameStart Menu::startFor(const MissionInfo&, int, int) const {
-    return {};
-}
-void Menu::refreshPlayAs(const MissionInfo&) {}
 
 } // namespace vyr::platform

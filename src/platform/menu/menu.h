@@ -151,6 +151,10 @@ private:
     int emperorCampaignIndex() const; // or -1
     void openEmperorCampaign();
     const MissionInfo* selectedMission() const; // may be null
+    void missionDetails(const SDL_FRect& panel, const MissionInfo& mission, std::string_view heading,
+                        std::string_view line, Colour lineColour, std::string_view briefing);
+    void houseLogo(int house, float x, float y); // pixels; none for a house that cannot be played
+    void openBriefing(bool custom, bool community);
     MenuResult pageBriefing();
     MenuResult pageDifficulty();
     void difficultyRow(const SDL_FRect& rect);
