@@ -26,7 +26,28 @@ constexpr MissionRow kMissions[] = {
      "[Text]\n1=Подкрепление прибыло\n[Sides]\n0=Пустынники\n1=Красные\n",
      lang::kCyrillic},
     // Put in order by their titles: a step with two versions, a part of a mission, a bonus.
-    {"SL1", "V1V1", "[Basic]\nName=Saltline - Landfall - Velantis Mission 1\nAuthor=Ann\nSideId=0\n"},
+    {"SL1", "V1V1",
+     "[Basic]\nName=Saltline - Landfall - Velantis Mission 1\nAuthor=Ann\nSideId=0\n"
+     // Longer than the briefing page.
+     "Briefing=The line is drawn in salt. East of it nobody has ever harvested, and nobody there has ever "
+     "seen "
+     "our colours.__You land at dawn with what two carriers can lift. There is rock enough for a yard and a "
+     "refinery; build them before noon, while the wind still hides your dust.__Scouts report:_- a Morvaskar "
+     "camp behind the northern ridge, two turrets, no walls;_- open sand to the south, rich but restless. "
+     "Something moves under it;_- an old trade road in the east. Whoever holds it sees every column that "
+     "comes "
+     "and goes.__Keep your harvesters near the rock until the turrets are silent. Infantry can climb the "
+     "ridge, "
+     "tanks cannot: send the tanks around by the road, and let them arrive late rather than alone.__The "
+     "people "
+     "of the line watch what you do. They sell fuel to whoever pays, but they follow only who comes back for "
+     "his own. If a carrier is lost, go and fetch its crew.__Supplies come once, at the second hour. After "
+     "that "
+     "you live on what you dig. Count your shells, and count them again before the night.__When the camp has "
+     "fallen, light the beacon on the ridge. The fleet waits for it and lands nowhere else. Do not keep it "
+     "waiting: the storm that follows the salt wind takes no sides.__One more thing. The last commander who "
+     "came here wrote home that the place was quiet. That was his last letter. Post guards._"
+     "__Good luck. The line is yours now.\n"},
     {"SL2A", "V2V1", "[Basic]\nName=Saltline - Two Roads - Velantis Mission 2a\nAuthor=Ann\nSideId=0\n"},
     {"SL2B", "V2V2", "[Basic]\nName=Saltline - Two Roads - Velantis Mission 2b\nAuthor=Ann\nSideId=0\n"},
     {"SL3", "V3V1", "[Basic]\nName=Saltline - The Well - Velantis Mission 3 (Part 1 of 2)\nSideId=0\n"},

@@ -134,7 +134,7 @@ MenuResult Menu::pageDifficulty() {
     title(tr("Difficulty"), 24, 16);
     int& level = settings_.skirmishDifficulty;
     level = std::clamp(level, 0, 2);
-    if (ui_.focusHold == 2) ui_.focus = 4; // just opened: Enter goes on with the level that is set
+    if (ui_.focusHold > 0) ui_.focus = 4; // just opened: Enter goes on with the level that is set
     for (int i = 0; i < 3; ++i) {
         const float y = 70 + 84 * static_cast<float>(i);
         if (ui_.button(onStage(170, y, 300, 30), tr(kDifficulties[i]),

@@ -1,0 +1,206 @@
+// From the mission lists and campaigns to the start of a mission, and the progress that is kept.
+#include "platform/menu/community_text.h"
+#include "platform/menu/menu.h"
+#include "render/drawn_items.h"
+#include "support/test_screen.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <format>
+#include <fstream>
+
+using namespace vyr;
+using namespace vyr::platform;
+namespace fs = std::filesystem;
+
+namespace {
+
+// Two campaigns that share the mission "b"; the first has a choice of versions and a bonus.
+Catalog sharedCatalog() {
+    Catalog catalog;
+    for (const char* stem : {"a", "b", "b2", "c", "bonus"}) {
+        MissionInfo mission;
+        mission.name = mission.label = stem;
+        mission.title = "Title " + mission.name;
+        catalog.customMissions.push_back(mission);
+    }
+    catalog.communityCampaigns.resize(2);
+    formats::CommunityCampaign& first = catalog.communityCampaigns[0];
+    first.id = "first";
+    first.steps = {{.missions = {0}, .stems = {"a"}, .title = {}},
+                   {.missions = {1, 2}, .stems = {"B", "b2"}, .title = {}},
+                   {.missions = {3}, .stems = {"c"}, .title = {}},
+                   {.missions = {4, 99}, // 99: no longer there
+                    .stems = {"bonus", "lost"},
+                    .optional = true,
+                    .title = {}}};
+    formats::CommunityCampaign& second = catalog.communityCampaigns[1];
+    second.id = "second";
+    second.arcs = 2;
+    second.steps = {{.missions = {1}, .stems = {"b"}, .arc = 2, .title = {}}};
+    return catalog;
+}
+
+std::string describe(const Catalog& catalog, int campaign, const formats::CommunityProgress& progress) {
+    const auto& which = catalog.communityCampaigns[campaign];
+    const std::vector<CommunityRow> rows = communityRows(catalog, which, progress);
+    const int next = communitySuggestedRow(rows, which, progress);
+    std::string text;
+    for (int i = 0; i < std::ssize(rows); ++i)
+        text += std::format("{}{}:{}{} ", i == next ? "*" : "", rows[i].label, rows[i].detail,
+                            rows[i].locked ? "!" : "");
+    return text;
+}
+
+std::string contents(const fs::path& file) {
+    std::ifstream in(file);
+    return {std::istreambuf_iterator<char>(in), {}};
+}
+
+} // namespace
+
+TEST(CommunityCampaigns, RowsFollowTheWinsOfEveryCampaignThatSharesAMission) {
+    const Catalog catalog = sharedCatalog();
+    formats::CommunityProgress progress;
+    EXPECT_EQ(describe(catalog, 0, progress), "*a: b:Locked! b2:Locked! c:Locked! bonus:Locked! ");
+    EXPECT_EQ(describe(catalog, 1, progress), "*Arc 2  Title b: ");
+    recordCommunityWin(catalog, progress, "A");
+    EXPECT_EQ(describe(catalog, 0, progress), "a:Won *b:Choice b2:Choice c:Locked! bonus:Locked! ");
+    recordCommunityWin(catalog, progress, "b");
+    EXPECT_EQ(describe(catalog, 0, progress), "a:Won b:Won b2:Alternative *c: bonus:Locked! ");
+    EXPECT_EQ(describe(catalog, 1, progress), "*Arc 2  Title b:Won ");
+    recordCommunityWin(catalog, progress, "c");
+    EXPECT_EQ(describe(catalog, 0, progress), "a:Won b:Won b2:Alternative c:Won *bonus:Bonus ");
+}
+
+TEST(CommunityCampaigns, AProgressFileThatCannotBeReadIsKeptAside) {
+    const fs::path folder = fs::path(testing::TempDir()) / "community_progress";
+    fs::remove_all(folder);
+    fs::create_directories(folder);
+    const fs::path file = folder / "community_progress.ini",
+                   aside = folder / "community_progress.ini.unreadable";
+    const auto read = [&] { return readCommunityProgress(file.string()); };
+
+    EXPECT_FALSE(read().isWon("first", "a"));
+    std::ofstream(file) << "; wins\n\n[first]\nwon=a,b\n";
+    EXPECT_TRUE(read().isWon("first", "b"));
+    EXPECT_FALSE(fs::exists(aside));
+    for (const std::string& damaged :
+         {std::string(300, '\0'), std::string("[first]\nwon=a\n\x03\x7f half a line")}) {
+        std::ofstream(file) << damaged;
+        EXPECT_FALSE(read().isWon("first", "a"));
+        EXPECT_FALSE(fs::exists(file));
+        EXPECT_EQ(contents(aside), damaged);
+    }
+}
+
+namespace {
+
+// The menu on the sample game, used by the words that are on the screen.
+class MissionPages : public testing::Test {
+protected:
+    void SetUp() override {
+        menu.setPersistent(false);
+        menu.setData(std::string(CORVANE_SAMPLE_DIR) + "/data");
+    }
+    void TearDown() override { render::gDrawnItems = nullptr; }
+
+    MenuResult frame() {
+        drawn.clear();
+        render::gDrawnItems = &drawn;
+        return menu.frame();
+    }
+    const render::DrawnItem* find(std::string_view text) {
+        for (const render::DrawnItem& item : drawn)
+            if (item.text == text) return &item;
+        return nullptr;
+    }
+    MenuResult click(std::string_view text) {
+        frame();
+        const render::DrawnItem* item = find(text);
+        if (!item) {
+            ADD_FAILURE() << text << " is not on the page";
+            return {};
+        }
+        const SDL_FRect at = item->rect;
+        MenuResult result;
+        for (const SDL_EventType type :
+             {SDL_EVENT_MOUSE_MOTION, SDL_EVENT_MOUSE_BUTTON_DOWN, SDL_EVENT_MOUSE_BUTTON_UP}) {
+            SDL_Event event{};
+            event.type = type;
+            event.button.button = SDL_BUTTON_LEFT;
+            (type == SDL_EVENT_MOUSE_MOTION ? event.motion.x : event.button.x) = at.x + at.w / 2;
+            (type == SDL_EVENT_MOUSE_MOTION ? event.motion.y : event.button.y) = at.y + at.h / 2;
+            ui.handleEvent(event);
+            result = frame();
+        }
+        return result;
+    }
+    MenuResult key(SDL_Scancode code) {
+        frame();
+        SDL_Event event{};
+        event.type = SDL_EVENT_KEY_DOWN;
+        event.key.scancode = code;
+        event.key.key = SDL_GetKeyFromScancode(code, SDL_KMOD_NONE, false);
+        ui.handleEvent(event);
+        return frame();
+    }
+
+    test::TestScreen screen{1280, 800};
+    Settings settings;
+    Ui ui{screen.renderer};
+    Menu menu{nullptr, screen.renderer, ui, settings};
+    std::vector<render::DrawnItem> drawn;
+};
+
+} // namespace
+
+TEST_F(MissionPages, AHouseMissionStartsWithTheSideAndDifficultyChosen) {
+    menu.open(MenuPage::Difficulty);
+    click("Hard");
+    click("Continue");
+    click("Morvaskar");
+    click("Mission 2b");
+    click("Briefing");
+    EXPECT_EQ(menu.page, MenuPage::Briefing);
+    click("Play as");
+    const GameStart start = click("Start mission").start;
+    EXPECT_EQ(start.map, "M2V2.MAP");
+    EXPECT_EQ(start.title, "Morvaskar - Mission 2b");
+    EXPECT_EQ(start.difficulty, 2);
+    EXPECT_EQ(start.origin, 1);
+    EXPECT_EQ(start.originIndex, 3);
+    EXPECT_GE(start.playAs, 0);
+    EXPECT_EQ(click("Back").action, MenuResult::Action::None);
+    EXPECT_EQ(menu.page, MenuPage::Missions);
+}
+
+TEST_F(MissionPages, TheKeyboardAloneLeadsToAMission) {
+    menu.open(MenuPage::Difficulty);
+    key(SDL_SCANCODE_RETURN);
+    key(SDL_SCANCODE_DOWN);
+    key(SDL_SCANCODE_RETURN);
+    const MenuResult result = key(SDL_SCANCODE_RETURN);
+    EXPECT_EQ(result.action, MenuResult::Action::StartGame);
+    EXPECT_EQ(result.start.map, "V1V2.MAP");
+    EXPECT_EQ(result.start.playAs, -1);
+}
+
+TEST_F(MissionPages, ACampaignOpensAtItsNextMissionAndKeepsLaterOnesLocked) {
+    menu.open(MenuPage::Community);
+    click("Saltline - Velantis");
+    click("Open campaign");
+    frame();
+    EXPECT_TRUE(find("2 / 3 missions won") || find("by Ann   2 / 3 missions won"));
+    click("Briefing");
+    const GameStart start = click("Start mission").start;
+    EXPECT_EQ(start.map, "SL3.MAP");
+    EXPECT_EQ(start.origin, 4);
+    EXPECT_FALSE(start.communityId.empty());
+    key(SDL_SCANCODE_ESCAPE);
+    EXPECT_EQ(menu.page, MenuPage::CommunityCampaign);
+    click("Velantis Bonus"); // locked: the selection stays
+    click("Briefing");
+    EXPECT_EQ(click("Start mission").start.map, "SL3.MAP");
+}
