@@ -163,6 +163,7 @@ struct Templates {
     // The names in capitals that the file gives its types.
     std::string_view unitName(int type) const { return text(97596, type); }
     std::string_view buildingName(int type) const { return text(46196, type); }
+    std::string_view weaponName(int weapon) const { return text(91196, weapon, 50); }
     // Names of a type's pictures, shared by its house versions; empty when the record names none.
     std::string_view unitArtName(int type) const {
         return unit(type).group < 60 ? text(124596, unit(type).group, 50) : std::string_view();

@@ -230,6 +230,7 @@ void Session::drawBattlefield(float seconds) {
     }
     map_->vehicleMotion = nullptr;
     map_->anchors = nullptr;
+    if (render::Effects* effects = map_->effects()) effects->anchors = nullptr;
     playDropInSounds();
     logDriving();
     between.reset();
@@ -253,6 +254,14 @@ void Session::configureMap(float seconds, bool lit, render::VehicleMotion* vehic
     map_->dustHaze = modern && settings_.dustHaze && !hazeOff;
     map_->sandDrift = modern && settings_.sandDrift && !driftOff;
     map_->shroudFade = modern && settings_.shroud == 1 && !fadeOff;
+    if (render::Effects* effects = map_->effects()) {
+        effects->level = settings_.effectsIntensity;
+        effects->density = settings_.msaa == 2 ? 0.7f : settings_.msaa > 1 || settings_.hdr ? 1 : 0.45f;
+        effects->startDust = vehicles != nullptr;
+        effects->hulksOn = settings_.vehicleWrecks;
+        if (!effects->hulksOn) effects->hulks.clear();
+        effects->anchors = map_->anchors;
+    }
     map_->orderFeedback = &feedback_;
     map_->groupNumberMode = modern ? settings_.groupNumbers : 0;
     map_->infantryScale = infantryScaleDrawn();

@@ -260,7 +260,7 @@ void MapRenderer::drawCrates(const game::World& world, const Camera& camera) {
         if (!crate.active || !world.onMap(crate.x, crate.y)) continue;
         const bool bloomOfSpice =
             crate.type >= game::CrateType::BloomSeed && crate.type <= game::CrateType::BloomLarge;
-        if (bloomOfSpice && effects_ && effects_->drawsBlooms) continue;
+        if (bloomOfSpice && effects_) continue; // they draw it as a mound
         if (const Sprite* sprite = sprites_.get(kFirstFrame + crate.stage))
             blitScreen(*sprite, camera.screenX(static_cast<float>(crate.x * 32)),
                        camera.screenY(static_cast<float>(crate.y * 32)), camera.zoom);

@@ -91,14 +91,11 @@ void MapRenderer::drawExplosions(const game::World& world, const Camera& camera,
 }
 
 void MapRenderer::drawBullets(const game::World& world, const Camera& camera) {
-    constexpr std::uint8_t kOwnSprite = 10; // the effects leave the bullet to its sprite
     for (const game::Side& side : world.sides) {
         for (const game::Bullet& bullet : liveBullets(side)) {
             if (bullet.delay != 0 || bullet.weapon >= kWeapons) continue;
             const bool lens = bullet.flags & kBulletLens;
-            if (effects_ && bullet.weapon < effects_->projectileLook.size() &&
-                (lens || effects_->projectileLook[bullet.weapon] != kOwnSprite))
-                continue;
+            if (effects_ && (lens || effects_->weaponClasses[bullet.weapon] != WeaponClass::None)) continue;
             const std::size_t art = templates_.weapon(bullet.weapon).art;
             if (art >= templates_.bulletArtFrames.size() ||
                 !nearView(static_cast<float>(bullet.x >> 16), static_cast<float>((bullet.y - bullet.z) >> 16),

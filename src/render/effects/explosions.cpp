@@ -1,0 +1,548 @@
+// The recipes of explosions. A large one is a core, balls of fire that turn to soot, smoke, sparks and
+// debris, and dirt from the ground; many at one place are each made of less.
+#include "game/world/world.h"
+#include "render/effects/effect_maths.h"
+#include "render/effects/effects.h"
+
+#include <cmath>
+
+namespace vyr::render {
+
+namespace {
+
+constexpr float kLow = 8; // below this height the ground is hit
+
+float loadOf(ExClass kind, float size) {
+    switch (kind) {
+    case ExClass::Bang: return 1.5f * size;
+    case ExClass::Blast: return 2.5f * size;
+    case ExClass::Rocket:
+    case ExClass::Gun155: return size;
+    case ExClass::BulletHit: return 0.15f;
+    case ExClass::Deviate:
+    case ExClass::Devastator: return 1;
+    case ExClass::TankGun: return 0.8f;
+    default: return 0;
+    }
+}
+
+} // namespace
+
+void Effects::spawnExplosion(const Frame& frame, ExClass kind, float x, float y, float z,
+                             const Blast& blast) {
+    const BudgetScope budget(*this);
+    const std::size_t first = particles_.size();
+    if (blast.late <= 0.05f) blastLoad_ += loadOf(kind, blast.size);
+    float shake = 0;
+    switch (kind) {
+    case ExClass::Bang:
+    case ExClass::Blast:
+    case ExClass::Rocket: {
+        const float grown = kind == ExClass::Bang ? 1.15f : kind == ExClass::Blast ? 1.5f : 0.62f;
+        const float shakes = kind == ExClass::Bang ? 0.22f : kind == ExClass::Blast ? 0.5f : 0.04f;
+        shake = std::min(blast.size, 1.6f) * shakes;
+        spawnFireball(frame, kind, x, y, z, blast.size * grown, blast.crowded);
+        if (z < kLow) dirtyGround(frame, kind, x, y, blast.size * grown, blast.crowded);
+        break;
+    }
+    case ExClass::BulletHit: spawnImpact(frame, x, y, z, 1); break;
+    case ExClass::ThPuff: {
+        const Colour ground = terrainColour(frame, x, y);
+        for (int i = 0; i < 2; ++i)
+            add({.x = x + rnd(-8, 8),
+                 .y = y + rnd(-6, 6),
+                 .z = z,
+                 .vx = rnd(-8, 8) + 7,
+                 .vy = rnd(-5, 5),
+                 .vz = rnd(3, 10),
+                 .drag = 1,
+                 .life = rnd(1, 1.8f),
+                 .size0 = rnd(8, 12),
+                 .size1 = rnd(24, 34),
+                 .colour0 = withAlpha(fx::times(ground, 1.05f), 120),
+                 .colour1 = withAlpha(ground, 0),
+                 .tex = Tex::Smoke,
+                 .angle = fx::kTurn * rnd()});
+        break;
+    }
+    case ExClass::Flame: spawnFlame(frame, x, y, z); break;
+    case ExClass::DevSpark:
+        for (int i = 0; i < 4; ++i) {
+            const Way way = anyWay();
+            const float speed = rnd(30, 90);
+            add({.x = x,
+                 .y = y,
+                 .z = z,
+                 .vx = speed * way.x,
+                 .vy = 0.7f * speed * way.y,
+                 .vz = rnd(10, 50),
+                 .gravity = -150,
+                 .life = rnd(0.2f, 0.45f),
+                 .size0 = 2.6f,
+                 .size1 = 1,
+                 .colour0 = 0xffc8ffbe,
+                 .colour1 = 0x0078dc3c,
+                 .tex = Tex::Glow,
+                 .blend = EffectBlend::Additive,
+                 .streak = true});
+        }
+        addFlash(x, y - z, z, 40, 0x7896ff78, 0.2f);
+        break;
+    case ExClass::Deviate: spawnGas(x, y, z, blast.house); break;
+    case ExClass::Devastator:
+        spawnPlasma(x, y, z);
+        if (z < kLow) addScorch(x, y, 36, 28, ScorchKind::Scorch, 0.9f);
+        shake = 0.06f;
+        break;
+    case ExClass::White:
+        if (z < kLow) igniteGround(x, y);
+        break;
+    case ExClass::Dhm:
+        add({.x = x,
+             .y = y,
+             .z = z,
+             .vx = rnd(-4, 4) + 3.5f,
+             .vy = rnd(-4, 4) - 1,
+             .vz = rnd(-2, 4),
+             .drag = 0.8f,
+             .life = rnd(2.4f, 3.8f),
+             .size0 = rnd(7, 10),
+             .size1 = rnd(28, 40),
+             .colour0 = 0xb9ccd6de,
+             .colour1 = 0x00a4aab0,
+             .tex = Tex::Smoke,
+             .angle = fx::kTurn * rnd(),
+             .spin = rnd(-0.8f, 0.8f)});
+        add({.x = x,
+             .y = y,
+             .z = z,
+             .life = 0.14f,
+             .size0 = 15,
+             .size1 = 6,
+             .colour0 = 0xeb8cd7ff,
+             .colour1 = 0x001e6eff,
+             .tex = Tex::Fireball,
+             .blend = EffectBlend::Additive,
+             .angle = fx::kTurn * rnd()});
+        add({.x = x,
+             .y = y,
+             .z = z,
+             .life = 0.1f,
+             .size0 = 22,
+             .size1 = 22,
+             .colour0 = 0x966ebeff,
+             .colour1 = 0x002878ff,
+             .blend = EffectBlend::Additive});
+        addFlash(x, y - z, z, 90, 0xaa50aaff, 0.12f);
+        break;
+    case ExClass::TankGun:
+        spawnImpact(frame, x, y, z, 2);
+        if (z <= 4 && !(cellFlags(frame.world, x, y) & (game::cell::Vehicle | game::cell::Building)))
+            spawnShellDirt(frame, x, y);
+        shake = 0.015f;
+        break;
+    case ExClass::Gun155:
+        spawnArtillery(frame, x, y, z, blast.size);
+        shake = 0.05f * blast.size;
+        break;
+    default: break;
+    }
+    if (shake * blast.shake > 0) addTrauma(frame, x, y, shake * blast.shake);
+    preAge(first, blast.late);
+}
+
+void Effects::spawnFireball(const Frame&, ExClass kind, float x, float y, float z, float s, bool crowded) {
+    const float n = s <= 1 ? s : std::pow(s, 0.6f), q = std::sqrt(s), m = std::max(s, 1.0f);
+    const float less = load() * (crowded ? 0.55f : 1);
+    const auto count = [](float wanted, int more) {
+        const int whole = static_cast<int>(wanted);
+        return whole < -more ? 0 : whole + more;
+    };
+
+    if (!crowded) {
+        add({.x = x,
+             .y = y,
+             .z = z,
+             .life = 0.08f + 0.04f * s,
+             .size0 = 6 + 14 * n,
+             .size1 = 8 + 40 * n,
+             .colour0 = 0xd2dcf6ff,
+             .colour1 = 0x005aaaff,
+             .blend = EffectBlend::Additive});
+        addFlash(x, y - z, z, 120 * s + 40, rgba(255, 150, 70, std::min(static_cast<int>(40 * s + 170), 255)),
+                 0.25f * s + 0.25f);
+    }
+
+    const int balls = count((12 * s + 9) * m * less, 2);
+    for (int i = 0; i < balls; ++i) {
+        struct Look {
+            Colour from, to;
+            float life, grown;
+            EffectBlend blend;
+            std::uint8_t flags;
+        };
+        static constexpr Look kLooks[4] = {
+            {0xa069c4ff, 0x000f46ff, 0.7f, 1, EffectBlend::Additive, Particle::kEaseColour},
+            {0xaab4e8ff, 0x00145aff, 0.7f, 0.8f, EffectBlend::Additive, Particle::kEaseColour},
+            {0xf02480ff, 0x000a1646, 1, 1, EffectBlend::Alpha, Particle::kEaseColour},
+            {0xe61e3460, 0x00101216, 1.35f, 1, EffectBlend::Alpha, 0}};
+        const int part = i % 4;
+        const Look& look = kLooks[part];
+        const float near = part == 1 ? 0.5f : 1;
+        const Way way = anyWay();
+        const float away = 4 * rnd() * s * near;
+        float speed = rnd(12, 52) * s * near, age = 0;
+        if (kind != ExClass::Rocket && i > 3 && i % 3 == 2) { // some follow later
+            age = -rnd(0.12f, 0.6f) * q;
+            speed *= 0.35f;
+        }
+        if (part == 3) age = -rnd(0.03f, 0.1f);
+        add({.x = x + away * way.x,
+             .y = y + 0.75f * away * way.y,
+             .z = z,
+             .vx = speed * way.x,
+             .vy = 0.72f * speed * way.y,
+             .vz = rnd(8, 34) * q * (part == 3 ? 1.4f : 1) + (z >= kLow ? rnd(-12, 12) : 0),
+             .drag = 3,
+             .age = age,
+             .life = rnd(0.45f, 0.85f) * (0.2f * q + 0.85f) * look.life,
+             .size0 = rnd(8, 13) * n,
+             .size1 = rnd(20, 32) * n * look.grown,
+             .colour0 = look.from,
+             .colour1 = look.to,
+             .tex = Tex::Fireball,
+             .blend = look.blend,
+             .angle = fx::kTurn * rnd(),
+             .spin = rnd(-1.6f, 1.6f),
+             .flags = look.flags});
+    }
+
+    const int bursts = s > 1.3f ? static_cast<int>((s - 1) * 4 * less) : 0;
+    for (int i = 0; i < bursts; ++i) {
+        const Way way = anyWay();
+        const float away = rnd(14, 36) * s, wait = rnd(0.08f, 0.45f);
+        const float atX = x + away * way.x, atY = y + 0.75f * away * way.y;
+        static constexpr std::pair<Colour, Colour> kColours[4] = {{0x966ec8ff, 0x000f46ff},
+                                                                  {0xf5a0e6ff, 0x000e1a3c},
+                                                                  {0xeb3c8cf0, 0x000e1a3c},
+                                                                  {0xeb3c8cf0, 0x000e1a3c}};
+        for (int k = 0; k < 4; ++k)
+            add({.x = atX + rnd(-5, 5),
+                 .y = atY + rnd(-4, 4),
+                 .z = z + rnd(0, 10),
+                 .vx = rnd(5, 20) * way.x,
+                 .vy = rnd(4, 14) * way.y,
+                 .vz = rnd(10, 30),
+                 .drag = 2.5f,
+                 .age = -wait,
+                 .life = rnd(0.35f, 0.6f),
+                 .size0 = 0.7f * rnd(8, 12) * n,
+                 .size1 = 0.7f * rnd(20, 30) * n,
+                 .colour0 = kColours[k].first,
+                 .colour1 = kColours[k].second,
+                 .tex = Tex::Fireball,
+                 .blend = k == 0 ? EffectBlend::Additive : EffectBlend::Alpha,
+                 .angle = fx::kTurn * rnd(),
+                 .spin = rnd(-1.5f, 1.5f),
+                 .flags = Particle::kEaseColour});
+        addFlash(atX, atY - z, z, 70 * n, 0xa04696ff, wait + 0.25f, wait);
+    }
+
+    const int puffs = count((8 * s + 6) * m * less, 1);
+    for (int i = 0; i < puffs; ++i) {
+        const float f = static_cast<float>(i) / static_cast<float>(std::max(puffs - 1, 1));
+        const int g = static_cast<int>(rnd(38, 60));
+        add({.x = x + rnd(-6, 6) * n,
+             .y = y + rnd(-4, 4) * n,
+             .z = z + rnd(2, 8) * n,
+             .vx = rnd(0, 14),
+             .vy = rnd(-6, 2),
+             .vz = rnd(22, 40) * q,
+             .drag = 0.35f,
+             .age = -(f * (0.35f * q + 0.45f) + rnd(0.1f, 0.18f)),
+             .life = rnd(2, 3.4f) * q * (kind == ExClass::Blast ? 1.3f : 1),
+             .size0 = rnd(9, 14) * n,
+             .size1 = rnd(34, 50) * n,
+             .colour0 = f < 0.3f ? 0xb92c4c7c : rgba(g, g - 3, g - 6, 170),
+             .colour1 = rgba(g + 70, g + 66, g + 62, 0),
+             .tex = Tex::Smoke,
+             .angle = fx::kTurn * rnd(),
+             .spin = rnd(-0.6f, 0.6f)});
+    }
+
+    for (int i = static_cast<int>((4 * s + 3) * less); i > 0; --i) {
+        const Way way = anyWay();
+        const float speed = rnd(70, 200) * q;
+        add({.x = x,
+             .y = y,
+             .z = z,
+             .vx = speed * way.x,
+             .vy = 0.7f * speed * way.y,
+             .vz = rnd(30, 120),
+             .gravity = -320,
+             .drag = 1.3f,
+             .life = rnd(0.25f, 0.6f),
+             .size0 = rnd(2.2f, 3),
+             .size1 = 1.1f,
+             .colour0 = 0xffb4ecff,
+             .colour1 = 0x001e6eff,
+             .tex = Tex::Glow,
+             .blend = EffectBlend::Additive,
+             .streak = true});
+    }
+
+    if (kind == ExClass::Rocket && s <= 0.75f) return;
+    for (int i = count((4 * s + 2) * less, 1); i > 0; --i) {
+        const Way way = anyWay();
+        const float speed = rnd(35, 120) * q, size = rnd(2.2f, 4.2f);
+        const int g = static_cast<int>(rnd(70, 100));
+        const bool trail = rnd() < 0.35f;
+        add({.x = x,
+             .y = y,
+             .z = z,
+             .vx = speed * way.x,
+             .vy = 0.7f * speed * way.y,
+             .vz = rnd(70, 180),
+             .gravity = -420,
+             .drag = 0.4f,
+             .life = rnd(1.4f, 2.4f),
+             .size0 = size,
+             .size1 = size,
+             .colour0 = rgba(g, g - 8, g - 14),
+             .colour1 = rgba(g, g - 8, g - 14),
+             .tex = Tex::Chunk,
+             .angle = fx::kTurn * rnd(),
+             .spin = rnd(-12, 12),
+             .flags = static_cast<std::uint8_t>(Particle::kDebris | Particle::kHoldColour |
+                                                (trail ? Particle::kTrail : 0))});
+    }
+}
+
+void Effects::dirtyGround(const Frame& frame, ExClass kind, float x, float y, float s, bool crowded) {
+    const float n = s <= 1 ? s : std::pow(s, 0.6f), q = std::sqrt(s);
+    if (crowded) {
+        addScorch(x, y, 22 * n + 16, 14 * s + 22, ScorchKind::Scorch, 0.5f);
+        return;
+    }
+    const Colour ground = terrainColour(frame, x, y);
+    const int count = static_cast<int>(load() * (4 * s + 5));
+    for (int i = 0; i < count; ++i) {
+        const float angle = fx::kTurn * (static_cast<float>(i) + 0.6f * rnd()) / static_cast<float>(count);
+        const float speed = rnd(30, 70) * s;
+        add({.x = x,
+             .y = y,
+             .z = 1,
+             .vx = speed * std::cos(angle),
+             .vy = 0.75f * speed * std::sin(angle),
+             .vz = rnd(2, 8),
+             .drag = 2.2f,
+             .age = -0.03f,
+             .life = rnd(0.9f, 1.6f) * q,
+             .size0 = 8 * n + 2,
+             .size1 = rnd(26, 40) * n + 4,
+             .colour0 = withAlpha(fx::times(ground, rnd(0.9f, 1)), 105),
+             .colour1 = withAlpha(ground, 0),
+             .tex = Tex::Smoke,
+             .angle = fx::kTurn * rnd()});
+    }
+    if (s >= 0.9f)
+        addScorch(x, y, 70 * s + 50, 0.15f * s + 0.55f, ScorchKind::DustRing, 1, fx::times(ground, 0.85f));
+    if (kind == ExClass::Blast) addScorch(x, y, 90 * s + 80, 0.75f, ScorchKind::ShockRing, 1);
+    addScorch(x, y, 22 * n + 16, 14 * s + 22, ScorchKind::Scorch, std::min(0.3f * s + 0.6f, 1.0f));
+}
+
+// The gas that turns vehicles, in the colours of its owner.
+void Effects::spawnGas(float x, float y, float z, int house) {
+    const Colour body = gasBody(house), glow = gasGlow(house);
+    add({.x = x,
+         .y = y,
+         .z = z,
+         .life = 0.5f,
+         .size0 = 30,
+         .size1 = 64,
+         .colour0 = withAlpha(glow, 60),
+         .colour1 = withAlpha(body, 0),
+         .blend = EffectBlend::Additive});
+    addFlash(x, y - z, z, 90, withAlpha(body, 90), 0.9f, 0.08f);
+    for (int i = 0; i < 18; ++i) {
+        const Way way = anyWay();
+        const float speed = rnd(12, 46);
+        add({.x = x,
+             .y = y,
+             .z = z,
+             .vx = speed * way.x + 2.1f,
+             .vy = 0.7f * speed * way.y,
+             .vz = rnd(4, 14),
+             .drag = 1.5f,
+             .age = -rnd(0, 0.15f),
+             .life = rnd(1.8f, 3),
+             .size0 = rnd(8, 14),
+             .size1 = rnd(40, 58),
+             .colour0 = i % 3 == 0 ? withAlpha(fx::times(body, 0.72f), 130) : withAlpha(body, 110),
+             .colour1 = withAlpha(fx::times(body, 1.15f), 0),
+             .tex = Tex::DenseSmoke,
+             .angle = fx::kTurn * rnd(),
+             .spin = rnd(-1.4f, 1.4f)});
+    }
+    for (int i = 0; i < 5; ++i) {
+        const Way way = anyWay();
+        const float speed = rnd(6, 20);
+        add({.x = x,
+             .y = y,
+             .z = z,
+             .vx = speed * way.x,
+             .vy = 0.7f * speed * way.y,
+             .vz = rnd(2, 8),
+             .drag = 1.2f,
+             .life = rnd(0.7f, 1.2f),
+             .size0 = rnd(10, 16),
+             .size1 = rnd(26, 36),
+             .colour0 = withAlpha(glow, 70),
+             .colour1 = withAlpha(body, 0),
+             .tex = Tex::DenseSmoke,
+             .blend = EffectBlend::Additive,
+             .angle = fx::kTurn * rnd(),
+             .spin = rnd(-2, 2)});
+    }
+    for (int i = 0; i < 8; ++i) {
+        const Way way = anyWay();
+        const float speed = rnd(10, 40);
+        add({.x = x,
+             .y = y,
+             .z = z,
+             .vx = speed * way.x,
+             .vy = 0.7f * speed * way.y,
+             .vz = rnd(8, 30),
+             .drag = 1,
+             .life = rnd(0.8f, 1.6f),
+             .size0 = rnd(2.4f, 3.4f),
+             .size1 = 1.2f,
+             .colour0 = withAlpha(glow, 230),
+             .colour1 = withAlpha(body, 0),
+             .tex = Tex::Glow,
+             .blend = EffectBlend::Additive});
+    }
+}
+
+// Two bolts that burst one after the other, in white and violet.
+void Effects::spawnPlasma(float x, float y, float z) {
+    addFlash(x, y - z, z, 175, 0xf5ff6ee1, 0.55f);
+    addFlash(x, y - z, z, 120, 0xc8ffdcff, 0.18f);
+    for (const bool second : {false, true}) {
+        const float age = second ? -0.09f : 0;
+        add({.x = x + rnd(-3, 3),
+             .y = y + rnd(-3, 3),
+             .z = z,
+             .age = age,
+             .life = 0.26f,
+             .size0 = second ? 24.0f : 30.0f,
+             .size1 = second ? 60.0f : 72.0f,
+             .colour0 = second ? 0x96ff8cf0 : 0xaaffebff,
+             .colour1 = 0x00ff50c8,
+             .blend = EffectBlend::Additive});
+        add({.x = x,
+             .y = y,
+             .z = z,
+             .age = age,
+             .life = 0.16f,
+             .size0 = 18,
+             .size1 = 8,
+             .colour0 = 0xe6ffffff,
+             .colour1 = 0x00ffbeff,
+             .blend = EffectBlend::Additive});
+    }
+    for (const auto& [wait, size] : {std::pair{0.0f, 96.0f}, {0.07f, 78.0f}, {0.14f, 60.0f}}) {
+        Particle ring{.x = x,
+                      .y = y,
+                      .z = z,
+                      .age = -wait,
+                      .life = 0.5f,
+                      .size0 = 12,
+                      .size1 = size,
+                      .colour0 = 0x96ffa0f5,
+                      .colour1 = 0x00ff3296,
+                      .tex = Tex::ShockRing,
+                      .blend = EffectBlend::Additive,
+                      .angle = fx::kTurn * rnd()};
+        add(ring);
+        ring.blend = EffectBlend::Alpha;
+        ring.colour0 = 0x8ce628aa;
+        ring.colour1 = 0x00c81e78;
+        add(ring);
+    }
+    const int sparks = std::max(8, static_cast<int>(24 * load()));
+    for (int i = 0; i < sparks; ++i) {
+        const Way way = anyWay();
+        const float speed = rnd(70, 240);
+        add({.x = x,
+             .y = y,
+             .z = z,
+             .vx = speed * way.x,
+             .vy = 0.7f * speed * way.y,
+             .vz = rnd(10, 90),
+             .gravity = -120,
+             .drag = 2.5f,
+             .age = i % 2 ? -0.09f : 0,
+             .life = rnd(0.3f, 0.7f),
+             .size0 = rnd(2.6f, 3.8f),
+             .size1 = 1,
+             .colour0 = i % 3 == 0 ? 0xfffff0ff : 0xffffaaff,
+             .colour1 = 0x00ff3ca0,
+             .tex = Tex::Glow,
+             .blend = EffectBlend::Additive,
+             .streak = true});
+    }
+    for (int i = 0; i < 6; ++i) {
+        const Way way = anyWay();
+        const float speed = rnd(10, 40);
+        add({.x = x,
+             .y = y,
+             .z = z,
+             .vx = speed * way.x,
+             .vy = 0.7f * speed * way.y,
+             .vz = rnd(5, 20),
+             .drag = 2,
+             .life = rnd(0.3f, 0.55f),
+             .size0 = rnd(12, 18),
+             .size1 = 4,
+             .colour0 = 0x78f03cbe,
+             .colour1 = 0x00dc1e78});
+    }
+    for (int i = 0; i < 4; ++i)
+        add({.x = x,
+             .y = y,
+             .z = z,
+             .vx = rnd(-1, 15),
+             .vy = rnd(-7, 3),
+             .vz = rnd(8, 18),
+             .drag = 0.6f,
+             .age = -rnd(0.1f, 0.25f),
+             .life = rnd(1.2f, 2),
+             .size0 = rnd(8, 12),
+             .size1 = rnd(26, 36),
+             .colour0 = 0x96462837,
+             .colour1 = 0x007d5f6e,
+             .tex = Tex::Smoke,
+             .angle = fx::kTurn * rnd(),
+             .spin = rnd(-0.6f, 0.6f)});
+}
+
+// What burns where something died. A fire that is near already is fed instead, unless there may be many.
+void Effects::igniteGround(float x, float y) {
+    if (fires_.size() >= kMostFires) return;
+    const Fire fresh{x + rnd(-2, 2), y + rnd(-2, 2), 0, rnd(9, 14), rnd(0.55f, 0.72f), 0, 0.6f};
+    Fire* near = nullptr;
+    if (level != Cinematic)
+        for (Fire& fire : fires_)
+            if (fire.smoke > 0.3f && std::hypot(fire.x - fresh.x, fire.y - fresh.y) <= 48) near = &fire;
+    if (near) {
+        near->life = std::max(near->life, near->age + 0.6f * fresh.life);
+        near->strength = std::max(near->strength, fresh.strength);
+        near->smoke = fresh.smoke;
+    } else {
+        fires_.push_back(fresh);
+    }
+    addScorch(x, y, 30, 45, ScorchKind::FireScorch, 1);
+}
+
+} // namespace vyr::render

@@ -1,0 +1,159 @@
+// Beams of sound: wavering strands from the gun to the wave's front, and rings where it ends.
+#include "render/effects/effect_maths.h"
+#include "render/effects/effects.h"
+
+#include <cmath>
+
+namespace vyr::render {
+
+namespace {
+
+// The strands of every beam differ in the same way.
+struct Strand {
+    explicit Strand(int j)
+        : reach(5.5f * share(j) + 3.5f), speed(5 * share(j) + 9),
+          wave(30 + 3.4f * static_cast<float>(37 * j % 10)),
+          width(1.3f + 1.3f * static_cast<float>(53 * j % 7) / 6),
+          strength(0.55f + 0.1125f * static_cast<float>(29 * j % 5)), phase(1.7f * static_cast<float>(j)),
+          colour(kTints[j % 4]) {}
+    static float share(int j) { return fx::hash01(0x1eefu * static_cast<std::uint32_t>(j) + 13); }
+
+    static constexpr Colour kTints[] = {0xffffe678, 0xffffc38c, 0xfffff5e1, 0xffffafb9};
+    float reach, speed, wave, width, strength, phase;
+    Colour colour;
+};
+
+} // namespace
+
+void Effects::buildBeams() {
+    for (const SonicBeam& beam : beams_) {
+        const float dx = beam.endX - beam.startX, dy = beam.endY - beam.startY, length = std::hypot(dx, dy);
+        const float power = beam.age < 0 ? std::min(beam.time / 0.08f, 1.0f) : 1 - beam.age / 0.45f;
+        if (length < 3 || power <= 0) continue;
+        const float ux = dx / length, uy = dy / length, t = static_cast<float>(clock) + beam.phase;
+        const float highlight = std::fmod(beam.time * 300, length + 60) - 30; // travels along it
+        const int parts = std::max(2, static_cast<int>(length / std::clamp(length / 60, 3.0f, 4.5f)));
+        const float part = length / static_cast<float>(parts);
+        const auto ends = [&](float d) { // thinner at both
+            return std::max(std::min(d / 16, 1.0f), 0.0f) *
+                   std::max(std::min((length - d) / 10 + 0.25f, 1.0f), 0.0f);
+        };
+        const auto bright = [&](float d) {
+            const float off = (d - highlight) / 22;
+            return 1.1f * std::exp(-off * off) + 1;
+        };
+        const auto at = [&](float d, float aside) {
+            return SDL_FPoint{beam.startX + ux * d - uy * aside, beam.startY + uy * d + ux * aside};
+        };
+        const auto look = [&](SDL_FPoint a, SDL_FPoint b, float z, float width, EffectBlend blend,
+                              Colour colour, float alpha) {
+            const Colour shade = fx::faded(colour, alpha);
+            looks_.push_back({.x = (a.x + b.x) / 2,
+                              .y = (a.y + b.y) / 2 + z,
+                              .z = z,
+                              .size0 = width,
+                              .size1 = width,
+                              .colour0 = shade,
+                              .colour1 = shade,
+                              .tex = Tex::Beam,
+                              .blend = blend,
+                              .length = 1.08f * std::hypot(b.x - a.x, b.y - a.y),
+                              .angle = std::atan2(b.y - a.y, b.x - a.x)});
+        };
+
+        for (int i = 0; i < parts; ++i) {
+            const float d = static_cast<float>(i) * part, c = d + part / 2;
+            const float w = 0.4f * std::sin(0.35f * c - 14 * t) + 0.6f;
+            look(at(d, 0), at(d + part, 0), 0, 4 * w + 18, EffectBlend::Alpha, rgba(80, 160, 255),
+                 ends(c) * 46 * w * power);
+        }
+        for (int j = 0; j < 10; ++j) {
+            const Strand strand(j);
+            const auto aside = [&](float d) {
+                const float slow = 0.25f * std::sin(2.3f * strand.phase + 0.4f * strand.speed * t +
+                                                    fx::kTurn * d / (2.3f * strand.wave)) +
+                                   0.75f;
+                return (0.65f * std::min(d / 70, 1.0f) + 0.35f) * strand.reach * ends(d) *
+                       std::sin(fx::kTurn * d / strand.wave - strand.speed * t + strand.phase) * slow;
+            };
+            SDL_FPoint from = at(0, 0);
+            for (int i = 1; i <= parts; ++i) {
+                const float d = static_cast<float>(i) * part;
+                const SDL_FPoint to = at(d, aside(d));
+                const float strength = bright(d) * ends(d) * strand.strength * power;
+                look(from, to, 2, strand.width, EffectBlend::Alpha, fx::times(strand.colour, 0.78f),
+                     80 * strength);
+                look(from, to, 2, 0.7f * strand.width, EffectBlend::Additive, strand.colour, 34 * strength);
+                from = to;
+            }
+        }
+        for (int i = 0; i < parts; ++i) {
+            const float d = static_cast<float>(i) * part, c = d + part / 2;
+            const auto core = [&](float where) { return at(where, 1.2f * std::sin(0.25f * where - 18 * t)); };
+            const float strength = bright(c) * ends(c) * power;
+            look(core(d), core(d + part), 2, 12, EffectBlend::Alpha, rgba(70, 150, 255), 50 * strength);
+            look(core(d), core(d + part), 2, 6, EffectBlend::Additive, rgba(150, 215, 255), 34 * strength);
+            look(core(d), core(d + part), 2, 2.4f, EffectBlend::Additive, rgba(230, 248, 255),
+                 105 * strength);
+        }
+    }
+}
+
+void Effects::spawnSonicRipple(float x, float y) {
+    struct Ring {
+        float wait, size;
+        Colour bright, dark;
+    };
+    static constexpr Ring kRings[] = {{0, 64, 0xbeffebb9, 0x78ff9646},
+                                      {0.09f, 52, 0x96ffebb9, 0x5fff9646},
+                                      {0.18f, 40, 0x6effebb9, 0x46ff9646}};
+    for (const Ring& ring : kRings) {
+        add({.x = x,
+             .y = y,
+             .age = -ring.wait,
+             .life = 0.6f,
+             .size0 = 8,
+             .size1 = ring.size,
+             .colour0 = ring.bright,
+             .colour1 = 0x00ff9650,
+             .tex = Tex::ShockRing,
+             .blend = EffectBlend::Additive});
+        add({.x = x,
+             .y = y,
+             .age = -ring.wait,
+             .life = 0.6f,
+             .size0 = 8,
+             .size1 = ring.size,
+             .colour0 = ring.dark,
+             .colour1 = 0x00ffbe6e,
+             .tex = Tex::ShockRing});
+    }
+    add({.x = x,
+         .y = y,
+         .life = 0.9f,
+         .size0 = 20,
+         .size1 = 96,
+         .colour0 = 0x3cffaa5a,
+         .colour1 = 0x00ffc878,
+         .tex = Tex::ShockRing});
+    addFlash(x, y, 0, 80, 0xaaffc882, 0.45f);
+    for (int i = 0; i < 16; ++i) {
+        const Way way = anyWay();
+        const float speed = rnd(30, 110);
+        add({.x = x,
+             .y = y,
+             .vx = speed * way.x,
+             .vy = 0.7f * speed * way.y,
+             .vz = rnd(5, 40),
+             .drag = 2.2f,
+             .life = rnd(0.4f, 0.8f),
+             .size0 = rnd(2.6f, 3.6f),
+             .size1 = 1.2f,
+             .colour0 = i % 3 == 0 ? 0xfffffaf0 : 0xf0ffe6aa,
+             .colour1 = 0x00ff9650,
+             .tex = Tex::Glow,
+             .blend = EffectBlend::Additive});
+    }
+}
+
+} // namespace vyr::render

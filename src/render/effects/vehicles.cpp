@@ -1,0 +1,144 @@
+// Vehicles turn smoothly, leave prints on sand and raise dust.
+#include "game/world/world.h"
+#include "render/battlefield/motion.h"
+#include "render/effects/effect_maths.h"
+#include "render/effects/effects.h"
+
+#include <cmath>
+
+namespace vyr::render {
+
+namespace {
+
+// Facings run to 32 a turn.
+float turnTowards(float from, int to, float share) {
+    const float difference = std::remainder(static_cast<float>(to) - from, 32.0f);
+    const float turned = std::abs(difference) > 6 ? static_cast<float>(to) : from + difference * share;
+    return turned < 0 ? turned + 32 : turned >= 32 ? turned - 32 : turned;
+}
+
+} // namespace
+
+void Effects::watchUnits(const Frame& frame) {
+    for (const game::Side& side : frame.world.sides) {
+        auto& visuals = unitVisuals_[static_cast<std::size_t>(side.index)];
+        if (visuals.size() != side.units.size()) visuals.assign(side.units.size(), {});
+        for (std::size_t slot = 0; slot < visuals.size(); ++slot)
+            if (!side.units[slot].inUse) visuals[slot].type = -1;
+        for (const game::Unit& unit : liveUnits(side))
+            if (unit.type < game::kUnitTypes) watchUnit(frame, unit, visuals[unit.slot]);
+    }
+}
+
+void Effects::watchUnit(const Frame& frame, const game::Unit& unit, UnitVisual& visual) {
+    constexpr std::uint32_t kAway = game::unit::Airborne | game::unit::Carried | game::unit::LaunchDelay;
+    const formats::UnitTemplate& rules = templates_.unit(static_cast<int>(unit.type));
+    const auto type = static_cast<std::int32_t>(unit.type);
+    const float x = static_cast<float>(unit.x) / 65536, y = static_cast<float>(unit.y) / 65536;
+    const bool away = rules.isInfantry || (unit.flags & kAway) || rules.kind == game::kind::Worm;
+    if (away || visual.type != type) {
+        visual = {.type = away ? -1 : type,
+                  .facing = static_cast<float>(unit.facing & 31),
+                  .turretFacing = static_cast<float>(unit.turretFacing & 31),
+                  .x = x,
+                  .y = y};
+        return;
+    }
+    const float dx = x - visual.x, dy = y - visual.y, moved = std::hypot(dx, dy);
+    visual.x = x;
+    visual.y = y;
+    if (frame.seconds <= 0 || moved > 48) return;
+
+    if (const SmoothDrive::Out* driven =
+            drive ? drive->out(static_cast<int>(unit.side), static_cast<int>(unit.slot)) : nullptr) {
+        visual.facing = driven->facing;
+        visual.turretFacing = driven->turret;
+    } else {
+        const float share = 1 - std::exp(-20 * frame.seconds);
+        visual.facing = turnTowards(visual.facing, unit.facing & 31, share);
+        visual.turretFacing = turnTowards(visual.turretFacing, unit.turretFacing & 31, share);
+    }
+    const bool rested = visual.idle > 0.6f;
+    visual.moving = moved > 0.02f;
+    visual.idle = visual.moving ? 0 : visual.idle + frame.seconds;
+
+    const int viewer = frame.world.viewSide >= 0 ? frame.world.viewSide : frame.world.localSide;
+    if ((unit.flags & game::unit::Cloaked) && static_cast<int>(unit.side) != viewer) return;
+    if (!visual.moving) return;
+    layPrint(frame, visual, moved);
+    visual.sincePrint += moved;
+    if (frame.view(64, 96).has(x, y) && !frame.hidden(x, y))
+        raiseDust(frame, visual, moved, {dx / moved, dy / moved}, rested);
+}
+
+// Tracks show where all the ground around takes them.
+void Effects::layPrint(const Frame& frame, const UnitVisual& visual, float moved) {
+    constexpr float kGap = 4;
+    if (wheeled_[static_cast<std::size_t>(visual.type)] ||
+        std::fmod(visual.sincePrint, kGap) + moved < kGap || !frame.view(576, 608).has(visual.x, visual.y))
+        return;
+    const int left = static_cast<int>(std::floor(visual.x / 32 - 0.5f)),
+              top = static_cast<int>(std::floor(visual.y / 32 - 0.5f));
+    for (int cellY = top; cellY <= top + 1; ++cellY) {
+        for (int cellX = left; cellX <= left + 1; ++cellX) {
+            const game::Cell* cell = frame.world.cellAt(std::clamp(cellX, 0, frame.world.width - 1),
+                                                        std::clamp(cellY, 0, frame.world.height - 1));
+            if (!cell || (cell->flags & (game::cell::Sand | game::cell::Concrete)) != game::cell::Sand)
+                return;
+        }
+    }
+    treads_[nextTread_] = {visual.x, visual.y, visual.facing * fx::kPi / 16 - fx::kPi / 2, 0};
+    nextTread_ = (nextTread_ + 1) % treads_.size();
+    treadsLaid_ = true;
+}
+
+void Effects::raiseDust(const Frame& frame, UnitVisual& visual, float moved, Way way, bool setsOff) {
+    const std::uint32_t flags = cellFlags(frame.world, visual.x, visual.y);
+    const bool concrete = flags & game::cell::Concrete, sand = !concrete && (flags & game::cell::Sand);
+    const auto ground = [&] { return fx::times(terrainColour(frame, visual.x, visual.y), 1.08f); };
+    if (setsOff && startDust) {
+        const Colour colour = ground();
+        const int count = concrete ? 2 : sand ? 9 : 5;
+        for (int i = 0; i < count; ++i) {
+            const float side = i % 2 ? 1.0f : -1.0f;
+            add({.x = visual.x - 9 * way.x - side * rnd(3, 7) * way.y,
+                 .y = visual.y - 9 * way.y + side * rnd(3, 7) * way.x,
+                 .z = 1,
+                 .vx = -rnd(14, 30) * way.x - side * rnd(4, 12) * way.y + 3.5f,
+                 .vy = -rnd(14, 30) * way.y + side * rnd(4, 12) * way.x,
+                 .vz = rnd(4, 10),
+                 .drag = 2,
+                 .life = rnd(0.7f, 1.3f),
+                 .size0 = rnd(5, 8),
+                 .size1 = rnd(16, 24),
+                 .colour0 = withAlpha(colour, concrete ? 60 : 105),
+                 .colour1 = withAlpha(colour, 0),
+                 .tex = Tex::Smoke,
+                 .angle = 6.28f * rnd(),
+                 .spin = rnd(-0.8f, 0.8f)});
+        }
+    }
+    if (concrete) return;
+    const bool wheels = wheeled_[static_cast<std::size_t>(visual.type)];
+    const float gap = (wheels ? 5 : 7) * (sand ? 1 : 2.2f);
+    for (visual.dustGap += moved; visual.dustGap >= gap; visual.dustGap -= gap) {
+        const Colour colour = ground();
+        add({.x = visual.x - 10 * way.x + rnd(-3, 3),
+             .y = visual.y - 10 * way.y + rnd(-3, 3),
+             .z = 1,
+             .vx = -8 * way.x + rnd(-5, 5) + 3.5f,
+             .vy = -8 * way.y + rnd(-4, 4),
+             .vz = rnd(3, 9),
+             .drag = 1.2f,
+             .life = rnd(0.8f, 1.4f),
+             .size0 = rnd(5, 7),
+             .size1 = rnd(16, 22),
+             .colour0 = withAlpha(colour, wheels ? 110 : 90),
+             .colour1 = withAlpha(colour, 0),
+             .tex = Tex::Smoke,
+             .angle = 6.28f * rnd(),
+             .spin = rnd(-0.8f, 0.8f)});
+    }
+}
+
+} // namespace vyr::render
