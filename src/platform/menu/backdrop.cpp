@@ -1,4 +1,5 @@
 // The stage that pages are laid out on, and what lies behind them.
+#include "platform/app/render_scale.h"
 #include "platform/menu/menu.h"
 
 #include <algorithm>
@@ -23,13 +24,29 @@ float Menu::dp() const {
 
 SDL_FPoint Menu::drawingSize() const {
     int w = 0, h = 0;
-    SDL_GetCurrentRenderOutputSize(renderer_, &w, &h);
-    return {static_cast<float>(w), static_cast<float>(h)};
+    if (!renderer_) return {0, 0};
+    const float factor = renderScaleFactor();
+    if (factor == 1 || SDL_GetRenderTarget(renderer_)) {
+        SDL_GetCurrentRenderOutputSize(renderer_, &w, &h);
+        return {static_cast<float>(w), static_cast<float>(h)};
+    }
+    SDL_GetRenderOutputSize(renderer_, &w, &h);
+    return {std::max(std::round(static_cast<float>(w) * factor), 1.0f),
+            std::max(std::round(static_cast<float>(h) * factor), 1.0f)};
 }
 
+// What notches and rounded corners leave free.
 SDL_FRect Menu::safeArea() const {
     const auto [w, h] = drawingSize();
-    return {0, 0, w, h};
+    if (phoneDp_ > 0) {
+        const auto [left, top, right, bottom] = phoneInsets_;
+        return {phoneDp_ * left, phoneDp_ * top, w - phoneDp_ * (left + right), h - phoneDp_ * (top + bottom)};
+    }
+    SDL_Rect area{};
+    if (!window_ || !SDL_GetWindowSafeArea(window_, &area) || area.w < 1 || area.h < 1) return {0, 0, w, h};
+    const float factor = dp() * renderScaleFactor();
+    return {static_cast<float>(area.x) * factor, static_cast<float>(area.y) * factor,
+            static_cast<float>(area.w) * factor, static_cast<float>(area.h) * factor};
 }
 
 void Menu::backdrop(const render::UiImage& picture, float dim) {
@@ -39,10 +56,21 @@ void Menu::backdrop(const render::UiImage& picture, float dim) {
     stageY_ = std::round((h - 400 * stageScale_) / 2);
     bodyScale_ = Ui::bodyScaleFor(static_cast<int>(w), static_cast<int>(h));
     ui_.labelScale = Ui::labelScaleFor(static_cast<int>(w), static_cast<int>(h));
+    ui_.minRowHeight = 0;
+    if (phoneDp_ > 0) {
+        const auto atLeast = [&](float scale, float points) {
+            return std::max(std::round(2 * points * phoneDp_ / 12.5f) / 2, scale);
+        };
+        ui_.labelScale = atLeast(ui_.labelScale, 16);
+        bodyScale_ = atLeast(bodyScale_, 13);
+        ui_.minRowHeight = std::round(40 * phoneDp_); // a finger's
+    }
     ui_.bodyScale = bodyScale_;
+
     SDL_SetRenderDrawColor(renderer_, 0, 0, 0, 255);
     SDL_RenderClear(renderer_);
     if (picture.texture) {
+        // Beside the stage the picture goes on, enlarged and faint.
         const float cover = std::max(w / 640, h / 400) * 1.08f;
         ui_.image(picture.texture.get(),
                   {(w - 640 * cover) / 2, (h - 400 * cover) / 2, 640 * cover, 400 * cover}, 0.28f);

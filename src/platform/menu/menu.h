@@ -19,6 +19,7 @@
 #include <array>
 #include <memory>
 #include <string>
+#include <string_view>
 #include <vector>
 
 namespace vyr::game {
@@ -64,6 +65,11 @@ struct MenuResult {
     std::string dataDir;
     std::string replay;
 };
+
+// Texts of players, files and older games may come in the active code page; the pages draw UTF-8.
+std::string uiUtf8(std::string_view text);
+// The translated format with the value in place of its first "%s".
+std::string trs(const char* format, std::string_view value);
 
 struct MenuSound {
     std::string name;
@@ -121,6 +127,8 @@ private:
 
     // ---------------------------------------------------------------- menu.cpp
 
+    void loadPictures();
+    MenuResult showPage();
     void drawNotice();
 
     // ---------------------------------------------------------------- backdrop.cpp
@@ -141,6 +149,7 @@ private:
 
     MenuResult pageMain();
     MenuResult pageLoad();
+    void openSlots(); // reads them and chooses the newest
     MenuResult pageDataFolder();
 
     // ---------------------------------------------------------------- missions_page.cpp, briefing_page.cpp
