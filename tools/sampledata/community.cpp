@@ -5,6 +5,7 @@
 
 #include <string>
 #include <string_view>
+#include <utility>
 
 namespace sampledata {
 
@@ -46,8 +47,11 @@ constexpr MissionRow kMissions[] = {
      "you live on what you dig. Count your shells, and count them again before the night.__When the camp has "
      "fallen, light the beacon on the ridge. The fleet waits for it and lands nowhere else. Do not keep it "
      "waiting: the storm that follows the salt wind takes no sides.__One more thing. The last commander who "
-     "came here wrote home that the place was quiet. That was his last letter. Post guards._"
-     "__Good luck. The line is yours now.\n"},
+     "came here wrote home that the place was quiet. That was his last letter. Post guards."
+     "__What you may build: barracks, a light factory and turrets. The heavy factory comes with the second "
+     "landing.__What you may not lose: the yard. There is no other this side of the line.__What they will "
+     "try: "
+     "engineers, in the hour before dawn, always in pairs.__Good luck. The line is yours now.\n"},
     {"SL2A", "V2V1", "[Basic]\nName=Saltline - Two Roads - Velantis Mission 2a\nAuthor=Ann\nSideId=0\n"},
     {"SL2B", "V2V2", "[Basic]\nName=Saltline - Two Roads - Velantis Mission 2b\nAuthor=Ann\nSideId=0\n"},
     {"SL3", "V3V1", "[Basic]\nName=Saltline - The Well - Velantis Mission 3 (Part 1 of 2)\nSideId=0\n"},
@@ -83,6 +87,15 @@ constexpr FileRow kFiles[] = {
     {"campaigns/sample/campaign.ini", "[Campaign]\nAllMissionsOpen=yes\n"},
     {"campaigns/sample/alpha.ini", "[Basic]\nName=First Light - Mission "
                                    "1\nAuthor=Corvane\nSideId=0\nBaseMap=V1V1\nBriefing=Hold the shelf.\n"},
+    {"campaigns/emperor/gate.ini",
+     "[Basic]\nName=The Guard - The Gate - Mission 1\nSideId=0\nBaseMap=V1V2\n"
+     "Briefing=Nobody passes the gate. Whoever camps before it moves on, or is moved.\n"},
+    {"campaigns/emperor/road.ini", "[Basic]\nName=The Guard - The Road - Mission 2\nSideId=0\nBaseMap=V2V1\n"
+                                   "Briefing=The road must be open before the supplies come.\n"},
+    {"campaigns/emperor/well.ini", "[Basic]\nName=The Guard - The Well - Mission 3\nSideId=0\nBaseMap=V3V1\n"
+                                   "Briefing=Hold the well. The others are thirsty too.\n"},
+    {"campaigns/emperor/hall.ini", "[Basic]\nName=The Guard - The Hall - Mission 4\nSideId=0\nBaseMap=V4V1\n"
+                                   "Briefing=The last of them sit in their hall and wait for you.\n"},
     {"campaigns/sample/alpha.fr.ini", "[Basic]\nName=L'aube - Mission 1\nBriefing=Tenez le plateau.\n"},
 };
 
@@ -106,6 +119,9 @@ void writeCommunityMissions(const fs::path& root) {
     }
     for (const FileRow& row : kFiles) writeFile(root / row.path, row.text);
     copyFile(script("V1V1"), root / "campaigns/sample/alpha.MIS");
+    for (const auto& [mission, battlefield] :
+         {std::pair{"gate", "V1V2"}, {"road", "V2V1"}, {"well", "V3V1"}, {"hall", "V4V1"}})
+        copyFile(script(battlefield), root / "campaigns/emperor" / (std::string(mission) + ".MIS"));
 
     const fs::path coast = root / "CustomCampaignData/IronCoast";
     copyFile(root / "data/bin/VARS.BIN", coast / "Mod/data/bin/VARS.BIN");

@@ -89,7 +89,7 @@ MenuResult Menu::pageBriefing() {
     const std::string briefing = briefingCommunity_          ? communityBriefingText(*mission)
                                  : mission->briefing.empty() ? tr("(No briefing text.)")
                                                              : mission->briefing;
-    const float scale = ui_.fitScale(briefing, text, {ui_.labelScale, t});
+    const float scale = ui_.fitScale(briefing, text, {ui_.labelScale, (ui_.labelScale + t) / 2, t});
     if (ui_.hovered(text)) briefingScroll_ -= std::exchange(ui_.wheel, 0.0f) * 3 * ui_.textHeight(scale);
     briefingScroll_ -= ui_.touchScroll(text);
     briefingScroll_ += static_cast<float>(ui_.page) * text.h * 0.8f;

@@ -47,7 +47,7 @@ void Menu::missionDetails(const SDL_FRect& panel, const MissionInfo& mission, st
     ui_.text(ui_.ellipsize(line, width - 44 * s, t), x, panel.y + 56 * s, lineColour, t);
 
     SDL_FRect body{x, panel.y + 76 * s, width, panel.h - 86 * s};
-    const float scale = ui_.fitScale(briefing, body, {ui_.labelScale, t});
+    const float scale = ui_.fitScale(briefing, body, {ui_.labelScale, (ui_.labelScale + t) / 2, t});
     const float lineHeight = ui_.textHeight(scale) + 3 * scale;
     body.h = std::floor(body.h / lineHeight) * lineHeight; // no half lines
     ui_.wrapped(briefing, body, theme::kText, scale);

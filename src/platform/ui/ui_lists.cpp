@@ -117,7 +117,7 @@ int Ui::list(const SDL_FRect& rect, const std::vector<ListRow>& rows, int& selec
 
     if (over) offset -= std::exchange(wheel, 0.0f) * rowH * 2;
     if (touchStartedIn(rect)) applyTouch(offset, maximum);
-    if (stepped) {
+    if (stepped || (focusHold > 0 && selected >= 0)) { // a page that opens shows what is selected
         const float top = static_cast<float>(selected) * rowH;
         if (top < offset)
             offset = top;

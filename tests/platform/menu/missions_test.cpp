@@ -204,3 +204,30 @@ TEST_F(MissionPages, ACampaignOpensAtItsNextMissionAndKeepsLaterOnesLocked) {
     click("Briefing");
     EXPECT_EQ(click("Start mission").start.map, "SL3.MAP");
 }
+
+TEST_F(MissionPages, ALongBriefingScrolls) {
+    constexpr std::string_view kEnd = "Good luck. The line is yours now.";
+    menu.open(MenuPage::Community);
+    click("Saltline - Velantis");
+    click("Open campaign");
+    click("Velantis Mission 1");
+    click("Briefing");
+    frame();
+    EXPECT_TRUE(find("(scroll for more)"));
+    EXPECT_FALSE(find(kEnd));
+    key(SDL_SCANCODE_PAGEDOWN);
+    EXPECT_TRUE(find(kEnd));
+    key(SDL_SCANCODE_PAGEUP);
+    EXPECT_FALSE(find(kEnd));
+    SDL_Event wheel{};
+    wheel.type = SDL_EVENT_MOUSE_MOTION;
+    wheel.motion.x = 640;
+    wheel.motion.y = 400;
+    ui.handleEvent(wheel);
+    wheel = {};
+    wheel.type = SDL_EVENT_MOUSE_WHEEL;
+    wheel.wheel.y = -20;
+    ui.handleEvent(wheel);
+    frame();
+    EXPECT_TRUE(find(kEnd));
+}
