@@ -84,7 +84,8 @@ MenuResult Menu::pageCommunity() {
         const CommunityCampaign& campaign = catalog_.communityCampaigns[selected];
         houseLogo(campaign.side, panel.x + panel.w - 64 * s, panel.y + 12 * s);
         const SDL_FRect top{x, panel.y + 12 * s, panel.w - 92 * s, 40 * s};
-        ui_.wrapped(campaign.title, top, theme::kTitle, ui_.fitScale(campaign.title, top, {2 * t, t + 1, t}));
+        ui_.wrapped(campaign.title, top, theme::kTitle,
+                    ui_.fitScale(campaign.title, top, {2 * t, 1.5f * t, t}));
         float y = panel.y + 72 * s;
         ui_.text(communityProgressText(campaign, communityProgress_), x, y, theme::kAccent, t);
         y += ui_.textHeight(t) + 8 * t;

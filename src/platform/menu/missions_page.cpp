@@ -43,7 +43,7 @@ void Menu::missionDetails(const SDL_FRect& panel, const MissionInfo& mission, st
     const float x = panel.x + 14 * s, width = panel.w - 28 * s;
     houseLogo(mission.house, panel.x + panel.w - 64 * s, panel.y + 12 * s);
     const SDL_FRect top{x, panel.y + 12 * s, panel.w - 92 * s, 40 * s};
-    ui_.wrapped(heading, top, theme::kTitle, ui_.fitScale(heading, top, {2 * t, t + 1, t}));
+    ui_.wrapped(heading, top, theme::kTitle, ui_.fitScale(heading, top, {2 * t, 1.5f * t, t}));
     ui_.text(ui_.ellipsize(line, width - 44 * s, t), x, panel.y + 56 * s, lineColour, t);
 
     SDL_FRect body{x, panel.y + 76 * s, width, panel.h - 86 * s};
