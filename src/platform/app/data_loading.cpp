@@ -25,6 +25,7 @@ bool App::loadData(const std::string& dataDir) {
         gameFont = loadGameFont(dataDir, false);
     } catch (const std::exception& error) {
         SDL_Log("Font: %s", error.what());
+        menu->pageMessage = trs("The game data cannot be used: %s", error.what());
         return false;
     }
     loadedDataDir = dataDir;

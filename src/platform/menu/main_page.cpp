@@ -1,32 +1,86 @@
 // The main page: the way to everything.
+#include "platform/downloads/version.h"
 #include "platform/menu/menu.h"
 
+#include <algorithm>
+#include <cmath>
+#include <iterator>
+#include <string>
 #include <utility>
 
 namespace vyr::platform {
 
 using render::tr;
 
+namespace {
+
+constexpr struct {
+    const char* label;
+    MenuPage opens; // Main: leaves the program
+} kEntries[]{
+    {"Campaign", MenuPage::Difficulty}, {"Select mission", MenuPage::Missions},
+    {"Skirmish", MenuPage::Skirmish},   {"Community", MenuPage::Community},
+    {"Load game", MenuPage::Load},      {"Options", MenuPage::Options},
+    {"Movies", MenuPage::Movies},       {"Quit", MenuPage::Main},
+};
+constexpr int kEntryCount = static_cast<int>(std::size(kEntries));
+
+} // namespace
+
 MenuResult Menu::pageMain() {
-    struct Entry {
-        const char* label;
-        MenuPage opens;
-    };
-    static constexpr Entry kEntries[]{
-        {"Campaign", MenuPage::Difficulty}, {"Select mission", MenuPage::Missions},
-        {"Skirmish", MenuPage::Skirmish},   {"Community", MenuPage::Community},
-        {"Load game", MenuPage::Load},      {"Options", MenuPage::Options},
-        {"Movies", MenuPage::Movies},
-    };
     backdrop(titlePicture_, 0);
     MenuResult result;
-    float y = 169;
-    for (const Entry& entry : kEntries) {
-        if (ui_.button(onStage(240, y, 158, 14.5f), tr(entry.label))) open(entry.opens);
-        y += 16.25f;
+    const auto entry = [&](int index, const SDL_FRect& rect) {
+        const auto& [label, opens] = kEntries[index];
+        const bool enabled = opens != MenuPage::Community || !catalog_.customMissions.empty();
+        const ButtonStyle style = index == 0 ? ButtonStyle::Emphasised : ButtonStyle::Normal;
+        if (!ui_.button(rect, tr(label), style, enabled)) return;
+        if (opens == MenuPage::Main) {
+            result.action = MenuResult::Action::Quit;
+            return;
+        }
+        communityTab_ = 0;
+        open(opens);
+    };
+    const std::string version = std::string("Corvane v") + appVersion();
+    const auto versionAt = [&](float right, float bottom, float scale, float shadow) {
+        const float y = bottom - ui_.textHeight(scale);
+        ui_.text(version, right + shadow, y + shadow, 0x96000000, scale, Align::Right);
+        ui_.text(version, right, y, 0xe6b4d7eb, scale, Align::Right);
+        return y;
+    };
+
+    if (phoneUi()) { // two columns of large buttons, near the thumbs
+        const auto [w, h] = drawingSize();
+        constexpr int kRows = (kEntryCount + 1) / 2;
+        const float pad = std::round(10 * dp()), buttonHeight = std::round(52 * dp());
+        const float buttonWidth = std::round(std::min(300 * dp(), 0.3f * w));
+        const float width = 2 * buttonWidth + pad, height = kRows * (buttonHeight + pad) - pad;
+        const float x = std::round((w - width) / 2);
+        const float y = std::round(std::max(h - height - 24 * dp(), 0.3f * h));
+        ui_.fill({x - pad, y - pad, width + 2 * pad, height + 2 * pad}, 0x8c000000);
+        for (int i = 0; i < kEntryCount; ++i)
+            entry(i, {x + static_cast<float>(i % 2) * (buttonWidth + pad),
+                      y + static_cast<float>(i / 2) * (buttonHeight + pad), buttonWidth, buttonHeight});
+        const SDL_FRect safe = safeArea();
+        const float margin = std::round(8 * dp());
+        versionAt(safe.x + safe.w - margin, safe.y + safe.h - margin, std::max(1.0f, std::round(1.25f * dp())),
+                  1);
+    } else {
+        constexpr float kTop = 169, kStep = 16.25f;
+        ui_.fill(onStage(232, kTop - 2, 175, kEntryCount * kStep + 4.75f), 0x78000000);
+        const float labelScale = ui_.labelScale;
+        ui_.labelScale = std::max(labelScale, std::floor(4 * 11.6f * stageScale_ / 12.5f) / 4);
+        for (int i = 0; i < kEntryCount; ++i)
+            entry(i, onStage(240, kTop + kStep * static_cast<float>(i), 158, 14.5f));
+        const SDL_FRect corner = onStage(632, 388, 0, 0);
+        const float top = versionAt(corner.x, corner.y, 2.1f * bodyScale_,
+                                    std::max(1.0f, std::round(0.5f * stageScale_)));
+        ui_.text(tr("native rebuild"), corner.x, top - ui_.textHeight(bodyScale_), 0xa096b4c8, bodyScale_,
+                 Align::Right);
+        ui_.labelScale = labelScale;
     }
-    if (ui_.button(onStage(240, y, 158, 14.5f), tr("Quit")) | std::exchange(ui_.back, false))
-        result.action = MenuResult::Action::Quit;
+    if (std::exchange(ui_.back, false)) result.action = MenuResult::Action::Quit;
     return result;
 }
 

@@ -29,6 +29,7 @@ struct ScoreInput;
 namespace vyr::platform {
 
 class GraphicsPreviews;
+struct DialogAnswers;
 class Movies;
 class NetConnect;
 
@@ -71,6 +72,11 @@ std::string uiUtf8(std::string_view text);
 // The translated format with the value in place of its first "%s".
 std::string trs(const char* format, std::string_view value);
 
+// A local path as a link that the system can open.
+std::string fileUrl(std::string_view path);
+// Shows the folder of settings and saves in the system's file browser.
+bool openUserDataFolder();
+
 struct MenuSound {
     std::string name;
     bool speech = false;
@@ -109,7 +115,7 @@ public:
     // The campaign's globe is still to come: its missions are listed by house.
     bool campaignOnGlobe() const { return false; }
     bool saveCampaignMap(int /*slot*/, std::string& /*error*/) { return false; }
-    void openCampaignSave(const game::SaveMeta&) {}
+    void openCampaignSave(const game::SaveMeta& meta);
 
     // ---------------------------------------------------------------- backdrop.cpp
 
@@ -151,6 +157,8 @@ private:
     MenuResult pageLoad();
     void openSlots(); // reads them and chooses the newest
     MenuResult pageDataFolder();
+    void requestFolder(); // with the system's dialog
+    void takeFolder(MenuResult& result);
 
     // ---------------------------------------------------------------- missions_page.cpp, briefing_page.cpp
 
@@ -232,6 +240,8 @@ private:
     MapPreview preview_;
     int previewMap_ = -1; // row that the preview was made for
     int skirmishUnits_ = 3;
+
+    std::shared_ptr<DialogAnswers> dialogs_; // null until a dialog was opened
 
     // Load
     std::vector<SaveSlot> saveSlots_;

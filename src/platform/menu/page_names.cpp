@@ -1,15 +1,117 @@
 // Pages by name, for pictures and tests.
+#include "platform/menu/community_text.h"
 #include "platform/menu/menu.h"
+
+#include <algorithm>
+#include <charconv>
 
 namespace vyr::platform {
 
+namespace {
+
+struct Name {
+    std::string_view name;
+    MenuPage page;
+    int tab = -1; // of a page with tabs
+};
+constexpr Name kNames[]{
+    {"", MenuPage::Main},
+    {"main", MenuPage::Main},
+    {"difficulty", MenuPage::Difficulty},
+    {"campaign", MenuPage::Missions},
+    {"house", MenuPage::Missions},
+    {"missions", MenuPage::Missions, 0},
+    {"missions-v", MenuPage::Missions, 0},
+    {"missions-m", MenuPage::Missions, 1},
+    {"missions-i", MenuPage::Missions, 2},
+    {"custom", MenuPage::CustomMissions},
+    {"community", MenuPage::Community, 0},
+    {"community-maps", MenuPage::Community, 1},
+    {"skirmish", MenuPage::Skirmish},
+    {"options", MenuPage::Options, 0},
+    {"options-general", MenuPage::Options, 0},
+    {"options-controls", MenuPage::Options, 1},
+    {"options-rules", MenuPage::Options, 2},
+    {"graphics", MenuPage::Graphics},
+    {"datadir", MenuPage::DataDir},
+    {"load", MenuPage::Load},
+    {"movies", MenuPage::Movies},
+};
+
+// The number at a place of the name, 0 without one.
+int numberAt(std::string_view name, std::size_t place) {
+    int number = 0;
+    if (place < name.size()) std::from_chars(name.data() + place, name.data() + name.size(), number);
+    return number;
+}
+
+} // namespace
+
 bool Menu::openByName(const std::string& name) {
-    if (name == "movies") {
-        open(MenuPage::Movies);
+    if (const auto* known = std::ranges::find(kNames, name, &Name::name); known != std::end(kNames)) {
+        if (known->tab >= 0) {
+            if (known->page == MenuPage::Missions) houseTab_ = known->tab;
+            if (known->page == MenuPage::Community) communityTab_ = known->tab;
+            if (known->page == MenuPage::Options) optionsTab_ = known->tab;
+        }
+        open(known->page);
+        emperorTab_ = false;
         return true;
     }
-    open(name.starts_with("datadir") ? MenuPage::DataDir : MenuPage::Main);
-    return name.empty() || name == "main" || name.starts_with("datadir");
+    if (name == "briefing" || (name.starts_with("briefing-v") && name.size() > 10 && name[10] >= '0' &&
+                               name[10] <= '9')) { // "briefing-v4-as2": mission 4 as side 2
+        if (name != "briefing") {
+            houseTab_ = 0;
+            selected_[0] = numberAt(name, 10);
+        }
+        openBriefing(false, false);
+        if (const MissionInfo* mission = selectedMission()) refreshPlayAs(*mission);
+        if (const std::size_t as = name.find("-as"); as != std::string::npos)
+            playAsIndex_ = std::clamp(numberAt(name, as + 3), 0, std::max(static_cast<int>(playAs_.size()) - 1, 0));
+        return true;
+    }
+
+    // The briefing of a row of a community campaign
+    const auto openRow = [&](int campaign, int row) {
+        const auto& campaigns = catalog_.communityCampaigns;
+        if (campaign < 0 || campaign >= std::ssize(campaigns)) return false;
+        const std::vector<CommunityRow> rows =
+            communityRows(catalog_, campaigns[static_cast<std::size_t>(campaign)], communityProgress_);
+        if (rows.empty()) return false;
+        communityCampaign_ = campaign;
+        communityRow_ = std::clamp(row, 0, static_cast<int>(rows.size()) - 1);
+        selected_[static_cast<std::size_t>(List::Custom)] =
+            rows[static_cast<std::size_t>(communityRow_)].mission;
+        openBriefing(true, true);
+        return true;
+    };
+    if (name == "community-briefing") return openRow(0, 0);
+    if (name == "community-campaign") {
+        communityCampaign_ = 0;
+        for (std::size_t i = 0; i < catalog_.communityCampaigns.size(); ++i)
+            if (catalog_.communityCampaigns[i].arcs > 0) communityCampaign_ = static_cast<int>(i);
+        communityRow_ = -1;
+        open(MenuPage::CommunityCampaign);
+        return true;
+    }
+    const int own = emperorCampaignIndex();
+    if (own < 0) return false;
+    if (name == "missions-e") {
+        communityCampaign_ = own;
+        communityRow_ = -1;
+        open(MenuPage::Missions);
+        emperorTab_ = true;
+        return true;
+    }
+    if (name.starts_with("briefing-e")) {
+        emperorTab_ = true;
+        return openRow(own, numberAt(name, 10));
+    }
+    if (name == "emperor") {
+        openEmperorCampaign();
+        return true;
+    }
+    return name.starts_with("emperor-briefing") && openRow(own, numberAt(name, 17));
 }
 
 } // namespace vyr::platform

@@ -1,10 +1,76 @@
 // After a game the menu shows the page from which the player goes on.
+#include "platform/menu/community_text.h"
 #include "platform/menu/menu.h"
+
+#include <SDL3/SDL_stdinc.h>
+
+#include <algorithm>
+#include <filesystem>
 
 namespace vyr::platform {
 
-void Menu::returnFromGame(const GameStart&, bool, const game::ScoreInput*) {
-    open(MenuPage::Main);
+// The first mission after the given one that is no other version of it.
+static int nextMission(const std::vector<MissionInfo>& missions, int row) {
+    if (row < 0 || row >= std::ssize(missions)) return row;
+    const int number = missions[static_cast<std::size_t>(row)].number;
+    for (int next = row + 1; next < std::ssize(missions); ++next)
+        if (missions[static_cast<std::size_t>(next)].number != number) return next;
+    return row;
+}
+
+static int campaignOf(const Catalog& catalog, const std::string& id, const std::string& stem) {
+    const auto& campaigns = catalog.communityCampaigns;
+    const auto hasMission = [&](const formats::CommunityCampaign& campaign) {
+        return std::ranges::any_of(campaign.steps, [&](const formats::CommunityStep& step) {
+            return std::ranges::any_of(step.stems, [&](const std::string& other) {
+                return SDL_strcasecmp(other.c_str(), stem.c_str()) == 0;
+            });
+        });
+    };
+    auto found = std::ranges::find(campaigns, id, &formats::CommunityCampaign::id);
+    if (found == campaigns.end()) found = std::ranges::find_if(campaigns, hasMission);
+    return found == campaigns.end() ? -1 : static_cast<int>(found - campaigns.begin());
+}
+
+void Menu::returnFromGame(const GameStart& start, bool won, const game::ScoreInput*) {
+    constexpr int kCustom = 3, kCommunity = 4; // of GameStart::origin; below them the houses
+    if (start.replay) return open(MenuPage::Main);
+    if (start.skirmish) return open(MenuPage::Skirmish);
+    const bool advances = won && start.playAs < 0; // the campaign's own side won
+    if (start.origin >= 0 && start.origin < kCustom) {
+        houseTab_ = start.origin;
+        const auto house = static_cast<std::size_t>(houseTab_);
+        const std::vector<MissionInfo>& missions = catalog_.campaignMissions[house];
+        const int row = advances ? nextMission(missions, start.originIndex) : start.originIndex;
+        selected_[house] = std::clamp(row, 0, std::max(static_cast<int>(missions.size()) - 1, 0));
+        return open(MenuPage::Missions);
+    }
+    if (start.origin != kCustom && start.origin != kCommunity) return open(MenuPage::Main);
+
+    const std::string stem = std::filesystem::path(start.map).stem().string();
+    if (advances) {
+        recordCommunityWin(catalog_, communityProgress_, stem);
+        saveCommunityProgress();
+    }
+    if (start.origin == kCustom) {
+        communityTab_ = 1;
+        selected_[static_cast<std::size_t>(List::Custom)] = std::max(start.originIndex, 0);
+        return open(MenuPage::Community);
+    }
+    if (const int campaign = campaignOf(catalog_, start.communityId, stem); campaign >= 0)
+        communityCampaign_ = campaign;
+    communityRow_ = -1; // the next mission
+    open(MenuPage::CommunityCampaign);
+}
+
+// The house's list of missions, at the one that is next.
+void Menu::openCampaignSave(const game::SaveMeta& meta) {
+    houseTab_ = std::clamp(meta.house, 0, 2);
+    const auto house = static_cast<std::size_t>(houseTab_);
+    const std::vector<MissionInfo>& missions = catalog_.campaignMissions[house];
+    const auto next = std::ranges::find(missions, meta.territoryMission, &MissionInfo::number);
+    selected_[house] = next == missions.end() ? 0 : static_cast<int>(next - missions.begin());
+    open(MenuPage::Missions);
 }
 
 std::string Menu::musicTrack() const {
