@@ -11,6 +11,7 @@ namespace vyr::platform {
 using render::tr;
 using render::trf;
 
+static constexpr Colour kRowBack = 0x6e000000; // keeps rows readable on a picture
 static constexpr std::array kDifficulties{"Easy", "Normal", "Hard"};
 
 GameStart Menu::startFor(const MissionInfo& mission, int list, int index) const {
@@ -37,6 +38,7 @@ void Menu::difficultyRow(const SDL_FRect& rect) {
     int value = std::clamp(settings_.skirmishDifficulty, 0, 2);
     std::vector<std::string> names;
     for (const char* name : kDifficulties) names.emplace_back(tr(name));
+    ui_.fill(rect, kRowBack);
     if (!ui_.choice(rect, tr("Difficulty"), value, names)) return;
     settings_.skirmishDifficulty = value;
     dirty = true;
@@ -106,8 +108,11 @@ MenuResult Menu::pageBriefing() {
     const bool begin = ui_.button(onStage(460, 362, 140, 24), tr("Start mission"), ButtonStyle::Emphasised);
     difficultyRow(onStage(40, 326, 270, 24));
     refreshPlayAs(*mission);
-    if (playAs_.size() > 1)
-        ui_.choice(onStage(330, 326, 270, 24), tr("Play as"), playAsIndex_, sideLabels(playAs_));
+    if (playAs_.size() > 1) {
+        const SDL_FRect row = onStage(330, 326, 270, 24);
+        ui_.fill(row, kRowBack);
+        ui_.choice(row, tr("Play as"), playAsIndex_, sideLabels(playAs_));
+    }
 
     MenuResult result;
     if (begin) {
@@ -144,7 +149,8 @@ MenuResult Menu::pageDifficulty() {
         }
         const SDL_FRect text = onStage(150, y + 36, 340, 36);
         ui_.wrapped(tr(kEffects[i]), text, theme::kDim,
-                    ui_.fitScale(tr(kEffects[i]), text, {bodyScale_, 0.8f * bodyScale_}));
+                    ui_.fitScale(tr(kEffects[i]), text,
+                                 {(ui_.labelScale + bodyScale_) / 2, bodyScale_, 0.8f * bodyScale_}));
     }
     const bool back = ui_.button(onStage(20, 366, 96, 22), tr("Back"));
     if (ui_.button(onStage(476, 366, 144, 22), tr("Continue"), ButtonStyle::Emphasised)) {
