@@ -40,7 +40,8 @@ SDL_FRect Menu::safeArea() const {
     const auto [w, h] = drawingSize();
     if (phoneDp_ > 0) {
         const auto [left, top, right, bottom] = phoneInsets_;
-        return {phoneDp_ * left, phoneDp_ * top, w - phoneDp_ * (left + right), h - phoneDp_ * (top + bottom)};
+        return {phoneDp_ * left, phoneDp_ * top, w - phoneDp_ * (left + right),
+                h - phoneDp_ * (top + bottom)};
     }
     SDL_Rect area{};
     if (!window_ || !SDL_GetWindowSafeArea(window_, &area) || area.w < 1 || area.h < 1) return {0, 0, w, h};

@@ -31,10 +31,10 @@ static std::vector<std::string> detailLines(const SaveSlot& slot) {
                  trs("House: %s", tr(kHouseNames[std::clamp(meta.house, 0, 2)])),
                  trs("Difficulty: %s", tr(kDifficulties[std::clamp(meta.difficulty, 0, 2)]))};
     } else {
-        lines = {meta.isMap ? trf("Skirmish - %d computer players", meta.computerPlayers)
-                            : tr("Campaign mission"),
-                 trs("Map: %s", meta.mission),
-                 trf("Game time: %u:%02u:%02u", meta.tick / 90000, meta.tick / 1500 % 60, meta.tick / 25 % 60)};
+        lines = {
+            meta.isMap ? trf("Skirmish - %d computer players", meta.computerPlayers) : tr("Campaign mission"),
+            trs("Map: %s", meta.mission),
+            trf("Game time: %u:%02u:%02u", meta.tick / 90000, meta.tick / 1500 % 60, meta.tick / 25 % 60)};
     }
     lines.push_back(trs("Saved: %s", slotDetail(slot)));
     return lines;

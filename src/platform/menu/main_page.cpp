@@ -64,8 +64,8 @@ MenuResult Menu::pageMain() {
                       y + static_cast<float>(i / 2) * (buttonHeight + pad), buttonWidth, buttonHeight});
         const SDL_FRect safe = safeArea();
         const float margin = std::round(8 * dp());
-        versionAt(safe.x + safe.w - margin, safe.y + safe.h - margin, std::max(1.0f, std::round(1.25f * dp())),
-                  1);
+        versionAt(safe.x + safe.w - margin, safe.y + safe.h - margin,
+                  std::max(1.0f, std::round(1.25f * dp())), 1);
     } else {
         constexpr float kTop = 169, kStep = 16.25f;
         ui_.fill(onStage(232, kTop - 2, 175, kEntryCount * kStep + 4.75f), 0x78000000);
@@ -74,8 +74,8 @@ MenuResult Menu::pageMain() {
         for (int i = 0; i < kEntryCount; ++i)
             entry(i, onStage(240, kTop + kStep * static_cast<float>(i), 158, 14.5f));
         const SDL_FRect corner = onStage(632, 388, 0, 0);
-        const float top = versionAt(corner.x, corner.y, 2.1f * bodyScale_,
-                                    std::max(1.0f, std::round(0.5f * stageScale_)));
+        const float top =
+            versionAt(corner.x, corner.y, 2.1f * bodyScale_, std::max(1.0f, std::round(0.5f * stageScale_)));
         ui_.text(tr("native rebuild"), corner.x, top - ui_.textHeight(bodyScale_), 0xa096b4c8, bodyScale_,
                  Align::Right);
         ui_.labelScale = labelScale;

@@ -178,9 +178,9 @@ void Menu::drawNotice() {
     ui_.wrapped(notice_, {x + margin, y + margin, textWidth, textHeight + 4}, theme::kText, scale);
 
     const int focus = ui_.focus; // the page keeps its own
-    const bool clicked = ui_.button(
-        {x + (width - 120 * u) / 2, y + height - margin - buttonHeight, 120 * u, buttonHeight}, tr("OK"),
-        ButtonStyle::Emphasised);
+    const bool clicked =
+        ui_.button({x + (width - 120 * u) / 2, y + height - margin - buttonHeight, 120 * u, buttonHeight},
+                   tr("OK"), ButtonStyle::Emphasised);
     ui_.focus = focus;
     // A click or key meant for the page must not close what has just appeared over it.
     const bool early = SDL_GetTicks() - noticeShownAt_ <= 300;

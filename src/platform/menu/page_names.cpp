@@ -67,7 +67,8 @@ bool Menu::openByName(const std::string& name) {
         openBriefing(false, false);
         if (const MissionInfo* mission = selectedMission()) refreshPlayAs(*mission);
         if (const std::size_t as = name.find("-as"); as != std::string::npos)
-            playAsIndex_ = std::clamp(numberAt(name, as + 3), 0, std::max(static_cast<int>(playAs_.size()) - 1, 0));
+            playAsIndex_ =
+                std::clamp(numberAt(name, as + 3), 0, std::max(static_cast<int>(playAs_.size()) - 1, 0));
         return true;
     }
 

@@ -1,8 +1,6 @@
 // From the mission lists and campaigns to the start of a mission, and the progress that is kept.
+#include "menu_pages.h"
 #include "platform/menu/community_text.h"
-#include "platform/menu/menu.h"
-#include "render/drawn_items.h"
-#include "support/test_screen.h"
 
 #include <gtest/gtest.h>
 
@@ -97,62 +95,7 @@ TEST(CommunityCampaigns, AProgressFileThatCannotBeReadIsKeptAside) {
 
 namespace {
 
-// The menu on the sample game, used by the words that are on the screen.
-class MissionPages : public testing::Test {
-protected:
-    void SetUp() override {
-        menu.setPersistent(false);
-        menu.setData(std::string(CORVANE_SAMPLE_DIR) + "/data");
-    }
-    void TearDown() override { render::gDrawnItems = nullptr; }
-
-    MenuResult frame() {
-        drawn.clear();
-        render::gDrawnItems = &drawn;
-        return menu.frame();
-    }
-    const render::DrawnItem* find(std::string_view text) {
-        for (const render::DrawnItem& item : drawn)
-            if (item.text == text) return &item;
-        return nullptr;
-    }
-    MenuResult click(std::string_view text) {
-        frame();
-        const render::DrawnItem* item = find(text);
-        if (!item) {
-            ADD_FAILURE() << text << " is not on the page";
-            return {};
-        }
-        const SDL_FRect at = item->rect;
-        MenuResult result;
-        for (const SDL_EventType type :
-             {SDL_EVENT_MOUSE_MOTION, SDL_EVENT_MOUSE_BUTTON_DOWN, SDL_EVENT_MOUSE_BUTTON_UP}) {
-            SDL_Event event{};
-            event.type = type;
-            event.button.button = SDL_BUTTON_LEFT;
-            (type == SDL_EVENT_MOUSE_MOTION ? event.motion.x : event.button.x) = at.x + at.w / 2;
-            (type == SDL_EVENT_MOUSE_MOTION ? event.motion.y : event.button.y) = at.y + at.h / 2;
-            ui.handleEvent(event);
-            result = frame();
-        }
-        return result;
-    }
-    MenuResult key(SDL_Scancode code) {
-        frame();
-        SDL_Event event{};
-        event.type = SDL_EVENT_KEY_DOWN;
-        event.key.scancode = code;
-        event.key.key = SDL_GetKeyFromScancode(code, SDL_KMOD_NONE, false);
-        ui.handleEvent(event);
-        return frame();
-    }
-
-    test::TestScreen screen{1280, 800};
-    Settings settings;
-    Ui ui{screen.renderer};
-    Menu menu{nullptr, screen.renderer, ui, settings};
-    std::vector<render::DrawnItem> drawn;
-};
+class MissionPages : public test::MenuPages {};
 
 } // namespace
 

@@ -1,0 +1,123 @@
+// The way back from a game, notices, and saved games.
+#include "menu_pages.h"
+#include "platform/session/save_slots.h"
+#include "support/temp_dir.h"
+
+#include <gtest/gtest.h>
+
+#include <fstream>
+#include <thread>
+
+using namespace vyr;
+using namespace vyr::platform;
+
+namespace {
+
+class MainMenu : public test::MenuPages {
+protected:
+    // Ends a game that was started on the page and returns what the page starts next.
+    GameStart after(const GameStart& game, bool won) {
+        menu.returnFromGame(game, won, nullptr);
+        if (menu.page == MenuPage::Missions || menu.page == MenuPage::Community ||
+            menu.page == MenuPage::CommunityCampaign)
+            click("Briefing");
+        return click("Start mission").start;
+    }
+};
+
+} // namespace
+
+TEST_F(MainMenu, AWonMissionLeadsToTheNextAndALostOneStays) {
+    menu.openByName("missions-m");
+    click("Mission 2b");
+    click("Briefing");
+    GameStart game = click("Start mission").start;
+    ASSERT_EQ(game.map, "M2V2.MAP");
+
+    EXPECT_EQ(after(game, false).map, "M2V2.MAP");
+    GameStart other = game;
+    other.playAs = 3;
+    EXPECT_EQ(after(other, true).map, "M2V2.MAP");
+    EXPECT_EQ(after(game, true).map, "M3V1.MAP");
+    game.originIndex = 0; // the other version of the second mission comes no more than once
+    EXPECT_EQ(after(game, true).map.substr(0, 2), "M2");
+    game.originIndex = 1000;
+    EXPECT_EQ(after(game, true).map.substr(0, 2), "M9");
+
+    game = {};
+    game.skirmish = true;
+    menu.returnFromGame(game, false, nullptr);
+    EXPECT_EQ(menu.page, MenuPage::Skirmish);
+    menu.returnFromGame({}, true, nullptr); // a map of the command line
+    EXPECT_EQ(menu.page, MenuPage::Main);
+}
+
+TEST_F(MainMenu, AWonCampaignMissionOpensTheNext) {
+    menu.openByName("community");
+    click("Saltline - Velantis");
+    click("Open campaign");
+    click("Velantis Mission 1");
+    click("Briefing");
+    const GameStart game = click("Start mission").start;
+    const std::string next = after(game, true).map;
+    EXPECT_NE(next, game.map);
+    EXPECT_EQ(after(game, false).map, next); // once won it stays won
+}
+
+TEST_F(MainMenu, ANoticeKeepsInputFromThePageUntilItIsClosed) {
+    menu.open(MenuPage::Main);
+    frame();
+    menu.showNotice("Something went wrong.");
+    EXPECT_EQ(key(SDL_SCANCODE_ESCAPE).action, MenuResult::Action::None); // meant for the page
+    click("OK");
+    click("Skirmish");
+    frame();
+    EXPECT_TRUE(find("Something went wrong."));
+    EXPECT_EQ(menu.page, MenuPage::Main);
+
+    std::this_thread::sleep_for(std::chrono::milliseconds(350));
+    EXPECT_EQ(key(SDL_SCANCODE_ESCAPE).action, MenuResult::Action::None);
+    frame();
+    EXPECT_FALSE(find("Something went wrong."));
+    EXPECT_EQ(key(SDL_SCANCODE_ESCAPE).action, MenuResult::Action::Quit);
+}
+
+TEST_F(MainMenu, TheNewestSaveIsChosenAndADamagedOneSaysWhy) {
+    const test::TempDir folder;
+    setSavesDirOverride(folder.path().string());
+    std::string error;
+    const auto save = [&](int slot, const char* title, std::uint64_t time) {
+        game::SaveMeta meta;
+        meta.title = title;
+        meta.territoryMission = 4;
+        meta.house = 2;
+        meta.difficulty = 5; // none has that
+        meta.savedAt = time;
+        ASSERT_TRUE(writeSaveSlot(slot, game::writeCampaignSaveFile(meta), error)) << error;
+    };
+    save(2, "Older", 1000);
+    save(5, "Newest", 3000);
+    save(7, "As new", 3000);
+    std::ofstream(slotPath(1)) << "no saved game";
+
+    menu.open(MenuPage::Load);
+    menu.pageMessage = "The last one did not load.";
+    frame();
+    for (const char* text : {"Newest", "Territory map before mission 4", "House: Ilvar", "Difficulty: Hard",
+                             "The last one did not load."})
+        EXPECT_TRUE(find(text)) << text;
+    const MenuResult chosen = click("Load");
+    EXPECT_EQ(chosen.action, MenuResult::Action::LoadSlot);
+    EXPECT_EQ(chosen.slot, 5);
+
+    menu.open(MenuPage::Load);
+    for (int i = 0; i < 4; ++i) key(SDL_SCANCODE_UP);
+    frame();
+    EXPECT_TRUE(find("This save cannot be loaded:"));
+    EXPECT_EQ(key(SDL_SCANCODE_RETURN).action, MenuResult::Action::None);
+    EXPECT_EQ(click("Load").action, MenuResult::Action::None);
+    key(SDL_SCANCODE_ESCAPE);
+    EXPECT_EQ(menu.page, MenuPage::Main);
+    EXPECT_TRUE(menu.pageMessage.empty());
+    setSavesDirOverride("");
+}
