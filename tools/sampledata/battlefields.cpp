@@ -39,15 +39,15 @@ constexpr BattlefieldRow kRows[] = {
     {"4PLAY6", "Quiet Valleys", 4, 112, 46, 1.7, 0.9},
     {"4PLAY7", "Open Range", 4, 96, 47, 0.2, 1},
     {"4PLAY8", "Basin (two fords)", 4, 96, 48, 1.2, 0.8},
-    {"6PLAY1", "Ring of Rock", 6, 128, 61},
-    {"6PLAY2", "Six Camps", 6, 128, 62, 0.6, 1.3},
-    {"6PLAY3", "Ash Fields", 6, 128, 63, 1.3, 0.5},
-    {"8PLAY1", "The Last Market", 8, 128, 81, 0.7, 1},
-    {"8PLAY2", "Wheel", 8, 128, 82},
-    {"8PLAY3", "Scattered Shelves", 8, 128, 83, 0.4, 0.6},
-    {"8PLAY4", "Deep Desert", 8, 128, 84, 0.3, 2},
-    {"8PLAY5", "Eight Gates", 8, 128, 85, 1.5, 0.7},
-    {"8PLAY6", "High Noon", 8, 128, 86, 0.8, 0.8},
+    {"6PLAY1", "Ring of Rock", 6, 96, 61},
+    {"6PLAY2", "Six Camps", 6, 96, 62, 0.6, 1.3},
+    {"6PLAY3", "Ash Fields", 6, 96, 63, 1.3, 0.5},
+    {"8PLAY1", "The Last Market", 8, 96, 81, 0.7, 1},
+    {"8PLAY2", "Wheel", 8, 96, 82},
+    {"8PLAY3", "Scattered Shelves", 8, 96, 83, 0.4, 0.6},
+    {"8PLAY4", "Deep Desert", 8, 96, 84, 0.3, 2},
+    {"8PLAY5", "Eight Gates", 8, 96, 85, 1.5, 0.7},
+    {"8PLAY6", "High Noon", 8, 96, 86, 0.8, 0.8},
 };
 
 // Everybody gets the same: the map is one slice, turned around its centre, each slice its own mirror image.
@@ -86,8 +86,10 @@ Terrain makeBattlefield(const BattlefieldRow& row) {
     const Slices slices(row.players, row.size);
     const double half = row.size / 2.0;
     // Starts in corners may lie further out than those between them.
-    const double start = half * (row.players == 2 || row.players == 4 ? 0.92 : 0.74);
-    const double shelf = std::min(11.0, row.players > 4 ? 9.5 : 0.17 * row.size);
+    const bool corners = row.players == 2 || row.players == 4;
+    const double start = half * (corners ? 0.92 : 0.76);
+    // Room for every building a computer player wants: one that finds no place for the next builds nothing.
+    const double shelf = corners ? 14 : 12;
     const double between = start * std::sin(std::numbers::pi / row.players); // half-way to the neighbour
 
     std::vector<std::pair<double, double>> starts;
