@@ -19,6 +19,7 @@
 #include "platform/sound/music.h"
 #include "render/battlefield/cursors.h"
 #include "render/battlefield/hdr.h"
+#include "render3d/core/gpu.h"
 
 #include <SDL3/SDL.h>
 
@@ -192,6 +193,7 @@ private:
 
     // The canvas that frames are drawn into for HDR output or picture adjustment
     std::unique_ptr<render::Hdr> hdr;
+    std::unique_ptr<render3d::FrameQueueLimit> frameQueue; // none without a GPU device
     render::TexturePtr canvas;
     bool canvasInUse = false;
     bool frameResolved = false;

@@ -255,8 +255,7 @@ void App::presentFrame() {
     resolveFrame();
     gpuBreadcrumb("SDL_RenderPresent");
     SDL_RenderPresent(renderer);
-    // A hidden window holds nobody up: frames would pile up in the driver until it fails.
-    if (SDL_GPUDevice* device = interactive ? nullptr : gpuDeviceOf(renderer)) SDL_WaitForGPUIdle(device);
+    if (frameQueue) frameQueue->framePresented();
 
     if (markerWritten) {
         const std::uint64_t now = SDL_GetTicksNS();

@@ -69,6 +69,8 @@ bool App::initVideo() {
         SDL_Quit();
         return false;
     }
+    if (SDL_GPUDevice* device = render3d::gpuDeviceOf(renderer))
+        frameQueue = std::make_unique<render3d::FrameQueueLimit>(device);
     SDL_GetWindowSizeInPixels(window, &drawableSize.x, &drawableSize.y);
     SDL_SetWindowMinimumSize(window, std::min(width, 800), std::min(height - 1, 500));
     setActiveGpuDriver(driverName(renderer));
@@ -171,6 +173,7 @@ void App::shutdownVideo() {
     if (window) SDL_RemoveEventWatch(appEventWatch, this);
     hdr.reset();
     dropCanvas();
+    frameQueue.reset();
     if (renderer) SDL_DestroyRenderer(renderer);
     if (window) SDL_DestroyWindow(window);
     renderer = nullptr;

@@ -49,6 +49,22 @@ bool gpuSubmit(SDL_GPUCommandBuffer* commands, const char* label);
 SDL_GPUFence* gpuSubmitWithFence(SDL_GPUCommandBuffer* commands, const char* label); // the caller releases it
 void submitRendererWork(SDL_Renderer* renderer); // and waits until it is done
 
+// Call it after each present: it waits until the frame before this one is drawn. Neither a software driver
+// nor a hidden window holds the program up by itself, and each frame that waits in the driver has descriptors
+// of its own: after a few thousand draws too many, memory mappings run out.
+class FrameQueueLimit {
+public:
+    explicit FrameQueueLimit(SDL_GPUDevice* device) : device_(device) {}
+    ~FrameQueueLimit();
+    FrameQueueLimit(const FrameQueueLimit&) = delete;
+    FrameQueueLimit& operator=(const FrameQueueLimit&) = delete;
+    void framePresented();
+
+private:
+    SDL_GPUDevice* device_;
+    SDL_GPUFence* earlier_ = nullptr;
+};
+
 void gpuBreadcrumb(const char* label); // before a call that may block
 const char* gpuLastCall();
 void gpuNoteFailure(const char* label); // with SDL's current error

@@ -6,6 +6,7 @@
 #include <cstdlib>
 #include <mutex>
 #include <string_view>
+#include <utility>
 
 namespace vyr::render3d {
 
@@ -124,6 +125,23 @@ void submitRendererWork(SDL_Renderer* renderer) {
     gpuBreadcrumb("submitRendererWork (SDL_RenderReadPixels: submit + wait)");
     const SDL_Rect pixel{0, 0, 1, 1};
     SDL_DestroySurface(SDL_RenderReadPixels(renderer, &pixel));
+}
+
+FrameQueueLimit::~FrameQueueLimit() {
+    if (earlier_) SDL_ReleaseGPUFence(device_, earlier_);
+}
+
+void FrameQueueLimit::framePresented() {
+    if (gpuDeviceLost()) return;
+    // An empty submission is done when all before it are.
+    gpuBreadcrumb("FrameQueueLimit (submit)");
+    SDL_GPUCommandBuffer* marker = SDL_AcquireGPUCommandBuffer(device_);
+    SDL_GPUFence* fence = marker ? SDL_SubmitGPUCommandBufferAndAcquireFence(marker) : nullptr;
+    if (SDL_GPUFence* earlier = std::exchange(earlier_, fence)) {
+        gpuBreadcrumb("FrameQueueLimit (wait for the earlier frame)");
+        SDL_WaitForGPUFences(device_, true, &earlier, 1);
+        SDL_ReleaseGPUFence(device_, earlier);
+    }
 }
 
 void gpuBreadcrumb(const char* label) {
