@@ -488,6 +488,7 @@ void ExtEventRunner::cellAction(int kind, const std::array<i32, 4>& x, const std
         const u32 bit = 1u << (v[5] & 31);
         const u32 old = cell->flags;
         cell->flags = v[3] == 0 ? old | bit : v[3] == 1 ? old & ~bit : v[3] == 2 ? old ^ bit : old;
+        world.cellChanged(*cell);
         for (u32 cover : {cell::Spice, cell::Concrete})
             if ((old & cover) && !(cell->flags & cover) && index < script.initialTiles.size())
                 cell->tile = script.initialTiles[index];
@@ -513,6 +514,7 @@ void ExtEventRunner::cellAction(int kind, const std::array<i32, 4>& x, const std
                 static_cast<u16>(operate(static_cast<i16>(script.initialTiles[index])));
         else if (v[0] == 2 && v[2] == 4)
             cell->flags = static_cast<u32>(operate(static_cast<i32>(cell->flags)));
+        world.cellChanged(*cell);
         break;
     }
     case 77: world.revealCircle(x[0], y[0], v[0]); break;

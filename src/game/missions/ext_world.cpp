@@ -310,6 +310,7 @@ void ExtEventRunner::changeMapTile(int x, int y, int tile, int mode) {
     cell->flags = (cell->flags & ~attributes(before)) | a;
     if (stays) cell->flags = (cell->flags & ~cell::Side) | static_cast<u32>(owner);
     cell->mark = 0;
+    world.cellChanged(*cell);
 }
 
 void ExtEventRunner::setBuildingUpgrades(int side, int type, int op, int value) {
@@ -344,6 +345,7 @@ void ExtEventRunner::airliftUnit(int side, int x, int y, bool ownDestination, in
             next->flags &= ~cell::Vehicle;
             if (next->flags & cell::Infantry)
                 next->flags = (next->flags & ~cell::Side) | (next->flags >> cell::InfantrySideShift & 7);
+            world.cellChanged(*next);
         }
         u->flags &= ~unit::HoldsNextCell;
         u->nextCellX = u->cellX;

@@ -295,6 +295,7 @@ void World::removeBuildingFromMap(Building& b) {
             if (cell->buildingSide == b.side && cell->buildingSlot == b.slot)
                 cell->buildingSide = cell->buildingSlot = kNoSlot;
         }
+        cellChanged(*cell);
     }
     if (t.flags & kHasSkirt)
         removeBuildingSkirt(left, top, static_cast<int>(b.type));

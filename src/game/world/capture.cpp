@@ -33,8 +33,7 @@ Unit* World::changeUnitOwner(int from, int to, int slot, bool keepState) {
     Cell* next = old.flags & unit::HoldsNextCell ? cellAt(old.nextCellX, old.nextCellY) : nullptr;
 
     if (templateOf(old).isInfantry) {
-        if (standing) standing->flags &= ~(0x20u << old.spot);
-        if (next) next->flags &= ~(0x20u << old.nextSpot);
+        leaveSpots(old);
         old.flags |= kRetired;
         unitAdjustState(old, UnitState::Dead);
         return nullptr;
@@ -67,6 +66,8 @@ Unit* World::changeUnitOwner(int from, int to, int slot, bool keepState) {
     if (!keepState) unitAdjustState(unit, UnitState::Moving);
     if (next) markVehicle(next, to);
     if (held) markVehicle(standing, to);
+    if (standing) cellChanged(*standing);
+    if (next) cellChanged(*next);
     unit.flags |= unit::QuietHarvester;
 
     old.flags |= kRetired;

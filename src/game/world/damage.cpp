@@ -124,6 +124,7 @@ void World::damageTiles(int px, int py, i32 z, int weapon, int attackerSide, int
     cell.mark = static_cast<u8>(wear);
     if (wear > 16 && cell.flags & cell::Concrete && cell.flags & cell::Buildable) {
         cell.flags &= ~(cell::Building | cell::Concrete | cell::Spice);
+        cellChanged(cell);
         draw();
         cell.tile = kDamagedConcreteTiles[seed >> 16 & 7];
     }

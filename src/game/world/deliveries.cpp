@@ -402,6 +402,7 @@ void World::setDownCargo(Unit& u, Unit& cargo, PickupRequest& request) {
         } else {
             cell->flags = (cell->flags & ~7u) | cell::Vehicle | u.side;
         }
+        cellChanged(*cell);
     }
     request.state = 0;
     u.flags &= ~unit::Carried;
@@ -411,6 +412,7 @@ void World::liftCargo(Unit& u, Unit& cargo, PickupRequest& request) {
     if (Cell* cell = cellAt(cargo.cellX, cargo.cellY)) {
         cell->flags &= ~(templateOf(cargo).isInfantry ? 0x20u << cargo.spot : cell::Vehicle);
         if (cell->flags & cell::Infantry) cell->flags = (cell->flags & ~7u) | (cell->flags >> 25 & 7);
+        cellChanged(*cell);
     }
     u.flags = (u.flags | unit::Carried) & ~0x4000000u;
     cargo.selected = false;

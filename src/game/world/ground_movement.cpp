@@ -65,37 +65,6 @@ int stepTicks(const Unit& u, int& speed) {
 constexpr int kSlowest = (32 << 16) / 256 + 1;
 constexpr int kFastest = 16 << 16;
 
-// World::canUnitUseSquare for the many cells that one search asks about.
-class SquareTest {
-public:
-    SquareTest(const World& where, const Unit& who, int level)
-        : world(where), unit(who), mode(level), side(static_cast<int>(who.side)) {
-        const auto& t = world.templateOf(unit);
-        passable = t.isInfantry ? cell::InfantryPasses : cell::VehiclesPass;
-        walks = t.kind != kind::Worm && mode <= 3;
-        const bool hasTarget = unit.state == UnitState::AttackUnit ||
-                               unit.state == UnitState::AttackBuilding ||
-                               unit.state == UnitState::MovingToRepairPad;
-        strict = walks && mode == 0 && !hasTarget;
-    }
-    bool operator()(int x, int y) const {
-        const Cell* cell = world.cellAt(x, y);
-        if (!cell) return false;
-        if (walks && !(cell->flags & (cell::Occupied | cell::Wall))) return cell->flags & passable;
-        if (strict && (cell->flags & (cell::Vehicle | cell::Building)) &&
-            !(cell->flags & cell::OwnVehiclesEnter))
-            return false;
-        return world.canUnitUseSquare(x, y, unit, side, mode);
-    }
-
-private:
-    const World& world;
-    const Unit& unit;
-    int mode, side;
-    u32 passable;
-    bool walks, strict;
-};
-
 // The facing toward a cell; the present one for the unit's own cell.
 int octantTo(const Unit& u, int x, int y) {
     return u.cellX == x && u.cellY == y ? u.facing : octant(x - u.cellX, y - u.cellY);
@@ -124,6 +93,19 @@ void World::reserveCell(Unit& u, bool mark) {
         cell->flags |= cell::Worm;
     else
         cell->flags = (cell->flags & ~0xfu) | u.side | cell::Vehicle;
+    cellChanged(*cell);
+}
+
+// Takes a soldier's marks off the cells it holds.
+void World::leaveSpots(const Unit& u) {
+    const auto leave = [this](int x, int y, int spot) {
+        Cell* cell = cellAt(x, y);
+        if (!cell) return;
+        cell->flags &= ~spotBit(spot);
+        cellChanged(*cell);
+    };
+    leave(u.cellX, u.cellY, u.spot);
+    if (u.flags & unit::HoldsNextCell) leave(u.nextCellX, u.nextCellY, u.nextSpot);
 }
 
 // Halfway through a step the old cell is left and the next one becomes the unit's own.
@@ -140,6 +122,7 @@ void World::enterNextCell(Unit& u, bool clearOld) {
             cell->flags &= ~cell::Vehicle;
             if (cell->flags & cell::Infantry) cell->flags = (cell->flags & ~7u) | (cell->flags >> 25 & 7);
         }
+        cellChanged(*cell);
     }
     u.cellX = u.nextCellX;
     u.cellY = u.nextCellY;
@@ -228,12 +211,43 @@ void World::storeRoute(Unit& u, const PathPoint* points, int count) {
     }
 }
 
+// Tells the path finder which cells the unit may enter, and which canUnitUseSquare has to decide.
+void World::prepareSearch(const Unit& u, int level) {
+    openCells.prepare(cells, width, height);
+    const auto& t = templateOf(u);
+    CellBits& doubtful = pathFinder.doubtful;
+    if (t.kind == kind::Worm || level > 3) {
+        pathFinder.open.resize(width, height);
+        doubtful.resize(width, height);
+        for (int y = 0; y < height; ++y)
+            for (int x = 0; x < width; ++x) doubtful.set(x, y, true);
+        return;
+    }
+    pathFinder.open = t.isInfantry ? openCells.infantry : openCells.vehicles;
+    doubtful = level == 0 ? openCells.shared : openCells.taken;
+    // The cells of its own target may be open to it.
+    if (u.state == UnitState::AttackUnit) {
+        if (const Unit* target = unit(static_cast<int>(u.targetSide), static_cast<int>(u.targetSlot))) {
+            doubtful.set(target->cellX, target->cellY, true);
+            doubtful.set(target->nextCellX, target->nextCellY, true);
+        }
+    } else if (u.state == UnitState::AttackBuilding || u.state == UnitState::MovingToRepairPad) {
+        const bool attacks = u.state == UnitState::AttackBuilding;
+        const Building* target = building(static_cast<int>(attacks ? u.targetSide : u.side),
+                                          static_cast<int>(attacks ? u.targetSlot : u.padSlot));
+        if (!target) return;
+        for (int y = target->cellY; y <= target->bottomCell; ++y)
+            for (int x = target->cellX; x <= target->rightCell; ++x) doubtful.set(x, y, true);
+    }
+}
+
 // Chooses the next cell of a unit that stands at a cell's centre; its own cell means that it must wait. A
 // blocked unit waits, plans again, tolerates friends in the way, pushes them, attacks enemies, and gives up.
 void World::getNextSquare(Unit& u) {
     const int side = static_cast<int>(u.side);
     const int level = u.passLevel;
-    const SquareTest strict(*this, u, 0), tolerant(*this, u, level);
+    const auto strict = [&](int x, int y) { return canUnitUseSquare(x, y, u, side, 0); };
+    const auto tolerant = [&](int x, int y) { return canUnitUseSquare(x, y, u, side, level); };
     const auto next = [&u](int x, int y) {
         u.nextCellX = x;
         u.nextCellY = y;
@@ -264,7 +278,8 @@ void World::getNextSquare(Unit& u) {
         int count;
         bool found;
     };
-    const auto search = [&](PassTest test) {
+    const auto search = [&](int passLevel, PassTest test) {
+        prepareSearch(u, passLevel);
         auto result = pathFinder.findPath(u.cellX, u.cellY, u.destX, u.destY, test);
         Search path{result.points, result.count, result.status == PathStatus::Complete};
         PathFinder::smoothPath(u.cellX, u.cellY, path.points, path.count, strict);
@@ -298,7 +313,7 @@ void World::getNextSquare(Unit& u) {
         if (!tolerant(px, py)) {
             if (u.passLevel != 0) {
                 u.routeLen = 0;
-            } else if (const Search path = search(strict); !path.found) {
+            } else if (const Search path = search(0, strict); !path.found) {
                 u.routeLen = 0;
             } else if (path.count < u.pathLen + 10) {
                 u.passLevel = 0;
@@ -309,7 +324,7 @@ void World::getNextSquare(Unit& u) {
             return wait();
         }
         if (u.waitTimer == 0 && u.state != UnitState::AttackingBlocker) {
-            const Search path = search(strict);
+            const Search path = search(0, strict);
             if (path.found && path.count < u.pathLen + 10) {
                 u.passLevel = 0;
                 store(path.points, path.count);
@@ -347,7 +362,7 @@ void World::getNextSquare(Unit& u) {
     }
     if (!expired) return wait();
 
-    const Search path = search(tolerant);
+    const Search path = search(level, tolerant);
     if (path.count == 0 && !path.found) {
         u.waitTimer = 8 | static_cast<int>(u.slot & 7);
         if (level > 2 || (level == 2 && templateOf(u).primaryWeapon == -1)) {
@@ -417,9 +432,7 @@ void World::crushInfantry(Unit& u, int crusherSide, int crusherSlot) {
     destroyUnit(u);
     playNamed("S_CRUSHMAN", 0, u.cellX, u.cellY);
     u.flags |= unit::Gone;
-    if (Cell* cell = cellAt(u.cellX, u.cellY)) cell->flags &= ~spotBit(u.spot);
-    if (u.flags & unit::HoldsNextCell)
-        if (Cell* cell = cellAt(u.nextCellX, u.nextCellY)) cell->flags &= ~spotBit(u.nextSpot);
+    leaveSpots(u);
 }
 
 bool World::moveUnitSimple(Unit& u, bool clearOld, bool markNew) {

@@ -349,6 +349,7 @@ int World::addUnit(int side, int type, int x, int y, int destX, int destY, int s
         } else {
             cell->flags = (cell->flags & ~cell::Side) | cell::Vehicle | static_cast<u32>(side);
         }
+        cellChanged(*cell);
     }
 
     if (model.kind == kind::StealthInfantry || unitNamed(type, formats::names::kStealthUnit))
@@ -449,6 +450,7 @@ void World::addConcrete(int side, int buildingType, int x, int y, u32 mask) {
         cell->tile = kConcreteTiles[draw() % 3];
         cell->flags =
             static_cast<u32>(side) << cell::ConcreteSideShift | cell::Concrete | (cell->flags & ~0xe1bf8u);
+        cellChanged(*cell);
     });
 }
 
@@ -485,10 +487,14 @@ void World::markBuildingTiles(int side, int type, int x, int y) {
             }
         }
         cell->flags = static_cast<u32>(side) | cell::Building | (cell->flags & ~0x8017u);
+        cellChanged(*cell);
     });
 
     const auto letIn = [&](int column, int row) {
-        if (Cell* cell = cellAt(x + column, y + row)) cell->flags |= cell::OwnVehiclesEnter;
+        if (Cell* cell = cellAt(x + column, y + row)) {
+            cell->flags |= cell::OwnVehiclesEnter;
+            cellChanged(*cell);
+        }
     };
     switch (model.buildingClass) {
     case buildingclass::RepairPad:
@@ -500,7 +506,10 @@ void World::markBuildingTiles(int side, int type, int x, int y) {
     case 8: letIn(0, 2); break;
     case buildingclass::Wall:
     case buildingclass::Turret:
-        if (Cell* cell = cellAt(x, y)) cell->flags |= cell::Wall;
+        if (Cell* cell = cellAt(x, y)) {
+            cell->flags |= cell::Wall;
+            cellChanged(*cell);
+        }
         break;
     default: break;
     }

@@ -540,11 +540,13 @@ void World::modernEnterCell(Unit& u, int x, int y) {
         if (!other || other == &u) {
             if (old->flags & cell::Infantry) old->flags = (old->flags & ~7u) | (old->flags >> 25 & 7);
             old->flags &= ~cell::Vehicle;
+            cellChanged(*old);
             if (indexed) modernVehicleIndex[static_cast<size_t>(u.cellY * width + u.cellX)] = 0;
         }
     }
     Cell& cell = cells[static_cast<size_t>(y * width + x)];
     cell.flags = (cell.flags & ~7u) | u.side | cell::Vehicle;
+    cellChanged(cell);
     u.cellX = u.nextCellX = x;
     u.cellY = u.nextCellY = y;
     if (indexed)

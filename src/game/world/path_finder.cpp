@@ -1,13 +1,14 @@
 #include "game/world/path_finder.h"
 
 #include <algorithm>
+#include <bit>
 #include <cstdlib>
 
 namespace vyr::game {
 
 namespace {
 
-// Neighbours by facing / 4: north, north-east, ... clockwise.
+// Neighbours in the order of facings: north, north-east, ... clockwise.
 constexpr PathPoint kNeighbour[8] = {{0, -1}, {1, -1}, {1, 0}, {1, 1}, {0, 1}, {-1, 1}, {-1, 0}, {-1, -1}};
 constexpr int kMostReturns = 8; // how often a trace may pass its origin
 constexpr int kMostCycles = 4000;
@@ -21,9 +22,45 @@ int distance(PathPoint a, PathPoint b) {
 
 int directionOf(int dx, int dy) {
     for (int i = 0; i < 8; ++i)
-        if (kNeighbour[i].x == dx && kNeighbour[i].y == dy) return i * 4;
+        if (kNeighbour[i].x == dx && kNeighbour[i].y == dy) return i;
     return 0;
 }
+
+} // namespace
+
+// The cells that one search may enter.
+class SearchGround {
+public:
+    SearchGround(CellBits& openCells, CellBits& doubtfulCells, PassTest test)
+        : open(openCells), doubtful(doubtfulCells), passable(test) {}
+
+    bool operator()(int x, int y) const {
+        if (open.at(x, y)) return true;
+        if (!doubtful.at(x, y)) return false;
+        doubtful.set(x, y, false);
+        if (!passable(x, y)) return false;
+        open.set(x, y, true);
+        return true;
+    }
+    // The neighbours, a bit each.
+    struct Around {
+        u32 open, doubtful;
+    };
+    Around around(PathPoint p) const {
+        if (open.onMap(p.x, p.y)) return {open.around(p.x, p.y), doubtful.around(p.x, p.y)};
+        u32 found = 0;
+        for (int i = 0; i < 8; ++i)
+            found |= static_cast<u32>((*this)(p.x + kNeighbour[i].x, p.y + kNeighbour[i].y)) << i;
+        return {found, 0};
+    }
+
+private:
+    CellBits& open;
+    CellBits& doubtful;
+    PassTest passable;
+};
+
+namespace {
 
 struct Closest {
     bool improved = false;
@@ -57,8 +94,8 @@ void append(PathFinder::Buf& buf, PathPoint p) {
 // the first round is then repeated without looking at the cells again.
 struct Trace {
     PathFinder::Buf& buf;
-    int turn; // +4 clockwise, -4 counter-clockwise
-    int dir;
+    int turn; // +1 clockwise, -1 counter-clockwise
+    int dir;  // into kNeighbour
     PathPoint at;
     int returns = 0;
     int round = 0; // steps of a whole round, once known
@@ -69,23 +106,30 @@ struct Trace {
     };
     std::array<Visit, kMostReturns> visits; // of the origin
 
-    // Picks the next cell; false when none can be entered.
-    bool advance(PathPoint start, PassTest passable) {
+    // Picks the next cell, the first that can be entered in the sense of the turn; false when there is none.
+    // The start counts as open.
+    bool advance(PathPoint start, const SearchGround& ground) {
         if (round) {
             at = buf.points[buf.count - round];
             return true;
         }
-        for (int i = 0; i < 8; ++i) {
-            dir = (dir + turn) & 31;
-            const PathPoint next{at.x + kNeighbour[dir / 4].x, at.y + kNeighbour[dir / 4].y};
-            if (!passable(next.x, next.y) && next != start) continue;
+        auto [open, doubtful] = ground.around(at);
+        if (distance(at, start) == 1) open |= 1u << directionOf(start.x - at.x, start.y - at.y);
+        const int first = dir + turn;
+        for (u32 candidates = open | doubtful; candidates; candidates &= ~(1u << dir)) {
+            const u8 bits = static_cast<u8>(candidates);
+            dir = (turn > 0 ? first + std::countr_zero(std::rotr(bits, first & 7))
+                            : first - std::countl_zero(std::rotl(bits, 7 - (first & 7)))) &
+                  7;
+            const PathPoint next{at.x + kNeighbour[dir].x, at.y + kNeighbour[dir].y};
+            if (!(open >> dir & 1) && !ground(next.x, next.y)) continue;
             at = next;
             return true;
         }
         return false;
     }
     // The next search begins 90 degrees to the side of the obstacle.
-    void turnToObstacle() { dir = (dir - 2 * turn - turn) & 31; }
+    void turnToObstacle() { dir = (dir - 3 * turn) & 7; }
     // True when it has passed its origin too often.
     bool circles(PathPoint origin) {
         if (distance(at, origin) > 1) return false;
@@ -124,7 +168,7 @@ PathPoint PathFinder::Bresenham::step(PathPoint p) {
     return {p.x + diagonalExtra.x, p.y + diagonalExtra.y};
 }
 
-void PathFinder::scanLine(PathPoint from, PathPoint to, PassTest passable) {
+void PathFinder::scanLine(PathPoint from, PathPoint to, const SearchGround& passable) {
     crossings.count = 0;
     Bresenham line;
     line.init(from.x, from.y, to.x, to.y);
@@ -144,8 +188,8 @@ void PathFinder::scanLine(PathPoint from, PathPoint to, PassTest passable) {
 }
 
 int PathFinder::singleTrace(PathPoint from, PathPoint target, int dir, Buf& buf, PathPoint start, int side,
-                            PassTest passable) {
-    Trace trace{.buf = buf, .turn = side == 0 ? 4 : -4, .dir = dir, .at = from, .visits = {}};
+                            const SearchGround& passable) {
+    Trace trace{.buf = buf, .turn = side == 0 ? 1 : -1, .dir = dir, .at = from, .visits = {}};
     for (;;) {
         if (!trace.advance(start, passable)) return kStuck;
         append(buf, trace.at);
@@ -161,10 +205,10 @@ int PathFinder::singleTrace(PathPoint from, PathPoint target, int dir, Buf& buf,
     }
 }
 
-void PathFinder::dualTrace(PathPoint from, PathPoint target, int dir, PathPoint start, PassTest passable,
-                           int& statusA, int& statusB) {
-    Trace a{.buf = clockwise, .turn = 4, .dir = dir, .at = from, .visits = {}};
-    Trace b{.buf = counterClockwise, .turn = -4, .dir = dir, .at = from, .visits = {}};
+void PathFinder::dualTrace(PathPoint from, PathPoint target, int dir, PathPoint start,
+                           const SearchGround& passable, int& statusA, int& statusB) {
+    Trace a{.buf = clockwise, .turn = 1, .dir = dir, .at = from, .visits = {}};
+    Trace b{.buf = counterClockwise, .turn = -1, .dir = dir, .at = from, .visits = {}};
     for (;;) {
         if (!a.advance(start, passable) || !b.advance(start, passable)) {
             statusA = statusB = kStuck;
@@ -255,7 +299,8 @@ void PathFinder::adopt(Buf& winner) {
     clockwise.mark = counterClockwise.mark = 0;
 }
 
-PathFinder::Result PathFinder::findPath(int startX, int startY, int goalX, int goalY, PassTest passable) {
+PathFinder::Result PathFinder::findPath(int startX, int startY, int goalX, int goalY, PassTest test) {
+    const SearchGround passable(open, doubtful, test);
     const PathPoint start{startX, startY};
     const PathPoint goal{goalX, goalY};
     Buf& a = clockwise;

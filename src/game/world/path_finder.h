@@ -1,8 +1,9 @@
 // Finds a route of map cells by walking the straight line and tracing around whatever stands in its way.
-// It knows nothing of maps, units or rules: a passability test answers for each cell, "no" beyond the map.
-// Nothing is allocated; a result stays valid until the next search.
+// It knows nothing of units or rules: the caller says which cells are open, and a passability test answers
+// for those that are left in doubt. A result stays valid until the next search.
 #pragma once
 
+#include "game/world/cell_bits.h"
 #include "game/world/types.h"
 
 #include <array>
@@ -30,6 +31,8 @@ private:
     const void* object;
     bool (*call)(const void*, int, int);
 };
+
+class SearchGround;
 
 enum class PathStatus : i32 { Complete = 1, Reached = 2, BoxedIn = 3, Partial = 4 };
 
@@ -61,6 +64,8 @@ public:
         PathPoint step(PathPoint p);
     };
 
+    // What the next search may enter. It settles the doubtful cells that it comes upon, each once.
+    CellBits open, doubtful;
     Result findPath(int startX, int startY, int goalX, int goalY, PassTest passable);
     // Tidies the first dozen cells of a route: cuts loops, skips corners, straightens zig-zags.
     static void smoothPath(int startX, int startY, PathPoint*& points, int& count, PassTest passable);
@@ -72,11 +77,11 @@ public:
     Buf crossings;
 
 private:
-    void scanLine(PathPoint from, PathPoint to, PassTest passable);
-    void dualTrace(PathPoint from, PathPoint target, int dir, PathPoint start, PassTest passable,
+    void scanLine(PathPoint from, PathPoint to, const SearchGround& passable);
+    void dualTrace(PathPoint from, PathPoint target, int dir, PathPoint start, const SearchGround& passable,
                    int& statusA, int& statusB);
     static int singleTrace(PathPoint from, PathPoint target, int dir, Buf& buf, PathPoint start, int side,
-                           PassTest passable);
+                           const SearchGround& passable);
     Result pickPartial(bool improvedA, bool improvedB, int bestA, int bestB, int indexA, int indexB,
                        PathPoint start);
     Result emptyRoute(Buf& buf, PathPoint start, PathStatus status, int distance);

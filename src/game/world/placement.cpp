@@ -143,12 +143,14 @@ void World::updateDeploying(Unit& u) {
         u.state = UnitState::Idle;
         return;
     }
-    u32& flags = cells[u.cellY * width + u.cellX].flags;
-    flags &= ~cell::Vehicle;
+    Cell& standing = cells[u.cellY * width + u.cellX];
+    standing.flags &= ~cell::Vehicle;
+    cellChanged(standing);
     const int slot = addBuilding(side, yard, u.cellX - 1, u.cellY - 1, false, false, false);
     if (slot == -1) {
         // No room in the pool: the vehicle stays what it is.
-        flags |= cell::Vehicle;
+        standing.flags |= cell::Vehicle;
+        cellChanged(standing);
         u.state = UnitState::Idle;
         return;
     }

@@ -454,6 +454,7 @@ bool World::updateDead(Unit& u) {
             cell->flags &= ~cell::Vehicle;
             if (cell->flags & cell::Infantry) cell->flags = (cell->flags & ~7u) | (cell->flags >> 25 & 7);
         }
+        cellChanged(*cell);
     };
     leave(u.cellX, u.cellY, u.spot);
     if (across) leave(u.nextCellX, u.nextCellY, u.nextSpot);

@@ -526,10 +526,7 @@ void World::enterBuilding(Unit& unit, Building& target, int x, int y) {
         unitAdjustState(unit, UnitState::Idle);
         return;
     }
-    if (Cell* cell = cellAt(unit.cellX, unit.cellY)) cell->flags &= ~(0x20u << unit.spot);
-    if (unit.flags & unit::HoldsNextCell) {
-        if (Cell* cell = cellAt(unit.nextCellX, unit.nextCellY)) cell->flags &= ~(0x20u << unit.nextSpot);
-    }
+    leaveSpots(unit);
     unit.destX = entryX;
     unit.destY = entryY;
     unitAdjustState(unit, UnitState::Infiltrating);

@@ -14,6 +14,7 @@
 #include "game/missions/mission_events.h"
 #include "game/world/angles.h"
 #include "game/world/events.h"
+#include "game/world/open_cells.h"
 #include "game/world/orders.h"
 #include "game/world/path_finder.h"
 #include "game/world/route_queue.h"
@@ -165,6 +166,7 @@ public:
 
     // Scratch of the tick, no part of the state.
     UnitGrid unitGrid;
+    OpenCells openCells;
     std::vector<u64> blastTargets;
 
     // ---------------------------------------------------------------- Small helpers, used everywhere
@@ -190,6 +192,11 @@ public:
     }
     // A person plays the side on some machine of this game; advisor speech goes to these sides.
     bool isHuman(int side) const { return mpRules ? (humanMask >> (side & 7) & 1) != 0 : side == localSide; }
+
+    // To be called after any change of who or what stands on a cell or may enter it.
+    void cellChanged(const Cell& cell) {
+        openCells.changed(static_cast<std::size_t>(&cell - cells.data()), cell.flags);
+    }
 
     Side& sideOf(const Unit& unit) { return sides[unit.side & 7]; }
     Side& sideOf(const Building& building) { return sides[building.side & 7]; }
@@ -351,12 +358,14 @@ public:
 
     bool moveUnit(Unit& unit); // false only when it stood on its destination
     void getNextSquare(Unit& unit);
+    void prepareSearch(const Unit& unit, int level);
     bool moveUnitSimple(Unit& unit, bool clearOld, bool markNew);
     bool findFreeAdjacentSquare(int x, int y, const Unit& unit, int side, int& outX, int& outY,
                                 int mode) const;
     void askUnitsOnTileToMoveAway(const Unit& asker, int x, int y);
     void crushCheck(Unit& infantry);
     void crushInfantry(Unit& infantry, int crusherSide, int crusherSlot);
+    void leaveSpots(const Unit& infantry);
     void reserveCell(Unit& unit, bool mark);
     void enterNextCell(Unit& unit, bool clearOld);
     void storeRoute(Unit& unit, const PathPoint* points, int count);

@@ -95,6 +95,8 @@ std::vector<std::string> findFaults(const World& world) {
         if (faults.size() > kMostFaults) return faults;
     }
     checkMarks(world, faults);
+    if (!world.openCells.matches(world.cells, world.width, world.height))
+        faults.push_back("a cell changed without word to the open cells");
     return faults;
 }
 

@@ -19,8 +19,14 @@ static void routeAcrossTheMap(benchmark::State& state) {
     const auto passable = [&](int x, int y) {
         return x >= 0 && y >= 0 && x < kSize && y < kSize && open[y * kSize + x];
     };
+    CellBits ground;
+    ground.resize(kSize, kSize);
+    for (int y = 0; y < kSize; ++y)
+        for (int x = 0; x < kSize; ++x) ground.set(x, y, passable(x, y));
     PathFinder finder;
+    finder.doubtful.resize(kSize, kSize);
     for (auto _ : state) {
+        finder.open = ground;
         const int y = static_cast<int>(random() % kSize);
         benchmark::DoNotOptimize(finder.findPath(0, y, kSize - 1, kSize - 1 - y, passable));
     }

@@ -24,6 +24,13 @@ struct Maze {
                 if (rows[y][x] == 'G') goal = {x, y};
             }
         const auto test = [this](int x, int y) { return free(x, y); };
+        const int width = static_cast<int>(rows[0].size()), height = static_cast<int>(rows.size());
+        finder->open.resize(width, height);
+        finder->doubtful.resize(width, height);
+        // Both ways of saying that a cell is open.
+        for (int y = 0; y < height; ++y)
+            for (int x = 0; x < width; ++x)
+                ((x + y) % 3 ? finder->open : finder->doubtful).set(x, y, free(x, y) || (x + y) % 3 == 0);
         result = finder->findPath(start.x, start.y, goal.x, goal.y, test);
         PathFinder::smoothPath(start.x, start.y, result.points, result.count, test);
     }
