@@ -9,6 +9,7 @@ namespace vyr::game {
 namespace {
 
 constexpr int kStoredSteps = 12;
+constexpr int kNearGoal = 5; // cells
 
 // The five places of soldiers inside a cell, in pixels.
 constexpr struct {
@@ -273,6 +274,10 @@ void World::getNextSquare(Unit& u) {
                        (u.destY - u.cellY) * (other->destY - other->cellY) >
                    0;
     };
+    const auto nearGoal = [&] {
+        return std::max(std::abs(u.destX - u.cellX), std::abs(u.destY - u.cellY)) <= kNearGoal &&
+               openGround(u.cellX, u.cellY, u.destX, u.destY, u);
+    };
     struct Search {
         PathPoint* points;
         int count;
@@ -337,7 +342,7 @@ void World::getNextSquare(Unit& u) {
                 u.waitTimer = static_cast<int>(u.slot & 63) + 800;
             } else if (u.passLevel <= 1) {
                 ++u.passLevel;
-            } else if (u.state == UnitState::MovingToRefinery || inTraffic(px, py)) {
+            } else if (u.state == UnitState::MovingToRefinery || (!nearGoal() && inTraffic(px, py))) {
                 u.passLevel = 0;
             } else {
                 stop();

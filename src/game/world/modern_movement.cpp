@@ -451,7 +451,7 @@ bool World::modernPickFreeGoal(Unit& u) {
             for (int x = destX - ring; x <= destX + ring; ++x) {
                 if (chebyshev(x, y, destX, destY) != ring || !modernStaticPass(x, y, u) ||
                     (cells[static_cast<size_t>(y * width + x)].flags & cell::Occupied) ||
-                    modernGoalTaken(x, y, u, true))
+                    modernGoalTaken(x, y, u, true) || !openGround(destX, destY, x, y, u))
                     continue;
                 const i64 dx = (cellCentre(x) - u.x) >> 8;
                 const i64 dy = (cellCentre(y) - u.y) >> 8;

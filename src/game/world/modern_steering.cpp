@@ -15,8 +15,9 @@ constexpr int kDx[8] = {0, 1, 0, -1, 1, 1, -1, -1};
 constexpr int kDy[8] = {-1, 0, 1, 0, -1, 1, 1, -1};
 constexpr int kSharpTurn = 10920; // about 60 degrees
 constexpr int kLongWait = 72;
-constexpr int kNearGoal = 8; // cells
+constexpr int kNearGoal = 5; // cells
 constexpr int kMostDetours = 8;
+constexpr int kMostAtDoor = 200; // with a wall between it and its goal, where it waits for its turn
 
 int chebyshev(int x0, int y0, int x1, int y1) {
     return std::max(std::abs(x0 - x1), std::abs(y0 - y1));
@@ -92,7 +93,8 @@ bool World::moveUnitModern(Unit& u) {
     const auto stopping = [&u] { return (u.modernFlags & modernflag::Stopping) != 0; };
     bool newGoal = u.destX != u.modernGoalX || u.destY != u.modernGoalY;
     if (newGoal && (u.modernFlags & modernflag::AvoidCrowd) && u.state == UnitState::Moving &&
-        chebyshev(u.destX, u.destY, u.cellX, u.cellY) <= kNearGoal && ++u.waitTimer > kMostDetours) {
+        chebyshev(u.destX, u.destY, u.cellX, u.cellY) <= kNearGoal &&
+        ++u.waitTimer > (openGround(u.cellX, u.cellY, u.destX, u.destY, u) ? kMostDetours : kMostAtDoor)) {
         // One way after the other round the crowd at its goal ended before the next vehicle: it stays here.
         u.waitTimer = 0;
         u.destX = u.cellX;
@@ -512,7 +514,8 @@ void World::modernHeldUp(Unit& u, const ModernDrive& d) {
     const int by = d.blockY;
     const auto general = [&] {
         if (w % 24 != 0) return;
-        if (w >= 72 && chebyshev(u.destX, u.destY, u.cellX, u.cellY) <= 2) {
+        if (w >= 72 && chebyshev(u.destX, u.destY, u.cellX, u.cellY) <= 2 &&
+            openGround(u.cellX, u.cellY, u.destX, u.destY, u)) {
             u.destX = u.cellX;
             u.destY = u.cellY;
         } else {

@@ -49,6 +49,23 @@ void World::setInfantryState(Unit& u, int animState) {
     clampFrame(u);
 }
 
+bool World::openGround(int x0, int y0, int x1, int y1, const Unit& u) const {
+    const u32 passable = templateOf(u).isInfantry ? cell::InfantryPasses : cell::VehiclesPass;
+    const auto open = [&](int x, int y) {
+        const Cell* cell = cellAt(x, y);
+        return cell && (cell->flags & passable) && !(cell->flags & cell::Building);
+    };
+    const int steps = std::max(std::abs(x1 - x0), std::abs(y1 - y0));
+    int x = x0, y = y0;
+    for (int i = 1; i <= steps; ++i) {
+        const int nextX = x0 + (x1 - x0) * i / steps, nextY = y0 + (y1 - y0) * i / steps;
+        if (!open(nextX, nextY) || (!open(x, nextY) && !open(nextX, y))) return false;
+        x = nextX;
+        y = nextY;
+    }
+    return true;
+}
+
 bool World::rotateBody(Unit& u, int facing) {
     if (u.facing == facing) return false;
     const auto& t = templateOf(u);

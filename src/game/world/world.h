@@ -409,6 +409,8 @@ public:
     // ---------------------------------------------------------------- occupancy.cpp
 
     bool canUnitUseSquare(int x, int y, const Unit& unit, int side, int mode) const;
+    // Whether no wall or building lies on the straight way between two cells, whoever stands there.
+    bool openGround(int x0, int y0, int x1, int y1, const Unit& unit) const;
     Unit* getUnitOnTile(int px, int py, int& side, int& slot, bool skipCloaked);
     const Unit* getUnitOnTile(int px, int py, int& side, int& slot, bool skipCloaked) const;
     Unit* getNextUnitOnTile(int x, int y, int side, int& slot);
