@@ -102,6 +102,7 @@ inline constexpr const char* kRulesOverride = "rules.ini"; // beside the data fo
 // --- Pictures, fonts and texts -----------------------------------------------------------------------------
 inline constexpr const char* kSprites = "DATA.R16";
 inline constexpr const char* kUiSprites = "UI_ENG.R16";
+inline constexpr const char* kCommonTiles = "BLOXBGBS.R16"; // of most maps
 inline constexpr const char* kUiBackdrop = "UIBB.R16";
 inline constexpr const char* kFont = "FONT.FNT";
 inline constexpr const char* kFontCharacters = "FONT.BIN"; // among the rules

@@ -17,6 +17,7 @@
 #include "render/battlefield/ui_images.h"
 
 #include <array>
+#include <functional>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -32,6 +33,7 @@ class GraphicsPreviews;
 struct DialogAnswers;
 class Movies;
 class NetConnect;
+struct OptionListLayout;
 
 enum class MenuPage {
     Main,
@@ -188,12 +190,19 @@ private:
     // ---------------------------------------------------------------- skirmish_page.cpp
 
     MenuResult pageSkirmish();
+    void skirmishRows(int mostOpponents, const std::function<SDL_FRect(int)>& row);
     void refreshPreview();
 
     // ---------------------------------------------------------------- options_page.cpp, graphics_page.cpp
 
     MenuResult pageOptions();
+    SDL_FRect onOptions(float x, float y, float w, float h) const; // page units
+    SDL_FRect optionsPanel() const;
+    int optionsTabs(int current); // the tab that is current now
+    void soundRows(const std::function<SDL_FRect(int)>& row);
+    float folderRows(float y); // pixels
     MenuResult pageGraphics();
+    float presetCard(const OptionListLayout& layout, float top, int active);
 
     // -------------------------------------------------------------------------------------------------------
 

@@ -14,11 +14,6 @@ using render::tr;
 
 namespace {
 
-void choose(Ui& ui, const SDL_FRect& rect, const char* label, int& value,
-            std::initializer_list<const char*> texts) {
-    ui.choice(rect, tr(label), value, trList(texts));
-}
-
 // A choice among texts that are stored as they are.
 void chooseText(Ui& ui, const SDL_FRect& rect, const char* label, std::string& value,
                 const std::vector<std::string>& values, std::string (*labelOf)(const std::string&)) {
@@ -44,50 +39,50 @@ void resolutionOrScale(Ui& ui, Settings& settings, const SDL_FRect& rect) {
 
 void renderChoice(Ui& ui, Settings& settings, const SDL_FRect& rect) {
     const bool active = settings.fullPixelDensity() == ActiveDisplay::get().fullResolution;
-    choose(ui, rect, active ? "Render" : "Restart to apply", settings.renderResolution,
+    choiceRow(ui, rect, active ? "Render" : "Restart to apply", settings.renderResolution,
            {"Auto", "Full", "Half"});
 }
 void shroudLookChoice(Ui& ui, Settings& settings, const SDL_FRect& rect) {
-    choose(ui, rect, "Shroud look", settings.shroudLook, {"Black", "Sandstorm"});
+    choiceRow(ui, rect, "Shroud look", settings.shroudLook, {"Black", "Sandstorm"});
 }
 void effectsChoice(Ui& ui, Settings& settings, const SDL_FRect& rect) {
-    choose(ui, rect, "Effects", settings.effects, {"Classic", "Modern"});
+    choiceRow(ui, rect, "Effects", settings.effects, {"Classic", "Modern"});
 }
 void healthChoice(Ui& ui, Settings& settings, const SDL_FRect& rect, const char* label) {
-    choose(ui, rect, label, settings.healthBars, {"Selected", "Buildings", "Damaged", "Always"});
+    choiceRow(ui, rect, label, settings.healthBars, {"Selected", "Buildings", "Damaged", "Always"});
 }
 void shroudChoice(Ui& ui, Settings& settings, const SDL_FRect& rect) {
-    choose(ui, rect, "Shroud", settings.shroud, {"Classic", "Soft"});
+    choiceRow(ui, rect, "Shroud", settings.shroud, {"Classic", "Soft"});
 }
 void panelChoice(Ui& ui, Settings& settings, const SDL_FRect& rect) {
-    choose(ui, rect, "Panel transparency", settings.panelTransparency, {"Off", "Light", "Medium"});
+    choiceRow(ui, rect, "Panel transparency", settings.panelTransparency, {"Off", "Light", "Medium"});
 }
 void terrain3dChoice(Ui& ui, Settings& settings, const SDL_FRect& rect) {
-    choose(ui, rect, "3D terrain", settings.terrain3d, {"Original tiles", "Designed", "Faithful"});
+    choiceRow(ui, rect, "3D terrain", settings.terrain3d, {"Original tiles", "Designed", "Faithful"});
 }
 void terrain2dChoice(Ui& ui, Settings& settings, const SDL_FRect& rect) {
-    choose(ui, rect, "Terrain", settings.terrain2d, {"Original tiles", "Upscaled", "Designed", "Faithful"});
+    choiceRow(ui, rect, "Terrain", settings.terrain2d, {"Original tiles", "Upscaled", "Designed", "Faithful"});
 }
 void timeOfDayChoice(Ui& ui, Settings& settings, const SDL_FRect& rect) {
-    choose(ui, rect, "Time of day", settings.timeOfDay, {"Day", "Dawn", "Dusk", "Night", "Cycle"});
+    choiceRow(ui, rect, "Time of day", settings.timeOfDay, {"Day", "Dawn", "Dusk", "Night", "Cycle"});
 }
 void lightingChoice(Ui& ui, Settings& settings, const SDL_FRect& rect) {
-    choose(ui, rect, "Lighting", settings.lighting, {"Classic", "Modern"});
+    choiceRow(ui, rect, "Lighting", settings.lighting, {"Classic", "Modern"});
 }
 void classicViewChoice(Ui& ui, Settings& settings, const SDL_FRect& rect) {
-    choose(ui, rect, "Classic view key (Tab)", settings.classicView, {"Off", "Hold", "Toggle"});
+    choiceRow(ui, rect, "Classic view key (Tab)", settings.classicView, {"Off", "Hold", "Toggle"});
 }
 void touchLayoutChoice(Ui& ui, Settings& settings, const SDL_FRect& rect) {
-    choose(ui, rect, "Touch UI", settings.touchLayout, {"Auto", "Phone", "Tablet"});
+    choiceRow(ui, rect, "Touch UI", settings.touchLayout, {"Auto", "Phone", "Tablet"});
 }
 void phoneUiSizeChoice(Ui& ui, Settings& settings, const SDL_FRect& rect) {
-    choose(ui, rect, "HUD size", settings.phoneUiSize, {"Tiny", "Small", "Normal"});
+    choiceRow(ui, rect, "HUD size", settings.phoneUiSize, {"Tiny", "Small", "Normal"});
 }
 void effectsIntensityChoice(Ui& ui, Settings& settings, const SDL_FRect& rect) {
-    choose(ui, rect, "Intensity", settings.effectsIntensity, {"Clean", "Balanced", "Cinematic"});
+    choiceRow(ui, rect, "Intensity", settings.effectsIntensity, {"Clean", "Balanced", "Cinematic"});
 }
 void groundDetailChoice(Ui& ui, Settings& settings, const SDL_FRect& rect) {
-    choose(ui, rect, "Ground detail", settings.groundDetail, {"Off", "Sparse", "Dense"});
+    choiceRow(ui, rect, "Ground detail", settings.groundDetail, {"Off", "Sparse", "Dense"});
     packHint(ui, rect, tr("Ground detail"), OptionalPack::GroundClutter, false);
 }
 
@@ -110,7 +105,7 @@ void infantry3dChoice(Ui& ui, Settings& settings, const SDL_FRect& rect) {
     if (int only = 0; settings.models3d == 1)
         ui.choice(rect, tr("Infantry"), only, trList({"Sprites (PS1)"}));
     else
-        choose(ui, rect, "Infantry", settings.infantry3d, {"Models", "Original sprites"});
+        choiceRow(ui, rect, "Infantry", settings.infantry3d, {"Models", "Original sprites"});
 }
 
 void artChoice(Ui& ui, Settings& settings, const SDL_FRect& rect) {

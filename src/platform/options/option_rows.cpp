@@ -26,19 +26,15 @@ SDL_FRect rightPart(const SDL_FRect& row, float share) {
     return {row.x + at, row.y, row.w - at, row.h};
 }
 
-namespace {
-
-// A choice of two for a switch.
-void choice(Ui& ui, const SDL_FRect& rect, const char* label, bool& value, const char* off, const char* on) {
+void choiceRow(Ui& ui, const SDL_FRect& rect, const char* label, int& value,
+               std::initializer_list<const char*> texts) {
+    ui.choice(rect, tr(label), value, trList(texts));
+}
+void switchRow(Ui& ui, const SDL_FRect& rect, const char* label, bool& value, const char* off,
+               const char* on) {
     int index = value;
     if (ui.choice(rect, tr(label), index, trList({off, on}))) value = index == 1;
 }
-void choice(Ui& ui, const SDL_FRect& rect, const char* label, int& value,
-            std::initializer_list<const char*> texts) {
-    ui.choice(rect, tr(label), value, trList(texts));
-}
-
-} // namespace
 
 int optionsTabStrip(Ui& ui, int current, const RowAt& tab) {
     constexpr std::array kTabs{"General", "Controls", "Game rules", "Graphics"};
@@ -58,7 +54,7 @@ int generalGameRows(Ui& ui, Settings& settings, const RowAt& row) {
     ui.slider(row(0), trf("Game speed (%d ticks/s)", Settings::gameTicksPerSecond(settings.gameSpeed)),
               settings.gameSpeed, Settings::kMinGameSpeed, Settings::kMaxGameSpeed,
               std::to_string(settings.gameSpeed));
-    choice(ui, leftPart(row(1)), "Announcer", settings.announcer, "Original", "Modern");
+    switchRow(ui, leftPart(row(1)), "Announcer", settings.announcer, "Original", "Modern");
     ui.toggle(rightPart(row(1)), tr("Frame time"), settings.perfOverlay);
     const auto* stored = std::ranges::find(kMinutes, settings.autoSave);
     int index = stored == kMinutes.end() ? 0 : static_cast<int>(stored - kMinutes.begin());
@@ -70,11 +66,11 @@ int generalGameRows(Ui& ui, Settings& settings, const RowAt& row) {
 int controlsOptionRows(Ui& ui, Settings& settings, const RowAt& row) {
     constexpr std::array kSizes{"auto", "100", "150", "200", "300"};
     constexpr float kWideShare = 0.56f;
-    choice(ui, leftPart(row(0)), "Mouse controls", settings.controls, {"Original", "Modern"});
+    choiceRow(ui, leftPart(row(0)), "Mouse controls", settings.controls, {"Original", "Modern"});
     ui.toggle(rightPart(row(0)), tr("Attack-move (A)"), settings.attackMove);
     ui.slider(row(1), tr("Scroll speed"), settings.scrollRate, Settings::kMinScrollRate,
               Settings::kMaxScrollRate, std::to_string(settings.scrollRate));
-    choice(ui, row(2), "Scroll wheel / trackpad", settings.scrollDevice, {"Auto", "Trackpad", "Mouse"});
+    choiceRow(ui, row(2), "Scroll wheel / trackpad", settings.scrollDevice, {"Auto", "Trackpad", "Mouse"});
     const bool modern = settings.controls == 1;
     ui.toggle(modern ? row(3) : leftPart(row(3), kWideShare), tr("Tactical pause (Space)"),
               settings.tacticalPause);
@@ -83,7 +79,7 @@ int controlsOptionRows(Ui& ui, Settings& settings, const RowAt& row) {
                   settings.rightDragKeepsSelection);
     ui.toggle(leftPart(row(4)), tr("Smooth unit motion"), settings.smoothMotion);
     ui.toggle(rightPart(row(4)), tr("Smooth camera"), settings.smoothCamera);
-    choice(ui, leftPart(row(5)), "Production queue", settings.productionQueue, {"Original", "Extended"});
+    choiceRow(ui, leftPart(row(5)), "Production queue", settings.productionQueue, {"Original", "Extended"});
     ui.toggle(rightPart(row(5)), tr("Factory rally points"), settings.rallyPoints);
     ui.toggle(leftPart(row(6)), tr("Upgrade reminder"), settings.upgradeReminder);
     const auto* size = std::ranges::find(kSizes, settings.cursorSize);
@@ -91,20 +87,20 @@ int controlsOptionRows(Ui& ui, Settings& settings, const RowAt& row) {
     if (ui.choice(rightPart(row(6)), tr("Cursor size"), index,
                   trList({"Auto", "100%", "150%", "200%", "300%"})))
         settings.cursorSize = kSizes[static_cast<std::size_t>(index)];
-    choice(ui, row(7), "Minimap without radar", settings.minimapWithoutRadar,
+    choiceRow(ui, row(7), "Minimap without radar", settings.minimapWithoutRadar,
            {"Auto", "Original", "Navigate"});
     if (modern) ui.toggle(row(8), tr("Shift + group key adds the group"), settings.shiftAddsGroup);
     return 9;
 }
 
 int rulesOptionRows(Ui& ui, Settings& settings, const RowAt& row) {
-    choice(ui, row(0), "Unit movement (new games)", settings.unitMovement, "Original", "Modern");
-    choice(ui, row(2), "Order limit", settings.orderLimit, "Original", "Unlimited");
-    choice(ui, row(1), "Unit limit (new games)", settings.unitLimit, "Original", "Unlimited");
+    switchRow(ui, row(0), "Unit movement (new games)", settings.unitMovement, "Original", "Modern");
+    switchRow(ui, row(2), "Order limit", settings.orderLimit, "Original", "Unlimited");
+    switchRow(ui, row(1), "Unit limit (new games)", settings.unitLimit, "Original", "Unlimited");
     ui.toggle(row(3), tr("Starport: retry blocked deliveries"), settings.starportRetry);
     ui.toggle(row(4), tr("Build on the top row of the map"), settings.buildTopRow);
     ui.toggle(row(5), tr("Cheats"), settings.cheats);
-    choice(ui, row(6), "AI (new games)", settings.modernAi, "Original", "Modern");
+    switchRow(ui, row(6), "AI (new games)", settings.modernAi, "Original", "Modern");
     return 7;
 }
 

@@ -18,6 +18,50 @@ int controlsOptionRows(Ui& ui, Settings& settings, const RowAt& row);
 int rulesOptionRows(Ui& ui, Settings& settings, const RowAt& row);
 int inGameGraphicsRows(Ui& ui, Settings& settings, const RowAt& row);
 int displayAdjustRows(Ui& ui, Settings& settings, const RowAt& row);
+int languageOptionRows(Ui& ui, Settings& settings, const RowAt& row);
+
+// --- The menu's list of all graphics options: graphics_list.cpp ---------------------------------------------
+
+// Heights and places are in the page's own units.
+struct OptionListLayout {
+    std::function<SDL_FRect(float y, float height)> rowRect; // in pixels
+    float rowHeight, rowGap, headerHeight;
+    std::function<void()> openArtPack; // may be empty
+};
+
+// Settings whose change shows in a picture of the battlefield.
+enum class PictureOption {
+    None,
+    GraphicsMode,
+    Terrain,
+    Art,
+    Effects,
+    TimeOfDay,
+    Lighting,
+    Quality,
+    Hdr,
+    AntiAliasing,
+    TextureFiltering,
+    Shroud,
+    PanelTransparency,
+    HealthBars,
+    Terrain3d,
+    SunShadows,
+    Models3d,
+};
+
+// What the player points at, or else what has the keyboard focus.
+struct PictureProbe {
+    PictureOption option = PictureOption::None;
+    int direction = 1; // -1 over a choice's "previous" box
+};
+
+// These return the height that they took. The window may be null.
+float optionHeader(Ui& ui, const OptionListLayout& layout, float y, const char* title, const char* note);
+float graphicsOptionList(Ui& ui, Settings& settings, const OptionListLayout& layout, float y,
+                         SDL_Window* window, PictureProbe* probe);
+float displayOptionList(Ui& ui, Settings& settings, const OptionListLayout& layout, float y,
+                        SDL_Window* window);
 
 // --- Single graphics rows: graphics_choices.cpp ------------------------------------------------------------
 
@@ -56,6 +100,11 @@ void overrideRedesignArtPackInstalled(int value); // -1: ask the packs; else the
 // --- Shared by the rows ------------------------------------------------------------------------------------
 
 std::vector<std::string> trList(std::initializer_list<const char*> texts);
+void choiceRow(Ui& ui, const SDL_FRect& rect, const char* label, int& value,
+               std::initializer_list<const char*> texts);
+// A choice of two.
+void switchRow(Ui& ui, const SDL_FRect& rect, const char* label, bool& value, const char* off,
+               const char* on);
 SDL_FRect leftPart(const SDL_FRect& row, float share = 0.5f);
 SDL_FRect rightPart(const SDL_FRect& row, float share = 0.5f);
 

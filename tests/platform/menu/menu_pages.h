@@ -47,7 +47,8 @@ protected:
             SDL_Event event{};
             event.type = type;
             event.button.button = SDL_BUTTON_LEFT;
-            (type == SDL_EVENT_MOUSE_MOTION ? event.motion.x : event.button.x) = at.x + at.w / 2;
+            // Left of the middle: a choice's label, not the way to its value before.
+            (type == SDL_EVENT_MOUSE_MOTION ? event.motion.x : event.button.x) = at.x + at.w / 4;
             (type == SDL_EVENT_MOUSE_MOTION ? event.motion.y : event.button.y) = at.y + at.h / 2;
             ui.handleEvent(event);
             result = frame();
