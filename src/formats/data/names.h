@@ -108,7 +108,11 @@ inline constexpr const char* kFont = "FONT.FNT";
 inline constexpr const char* kFontCharacters = "FONT.BIN"; // among the rules
 inline constexpr const char* kColourFont = "FONTCOL.FNT";
 inline constexpr const char* kColourFontPalette = "FONTCOL.FPL";
-inline constexpr const char* kUiData = "UI_DATA"; // a folder
+inline constexpr const char* kUiData = "UI_DATA"; // a folder; the next three lie in it
+inline constexpr const char* kPageTable = "menus.uib";
+inline constexpr const char* kUiColours = "colours.uib";
+inline constexpr const char* kCampaignTable = "campaign.uib";
+inline constexpr const char* kUiPictures = "UI_GFX"; // a folder
 inline constexpr const char* kTextTable = "Text.UIB";
 
 // --- Files, films and sounds that the program itself asks for ----------------------------------------------
