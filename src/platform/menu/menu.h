@@ -7,6 +7,7 @@
 #include "formats/text/community.h"
 #include "game/saves/save_file.h"
 #include "platform/app/settings.h"
+#include "platform/classic/page_state.h"
 #include "platform/data/catalog.h"
 #include "platform/data/game_data.h"
 #include "platform/data/game_start.h"
@@ -78,11 +79,6 @@ std::string trs(const char* format, std::string_view value);
 std::string fileUrl(std::string_view path);
 // Shows the folder of settings and saves in the system's file browser.
 bool openUserDataFolder();
-
-struct MenuSound {
-    std::string name;
-    bool speech = false;
-};
 
 class Menu {
 public:
