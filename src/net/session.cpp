@@ -1,0 +1,164 @@
+// The session's life: packets in and out, and links that fall silent.
+#include "net/session.h"
+
+#include <algorithm>
+
+namespace vyr::net {
+
+using game::SaveError;
+
+NetSession::NetSession(Transport& theTransport, NetConfig config, u64 now)
+    : transport(theTransport), start(std::move(config.start)), localPlayer(config.localPlayer),
+      host(config.host), linkTimeoutMs(config.linkTimeoutMs),
+      firstContactTimeoutMs(config.firstContactTimeoutMs), waitNoticeMs(config.waitNoticeMs),
+      ticksPerSecond(std::max(config.ticksPerSecond, 1u)), currentTick(start.startTick),
+      inputDelay(static_cast<u32>(std::clamp(start.inputDelay, 1, 60))), humans_(start.humanCount()),
+      stamper_{.inputDelay = static_cast<i32>(inputDelay), .player = static_cast<u8>(localPlayer)},
+      lastBatchTick_(inputDelay + firstTick()), lastHashedTick_(firstTick()) {
+    for (int i = 0; i < std::ssize(start.players); ++i) {
+        Player& player = players.emplace_back();
+        player.knownTick = lastBatchTick_;
+        player.pausesUsed = std::max(start.players[i].pausesUsed, 0);
+        if (firstTick() > 0 && human(i) && i != localPlayer && start.players[i].left)
+            player.leftAt = firstTick();
+    }
+    for (NetLink& link : config.links) {
+        LinkState& made = links.emplace_back();
+        made.peer = link.peer;
+        made.player = link.player;
+        made.startMessage = std::move(link.startMessage);
+        made.reported.assign(players.size(), {.knownTick = lastBatchTick_});
+        made.lastHeardMs = now;
+    }
+    report.player = localPlayer;
+}
+
+const std::string& NetSession::playerName(int player) const {
+    static const std::string nobody = "?";
+    return player >= 0 && player < std::ssize(start.players) ? start.players[player].name : nobody;
+}
+
+bool NetSession::activeAt(int player, u32 tick) const {
+    return human(player) && players[player].leftAt >= tick;
+}
+
+bool NetSession::alone() const {
+    for (int i = 0; i < humans_; ++i)
+        if (i != localPlayer && active(i)) return false;
+    return true;
+}
+
+bool NetSession::peersHave(u32 tick) const {
+    return std::ranges::all_of(links, [&](const LinkState& link) {
+        return !active(link.player) || link.reported[localPlayer].knownTick >= tick;
+    });
+}
+
+int NetSession::rttMs(int player) const {
+    if (player == localPlayer) return 0;
+    const auto link = std::ranges::find(links, player, &LinkState::player);
+    return link == links.end() || link->rtt < 0 ? -1 : static_cast<int>(link->rtt + 0.5);
+}
+
+void NetSession::end(const std::string& reason) {
+    state = Finished;
+    endReason = reason;
+    events.push_back({.kind = NetEvent::Ended, .text = reason});
+}
+
+void NetSession::markLeft(int player, u32 tick, NetEvent::Kind kind, const std::string& text) {
+    if (players[player].leftAt != kNever) return;
+    players[player].leftAt = tick;
+    dirty_ = true;
+    events.push_back({.kind = kind, .player = player, .text = text});
+}
+
+u32 NetSession::dropTick(int player) const {
+    u32 tick = players[player].knownTick;
+    for (const LinkState& link : links)
+        if (link.player != player && active(link.player))
+            tick = std::max(tick, link.reported[player].knownTick);
+    return tick;
+}
+
+void NetSession::poll(u64 now) {
+    int peer = -1;
+    std::vector<u8> datagram;
+    while (transport.receive(peer, datagram)) {
+        try {
+            receive(peer, datagram, now);
+        } catch (const SaveError&) { // only this datagram is lost
+        }
+    }
+    if (std::exchange(pauseStartPending_, false)) pauseStartMs_ = now;
+    if (state != Finished) checkSilence(now);
+}
+
+void NetSession::receive(int peer, Bytes datagram, u64 now) {
+    const auto type = messageType(datagram);
+    if (!type) return;
+    const auto link = std::ranges::find_last(links, peer, &LinkState::peer).begin();
+    if (link == links.end()) {
+        if (host && type == MsgType::Hello)
+            transport.send(peer, encodeReject("the game has already started"));
+    } else if (type == MsgType::Tick) {
+        handleTick(*link, datagram, now);
+    } else if (host && (type == MsgType::Hello || type == MsgType::LobbyClient)) {
+        if (!link->startMessage.empty()) transport.send(peer, link->startMessage);
+    } else if (host && type == MsgType::Abort) {
+        const std::string reason = decodeAbort(datagram).second;
+        link->lastHeardMs = now;
+        link->heard = true;
+        markLeft(link->player, dropTick(link->player), NetEvent::Left, reason);
+    }
+}
+
+// The first player who still hears others marks the silent ones as gone, for all.
+void NetSession::checkSilence(u64 now) {
+    std::vector<int> silent;
+    bool heard = false;
+    for (const LinkState& link : links) {
+        if (!active(link.player)) continue;
+        const u32 limit = link.heard ? linkTimeoutMs : firstContactTimeoutMs;
+        if (now - link.lastHeardMs < limit)
+            heard = true;
+        else
+            silent.push_back(link.player);
+    }
+    if (silent.empty() || state == Desynced) return;
+    if (!heard && !host) {
+        if (state == Running) end("the connection to the other players was lost");
+        return;
+    }
+    int first = 0;
+    while (first < humans_ && (!active(first) || std::ranges::contains(silent, first))) ++first;
+    if (first != localPlayer) return;
+    for (const int player : silent)
+        markLeft(player, dropTick(player), NetEvent::Dropped, "connection lost");
+}
+
+void NetSession::flush(u64 now) {
+    if (state == Finished) return;
+    if (std::exchange(pauseStartPending_, false)) pauseStartMs_ = now;
+    checkPauseLimit(now);
+    evaluateDelay(now);
+
+    const bool stalled = state == Running && !paused && [&] {
+        for (int i = 0; i < humans_; ++i)
+            if (missing(i, currentTick + 1)) return true;
+        return false;
+    }();
+    if (stalled && !waiting_) waitSinceMs_ = now;
+    waiting_ = stalled;
+
+    for (LinkState& link : links) {
+        const bool live = active(link.player) || state == Leaving;
+        const u64 since = now - link.lastSentMs;
+        if (live ? !dirty_ && since < 40 : since < 200) continue;
+        transport.send(link.peer, buildPacket(link, now));
+        link.lastSentMs = now;
+    }
+    dirty_ = false;
+}
+
+} // namespace vyr::net

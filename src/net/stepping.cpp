@@ -1,0 +1,231 @@
+// When a tick may run, what it does, and how far ahead orders are given.
+#include "game/world/world.h"
+#include "net/session.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace vyr::net {
+
+using game::StampedOrder;
+using game::World;
+
+static constexpr std::size_t kBatchBytes = 16'384; // more orders wait for the next tick
+
+bool NetSession::authority() const {
+    int first = 0;
+    while (first < humans_ && !active(first)) ++first;
+    return first == localPlayer;
+}
+
+bool NetSession::missing(int player, u32 tick) const {
+    return player != localPlayer && players[player].leftAt >= tick && players[player].knownTick < tick;
+}
+
+void NetSession::collect(World& world) {
+    currentTick = world.ticks;
+    std::vector<StampedOrder> orders = stamper_.collect(world);
+    if (state != Running || (paused && !start.ordersWhilePaused)) return;
+    std::ranges::move(orders, std::back_inserter(pendingOrders_));
+}
+
+bool NetSession::canTick(const World& world) const {
+    if (state != Running || paused || savePending) return false;
+    for (int i = 0; i < humans_; ++i)
+        if (missing(i, world.ticks + 1)) return false;
+    return true;
+}
+
+// The local player's part in a tick to come. After the delay was lowered no batch is due for a while.
+void NetSession::closeBatch(u32 tick) {
+    if (lastBatchTick_ >= tick) return;
+    while (++lastBatchTick_ < tick) local().batches[lastBatchTick_] = {};
+    Batch& batch = local().batches[tick];
+    scratch_.buf.clear();
+    std::size_t taken = 0;
+    for (; taken < pendingOrders_.size(); ++taken) {
+        pendingOrders_[taken].tick = tick;
+        writeStampedOrder(scratch_, pendingOrders_[taken]);
+        if (taken > 0 && scratch_.buf.size() > kBatchBytes) break;
+    }
+    const auto rest = pendingOrders_.begin() + static_cast<std::ptrdiff_t>(taken);
+    batch.orders.assign(std::make_move_iterator(pendingOrders_.begin()), std::make_move_iterator(rest));
+    pendingOrders_.erase(pendingOrders_.begin(), rest);
+    batch.controls = std::exchange(pendingControls_, {});
+    local().knownTick = tick;
+    dirty_ = true;
+}
+
+// Players command their own side. What a mission's computer players had pending at the start comes with the
+// first batches.
+bool NetSession::mayOrder(int player, const StampedOrder& order) const {
+    if (order.side == start.sideOf(player)) return true;
+    const u32 firstBatch = firstTick() + static_cast<u32>(std::clamp(start.inputDelay, 1, 60)) + 1;
+    return order.tick == firstBatch && (start.humanMask() >> order.side & 1) == 0;
+}
+
+void NetSession::step(World& world) {
+    collect(world);
+    closeBatch(inputDelay + world.ticks + 1);
+
+    const u32 tick = world.ticks + 1;
+    tickOrders.clear();
+    std::vector<std::pair<int, NetControl>> controls;
+    for (int i = 0; i < std::ssize(players); ++i) {
+        const auto batch = players[i].batches.find(tick);
+        if (players[i].leftAt < tick || batch == players[i].batches.end()) continue;
+        std::ranges::copy_if(batch->second.orders, std::back_inserter(tickOrders),
+                             [&](const StampedOrder& order) { return mayOrder(i, order); });
+        for (const NetControl& control : batch->second.controls) controls.emplace_back(i, control);
+    }
+    history.insert(history.end(), tickOrders.begin(), tickOrders.end());
+    game::sortCanonical(tickOrders);
+
+    for (const auto& [player, control] : controls)
+        if (control.kind == NetControl::Surrender || control.kind == NetControl::Takeover)
+            applyRecord(world, player, control);
+    std::vector<game::Order> orders;
+    for (const StampedOrder& order : tickOrders) orders.push_back(order.order);
+    std::ranges::move(std::exchange(localOnlyOrders, {}), std::back_inserter(orders));
+    game::runMpTick(world, {}, std::move(orders));
+
+    currentTick = world.ticks;
+    waiting_ = false;
+    for (const auto& [player, control] : controls) applyControl(player, control);
+    resolveVote();
+    checkTakeovers(world);
+    prune();
+    if (currentTick % std::max(start.syncInterval, 1u) == 0) recordHash(world);
+}
+
+void NetSession::applyRecord(World& world, int player, const NetControl& control) {
+    const bool surrenders = control.kind == NetControl::Surrender;
+    if (surrenders && control.value != start.sideOf(player)) return;
+    if (!surrenders) { // only a side that nobody plays any more
+        for (int i = 0; i < humans_; ++i)
+            if (start.sideOf(i) == control.value && players[i].leftAt == kNever) return;
+    }
+    const game::MpRecord record{.tick = world.ticks + 1,
+                                .player = static_cast<u8>(player),
+                                .kind = control.kind,
+                                .side = control.value};
+    if (!applyMpRecord(world, record)) return;
+    records.push_back(record);
+    events.push_back({.kind = surrenders ? NetEvent::Surrendered : NetEvent::TakenOver,
+                      .player = player,
+                      .value = control.value,
+                      .value2 = static_cast<int>(record.tick)});
+}
+
+// Batches that were executed here and are held by everybody are of no more use.
+void NetSession::prune() {
+    for (int i = 0; i < std::ssize(players); ++i) {
+        u32 held = currentTick;
+        for (const LinkState& link : links)
+            if (active(link.player)) held = std::min(held, link.reported[i].knownTick);
+        players[i].batches.erase(players[i].batches.begin(), players[i].batches.upper_bound(held));
+    }
+}
+
+// The computer goes on for those who left, unless a partner still commands their side.
+void NetSession::checkTakeovers(const World& world) {
+    if (!start.takeover || state != Running || !authority()) return;
+    for (int i = 0; i < humans_; ++i) {
+        if (players[i].leftAt == kNever) continue;
+        const int side = start.sideOf(i);
+        if (takenOver_[side] || !world.isHuman(side)) continue;
+        bool partner = false;
+        for (int j = 0; j < humans_; ++j) partner |= active(j) && start.sideOf(j) == side;
+        if (partner) continue;
+        takenOver_[side] = true;
+        queue(NetControl::Takeover, side);
+    }
+}
+
+// --- Input delay and pace ----------------------------------------------------------------------------------
+
+// The delay covers the worst round trip: raised when that is wanted twice in a row or the game stands still,
+// lowered in steps when it is too long for two seconds.
+void NetSession::evaluateDelay(u64 now) {
+    if (!start.autoDelay || state != Running || paused || delayChangePending_ || !authority() ||
+        now - lastDelayCheckMs_ < 500)
+        return;
+    lastDelayCheckMs_ = now;
+    if (currentTick < firstTick() + 3 * ticksPerSecond) return;
+    double rtt = -1, deviation = 0;
+    for (const LinkState& link : links) {
+        if (!active(link.player)) continue;
+        if (link.rtt >= 0) {
+            rtt = std::max(rtt, link.rtt);
+            deviation = std::max(deviation, link.rttDev);
+        }
+        if (link.peerRtt >= 0) {
+            rtt = std::max(rtt, static_cast<double>(link.peerRtt));
+            deviation = std::max(deviation, static_cast<double>(link.peerRttDev));
+        }
+    }
+    if (rtt < 0) return;
+    const double ticks = std::ceil((0.5 * rtt + 2 * deviation + 25) * ticksPerSecond / 1000) + 1;
+    const auto target = static_cast<u32>(std::clamp(ticks, 2.0, 20.0));
+
+    u32 wanted = inputDelay;
+    if (target > inputDelay) {
+        lowerSinceMs_ = 0;
+        if (raiseArmed_ || (waiting_ && now - waitSinceMs_ >= 251)) wanted = target;
+        raiseArmed_ = wanted == inputDelay;
+    } else {
+        raiseArmed_ = false;
+        if (target + 2 > inputDelay) {
+            lowerSinceMs_ = 0;
+        } else if (lowerSinceMs_ == 0) {
+            lowerSinceMs_ = now;
+        } else if (now - lowerSinceMs_ >= 2000) {
+            lowerSinceMs_ = 0;
+            wanted = inputDelay - (inputDelay - target) / 2;
+        }
+    }
+    if (wanted == inputDelay) return;
+    queue(NetControl::InputDelay, static_cast<int>(wanted));
+    delayChangePending_ = true;
+}
+
+double NetSession::paceFactor(u64 now) {
+    if (state != Running || paused) return pace_ = 1;
+    const double rate = ticksPerSecond / 1000.0;
+    double slowest = 1e18;
+    for (const LinkState& link : links) {
+        if (!active(link.player) || link.peerTickAtMs == 0) continue;
+        const double since = static_cast<double>(now - link.peerTickAtMs) + 0.5 * std::max(link.rtt, 0.0);
+        slowest = std::min(slowest, link.peerTick + rate * since);
+    }
+    if (slowest > 1e17) return 1;
+    const double ahead = currentTick - slowest;
+    double target = 1;
+    if (ahead > 1) target = std::max(0.85, 1 - 0.04 * (ahead - 1));
+    if (ahead < -2) target = std::min(1.05, 1 + 0.02 * (-2 - ahead));
+
+    // Whoever runs out of the others' orders slows down before the game has to stop.
+    double margin = 2;
+    for (int i = 0; i < humans_; ++i)
+        if (i != localPlayer && players[i].leftAt > currentTick)
+            margin = std::min(margin, static_cast<double>(players[i].knownTick) - currentTick);
+    if (margin < 2) target = std::min(target, 0.6 + 0.2 * std::max(margin, 0.0));
+    return pace_ += (target < pace_ ? 0.25 : 0.08) * (target - pace_);
+}
+
+std::vector<int> NetSession::waitingPlayers() const {
+    std::vector<int> awaited;
+    if (!waiting_ || state != Running) return awaited;
+    for (int i = 0; i < humans_; ++i)
+        if (missing(i, currentTick + 1)) awaited.push_back(i);
+    return awaited;
+}
+
+std::string NetSession::waitingFor(u64 now) const {
+    std::string names;
+    if (now - waitSinceMs_ < waitNoticeMs) return names;
+    for (const int player : waitingPlayers()) names += (names.empty() ? "" : ", ") + playerName(player);
+    return names;
+}
+
+} // namespace vyr::net

@@ -1,0 +1,306 @@
+// The packet of a running game: everything its receiver may still lack.
+#include "net/session.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+
+namespace vyr::net {
+
+using game::SaveError;
+using game::SaveReader;
+using game::SaveWriter;
+using game::StampedOrder;
+
+namespace {
+
+constexpr std::size_t kFullPacket = 1200; // bytes: more would travel in pieces
+constexpr u32 kMostBatches = 64;          // of one player
+constexpr int kMostLines = 8, kMostHashes = 4;
+constexpr u16 kNoRtt = 65535;
+constexpr std::string_view kPing = "\1PING ";
+
+bool wellFormed(const NetControl& control) {
+    if (control.kind < NetControl::Pause || control.kind > NetControl::MovieDone) return false;
+    if (control.kind == NetControl::Surrender || control.kind == NetControl::Takeover)
+        return control.value < game::kSides;
+    return control.kind != NetControl::InputDelay || (control.value >= 1 && control.value <= 60);
+}
+
+} // namespace
+
+struct NetSession::Packet {
+    struct From {
+        int player;
+        u32 tick;
+        Batch batch;
+    };
+    struct Line {
+        int author;
+        u32 number; // from 1
+        std::string text;
+    };
+    struct Row { // of one player
+        Reported reported;
+        u32 resumeMark = 0;
+    };
+
+    u32 stamp = 0, echo = 0, hold = 0, tick = 0, desyncTick = 0;
+    int rtt = -1, rttDev = 0;
+    std::vector<Row> rows;
+    std::vector<std::pair<u32, u64>> hashes;
+    std::vector<From> batches;
+    std::vector<Line> lines;
+};
+
+// --- Out ---------------------------------------------------------------------------------------------------
+
+std::vector<u8> NetSession::buildPacket(const LinkState& link, u64 now) const {
+    SaveWriter out = header(MsgType::Tick);
+    out.u8(static_cast<u8>(localPlayer));
+    out.u8(static_cast<u8>(players.size()));
+    out.u32(static_cast<u32>(now) | 1); // never 0: that is "none"
+    out.u32(link.peerStamp);
+    out.u16(link.peerStamp ? static_cast<u16>(std::min<u64>(now - link.stampAtMs, 65535)) : 0);
+    out.u32(currentTick);
+
+    double rtt = -1, deviation = 0;
+    for (const LinkState& other : links) {
+        if (!active(other.player) || other.rtt < 0) continue;
+        rtt = std::max(rtt, other.rtt);
+        deviation = std::max(deviation, other.rttDev);
+    }
+    out.u16(rtt < 0 ? kNoRtt : static_cast<u16>(std::min(rtt, 60000.0)));
+    out.u16(static_cast<u16>(std::min(deviation, 60000.0)));
+
+    for (const Player& player : players) out.u32(player.knownTick);
+    for (const Player& player : players) out.u32(player.leftAt);
+    for (const Player& player : players) out.u32(static_cast<u32>(player.chat.size()));
+    for (const Player& player : players) out.u32(player.resumeMark);
+    out.u32(desyncTick);
+
+    const int hashes = std::min(static_cast<int>(hashes_.size()), kMostHashes);
+    out.u8(static_cast<u8>(hashes));
+    auto hash = hashes_.rbegin();
+    for (int i = 0; i < hashes; ++i, ++hash) {
+        out.u32(hash->first);
+        out.u64(hash->second);
+    }
+    writeBatches(out, link);
+    writeChat(out, link);
+    return std::move(out.buf);
+}
+
+void NetSession::writeBatches(SaveWriter& out, const LinkState& link) const {
+    const std::size_t countAt = out.buf.size();
+    u16 count = 0;
+    bool full = false;
+    out.u16(0);
+    for (int i = 0; i < std::ssize(players) && !full; ++i) {
+        if (i == link.player) continue;
+        const Player& player = players[i];
+        u32 taken = 0;
+        for (auto at = player.batches.upper_bound(link.reported[i].knownTick);
+             at != player.batches.end() && at->first <= player.knownTick && taken < kMostBatches && !full;
+             ++at, ++taken) {
+            const std::size_t before = out.buf.size();
+            const Batch& batch = at->second;
+            out.u8(static_cast<u8>(i));
+            out.u32(at->first);
+            out.u16(static_cast<u16>(batch.orders.size()));
+            for (const StampedOrder& order : batch.orders) {
+                out.u32(order.sequence);
+                out.u8(order.side);
+                writeOrder(out, order.order);
+            }
+            const std::size_t controls = std::min<std::size_t>(batch.controls.size(), 255);
+            out.u8(static_cast<u8>(controls));
+            for (std::size_t c = 0; c < controls; ++c) {
+                out.u8(batch.controls[c].kind);
+                out.u8(batch.controls[c].value);
+            }
+            full = out.buf.size() > kFullPacket;
+            if (full && count > 0)
+                out.buf.resize(before);
+            else
+                ++count;
+        }
+    }
+    out.buf[countAt] = static_cast<u8>(count);
+    out.buf[countAt + 1] = static_cast<u8>(count >> 8);
+}
+
+void NetSession::writeChat(SaveWriter& out, const LinkState& link) const {
+    const std::size_t countAt = out.buf.size();
+    int count = 0;
+    out.u8(0);
+    for (int i = 0; i < std::ssize(players); ++i) {
+        if (i == link.player) continue;
+        const std::vector<std::string>& lines = players[i].chat;
+        for (std::size_t line = link.reported[i].chat; line < lines.size() && count < kMostLines;
+             ++line, ++count) {
+            out.u8(static_cast<u8>(i));
+            out.u32(static_cast<u32>(line + 1));
+            out.str(lines[line]);
+        }
+    }
+    out.buf[countAt] = static_cast<u8>(count);
+}
+
+// --- In ----------------------------------------------------------------------------------------------------
+
+NetSession::Packet NetSession::decodeTick(const LinkState& link, Bytes datagram) const {
+    SaveReader in = body(datagram, MsgType::Tick);
+    const int sender = in.u8(), count = in.u8();
+    if (sender != link.player || count != std::ssize(players)) throw SaveError("net: wrong player table");
+    const auto playerByte = [&](const char* error) {
+        const int player = in.u8();
+        if (player >= count) throw SaveError(error);
+        return player;
+    };
+
+    Packet packet;
+    packet.stamp = in.u32();
+    packet.echo = in.u32();
+    packet.hold = in.u16();
+    packet.tick = in.u32();
+    const u16 rtt = in.u16();
+    packet.rtt = rtt == kNoRtt ? -1 : rtt;
+    packet.rttDev = in.u16();
+    packet.rows.resize(players.size());
+    for (Packet::Row& row : packet.rows) row.reported.knownTick = in.u32();
+    for (Packet::Row& row : packet.rows) row.reported.leftAt = in.u32();
+    for (Packet::Row& row : packet.rows) row.reported.chat = in.u32();
+    for (Packet::Row& row : packet.rows) row.resumeMark = in.u32();
+    packet.desyncTick = in.u32();
+    for (int left = in.u8(); left > 0; --left) {
+        const u32 tick = in.u32();
+        packet.hashes.emplace_back(tick, in.u64());
+    }
+
+    for (int left = in.u16(); left > 0; --left) {
+        Packet::From& from = packet.batches.emplace_back();
+        from.player = playerByte("net: bad batch player");
+        from.tick = in.u32();
+        for (int orders = in.u16(); orders > 0; --orders) {
+            StampedOrder order;
+            order.tick = from.tick;
+            order.player = static_cast<u8>(from.player);
+            order.sequence = in.u32();
+            order.side = in.u8();
+            order.order = game::readOrder(in);
+            if (order.side >= game::kSides || order.side != order.order.side)
+                throw SaveError("net: bad order side");
+            from.batch.orders.push_back(std::move(order));
+        }
+        for (int controls = in.u8(); controls > 0; --controls) {
+            NetControl control{.kind = in.u8()};
+            control.value = in.u8();
+            if (!wellFormed(control)) throw SaveError("net: bad control");
+            from.batch.controls.push_back(control);
+        }
+    }
+    for (int left = in.u8(); left > 0; --left) {
+        const int author = playerByte("net: bad chat author");
+        const u32 number = in.u32();
+        packet.lines.push_back({author, number, in.str()});
+    }
+    expectEnd(in, "net");
+    return packet;
+}
+
+// The whole packet is read before anything changes.
+void NetSession::handleTick(LinkState& link, Bytes datagram, u64 now) {
+    Packet packet = decodeTick(link, datagram);
+    link.lastHeardMs = now;
+    link.heard = true;
+    measure(link, packet.echo, packet.hold, now);
+    link.peerStamp = packet.stamp;
+    link.stampAtMs = now;
+    link.peerTick = packet.tick;
+    link.peerTickAtMs = now;
+    link.peerRtt = packet.rtt;
+    link.peerRttDev = packet.rttDev;
+    for (std::size_t i = 0; i < players.size(); ++i) {
+        const Reported& reported = packet.rows[i].reported;
+        Reported& held = link.reported[i];
+        held.knownTick = std::max(held.knownTick, reported.knownTick);
+        held.chat = std::max(held.chat, reported.chat);
+        held.leftAt = reported.leftAt;
+    }
+    takeBatches(packet);
+    takeChat(packet);
+
+    for (int i = 0; i < std::ssize(players); ++i) {
+        if (i == localPlayer || packet.rows[i].resumeMark <= players[i].resumeMark) continue;
+        players[i].resumeMark = packet.rows[i].resumeMark;
+        dirty_ = true;
+    }
+    checkResume();
+
+    for (int i = 0; i < std::ssize(players); ++i) {
+        const u32 left = packet.rows[i].reported.leftAt;
+        if (left == kNever) continue;
+        if (i != localPlayer)
+            markLeft(i, left, NetEvent::Left, "");
+        else if (local().leftAt == kNever && state == Running)
+            end("you were dropped from the game");
+    }
+    for (const auto& [tick, hash] : packet.hashes) compare(link, tick, hash);
+    if (packet.desyncTick != 0 && desyncTick == 0)
+        enterDesync(packet.desyncTick, playerName(link.player) + " reports a desync at tick " +
+                                           std::to_string(packet.desyncTick));
+}
+
+// The peer returned a stamp of ours and says how long it held it.
+void NetSession::measure(LinkState& link, u32 echo, u32 hold, u64 now) {
+    if (echo == 0) return;
+    const u32 sample = static_cast<u32>(now) - (echo + hold);
+    if (sample >= 10'000) return; // also what is below 0
+    if (link.rtt < 0) {
+        link.rtt = sample;
+        link.rttDev = sample / 2.0;
+    } else {
+        link.rttDev = 0.75 * link.rttDev + 0.25 * std::abs(link.rtt - sample);
+        link.rtt = 0.875 * link.rtt + 0.125 * sample;
+    }
+}
+
+void NetSession::takeBatches(Packet& packet) {
+    for (Packet::From& from : packet.batches) {
+        Player& player = players[from.player];
+        if (from.player == localPlayer || from.tick <= player.knownTick) continue;
+        player.batches.try_emplace(from.tick, std::move(from.batch));
+        while (player.batches.contains(player.knownTick + 1)) {
+            ++player.knownTick;
+            dirty_ = true;
+        }
+    }
+}
+
+void NetSession::takeChat(const Packet& packet) {
+    for (const Packet::Line& line : packet.lines) {
+        std::vector<std::string>& held = players[line.author].chat;
+        if (line.author == localPlayer || line.number != held.size() + 1) continue; // it comes again
+        held.push_back(line.text);
+        dirty_ = true;
+        NetEvent event{.kind = NetEvent::Chat, .player = line.author, .text = line.text};
+        if (line.text.starts_with(kPing)) {
+            event = {.kind = NetEvent::Ping, .player = line.author};
+            std::sscanf(line.text.c_str() + kPing.size(), "%d %d", &event.value2, &event.value3);
+        }
+        events.push_back(std::move(event));
+    }
+}
+
+void NetSession::sendChat(const std::string& text) {
+    if (text.empty() || state == Finished) return;
+    local().chat.push_back(cut(text, 120));
+    dirty_ = true;
+}
+
+void NetSession::sendPing(int x, int y) {
+    sendChat(std::string(kPing) + std::to_string(x) + " " + std::to_string(y));
+}
+
+} // namespace vyr::net

@@ -1,0 +1,286 @@
+// Whole games in lockstep over a bad network, on worlds with real units.
+#include "net/session.h"
+
+#include "fake_network.h"
+#include "game/saves/world_state.h"
+#include "game/support/flat_world.h"
+
+#include <gmock/gmock.h>
+
+#include <filesystem>
+
+using namespace vyr;
+using namespace vyr::net;
+using test::FakeNetwork;
+using testing::Contains;
+using testing::Each;
+
+namespace {
+
+constexpr u32 kRate = 25; // ticks a second
+
+class Lockstep : public testing::Test {
+protected:
+    struct Peer {
+        std::unique_ptr<testworld::Game> game;
+        std::unique_ptr<NetSession> session;
+        double due = 0; // ticks
+        std::vector<NetEvent> events;
+    };
+
+    void SetUp() override {
+        record.inputDelay = 4;
+        record.syncInterval = 50;
+        record.autoDelay = false;
+    }
+
+    void begin(int machines) {
+        for (int i = 0; i < machines; ++i) {
+            game::MpPlayer player;
+            player.name = "P" + std::to_string(i);
+            player.side = i;
+            record.players.push_back(player);
+        }
+        network = std::make_unique<FakeNetwork>(machines);
+        for (int i = 0; i < machines; ++i) {
+            Peer& peer = peers.emplace_back();
+            peer.game = std::make_unique<testworld::Game>(64, 64, 0, testworld::data(), true);
+            for (int side = 0; side < machines; ++side)
+                for (int unit = 0; unit < 12; ++unit)
+                    slots[side][unit] = peer.game->unit(side, testworld::Tank,
+                                                        4 + unit % 4 * 2 + side * 14, 4 + unit / 4 * 2);
+            peer.game->world.setHumanSides(static_cast<u8>(record.humanMask()), true);
+            NetConfig config{.start = record, .localPlayer = i, .host = i == 0};
+            config.ticksPerSecond = kRate;
+            for (int other = 0; other < machines; ++other)
+                if (other != i) config.links.push_back({.peer = other, .player = other});
+            peer.session = std::make_unique<NetSession>((*network)[i], config, network->now);
+        }
+    }
+
+    // Frames of 16 ms; `play` gives each machine's orders. Stops when all that still run reached the tick.
+    template<class Play> bool run(u32 tick, const Play& play, u64 longestMs = 120'000) {
+        for (const u64 end = network->now + longestMs; network->now < end; network->now += 16) {
+            bool all = true;
+            for (int i = 0; i < std::ssize(peers); ++i) {
+                Peer& peer = peers[i];
+                NetSession& session = *peer.session;
+                game::World& world = peer.game->world;
+                session.poll(network->now);
+                play(i, world);
+                session.collect(world);
+                peer.due += 0.016 * kRate * session.paceFactor(network->now);
+                for (int ticks = 0; peer.due >= 1 && ticks < 10 && world.ticks < tick; ++ticks) {
+                    if (!session.canTick(world)) {
+                        peer.due = std::min(peer.due, 1.5);
+                        break;
+                    }
+                    session.step(world);
+                    peer.due -= 1;
+                }
+                session.flush(network->now);
+                std::ranges::move(session.takeEvents(), std::back_inserter(peer.events));
+                all &= world.ticks >= tick || session.state != NetSession::Running;
+            }
+            if (all) return true;
+        }
+        return false;
+    }
+    bool run(u32 tick) {
+        return run(tick, [](int, game::World&) {});
+    }
+
+    // Everybody moves his units about.
+    static void wander(int player, game::World& world) {
+        const int tick = static_cast<int>(world.ticks);
+        if ((tick + 7 * player) % 20 != 0) return;
+        world.orderMove(player, slots[player][tick / 20 % 12], tick * 7 % 60 + 2, tick * 3 % 50 + 10);
+    }
+
+    u64 hash(int peer) { return game::worldSyncHash(peers[peer].game->world); }
+    bool happened(int peer, NetEvent::Kind kind) {
+        return std::ranges::contains(peers[peer].events, kind, &NetEvent::kind);
+    }
+    const game::Unit& unit(int peer, int side, int number) {
+        return peers[peer].game->at(side, slots[side][number]);
+    }
+
+    static inline int slots[4][12]; // the same on all machines
+    game::MpStart record;
+    std::unique_ptr<FakeNetwork> network;
+    std::vector<Peer> peers;
+};
+
+} // namespace
+
+TEST_F(Lockstep, WorldsStayEqualOverABadNetwork) {
+    begin(4);
+    network->lost = 20;
+    network->doubled = 10;
+    network->delay = 80;
+    network->jitter = 40;
+    ASSERT_TRUE(run(1500, wander));
+    for (int i = 1; i < 4; ++i) EXPECT_EQ(hash(i), hash(0)) << i;
+    EXPECT_GT(peers[0].session->history.size(), 200u);
+    EXPECT_GE(peers[0].session->checksPassed, 60);
+    EXPECT_GT(peers[0].session->rttMs(1), 120);
+    EXPECT_LT(peers[0].session->rttMs(1), 260);
+    // In real time and not in a crawl: 60 seconds, and a little for the first contact.
+    EXPECT_LT(network->now, 1000 + 75'000u);
+}
+
+TEST_F(Lockstep, TheDelayFollowsTheNetwork) {
+    record.autoDelay = true;
+    begin(2);
+    network->delay = 150;
+    ASSERT_TRUE(run(500, wander));
+    const u32 slow = peers[0].session->inputDelay;
+    EXPECT_GT(slow, 4u);
+    network->delay = 5;
+    ASSERT_TRUE(run(1500, wander));
+    EXPECT_LT(peers[0].session->inputDelay, slow);
+    EXPECT_EQ(peers[0].session->inputDelay, peers[1].session->inputDelay);
+    EXPECT_EQ(hash(0), hash(1));
+}
+
+TEST_F(Lockstep, AHostilePlayerCommandsOnlyHisOwnSide) {
+    begin(3);
+    record.pauseConsent = 0;
+    const auto hostile = [](int player, game::World& world) {
+        if (player != 2 || world.ticks % 10 != 0) return;
+        world.orderMove(0, slots[0][0], 50, 50); // his own program lets him
+        world.orderMove(2, slots[2][1], 50, 50);
+    };
+    ASSERT_TRUE(run(300, hostile));
+    EXPECT_EQ(hash(0), hash(1));
+    EXPECT_EQ(hash(0), hash(2));
+    EXPECT_LT(unit(1, 0, 0).cellX, 10);
+    EXPECT_GT(unit(1, 2, 1).cellY, 10);
+    EXPECT_TRUE(std::ranges::all_of(peers[1].session->history,
+                                    [](const game::StampedOrder& order) { return order.side == order.player; }));
+}
+
+TEST_F(Lockstep, ThousandsOfOrdersAtOnceArriveInTime) {
+    begin(2);
+    for (Peer& peer : peers)
+        for (int i = 0; i < 3000; ++i) peer.game->unit(0, testworld::Infantry, i % 60 + 2, 20 + i / 60 % 40);
+    const auto all = [](int player, game::World& world) {
+        if (player != 0 || world.ticks != 20 || !world.pending.empty()) return;
+        for (int slot = 0; slot < 2500; ++slot) world.orderMove(0, slot, 30, 30);
+    };
+    network->largest = 20'000;
+    ASSERT_TRUE(run(60, all));
+    EXPECT_GE(peers[1].session->history.size(), 2500u);
+    EXPECT_EQ(hash(0), hash(1));
+}
+
+TEST_F(Lockstep, WhoFallsSilentIsReplacedAndWhoLeavesIsNotWaitedFor) {
+    begin(4);
+    ASSERT_TRUE(run(100, wander));
+    (*network)[3].unplugged = true;
+    peers[2].session->leave(network->now);
+    ASSERT_TRUE(run(400, wander));
+    EXPECT_TRUE(peers[2].session->leaveDone(network->now));
+    EXPECT_EQ(peers[3].session->endReason, "the connection to the other players was lost");
+    EXPECT_TRUE(happened(0, NetEvent::Dropped));
+    EXPECT_TRUE(happened(1, NetEvent::Left));
+    EXPECT_EQ(hash(0), hash(1));
+    for (const int side : {2, 3}) {
+        EXPECT_TRUE(peers[0].game->world.ai[side][1]) << side; // the computer plays on
+        EXPECT_FALSE(peers[0].game->world.ai[side - 2][1]);
+    }
+    EXPECT_EQ(peers[0].session->records.size(), 2u);
+    EXPECT_TRUE(peers[1].session->resumeStart().players[3].left);
+}
+
+TEST_F(Lockstep, APauseNeedsTheOthersAndAnybodyEndsIt) {
+    record.pauseConsent = 1;
+    record.pausesPerPlayer = 1;
+    begin(3);
+    network->delay = 20;
+    ASSERT_TRUE(run(50));
+    EXPECT_TRUE(peers[0].session->requestPause());
+    EXPECT_FALSE(peers[0].session->requestPause());
+    ASSERT_TRUE(run(70));
+    ASSERT_TRUE(happened(2, NetEvent::PauseRequested));
+    peers[1].session->votePause(true);
+    peers[2].session->votePause(false);
+    ASSERT_TRUE(run(90));
+    EXPECT_TRUE(happened(1, NetEvent::PauseDeclined));
+    EXPECT_FALSE(happened(1, NetEvent::Paused));
+
+    EXPECT_TRUE(peers[0].session->requestPause());
+    ASSERT_TRUE(run(110));
+    for (const int i : {1, 2}) peers[i].session->votePause(true);
+    EXPECT_FALSE(run(1000, [](int, game::World&) {}, 3000)); // it stands still
+    const u32 tick = peers[0].game->world.ticks;
+    for (const Peer& peer : peers) {
+        EXPECT_TRUE(peer.session->paused);
+        EXPECT_EQ(peer.game->world.ticks, tick);
+    }
+    EXPECT_EQ(peers[0].session->pausesLeft(0), 0);
+    peers[2].session->requestResume();
+    ASSERT_TRUE(run(tick + 50));
+    EXPECT_FALSE(peers[0].session->requestPause()); // used up
+    EXPECT_EQ(hash(0), hash(2));
+}
+
+TEST_F(Lockstep, ChatPingsSavesAndSurrenderReachAll) {
+    begin(3);
+    network->lost = 30;
+    for (int i = 0; i < 12; ++i) peers[1].session->sendChat("line " + std::to_string(i));
+    peers[1].session->sendPing(17, 42);
+    peers[2].session->surrender();
+    ASSERT_TRUE(run(120));
+    std::vector<std::string> lines;
+    for (const NetEvent& event : peers[0].events) {
+        if (event.kind == NetEvent::Chat) lines.push_back(event.text);
+        if (event.kind == NetEvent::Ping) {
+            EXPECT_EQ(event.value2, 17);
+            EXPECT_EQ(event.value3, 42);
+        }
+    }
+    ASSERT_EQ(lines.size(), 12u);
+    EXPECT_EQ(lines.back(), "line 11");
+    EXPECT_TRUE(happened(0, NetEvent::Ping));
+    EXPECT_TRUE(happened(0, NetEvent::Surrendered));
+
+    EXPECT_TRUE(peers[0].session->requestSave());
+    EXPECT_FALSE(run(1000, [](int, game::World&) {}, 2000)); // all wait for their save of one tick
+    for (Peer& peer : peers) {
+        EXPECT_TRUE(std::exchange(peer.session->savePending, false));
+        EXPECT_EQ(peer.game->world.ticks, peers[0].game->world.ticks);
+    }
+    EXPECT_TRUE(run(peers[0].game->world.ticks + 20));
+}
+
+TEST_F(Lockstep, ADifferenceStopsTheGameAndIsReported) {
+    begin(2);
+    ASSERT_TRUE(run(230, wander));
+    peers[1].session->localOnlyOrders.push_back(
+        {.type = game::OrderType::Move, .side = 0, .slot = slots[0][3], .x = 40, .y = 40});
+    ASSERT_TRUE(run(1000, wander));
+    for (Peer& peer : peers) {
+        EXPECT_EQ(peer.session->state, NetSession::Desynced);
+        EXPECT_EQ(peer.session->desyncTick, 250u);
+        EXPECT_EQ(peer.session->report.worldTick, 200u);
+    }
+    const std::string folder = testing::TempDir() + "desync_reports";
+    std::filesystem::remove_all(folder);
+    const std::string path = writeDesyncReport(peers[0].session->report, folder);
+    EXPECT_TRUE(path.ends_with("desync-250-p0")) << path;
+    EXPECT_GT(std::filesystem::file_size(path + "/world.bin"), 1000u);
+    EXPECT_EQ(writeDesyncReport(peers[0].session->report, path + "/info.txt"), "");
+}
+
+TEST_F(Lockstep, DamagedPacketsChangeNothing) {
+    begin(2);
+    ASSERT_TRUE(run(40, wander));
+    std::mt19937 random(5);
+    const auto spoil = [&](int player, game::World& world) {
+        wander(player, world);
+        for (auto& datagram : (*network)[player].waiting)
+            if (random() % 3 == 0) datagram.bytes[5 + random() % (datagram.bytes.size() - 5)] ^= 1 << random() % 8;
+    };
+    run(200, spoil, 8000); // whatever comes of it, nothing crashes
+}
