@@ -9,7 +9,7 @@
 
 namespace corvane {
 
-struct Endpoint { // 0 in either: none
+struct Endpoint {         // 0 in either: none
     std::uint32_t ip = 0; // the first number of the dotted form is the highest byte
     std::uint16_t port = 0;
 

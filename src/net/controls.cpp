@@ -71,8 +71,7 @@ void NetSession::applyPause(int player) {
     pauseStartPending_ = true;
     voteRequester = -1;
     voted = false;
-    events.push_back(
-        {.kind = NetEvent::Paused, .player = player, .value2 = static_cast<int>(currentTick)});
+    events.push_back({.kind = NetEvent::Paused, .player = player, .value2 = static_cast<int>(currentTick)});
     checkResume();
 }
 
@@ -169,8 +168,7 @@ bool NetSession::leaveDone(u64 now) const {
 // After the tick; surrender and takeover came before it.
 void NetSession::applyControl(int player, const NetControl& control) {
     const int tick = static_cast<int>(currentTick);
-    const bool newPause =
-        !paused && canPause(player) && control.value == static_cast<u8>(pauseNumber_);
+    const bool newPause = !paused && canPause(player) && control.value == static_cast<u8>(pauseNumber_);
     switch (control.kind) {
     case NetControl::Pause: {
         bool others = false; // whom the player has to ask

@@ -11,11 +11,11 @@ namespace vyr::net {
 
 struct LanGame {
     std::string address{}; // where it was heard, "192.168.1.20:47100"; never sent
-    u16 port = 0;        // 0: that from which the announcement came
+    u16 port = 0;          // 0: that from which the announcement came
     u32 protocol = kProtocol;
     std::string hostName{};
     std::string title{}; // of the map or mission
-    u8 mode = 0;       // LobbyMode
+    u8 mode = 0;         // LobbyMode
     int players = 0, maxPlayers = 0;
 };
 

@@ -46,8 +46,8 @@ void LobbyHost::setContentResolver(ContentResolver resolver) {
 void LobbyHost::refreshContent() {
     LobbySettings& s = state.settings;
     if (contentResolver_) {
-        const std::string key = std::format("{}|{}|{}|{}|{}", static_cast<int>(s.mode), s.map, s.mission,
-                                            s.folder, s.savedGame);
+        const std::string key =
+            std::format("{}|{}|{}|{}|{}", static_cast<int>(s.mode), s.map, s.mission, s.folder, s.savedGame);
         if (key != contentKey_) {
             contentKey_ = key;
             s.contentHash = s.savedGame ? 0 : contentResolver_(s);
@@ -81,11 +81,30 @@ void LobbyHost::eraseRow(int row) {
     touch();
 }
 
-bool LobbyHost::addComputer() {
+// In a co-op skirmish all humans share one place.
+bool LobbyHost::roomForComputer() const {
     const LobbySettings& s = state.settings;
-    const int rows = static_cast<int>(state.rows.size()), computers = rows - humanCount();
-    if (started || s.mode == LobbyMode::CoopMission || rows >= LobbyState::kMostRows) return false;
-    if ((s.mode == LobbyMode::CoopSkirmish ? 1 + computers : rows) >= s.mapPlayers) return false;
+    const int rows = static_cast<int>(state.rows.size());
+    const int places = s.mode == LobbyMode::CoopSkirmish ? 1 + rows - humanCount() : rows;
+    return !started && s.mode != LobbyMode::CoopMission && rows < LobbyState::kMostRows &&
+           places < s.mapPlayers;
+}
+
+void LobbyHost::fitToMap() {
+    const LobbySettings& s = state.settings;
+    for (LobbyPlayer& row : state.rows)
+        if (row.startPos >= s.mapPlayers) row.startPos = -1;
+    if (s.mode == LobbyMode::CoopMission) return;
+    const int shared = s.mode == LobbyMode::CoopSkirmish ? humanCount() - 1 : 0;
+    while (std::ssize(state.rows) > s.mapPlayers + shared && !state.rows.back().human) {
+        state.rows.pop_back();
+        clients_.pop_back();
+    }
+}
+
+bool LobbyHost::addComputer() {
+    if (!roomForComputer()) return false;
+    const int computers = static_cast<int>(state.rows.size()) - humanCount();
     LobbyPlayer& row = state.rows.emplace_back();
     row.human = false;
     row.name = "Computer " + std::to_string(computers + 1);

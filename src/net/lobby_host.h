@@ -23,7 +23,9 @@ public:
     void setContentResolver(ContentResolver resolver);
     // The pages changed the state. Other settings make everybody confirm again.
     void changed(bool settings);
+    bool roomForComputer() const;
     bool addComputer();
+    void fitToMap(); // after another was chosen: surplus computer players and start positions go
     void removeRow(int row);
     void say(const std::string& text);
     std::vector<u8> beacon(u16 port) const; // announces the game on the local network

@@ -15,8 +15,8 @@ using game::MpStart;
 
 namespace {
 
-constexpr double kTooClose = 10;                 // two colours
-constexpr std::array kOrder{0, 1, 2, 3, 5, 6};   // of the presets that are handed out
+constexpr double kTooClose = 10;               // two colours
+constexpr std::array kOrder{0, 1, 2, 3, 5, 6}; // of the presets that are handed out
 
 bool used(const LobbySettings& settings, int colour) {
     return settings.usedColours >> (colour & 7) & 1;
@@ -91,7 +91,8 @@ std::vector<int> lobbySeats(const LobbyState& state) {
     const std::vector<LobbySavedSeat>& saved = state.settings.savedSeats;
     std::vector<int> seats(state.rows.size(), -1);
     const auto free = [&](int seat) {
-        return seat >= 0 && seat < std::ssize(saved) && saved[seat].human && !std::ranges::contains(seats, seat);
+        return seat >= 0 && seat < std::ssize(saved) && saved[seat].human &&
+               !std::ranges::contains(seats, seat);
     };
     for (std::size_t i = 0; i < seats.size(); ++i)
         if (state.rows[i].human && free(state.rows[i].savedSeat)) seats[i] = state.rows[i].savedSeat;

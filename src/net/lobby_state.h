@@ -31,9 +31,9 @@ struct LobbySettings {
     LobbyMode mode = LobbyMode::Versus;
     std::string map = "2PLAY1.MAP";
     std::string mapTitle;
-    i32 mapPlayers = 2;   // 1 to 8
-    u64 contentHash = 0;  // of the files of the chosen game; 0: none need checking
-    u8 filesOffer = 0;    // 0 nothing to send, 1 the host offers its files, 2 it cannot send them
+    i32 mapPlayers = 2;  // 1 to 8
+    u64 contentHash = 0; // of the files of the chosen game; 0: none need checking
+    u8 filesOffer = 0;   // 0 nothing to send, 1 the host offers its files, 2 it cannot send them
     u64 filesBytes = 0;
     bool autoSendFiles = true;
     std::string mission;
@@ -41,13 +41,13 @@ struct LobbySettings {
     std::string folder; // of a community campaign: an identifier, never a path
     i32 missionSide = -1, allySide = -1;
     i32 missionHouse = 0, allyHouse = 0;
-    u8 coopMode = 0;  // 0 shared base, 1 ally, 2 own base
-    u8 coopModes = 1; // bits of those that the mission offers
+    u8 coopMode = 0;                                    // 0 shared base, 1 ally, 2 own base
+    u8 coopModes = 1;                                   // bits of those that the mission offers
     u8 coopHint = 0, allyReason = 0, ownBaseReason = 0; // for the pages, from the mission's analysis
     u32 ownBaseReasonValue = 0;
     i32 partnerSide = -1, partnerSpawnX = -1, partnerSpawnY = -1; // of a partner with a base of his own
     bool partnerHouseFree = false;                                // who chooses his house himself
-    u8 usedColours = 0; // bits of the mission's own sides
+    u8 usedColours = 0;                                           // bits of the mission's own sides
     i32 techLevel = 7, credits = 5000, startingUnits = 10, worms = 1, difficulty = 1;
     bool crates = false;
     u8 cutscenes = 2; // 2: the films before the mission are watched together

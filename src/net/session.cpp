@@ -133,8 +133,7 @@ void NetSession::checkSilence(u64 now) {
     int first = 0;
     while (first < humans_ && (!active(first) || std::ranges::contains(silent, first))) ++first;
     if (first != localPlayer) return;
-    for (const int player : silent)
-        markLeft(player, dropTick(player), NetEvent::Dropped, "connection lost");
+    for (const int player : silent) markLeft(player, dropTick(player), NetEvent::Dropped, "connection lost");
 }
 
 void NetSession::flush(u64 now) {

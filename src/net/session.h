@@ -122,8 +122,10 @@ public:
     bool canTick(const game::World& world) const;
     void step(game::World& world);
     double paceFactor(u64 now); // for the caller's clock of ticks
-    bool authority() const;     // the first player still there decides what needs one to decide
+    double pace() const { return pace_; }
+    bool authority() const; // the first player still there decides what needs one to decide
     std::vector<int> waitingPlayers() const;
+    u64 waitedMs(u64 now) const { return waiting_ ? now - waitSinceMs_ : 0; }
     std::string waitingFor(u64 now) const; // names; empty for a short stall
 
     // --- What the player asks for: controls.cpp ------------------------------------------------------------
@@ -180,7 +182,7 @@ public:
         u64 stampAtMs = 0;
         double rtt = -1, rttDev = 0; // ms; negative: no sample yet
         u32 peerTick = 0;
-        u64 peerTickAtMs = 0;            // 0: never
+        u64 peerTickAtMs = 0;             // 0: never
         int peerRtt = -1, peerRttDev = 0; // the worst of its own links
     };
 

@@ -223,7 +223,7 @@ std::vector<int> NetSession::waitingPlayers() const {
 
 std::string NetSession::waitingFor(u64 now) const {
     std::string names;
-    if (now - waitSinceMs_ < waitNoticeMs) return names;
+    if (waitedMs(now) < waitNoticeMs) return names;
     for (const int player : waitingPlayers()) names += (names.empty() ? "" : ", ") + playerName(player);
     return names;
 }

@@ -14,7 +14,7 @@ namespace vyr::net {
 namespace {
 
 constexpr std::size_t kHashesKept = 16, kSnapshotsKept = 3;
-constexpr u32 kSnapshotEvery = 4;                // hashes
+constexpr u32 kSnapshotEvery = 4;                 // hashes
 constexpr std::ptrdiff_t kOrdersReported = 65536; // as many as a list of orders may hold
 
 } // namespace
@@ -101,12 +101,12 @@ std::string writeDesyncReport(const DesyncReport& report, const std::string& fol
     };
     const bool written = write("world.bin", report.world) && write("orders.bin", report.orders) &&
                          write("start.bin", report.start);
-    const std::string info = std::format(
-        "Corvane multiplayer desync report\ntick: {}\ndetail: {}\nlocal player: {}\n"
-        "local sync hash at that tick: {:016x}\n"
-        "world.bin: saveWorldState at tick {} (diff with the other player's)\n"
-        "orders.bin: encodeOrders of every order executed so far; start.bin: encodeStart\n",
-        report.tick, report.detail, report.player, report.localHash, report.worldTick);
+    const std::string info =
+        std::format("Corvane multiplayer desync report\ntick: {}\ndetail: {}\nlocal player: {}\n"
+                    "local sync hash at that tick: {:016x}\n"
+                    "world.bin: saveWorldState at tick {} (diff with the other player's)\n"
+                    "orders.bin: encodeOrders of every order executed so far; start.bin: encodeStart\n",
+                    report.tick, report.detail, report.player, report.localHash, report.worldTick);
     return write("info.txt", info) && written ? path.string() : "";
 }
 

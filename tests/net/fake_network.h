@@ -51,9 +51,9 @@ public:
     Machine& operator[](int index) { return *machines_[static_cast<std::size_t>(index)]; }
 
     std::uint64_t now = 1000;
-    int lost = 0, doubled = 0;     // percent
-    int delay = 0, jitter = 0;     // ms
-    std::size_t largest = 65'507;  // bytes
+    int lost = 0, doubled = 0;    // percent
+    int delay = 0, jitter = 0;    // ms
+    std::size_t largest = 65'507; // bytes
 
 private:
     void carry(int from, int to, std::span<const std::uint8_t> datagram) {

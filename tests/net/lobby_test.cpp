@@ -157,8 +157,8 @@ TEST_F(Lobby, StrangersAndTheLostAreTurnedAway) {
     host = std::make_unique<LobbyHost>((*network)[0], LobbySettings{}, LobbyPlayer{}, 77);
     join(1);
     run(200);
-    join(2);        // two play on this map
-    join(3, 78);    // other rules
+    join(2);     // two play on this map
+    join(3, 78); // other rules
     run(200);
     EXPECT_EQ(clients[0]->status, LobbyClient::InLobby);
     EXPECT_EQ(clients[1]->error, "the game is full");

@@ -47,8 +47,8 @@ protected:
             peer.game = std::make_unique<testworld::Game>(64, 64, 0, testworld::data(), true);
             for (int side = 0; side < machines; ++side)
                 for (int unit = 0; unit < 12; ++unit)
-                    slots[side][unit] = peer.game->unit(side, testworld::Tank,
-                                                        4 + unit % 4 * 2 + side * 14, 4 + unit / 4 * 2);
+                    slots[side][unit] = peer.game->unit(side, testworld::Tank, 4 + unit % 4 * 2 + side * 14,
+                                                        4 + unit / 4 * 2);
             peer.game->world.setHumanSides(static_cast<u8>(record.humanMask()), true);
             NetConfig config{.start = record, .localPlayer = i, .host = i == 0};
             config.ticksPerSecond = kRate;
@@ -156,8 +156,9 @@ TEST_F(Lockstep, AHostilePlayerCommandsOnlyHisOwnSide) {
     EXPECT_EQ(hash(0), hash(2));
     EXPECT_LT(unit(1, 0, 0).cellX, 10);
     EXPECT_GT(unit(1, 2, 1).cellY, 10);
-    EXPECT_TRUE(std::ranges::all_of(peers[1].session->history,
-                                    [](const game::StampedOrder& order) { return order.side == order.player; }));
+    EXPECT_TRUE(std::ranges::all_of(peers[1].session->history, [](const game::StampedOrder& order) {
+        return order.side == order.player;
+    }));
 }
 
 TEST_F(Lockstep, ThousandsOfOrdersAtOnceArriveInTime) {
@@ -280,7 +281,8 @@ TEST_F(Lockstep, DamagedPacketsChangeNothing) {
     const auto spoil = [&](int player, game::World& world) {
         wander(player, world);
         for (auto& datagram : (*network)[player].waiting)
-            if (random() % 3 == 0) datagram.bytes[5 + random() % (datagram.bytes.size() - 5)] ^= 1 << random() % 8;
+            if (random() % 3 == 0)
+                datagram.bytes[5 + random() % (datagram.bytes.size() - 5)] ^= 1 << random() % 8;
     };
     run(200, spoil, 8000); // whatever comes of it, nothing crashes
 }

@@ -72,7 +72,8 @@ TEST(LanDiscovery, AnnouncedGamesAreFoundAndForgotten) {
     LanScanner scanner;
     ASSERT_TRUE(scanner.ok());
     LanBeacon beacon;
-    const LanGame game{.port = 47123, .hostName = "Ann", .title = std::string(100, 't'), .mode = 7, .players = 2};
+    const LanGame game{
+        .port = 47123, .hostName = "Ann", .title = std::string(100, 't'), .mode = 7, .players = 2};
     beacon.tick(1, encodeBeacon(game));
     ASSERT_TRUE(await([&] {
         scanner.poll(100);

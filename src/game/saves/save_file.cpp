@@ -86,7 +86,7 @@ SaveMeta readHead(SaveReader& in) {
 }
 
 // Without a world: a save of the territory map.
-std::vector<u8> writeFile(SaveMeta meta, const World* world) {
+std::vector<u8> writeFile(SaveMeta meta, const World* world, bool shared = false) {
     meta.kind = world ? 0 : 1;
     SaveWriter head;
     writeMeta(head, meta);
@@ -98,7 +98,7 @@ std::vector<u8> writeFile(SaveMeta meta, const World* world) {
     out.u32(0);
     if (world) {
         const std::size_t start = out.buf.size();
-        appendWorldState(*world, out);
+        appendWorldState(*world, out, shared);
         SaveWriter length; // known only now
         length.u32(static_cast<u32>(out.buf.size() - start));
         std::ranges::copy(length.buf,
@@ -112,6 +112,10 @@ std::vector<u8> writeFile(SaveMeta meta, const World* world) {
 
 std::vector<u8> writeSaveFile(const SaveMeta& meta, const World& world) {
     return writeFile(meta, &world);
+}
+
+std::vector<u8> writeSharedSaveFile(const SaveMeta& meta, const World& world) {
+    return writeFile(meta, &world, true);
 }
 
 std::vector<u8> writeCampaignSaveFile(const SaveMeta& meta) {

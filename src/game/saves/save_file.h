@@ -54,6 +54,8 @@ struct SaveMeta {
 inline constexpr std::array<u8, 8> kSaveMagic{'V', 'Y', 'R', 'S', 'A', 'V', 'E', 0};
 
 std::vector<u8> writeSaveFile(const SaveMeta& meta, const World& world);
+// The same on every peer of a network game: without what is each player's own.
+std::vector<u8> writeSharedSaveFile(const SaveMeta& meta, const World& world);
 std::vector<u8> writeCampaignSaveFile(const SaveMeta& meta);
 
 // These throw SaveError when the file is damaged. The first reads no further than it needs, for lists of

@@ -13,13 +13,13 @@ void write(OutAr& ar, const World& world) {
 
 } // namespace
 
-void appendWorldState(const World& world, SaveWriter& out) {
+void appendWorldState(const World& world, SaveWriter& out, bool shared) {
     // Room for the fullest world: growing on the way would take as long as the writing itself.
     constexpr std::size_t kRest = 300000, kCellBytes = 12, kSlotBytes = 600;
     std::size_t slots = 0;
     for (const Side& side : world.sides) slots += side.links.size();
     out.buf.reserve(out.buf.size() + kRest + world.cells.size() * kCellBytes + slots * kSlotBytes);
-    OutAr ar{out};
+    OutAr ar{out, shared};
     write(ar, world);
 }
 

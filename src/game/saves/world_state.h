@@ -18,7 +18,8 @@ inline constexpr u32 kSaveVersion = 16;
 inline constexpr u32 kOldestSaveVersion = 6;
 
 std::vector<u8> saveWorldState(const World& world);
-void appendWorldState(const World& world, SaveWriter& out); // the same, after what is there already
+// The same, or the shared form, after what is there already.
+void appendWorldState(const World& world, SaveWriter& out, bool shared = false);
 // Into a world built for the same map. Throws SaveError; the world is then half-read and of no use.
 void loadWorldState(World& world, std::span<const u8> bytes, u32 version);
 

@@ -5,6 +5,7 @@
 #include "platform/app/user_folders.h"
 #include "platform/downloads/downloads.h"
 #include "platform/downloads/version.h"
+#include "platform/multiplayer/game_folders.h"
 #include "platform/session/save_slots.h"
 #include "render/sprites/art_pack.h"
 

@@ -102,7 +102,8 @@ private:
     void drawBranch();
     void movieFrame();
     void gameFrame();
-    void netConnectFrame() {} // to be built with network games
+    void netConnectFrame();
+    bool startNetworkGame(std::string& error);
     void gameStopped(const std::string& error);
     void menuFrame();
     void reloadLanguage();
@@ -219,6 +220,7 @@ private:
     std::unique_ptr<Menu> menu;
     std::unique_ptr<Session> runningGame;
     std::unique_ptr<NetConnect> netConnect;
+    std::vector<std::string> netLines; // logged last
     std::shared_ptr<game::Replay> pendingReplay;
     std::unique_ptr<Movies> movies;
     std::unique_ptr<TouchControls> touch;

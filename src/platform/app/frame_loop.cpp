@@ -305,6 +305,39 @@ void App::movieFrame() {
     movies->render();
 }
 
+// Waits for the lobby to start the game, and says how it stands.
+void App::netConnectFrame() {
+    netConnect->poll(SDL_GetTicks());
+    std::string error = netConnect->error;
+    if (!error.empty()) netConnect.reset();
+    if (netConnect && netConnect->started() && startNetworkGame(error)) return;
+    if (!error.empty()) {
+        SDL_Log("Multiplayer: %s", error.c_str());
+        menu->open(MenuPage::Main);
+        menu->showNotice(error);
+        return;
+    }
+    const std::vector<std::string> lines = netConnect->statusLines();
+    for (std::size_t i = 0; i < lines.size(); ++i)
+        if (i >= netLines.size() || netLines[i] != lines[i]) SDL_Log("Multiplayer: %s", lines[i].c_str());
+    netLines = lines;
+
+    ui->beginFrame();
+    const bool modern = std::exchange(ui->modernText, true);
+    int w = 0, h = 0;
+    SDL_GetCurrentRenderOutputSize(renderer, &w, &h);
+    ui->gradient({0, 0, static_cast<float>(w), static_cast<float>(h)}, 0xff0e1a28, 0xff030406);
+    const float s = Ui::labelScaleFor(w, h), step = ui->textHeight(s) * 1.6f;
+    float y = (static_cast<float>(h) - step * static_cast<float>(lines.size())) / 2;
+    for (const std::string& line : lines) {
+        ui->text(line, static_cast<float>(w) / 2, y, &line == &lines.front() ? theme::kTitle : theme::kText,
+                 s, Align::Centre);
+        y += step;
+    }
+    ui->modernText = modern;
+    ui->endFrame();
+}
+
 void App::gameFrame() {
     const bool touchActive = gameActive();
     if (touchActive)

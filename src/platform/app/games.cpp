@@ -2,6 +2,8 @@
 #include "platform/app/app.h"
 #include "platform/app/user_folders.h"
 #include "platform/data/game_data.h"
+#include "platform/multiplayer/game_folders.h"
+#include "platform/multiplayer/start_records.h"
 #include "platform/session/save_slots.h"
 #include "render/text/translate.h"
 #include "render3d/core/gpu.h"
@@ -127,6 +129,32 @@ SessionConfig App::sessionConfig(const GameStart& start) {
             config.viewSide = replay->start.sideOf(static_cast<int>(replay->player));
     }
     return config;
+}
+
+// The lobby has agreed: every player checks that he holds the same files.
+bool App::startNetworkGame(std::string& error) {
+    const game::MpStart record = netConnect->start();
+    const auto giveUp = [&](const std::string& reason) {
+        netConnect->abort(reason);
+        netConnect.reset();
+        return false;
+    };
+    GameStart start;
+    try {
+        start = gameStartOf(record);
+    } catch (const std::exception& failure) {
+        error = failure.what();
+        return giveUp(error);
+    }
+    if (netConnect->lobbyClient && mpDataHash(loadedDataDir, record) != record.dataHash) {
+        error = render::trf("Map / data mismatch: %s or its mission file differs from the host's",
+                            start.map.c_str());
+        return giveUp("Map / data mismatch: " + start.map + " or its mission file differs from the host's");
+    }
+    start.mpSave = netConnect->resumePath;
+    if (startGame(start)) return true;
+    error = lastError;
+    return netConnect ? giveUp("could not start: " + error) : false;
 }
 
 bool App::startReplay(const std::string& path, std::string& error) {

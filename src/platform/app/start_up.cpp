@@ -1,23 +1,14 @@
 // From the command line to the first frame, in a fixed order.
 #include "platform/app/app.h"
-#include "platform/app/not_built.h"
 #include "platform/data/data_folder.h"
 #include "platform/downloads/downloads.h"
+#include "platform/multiplayer/from_options.h"
+#include "platform/multiplayer/start_records.h"
 #include "render/text/translate.h"
 
 #include <algorithm>
 
 namespace vyr::platform {
-
-namespace {
-
-// Options whose parts of the program are still to come. Whoever builds such a part removes its line.
-const char* notBuiltYet(const Options& o) {
-    if (o.host || !o.join.empty()) return "Network games";
-    return nullptr;
-}
-
-} // namespace
 
 int App::run() {
     if (!options.installFrom.empty()) {
@@ -59,7 +50,6 @@ std::optional<int> App::runWithoutWindow() {
     if (options.mpHeadless && (options.host || !options.join.empty())) return runMpHeadlessMode();
     if (!options.replay.empty() && options.replayVerify) return runReplayVerify();
     if (options.soundTest) return runSoundTest();
-    if (const char* what = notBuiltYet(options)) return notBuilt(what);
     return std::nullopt;
 }
 
@@ -103,6 +93,15 @@ std::optional<int> App::startWhatWasAsked() {
         if (startReplay(options.replay, error)) return std::nullopt;
         menu->showNotice(error);
         return failed("Replay", error);
+    }
+    if (options.host || !options.join.empty()) {
+        const std::string name = !options.name.empty()          ? options.name
+                                 : !settings.playerName.empty() ? settings.playerName
+                                                                : "Player";
+        netConnect = connectFrom(options, settings, loadedDataDir, name, SDL_GetTicks(), error);
+        if (netConnect) return std::nullopt;
+        menu->showNotice(error);
+        return failed("Multiplayer", error);
     }
     if (!options.map.empty()) {
         if (!startGame(startFromOptions())) {

@@ -78,8 +78,8 @@ MenuResult Menu::pageGraphics() {
 
     const float labelScale = ui_.labelScale;
     ui_.labelScale = 0.85f * labelScale;
-    const OptionListLayout layout{[this](float y, float height) { return onStage(56, y, 528, height); }, 20, 1,
-                                  18, {}};
+    const OptionListLayout layout{
+        [this](float y, float height) { return onStage(56, y, 528, height); }, 20, 1, 18, {}};
     const float least = shownPreset_ == kCustom ? 797.0f : 100 + 18 + 231;
     const SDL_FRect view = onStage(44, 120, 546, 251);
     const float top =

@@ -19,7 +19,8 @@ constexpr struct {
     MenuPage opens; // Main: leaves the program
 } kEntries[]{
     {"Campaign", MenuPage::Difficulty}, {"Select mission", MenuPage::Missions},
-    {"Skirmish", MenuPage::Skirmish},   {"Community", MenuPage::Community},
+    {"Skirmish", MenuPage::Skirmish},   {"Multiplayer", MenuPage::Multiplayer},
+    {"Community", MenuPage::Community},
     {"Load game", MenuPage::Load},      {"Options", MenuPage::Options},
     {"Movies", MenuPage::Movies},       {"Quit", MenuPage::Main},
 };

@@ -4,7 +4,7 @@
 #include "formats/data/files.h"
 #include "formats/text/languages.h"
 #include "platform/data/game_text.h"
-#include "platform/multiplayer/net_connect.h"
+#include "platform/menu/net/net_pages.h"
 
 #include <SDL3/SDL_log.h>
 #include <SDL3/SDL_timer.h>
@@ -42,7 +42,8 @@ struct InputOfFrame {
 } // namespace
 
 Menu::Menu(SDL_Window* window, SDL_Renderer* renderer, Ui& ui, Settings& settings)
-    : window_(window), renderer_(renderer), ui_(ui), settings_(settings), preview_(renderer) {}
+    : window_(window), renderer_(renderer), ui_(ui), settings_(settings), preview_(renderer),
+      net_(std::make_unique<NetPages>(*this)) {}
 Menu::~Menu() = default;
 
 std::string uiUtf8(std::string_view text) {
@@ -72,6 +73,7 @@ void Menu::setData(const std::string& dataDir) {
         showNotice(trs("Missions and maps cannot be listed: %s", error.what()));
     }
     loadCommunityProgress();
+    net_->dataChanged();
 
     int& map = selected_[static_cast<std::size_t>(List::Skirmish)];
     map = 0;
@@ -122,7 +124,11 @@ void Menu::showNotice(const std::string& text) {
 }
 
 std::unique_ptr<NetConnect> Menu::takeNet() {
-    return nullptr;
+    return net_->take();
+}
+
+void Menu::pollNetDuringMovie() {
+    net_->pollDuringMovie();
 }
 
 MenuResult Menu::frame() {
@@ -134,6 +140,7 @@ MenuResult Menu::frame() {
     const bool covered = !notice_.empty();
     if (covered) InputOfFrame().restore(ui_);
     MenuResult result = showPage();
+    net_->poll(result);
     if (covered) input.restore(ui_);
     drawNotice();
     ui_.endFrame();
@@ -154,6 +161,9 @@ MenuResult Menu::showPage() {
     case MenuPage::Load: return pageLoad();
     case MenuPage::Community: return pageCommunity();
     case MenuPage::CommunityCampaign: return pageCommunityCampaign();
+    case MenuPage::Multiplayer: return net_->lanPage();
+    case MenuPage::Lobby: return net_->lobbyPage();
+    case MenuPage::MpResult: return net_->resultPage();
     case MenuPage::Movies:
         backdrop(backPicture_, 0.45f);
         if (!moviesPage_.frame(ui_, movies_)) open(MenuPage::Main);

@@ -34,6 +34,7 @@ class GraphicsPreviews;
 struct DialogAnswers;
 class Movies;
 class NetConnect;
+class NetPages;
 struct OptionListLayout;
 
 enum class MenuPage {
@@ -96,7 +97,7 @@ public:
     void showNotice(const std::string& text);
 
     std::unique_ptr<NetConnect> takeNet();
-    void pollNetDuringMovie() {}
+    void pollNetDuringMovie();
     int cursorId() const { return 0; }
     void setSpeechBusy(bool) {}
 
@@ -260,6 +261,8 @@ private:
     float graphicsScroll_ = 0, graphicsHeight_ = 0;
 
     MoviesPage moviesPage_;
+    std::unique_ptr<NetPages> net_; // menu/net/: the pages for network games
+    friend class NetPages;
 };
 
 } // namespace vyr::platform

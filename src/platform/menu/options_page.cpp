@@ -14,7 +14,7 @@ using render::tr;
 
 namespace {
 
-constexpr float kRowHeight = 20, kRowPitch = 21; // page units
+constexpr float kRowHeight = 20, kRowPitch = 21;            // page units
 constexpr std::array kLeastHeights{399.0f, 195.0f, 153.0f}; // of each tab's rows
 
 } // namespace
@@ -84,10 +84,10 @@ MenuResult Menu::pageOptions() {
         view.h = panel.y + panel.h - 6 * unitY - 6 * dp() - view.y;
     }
     const int tab = std::clamp(optionsTab_, 0, 2);
-    const float top = ui_.beginScroll(view, optionsScroll_,
-                                      std::max(optionsHeight_, kLeastHeights[tab]) * unitY,
-                                      std::max(5 * unitY, 4.0f)) +
-                      2 * unitY;
+    const float top =
+        ui_.beginScroll(view, optionsScroll_, std::max(optionsHeight_, kLeastHeights[tab]) * unitY,
+                        std::max(5 * unitY, 4.0f)) +
+        2 * unitY;
     int first = 0; // of the block being drawn
     const SDL_FRect place = onOptions(116, 0, 408, kRowHeight);
     const RowAt row = [&](int i) {
@@ -100,8 +100,8 @@ MenuResult Menu::pageOptions() {
         first += generalGameRows(ui_, settings_, row);
         optionsHeight_ = (folderRows(row(0).y + 4 * unitY) - top) / unitY + 8;
     } else {
-        const int rows = tab == 1 ? controlsOptionRows(ui_, settings_, row)
-                                  : rulesOptionRows(ui_, settings_, row);
+        const int rows =
+            tab == 1 ? controlsOptionRows(ui_, settings_, row) : rulesOptionRows(ui_, settings_, row);
         optionsHeight_ = static_cast<float>(rows) * kRowPitch + 6;
     }
     ui_.endScroll();

@@ -36,6 +36,7 @@ constexpr Name kNames[]{
     {"datadir", MenuPage::DataDir},
     {"load", MenuPage::Load},
     {"movies", MenuPage::Movies},
+    {"multiplayer", MenuPage::Multiplayer},
 };
 
 // The number at a place of the name, 0 without one.

@@ -1,6 +1,7 @@
 // After a game the menu shows the page from which the player goes on.
 #include "platform/menu/community_text.h"
 #include "platform/menu/menu.h"
+#include "platform/menu/net/net_pages.h"
 
 #include <SDL3/SDL_stdinc.h>
 
@@ -32,9 +33,10 @@ static int campaignOf(const Catalog& catalog, const std::string& id, const std::
     return found == campaigns.end() ? -1 : static_cast<int>(found - campaigns.begin());
 }
 
-void Menu::returnFromGame(const GameStart& start, bool won, const game::ScoreInput*) {
+void Menu::returnFromGame(const GameStart& start, bool won, const game::ScoreInput* score) {
     constexpr int kCustom = 3, kCommunity = 4; // of GameStart::origin; below them the houses
-    if (start.replay) return open(MenuPage::Main);
+    if (start.replay) return net_->showReplays();
+    if (start.mp && start.mp->dataHash != 0) return net_->showResult(*start.mp, won, score);
     if (start.skirmish) return open(MenuPage::Skirmish);
     const bool advances = won && start.playAs < 0; // the campaign's own side won
     if (start.origin >= 0 && start.origin < kCustom) {

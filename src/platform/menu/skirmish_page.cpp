@@ -20,7 +20,7 @@ using render::trf;
 
 namespace {
 
-constexpr std::array kCredits{1000, 2500, 3000, 3500, 4000, 4500,  5000,
+constexpr std::array kCredits{1000, 2500, 3000, 3500, 4000,  4500,  5000,
                               5500, 6000, 6500, 7000, 10000, 15000, 20000};
 constexpr std::array kUnits{0, 3, 5, 10};
 constexpr std::array kColours{0, 1, 2, 3, 5, 6}; // the fourth is too close to the sand
@@ -54,9 +54,14 @@ struct Layout {
 
 MenuResult Menu::pageSkirmish() {
     backdrop(multiplayerPicture_, 0);
-    Layout at{onStage(28, 56, 282, 296),    onStage(326, 56, 286, 60), onStage(84, 367, 82, 22),
-              onStage(470, 367, 82, 22),    onStage(326, 125, 286, 17), 1,
-              0,                            18.2f * stageScale_};
+    Layout at{onStage(28, 56, 282, 296),
+              onStage(326, 56, 286, 60),
+              onStage(84, 367, 82, 22),
+              onStage(470, 367, 82, 22),
+              onStage(326, 125, 286, 17),
+              1,
+              0,
+              18.2f * stageScale_};
     if (phoneUi()) {
         const auto [w, h] = drawingSize();
         const float margin = std::round(14 * dp()), gap = std::round(6 * dp()),
@@ -85,9 +90,9 @@ MenuResult Menu::pageSkirmish() {
     int& selected = selected_[std::to_underlying(List::Skirmish)];
     ui_.list(at.list, maps, selected, listScroll_);
     refreshPreview();
-    const SkirmishMap* map =
-        selected >= 0 && selected < std::ssize(catalog_.skirmishMaps) ? &catalog_.skirmishMaps[selected]
-                                                                      : nullptr;
+    const SkirmishMap* map = selected >= 0 && selected < std::ssize(catalog_.skirmishMaps)
+                                 ? &catalog_.skirmishMaps[selected]
+                                 : nullptr;
     ui_.fill(at.preview, 0xaa000000);
     preview_.draw({at.preview.x + 4, at.preview.y + 4, at.preview.w - 8, at.preview.h - 8});
     ui_.outline(at.preview, 0xdc000000);
@@ -128,8 +133,7 @@ MenuResult Menu::pageSkirmish() {
 
 void Menu::skirmishRows(int mostOpponents, const std::function<SDL_FRect(int)>& row) {
     Settings& s = settings_;
-    choiceRow(ui_, row(0), "Your house", s.skirmishHouse,
-              {kHouseNames[0], kHouseNames[1], kHouseNames[2]});
+    choiceRow(ui_, row(0), "Your house", s.skirmishHouse, {kHouseNames[0], kHouseNames[1], kHouseNames[2]});
 
     int index = std::clamp(s.skirmishAi, 1, mostOpponents) - 1;
     ui_.choice(row(1), tr("Opponents"), index, numbers(mostOpponents));
@@ -170,9 +174,8 @@ void Menu::refreshPreview() {
     previewMap_ = row;
     try {
         const std::string maps = formats::dataSubdir(dataDir_, formats::names::kMaps);
-        preview_.build(
-            formats::loadMap(formats::findFileNoCase(maps, catalog_.skirmishMaps[row].mapFile)),
-            formats::findFileNoCase(dataDir_, formats::names::kCommonTiles));
+        preview_.build(formats::loadMap(formats::findFileNoCase(maps, catalog_.skirmishMaps[row].mapFile)),
+                       formats::findFileNoCase(dataDir_, formats::names::kCommonTiles));
     } catch (const std::exception& error) {
         SDL_Log("Map preview: %s", error.what());
     }

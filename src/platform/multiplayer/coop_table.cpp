@@ -179,4 +179,23 @@ std::string coopTable(const std::string& dataDir, const std::string& reviewDir) 
     return text;
 }
 
+void coopInto(net::LobbySettings& settings, const CoopMissionInfo& info) {
+    const game::CoopPlan& plan = info.plan;
+    const bool ally = info.ok && plan.mode == game::CoopMode::Ally, ownBase = info.ok && plan.ownBaseOffered;
+    settings.missionSide = info.ok ? info.missionSide : -1;
+    settings.missionHouse = info.missionHouse;
+    settings.allySide = info.ok ? info.allySide : -1;
+    settings.allyHouse = info.allyHouse;
+    settings.coopModes = static_cast<std::uint8_t>(1 | ally << 1 | ownBase << 2);
+    settings.coopHint = 0;
+    settings.allyReason = static_cast<std::uint8_t>(plan.allyReason);
+    settings.ownBaseReason = static_cast<std::uint8_t>(plan.ownBaseReason);
+    settings.ownBaseReasonValue = static_cast<std::uint32_t>(plan.reasonValue);
+    settings.partnerSide = plan.ownBaseOffered ? plan.partnerSide : -1;
+    settings.partnerSpawnX = plan.spawnX;
+    settings.partnerSpawnY = plan.spawnY;
+    settings.usedColours = plan.usedColours;
+    settings.coopMode = info.ok ? static_cast<std::uint8_t>(game::bestCoopMode(plan)) : 0;
+}
+
 } // namespace vyr::platform

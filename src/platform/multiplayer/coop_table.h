@@ -3,6 +3,7 @@
 #pragma once
 
 #include "game/missions/coop.h"
+#include "net/lobby_state.h"
 
 #include <string>
 
@@ -18,6 +19,8 @@ struct CoopMissionInfo {
     std::string error; // why it is not ok
 };
 
+// What the lobby offers of it; the best way to play is chosen.
+void coopInto(net::LobbySettings& settings, const CoopMissionInfo& info);
 CoopMissionInfo coopMissionInfo(const std::string& dataDir, const std::string& mission);
 // The INI text. With a folder for reviews, a picture of each mission and its chosen spot is written there.
 std::string coopTable(const std::string& dataDir, const std::string& reviewDir);

@@ -1,36 +1,71 @@
 // The platform's side of a network game: from hosting or joining until its first tick.
 #pragma once
 
-#include "game/world/world.h"
-#include "platform/app/not_built.h"
-#include "platform/app/options.h"
-#include "platform/app/settings.h"
-#include "platform/data/game_data.h"
-#include "platform/multiplayer/start_records.h"
+#include "net/lan_discovery.h"
+#include "net/lobby_client.h"
+#include "net/lobby_host.h"
+#include "net/session.h"
+#include "net/transport.h"
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
 namespace vyr::platform {
 
+// What the running game gets. Its end tells the other players, for at most two seconds.
 struct NetGame {
+    ~NetGame();
+
+    std::unique_ptr<net::Transport> transport;
+    std::unique_ptr<net::NetSession> session;
     std::string reportDir; // for desync reports
 };
 
 class NetConnect {
 public:
-    bool started() const { return false; }
-    void poll(std::uint64_t /*nowMs*/) {}
-    std::unique_ptr<NetGame> takeGame(std::uint64_t /*nowMs*/) { return std::make_unique<NetGame>(); }
+    // These return null with a reason.
+    static std::unique_ptr<NetConnect> host(const net::LobbySettings& settings, const net::LobbyPlayer& me,
+                                            std::uint16_t port, std::uint64_t rulesHash, std::string& error);
+    static std::unique_ptr<NetConnect> join(const std::string& address, const std::string& name,
+                                            std::uint64_t rulesHash, std::uint64_t now, std::string& error);
+    ~NetConnect() { leave(); }
+    NetConnect(const NetConnect&) = delete;
+    NetConnect& operator=(const NetConnect&) = delete;
 
-    std::string error; // empty while all is well
+    void attachContent(const std::string& dataDir); // right after the start: whose files are compared
+    void poll(std::uint64_t now);
+    std::vector<std::string> statusLines() const;
+    void leave();
+    void abort(const std::string& reason); // a joined player's
+
+    bool started() const;
+    const net::LobbyState& lobby() const { return lobbyHost ? lobbyHost->state : lobbyClient->state; }
+    game::MpStart start() const;
+    // Seed 0: any.
+    bool hostStart(const std::string& dataDir, std::uint32_t seed);
+    // Goes on with a saved network game; without a path with a new one.
+    bool hostLoad(const std::string& path, std::string& error);
+    std::unique_ptr<NetGame> takeGame(std::uint64_t now); // once started
+
+    std::unique_ptr<net::LobbyHost> lobbyHost; // one of the two
+    std::unique_ptr<net::LobbyClient> lobbyClient;
+    std::string targetText; // whom a joined player talks to
+    std::string error;      // empty while all is well
+    std::uint16_t localPort = 0;
+    std::string resumePath; // the saved game that it goes on with
+
+private:
+    NetConnect() = default;
+    void findSave();
+
+    std::unique_ptr<net::Transport> transport_;
+    std::unique_ptr<net::LanBeacon> beacon_;
+    bool left_ = false;
+    std::uint64_t seenSave_ = 0;
+    std::optional<net::LobbySettings> settingsBeforeLoad_;
 };
-
-inline int runMpHeadless(const Options&, const Settings&, const std::string& /*dataDir*/,
-                         const std::string& /*reportDir*/) {
-    return notBuilt("--mp-headless");
-}
 
 } // namespace vyr::platform

@@ -1,8 +1,11 @@
 #include "platform/multiplayer/start_records.h"
 
+#include "formats/data/content.h"
 #include "formats/data/player_colours.h"
 #include "game/saves/mp_world.h"
 #include "game/saves/serializer.h"
+#include "platform/data/data_folder.h"
+#include "platform/multiplayer/game_folders.h"
 #include "render/text/translate.h"
 
 #include <algorithm>
@@ -71,6 +74,36 @@ game::MpStart hotSeatStart(const GameStart& request, const std::vector<int>& hum
     return start;
 }
 
+static formats::ContentManifest contentOf(const std::string& dataDir, bool mission, const std::string& name,
+                                          const std::string& campaign, const std::string& received) {
+    return mission ? formats::missionContent(dataDir, builtinMissionDirs(), name, campaign, received)
+                   : formats::skirmishContent(dataDir, name, received);
+}
+
+std::uint64_t mpDataHash(const std::string& dataDir, const game::MpStart& start) {
+    const bool mission = !start.mission.empty();
+    const auto hash = [&](const std::string& received) {
+        return contentOf(dataDir, mission, mission ? start.mission : start.map, start.missionFolder, received)
+            .fingerprint();
+    };
+    const std::uint64_t own = hash("");
+    const std::string received = own == start.dataHash ? "" : mpDownloadDir(start.dataHash);
+    return received.empty() ? own : hash(received);
+}
+
+std::uint64_t mpContentHash(const std::string& dataDir, const net::LobbySettings& settings) {
+    const bool mission = settings.mode == net::LobbyMode::CoopMission;
+    const std::string& name = mission ? settings.mission : settings.map;
+    if (settings.savedGame != 0 || name.empty()) return 0; // a save brings its own state
+    const auto hash = [&](const std::string& received) -> std::uint64_t {
+        const formats::ContentManifest content = contentOf(dataDir, mission, name, settings.folder, received);
+        return content.loadable ? content.fingerprint() : 0;
+    };
+    const std::uint64_t own = hash(""), wanted = settings.contentHash;
+    const std::string received = own == wanted ? "" : mpDownloadDir(wanted);
+    return !received.empty() && hash(received) == wanted ? wanted : own;
+}
+
 GameStart gameStartOf(const game::MpStart& start) {
     if (!game::isPlainFileName(start.map) || !game::isPlainFileName(start.mission) ||
         !game::isPlainFileName(start.folder)) {
@@ -96,6 +129,7 @@ GameStart gameStartOf(const game::MpStart& start) {
     game.buildTopRow = rule(mprule::BuildTopRow);
     game.modernAi = rule(mprule::ModernAi);
     game.mp = start;
+    game.lobbyDownload = mpDownloadDir(start.dataHash);
     return game;
 }
 

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "game/world/world.h"
+#include "net/lobby_state.h"
 #include "platform/app/settings.h"
 #include "platform/data/game_data.h"
 
@@ -17,6 +18,12 @@ std::uint32_t lobbyRulesOf(const Settings& settings); // the rule bits of the sw
 game::MpStart hotSeatStart(const GameStart& request, const std::vector<int>& humanSides,
                            const Settings& settings, std::uint32_t seed,
                            const std::vector<std::uint32_t>& colours);
+// Condenses the files that a game needs, those received from its host included. Players compare it at the
+// start.
+std::uint64_t mpDataHash(const std::string& dataDir, const game::MpStart& start);
+// The same for a choice in the lobby; 0 when something is missing.
+std::uint64_t mpContentHash(const std::string& dataDir, const net::LobbySettings& settings);
+
 // The record may come from somebody else: throws when it names files outside the game's folders.
 GameStart gameStartOf(const game::MpStart& start);
 std::unique_ptr<game::World> makeMpWorld(const GameData& data, const game::MpStart& start);

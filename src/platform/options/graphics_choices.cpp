@@ -40,7 +40,7 @@ void resolutionOrScale(Ui& ui, Settings& settings, const SDL_FRect& rect) {
 void renderChoice(Ui& ui, Settings& settings, const SDL_FRect& rect) {
     const bool active = settings.fullPixelDensity() == ActiveDisplay::get().fullResolution;
     choiceRow(ui, rect, active ? "Render" : "Restart to apply", settings.renderResolution,
-           {"Auto", "Full", "Half"});
+              {"Auto", "Full", "Half"});
 }
 void shroudLookChoice(Ui& ui, Settings& settings, const SDL_FRect& rect) {
     choiceRow(ui, rect, "Shroud look", settings.shroudLook, {"Black", "Sandstorm"});
@@ -61,7 +61,8 @@ void terrain3dChoice(Ui& ui, Settings& settings, const SDL_FRect& rect) {
     choiceRow(ui, rect, "3D terrain", settings.terrain3d, {"Original tiles", "Designed", "Faithful"});
 }
 void terrain2dChoice(Ui& ui, Settings& settings, const SDL_FRect& rect) {
-    choiceRow(ui, rect, "Terrain", settings.terrain2d, {"Original tiles", "Upscaled", "Designed", "Faithful"});
+    choiceRow(ui, rect, "Terrain", settings.terrain2d,
+              {"Original tiles", "Upscaled", "Designed", "Faithful"});
 }
 void timeOfDayChoice(Ui& ui, Settings& settings, const SDL_FRect& rect) {
     choiceRow(ui, rect, "Time of day", settings.timeOfDay, {"Day", "Dawn", "Dusk", "Night", "Cycle"});

@@ -229,8 +229,8 @@ float displayOptionList(Ui& ui, Settings& settings, const OptionListLayout& layo
     if (ui.toggle(leftPart(r), tr("Fullscreen"), settings.fullscreen) && window)
         window_mode::setFullscreen(window, settings.fullscreen);
     renderChoice(ui, settings, rightPart(r));
-    exactRow(ui, list.row(), "Resolution (fullscreen)", settings.fullscreenScale,
-             Settings::kFullscreenScales, {"Desktop (default)", "75%", "67%", "50%"});
+    exactRow(ui, list.row(), "Resolution (fullscreen)", settings.fullscreenScale, Settings::kFullscreenScales,
+             {"Desktop (default)", "75%", "67%", "50%"});
     r = list.row();
     touchLayoutChoice(ui, settings, leftPart(r));
     phoneUiSizeChoice(ui, settings, rightPart(r));

@@ -34,13 +34,12 @@ void russianTextRow(Ui& ui, Settings& settings, const RowAt& row) {
     const auto text = lang::fromCode(settings.textLanguage());
     if (!text || !lang::isRussian(*text) || !lang::availability(lang::Id::RussianPc, sources).text) return;
     const bool translated = !sources.translation.textDir.empty();
-    int index = static_cast<int>(
-        lang::ruTextFromCode(settings.russianText).value_or(lang::RuText::Fixes));
-    if (ui.choice(row(3), tr("Russian text"), index,
-                  {tr(translated ? "Pavrel" : "Pavrel (not found)"),
-                   tr(translated && !sources.ruFixesDir.empty() ? "Pavrel + fixes"
-                                                                : "Pavrel + fixes (not found)"),
-                   tr(sources.ownRuText.empty() ? "Corvane (not found)" : "Corvane")}))
+    int index = static_cast<int>(lang::ruTextFromCode(settings.russianText).value_or(lang::RuText::Fixes));
+    if (ui.choice(
+            row(3), tr("Russian text"), index,
+            {tr(translated ? "Pavrel" : "Pavrel (not found)"),
+             tr(translated && !sources.ruFixesDir.empty() ? "Pavrel + fixes" : "Pavrel + fixes (not found)"),
+             tr(sources.ownRuText.empty() ? "Corvane (not found)" : "Corvane")}))
         settings.russianText = lang::ruTextCode(static_cast<lang::RuText>(index));
 }
 
@@ -72,8 +71,8 @@ int languageOptionRows(Ui& ui, Settings& settings, const RowAt& row) {
     if (const auto language = lang::fromCode(settings.language)) {
         const std::string missing = lang::availability(*language, sources).reason;
         const float s = ui.labelScale;
-        const std::string note = missing.empty() ? tr("Advanced: mix text, voices, cutscenes")
-                                                 : std::string(tr(missing.c_str()));
+        const std::string note =
+            missing.empty() ? tr("Advanced: mix text, voices, cutscenes") : std::string(tr(missing.c_str()));
         ui.text(ui.ellipsize(note, rest.w - 12 * s, s), rest.x + 6 * s,
                 rest.y + (rest.h - ui.textHeight(s)) / 2, missing.empty() ? theme::kDim : theme::kBad, s);
     }

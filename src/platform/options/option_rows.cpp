@@ -88,7 +88,7 @@ int controlsOptionRows(Ui& ui, Settings& settings, const RowAt& row) {
                   trList({"Auto", "100%", "150%", "200%", "300%"})))
         settings.cursorSize = kSizes[static_cast<std::size_t>(index)];
     choiceRow(ui, row(7), "Minimap without radar", settings.minimapWithoutRadar,
-           {"Auto", "Original", "Navigate"});
+              {"Auto", "Original", "Navigate"});
     if (modern) ui.toggle(row(8), tr("Shift + group key adds the group"), settings.shiftAddsGroup);
     return 9;
 }

@@ -20,7 +20,8 @@ int inGameGraphicsRows(Ui& ui, Settings& settings, const RowAt& row);
 int displayAdjustRows(Ui& ui, Settings& settings, const RowAt& row);
 int languageOptionRows(Ui& ui, Settings& settings, const RowAt& row);
 
-// --- The menu's list of all graphics options: graphics_list.cpp ---------------------------------------------
+// --- The menu's list of all graphics options: graphics_list.cpp
+// ---------------------------------------------
 
 // Heights and places are in the page's own units.
 struct OptionListLayout {

@@ -1,6 +1,10 @@
 // The world of a running game, new or restarted: from a replay, a multiplayer start, a skirmish or a mission.
-#include "platform/multiplayer/net_connect.h"
+#include "platform/multiplayer/game_folders.h"
+#include "platform/multiplayer/start_records.h"
+#include "platform/session/net_play.h"
 #include "platform/session/session.h"
+
+#include <stdexcept>
 
 namespace vyr::platform {
 
@@ -41,7 +45,15 @@ std::unique_ptr<game::World> Session::makeWorld() {
         replayPlayer_ = std::make_unique<game::ReplayPlayer>(*config_.replay);
         return made;
     }
-    if (data->start.mp) return makeMpWorld(*data, *data->start.mp);
+    if (const auto& start = data->start.mp) {
+        auto made = makeMpWorld(*data, *start);
+        std::string error;
+        if (netPlay_ && start->savedGame != 0 &&
+            !loadMpSaveWorld(*made, data->start.mpSave, netPlay_->resumedWorld, netPlay_->resumedVersion,
+                             error))
+            throw std::runtime_error(error);
+        return made;
+    }
     if (!data->isMission)
         return std::make_unique<game::World>(data->map, data->mission, data->tileAtr, data->tileData, rules,
                                              skirmishSetupOf(*data));

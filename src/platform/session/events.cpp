@@ -1,5 +1,6 @@
 // Every event of a running game: which layer gets it, and what the mouse does.
 #include "platform/app/output_size.h"
+#include "platform/session/net_play.h"
 #include "platform/session/session.h"
 
 #include <SDL3/SDL_keyboard.h>
@@ -33,6 +34,7 @@ void Session::handleEvent(const SDL_Event& event) {
     if (paused) return;
     syncGraphics();
     layout();
+    if (netPlay_ && netPlay_->handleEvent(event)) return;
     const bool freePress = event.type == SDL_EVENT_KEY_DOWN && !event.key.repeat &&
                            !(event.key.mod & (SDL_KMOD_CTRL | SDL_KMOD_ALT | SDL_KMOD_GUI));
     if (freePress && (event.key.key == SDLK_PAUSE || event.key.key == SDLK_SPACE) &&

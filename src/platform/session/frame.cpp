@@ -2,6 +2,7 @@
 // (units between two ticks, the viewed side's shroud) is put back before anything may be saved.
 #include "platform/app/environment.h"
 #include "platform/session/rally.h"
+#include "platform/session/net_play.h"
 #include "platform/session/session.h"
 #include "render/frame_probe.h"
 #include "render/hud/classic_sidebar.h"
@@ -93,6 +94,7 @@ void Session::render(Ui& ui) {
             if (settings_.rallyPoints) drawRallyPoint(renderer_, *world, side, camera);
             drawCheatPlacement(ui);
             drawSelectionBox();
+            if (netPlay_) netPlay_->drawMarkers(ui);
         }
         if (!paused && !tacticalPause) {
             flickerOwed_ = std::min(flickerOwed_ + static_cast<double>(seconds), 8 * kFlickerStep);
@@ -107,6 +109,7 @@ void Session::render(Ui& ui) {
             drawHud(ui);
     }
     camera = exact;
+    if (netPlay_) netPlay_->draw(ui);
     if (paused)
         drawPauseMenu(ui);
     else if (endState() != End::Running)

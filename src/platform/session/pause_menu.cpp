@@ -1,6 +1,7 @@
 // A paused game shows one page at a time: options, slots, the briefing or the main page. After the game a
 // prompt leads back to the menu.
 #include "platform/cheats/cheat_menu.h"
+#include "platform/session/net_play.h"
 #include "platform/session/session.h"
 #include "render/text/translate.h"
 
@@ -72,6 +73,8 @@ void Session::drawPauseMenu(Ui& ui) {
         drawPauseSlots(ui);
     else if (pause_.briefing)
         drawPauseBriefing(ui);
+    else if (netPlay_)
+        netPlay_->drawMenu(ui);
     else
         drawPauseMain(ui);
 }
@@ -164,6 +167,7 @@ void Session::showPausePage(const std::string& name) {
 }
 
 void Session::drawEndPrompt(Ui& ui) {
+    if (netPlay_ && netPlay_->drawEndWaiting(ui)) return;
     const ModernText modern(ui);
     const std::uint64_t now = SDL_GetTicks();
     if (pause_.endShownAt == 0) pause_.endShownAt = now;
@@ -180,7 +184,7 @@ void Session::drawEndPrompt(Ui& ui) {
     const float glow = 0.65f + 0.35f * std::sin(static_cast<float>(now % 1'000'000) / 300);
     ui.text(text, panel.x + w / 2, panel.y + 9, rgba(255, 226, 170, static_cast<int>(255 * glow)), s,
             Align::Centre);
-    const bool clicked = ui.released && !ui.touchScrolled;
+    const bool clicked = ui.released && !ui.touchScrolled && !(netPlay_ && netPlay_->tookClick());
     if (std::exchange(ui.activate, false) || std::exchange(ui.back, false) || clicked) leave = Leave::ToMenu;
 }
 

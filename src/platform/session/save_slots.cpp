@@ -219,12 +219,4 @@ GameStart gameStartOf(const game::SaveMeta& meta) {
     return start;
 }
 
-game::Replay readReplayFile(const std::string& path) {
-    std::vector<std::uint8_t> file;
-    std::string reason;
-    if (!safefs::readAll(path, file, &reason))
-        throw std::runtime_error("cannot open " + path + (reason.empty() ? "" : " (" + reason + ")"));
-    return game::decodeReplay(file);
-}
-
 } // namespace vyr::platform

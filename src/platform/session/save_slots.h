@@ -2,9 +2,7 @@
 // Nothing here throws; what fails says why in `error`.
 #pragma once
 
-#include "game/saves/replay.h"
 #include "game/saves/save_file.h"
-#include "platform/app/not_built.h"
 #include "platform/data/game_start.h"
 
 #include <cstdint>
@@ -45,9 +43,5 @@ bool isCampaignMapSave(const SaveSlot& slot);
 game::SaveMeta campaignSaveMeta(int house, int mission, int difficulty, const std::string& name);
 GameStart gameStartOf(const game::SaveMeta& meta);
 game::SaveMeta saveMetaOf(const GameStart& start, int localSide);
-
-game::Replay readReplayFile(const std::string& path); // throws with a text for the player
-
-inline void setMpDownloadsRoot(const std::string&) {}
 
 } // namespace vyr::platform

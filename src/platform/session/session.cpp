@@ -7,6 +7,7 @@
 #include "platform/app/numbers.h"
 #include "platform/cheats/cheat_menu.h"
 #include "platform/multiplayer/net_connect.h"
+#include "platform/session/net_play.h"
 #include "render/hud/classic_sidebar.h"
 
 #include <SDL3/SDL_log.h>
@@ -33,6 +34,7 @@ void applyPlayerColours(render::HouseColours& colours, const game::MpStart& star
 }
 
 int startSide(const GameData& data, const SessionConfig& config) {
+    if (config.netGame) return data.start.mp->sideOf(config.netGame->session->localPlayer);
     if (const auto& mp = data.start.mp)
         return config.viewSide >= 0 && config.viewSide < mp->humanSideCount() ? config.viewSide
                                                                               : mp->sideOf(0);
@@ -112,6 +114,7 @@ Session::Session(SDL_Renderer* sdlRenderer, std::unique_ptr<GameData> gameData, 
     if (camera.zoom != config_.zoom)
         SDL_Log("Zoom: %.2f (from the last game)", static_cast<double>(camera.zoom));
     lastFrameNs_ = SDL_GetTicksNS();
+    if (netGame) netPlay_ = std::make_unique<NetPlay>(*this, netGame);
     createWorld();
     input.mode = static_cast<PointerMode>(std::clamp(config_.cursorMode, 0, 5));
     applySidebarWords();

@@ -7,6 +7,7 @@
 // The functions are grouped by the file that defines them.
 #pragma once
 
+#include "game/saves/replay.h"
 #include "game/saves/save_file.h"
 #include "game/world/world.h"
 #include "platform/data/game_data.h"
@@ -69,6 +70,7 @@ struct ClassicAction;
 namespace vyr::platform {
 
 class CheatMenu;
+class NetPlay;
 
 class Session {
 public:
@@ -574,7 +576,10 @@ private:
     };
     std::unique_ptr<std::FILE, FileCloser> cameraLog_;
 
+    std::unique_ptr<NetPlay> netPlay_; // the other players; null: there are none. Goes first
+
     friend struct InputCheck;
+    friend class NetPlay;
 };
 
 } // namespace vyr::platform

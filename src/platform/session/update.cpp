@@ -1,5 +1,6 @@
 // What happens between the frame's events and its drawing: the view scrolls, time passes.
 #include "platform/app/environment.h"
+#include "platform/session/net_play.h"
 #include "platform/session/session.h"
 #include "render/frame_probe.h"
 
@@ -61,7 +62,10 @@ void Session::update() {
     }
     const double seconds = frameSeconds();
     if (audible()) sound.update(soundOut_, sfxVolume());
-    if (paused) return;
+    if (paused) {
+        if (netPlay_) netPlay_->update(seconds); // the others do not wait
+        return;
+    }
 
     scrollView(seconds);
     applyCameraMove(seconds);
@@ -71,7 +75,10 @@ void Session::update() {
         if (tacticalPauseAvailable()) return;
         tacticalPause = false;
     }
-    stepSimulation(seconds);
+    if (netPlay_)
+        netPlay_->update(seconds);
+    else
+        stepSimulation(seconds);
 }
 
 double Session::frameSeconds() {

@@ -16,7 +16,7 @@ using namespace vyr::platform;
 
 // The menu on the sample game, used by the words that are on the screen.
 class MenuPages : public testing::Test {
-protected:
+public:
     void SetUp() override {
         menu.setPersistent(false);
         menu.setData(std::string(CORVANE_SAMPLE_DIR) + "/data");
@@ -29,9 +29,10 @@ protected:
         return menu.frame();
     }
     const render::DrawnItem* find(std::string_view text) {
+        const render::DrawnItem* found = nullptr; // what can be used comes before what only stands there
         for (const render::DrawnItem& item : drawn)
-            if (item.text == text) return &item;
-        return nullptr;
+            if (item.text == text && (!found || item.kind != std::string_view("text"))) found = &item;
+        return found;
     }
     MenuResult click(std::string_view text) {
         frame();

@@ -1,0 +1,269 @@
+// Games on the local network: host one, join one, or watch a replay.
+#include "formats/data/content.h"
+#include "platform/menu/net/net_pages.h"
+#include "platform/multiplayer/net_text.h"
+#include "platform/multiplayer/start_records.h"
+
+#include <SDL3/SDL_timer.h>
+
+#include <algorithm>
+#include <ctime>
+#include <filesystem>
+#include <utility>
+
+namespace vyr::platform {
+
+using render::tr;
+using render::trf;
+
+static constexpr const char* kModes[]{"Versus", "Co-op skirmish", "Co-op mission"};
+static constexpr std::size_t kNameBytes = 24;
+
+void NetPages::leaveLan() {
+    drop();
+    scanner_.reset();
+    menu_.open(MenuPage::Main);
+}
+
+MenuResult NetPages::lanPage() {
+    menu_.backdrop(menu_.multiplayerPicture_, 0);
+    menu_.title(tr("Multiplayer"), 30, 22);
+    fields_.beginPage(ui_);
+    if (portText_.empty() && !fields_.editing(Port)) portText_ = std::to_string(settings_.mpPort);
+    const bool joining = connect_ && connect_->lobbyClient, bold = ui_.bold;
+    float x = 28;
+    for (const auto& [tab, label] : {std::pair{Tab::Host, "Host on LAN"}, std::pair{Tab::Join, "Join on LAN"},
+                                     std::pair{Tab::Replays, "Replays"}}) {
+        ui_.bold = tab == tab_;
+        if (ui_.button(at(x, 50, 140, 20), tr(label),
+                       tab == tab_ ? ButtonStyle::Emphasised : ButtonStyle::Normal, !joining)) {
+            tab_ = tab;
+            replays_.reset();
+            fields_.stop();
+        }
+        x += 146;
+    }
+    ui_.bold = bold;
+
+    MenuResult result;
+    if (tab_ != Tab::Join) scanner_.reset();
+    if (tab_ == Tab::Host) hostTab();
+    if (tab_ == Tab::Join) joinTab();
+    if (tab_ == Tab::Replays) replaysTab(result);
+    return result;
+}
+
+// --- Host --------------------------------------------------------------------------------------------------
+
+void NetPages::hostTab() {
+    const int mode = std::clamp(settings_.mpMode, 0, 2);
+    const bool mission = mode == 2;
+    int& chosen = mission ? choice_.mission : choice_.map;
+    if (choice_.map < 0) { // the one played last
+        const auto last = std::ranges::find(maps(), settings_.skirmishMap, &MpMap::name);
+        choice_.map = last == maps().end() ? 0 : static_cast<int>(last - maps().begin());
+    }
+    const std::vector<Entry> list = entries(mission);
+    groupedList(at(28, 100, 282, 252), list, chosen, listScroll_);
+    fields_.field(ui_, at(326, 100, 286, 20), tr("Your name"), settings_.playerName, Name, kNameBytes);
+
+    const bool bold = ui_.bold;
+    for (int i = 0; i < 3; ++i) {
+        ui_.bold = i == mode;
+        if (!ui_.button(at(28 + 196 * static_cast<float>(i), 76, 190, 20), tr(kModes[i]),
+                        i == mode ? ButtonStyle::Emphasised : ButtonStyle::Normal) ||
+            i == mode)
+            continue;
+        settings_.mpMode = i;
+        listScroll_ = 0;
+        menu_.dirty = true;
+    }
+    ui_.bold = bold;
+    fields_.field(ui_, at(326, 124, 286, 20), tr("UDP port"), portText_, Port, 5);
+
+    std::string name;
+    if (!list.empty()) name = mission ? missions()[chosen].name : maps()[chosen].mapFile;
+    preview(name, at(326, 150, 286, 150));
+    if (!list.empty())
+        ui_.wrapped(choiceSummary(mission, chosen), at(326, 304, 286, 40), theme::kDim, menu_.bodyScale_);
+
+    const bool back = ui_.button(at(84, 367, 82, 22), tr("Back")) || std::exchange(ui_.back, false);
+    if (ui_.button(at(470, 367, 142, 22), tr("Host game"), ButtonStyle::Emphasised, !list.empty()) && !back)
+        host();
+    if (back) leaveLan();
+}
+
+void NetPages::host() {
+    fields_.stop();
+    const int port = std::atoi(portText_.c_str());
+    settings_.mpPort = port >= 1024 && port <= 65535 ? port : net::kGamePort;
+    portText_ = std::to_string(settings_.mpPort);
+
+    net::LobbySettings lobby;
+    lobby.mode = static_cast<net::LobbyMode>(std::clamp(settings_.mpMode, 0, 2));
+    if (lobby.mode != net::LobbyMode::CoopMission)
+        mapInto(lobby, choice_.map);
+    else if (!missionInto(lobby, choice_.mission))
+        return menu_.showNotice(tr("This mission cannot be played here"));
+    lobby.techLevel = settings_.skirmishTech;
+    lobby.credits = settings_.skirmishCredits;
+    lobby.startingUnits = settings_.skirmishUnits;
+    lobby.worms = settings_.skirmishWorms;
+    lobby.difficulty = settings_.skirmishDifficulty;
+    lobby.crates = settings_.skirmishCrates;
+    lobby.rules = lobbyRulesOf(settings_);
+    lobby.gameSpeed = settings_.gameSpeed;
+    lobby.takeover = lobby.mode == net::LobbyMode::Versus;
+    net::LobbyPlayer me;
+    me.name = playerName();
+    me.house = settings_.skirmishHouse;
+    me.colour = settings_.skirmishColour & 7;
+    me.rgb = static_cast<std::uint32_t>(settings_.customColour);
+
+    std::string error;
+    connect_ = NetConnect::host(lobby, me, static_cast<std::uint16_t>(settings_.mpPort),
+                                formats::rulesFingerprint(menu_.dataDir_), error);
+    if (!connect_)
+        return menu_.showNotice(
+            trf("Could not host on UDP port %d: %s", settings_.mpPort, trNet(error).c_str()));
+    connect_->attachContent(menu_.dataDir_);
+    if (lobby.mode == net::LobbyMode::CoopSkirmish) connect_->lobbyHost->addComputer();
+    rulesScroll_ = 0;
+    menu_.open(MenuPage::Lobby);
+}
+
+// --- Join --------------------------------------------------------------------------------------------------
+
+void NetPages::joinTab() {
+    if (!scanner_) scanner_ = std::make_unique<net::LanScanner>();
+    scanner_->poll(SDL_GetTicks());
+    std::vector<ListRow> rows;
+    for (const net::LanScanner::Found& found : scanner_->found) {
+        const net::LanGame& game = found.game;
+        rows.push_back({game.hostName + "  -  " + game.title,
+                        std::string(tr(kModes[game.mode])) + "  " + std::to_string(game.players) + "/" +
+                            std::to_string(game.maxPlayers) + "  " + game.address,
+                        game.protocol == net::kProtocol});
+    }
+    const SDL_FRect list = at(28, 76, 400, 256);
+    const float t = menu_.bodyScale_;
+    lanRow_ = std::clamp(lanRow_, 0, std::max(static_cast<int>(rows.size()) - 1, 0));
+    int activated = -1;
+    if (rows.empty()) {
+        ui_.panel(list, 0xd60d141e);
+        const float inset = 10 * ui_.labelScale;
+        ui_.wrapped(
+            tr(scanner_->ok()
+                   ? "Looking for games on this network... A host appears here when its lobby is open."
+                   : "LAN discovery is not available here; type the host's address."),
+            {list.x + inset, list.y + inset, list.w - 2 * inset, list.h - 2 * inset}, theme::kDim, t);
+    } else {
+        const int before = lanRow_;
+        activated = ui_.list(list, rows, lanRow_, lanScroll_);
+        const bool picked = activated >= 0 || lanRow_ != before || (ui_.released && ui_.hovered(list));
+        if ((picked && rows[lanRow_].enabled) || (settings_.mpLastIp.empty() && !fields_.editing(Address)))
+            settings_.mpLastIp = scanner_->found[lanRow_].game.address;
+    }
+
+    fields_.field(ui_, at(440, 76, 172, 20), tr("Name"), settings_.playerName, Name, kNameBytes);
+    const bool entered =
+        fields_.field(ui_, at(440, 100, 172, 20), tr("Address"), settings_.mpLastIp, Address, 64);
+    ui_.wrapped(tr("Pick a game on the left, or type the host's address (IP, or IP:port)."),
+                at(440, 126, 172, 60), theme::kDim, t);
+    if (connect_) {
+        ui_.wrapped(trf("Connecting to %s...", connect_->targetText.c_str()), at(440, 196, 172, 60),
+                    theme::kAccent, t);
+        if (ui_.button(at(470, 367, 142, 22), tr("Cancel"))) drop();
+    } else {
+        const bool clicked = ui_.button(at(470, 367, 142, 22), tr("Join game"), ButtonStyle::Emphasised,
+                                        !settings_.mpLastIp.empty());
+        if ((clicked || entered || activated >= 0) && !settings_.mpLastIp.empty()) join();
+    }
+    if (ui_.button(at(84, 367, 82, 22), tr("Back")) || std::exchange(ui_.back, false)) leaveLan();
+}
+
+void NetPages::join() {
+    fields_.stop();
+    std::string error;
+    connect_ = NetConnect::join(settings_.mpLastIp, playerName(), formats::rulesFingerprint(menu_.dataDir_),
+                                SDL_GetTicks(), error);
+    if (connect_)
+        connect_->attachContent(menu_.dataDir_);
+    else
+        menu_.showNotice(trNet(error));
+}
+
+// --- Replays -----------------------------------------------------------------------------------------------
+
+void NetPages::showReplays() {
+    tab_ = Tab::Replays;
+    replays_.reset();
+    menu_.open(MenuPage::Multiplayer);
+}
+
+static std::string dateOf(std::uint64_t time) {
+    const auto when = static_cast<std::time_t>(time);
+    std::tm local{};
+    char text[32] = "";
+    if (when > 0 && localtime_r(&when, &local)) std::strftime(text, sizeof text, "%Y-%m-%d %H:%M", &local);
+    return text;
+}
+
+void NetPages::replaysTab(MenuResult& result) {
+    if (!replays_) {
+        replays_ = listReplays();
+        deleteAsked_.clear();
+    }
+    std::vector<ListRow> rows;
+    for (const ReplayEntry& replay : *replays_) {
+        if (replay.ok)
+            rows.push_back({replay.title.empty() ? replay.map : replay.title,
+                            dateOf(replay.writtenAt) + "  " + replay.players});
+        else
+            rows.push_back({replay.name, replay.error, false});
+    }
+    const SDL_FRect list = at(28, 76, 400, 276);
+    const float t = menu_.bodyScale_;
+    replayRow_ = std::clamp(replayRow_, 0, std::max(static_cast<int>(rows.size()) - 1, 0));
+    const ReplayEntry* selected = nullptr;
+    bool activated = false;
+    if (rows.empty()) {
+        ui_.panel(list, 0xd60d141e);
+        const float inset = 10 * ui_.labelScale;
+        ui_.wrapped(tr("No replays yet. Every network game records one; it appears here after the game."),
+                    {list.x + inset, list.y + inset, list.w - 2 * inset, list.h - 2 * inset}, theme::kDim, t);
+    } else {
+        activated = ui_.list(list, rows, replayRow_, replayScroll_) >= 0;
+        selected = &(*replays_)[replayRow_];
+    }
+    if (selected && selected->ok) {
+        const unsigned ticks = selected->ticks;
+        ui_.wrapped(std::string(tr("Map")) + ": " + selected->map + "\n" +
+                        trf("Players: %s", selected->players.c_str()) + "\n" +
+                        trf("Length: %u ticks (about %u:%02u)", ticks, ticks / 3600, ticks / 60 % 60) +
+                        "\n\n" +
+                        tr("In the viewer: Space pause, - / + speed, F9 whose view, R reveal the map, Esc "
+                           "back."),
+                    at(440, 76, 172, 220), theme::kDim, t);
+    }
+    const bool watch =
+        ui_.button(at(470, 367, 142, 22), tr("Watch"), ButtonStyle::Emphasised, selected && selected->ok);
+    const bool sure = selected && deleteAsked_ == selected->path;
+    if (ui_.button(at(360, 367, 100, 22), tr(sure ? "Really delete?" : "Delete"), ButtonStyle::Normal,
+                   selected != nullptr)) {
+        deleteAsked_ = selected->path;
+        if (sure) {
+            std::error_code ignored;
+            std::filesystem::remove(selected->path, ignored);
+            replays_.reset();
+            selected = nullptr;
+        }
+    }
+    if (selected && selected->ok && (watch || activated)) {
+        result.action = MenuResult::Action::Replay;
+        result.replay = selected->path;
+    }
+    if (ui_.button(at(84, 367, 82, 22), tr("Back")) || std::exchange(ui_.back, false)) leaveLan();
+}
+
+} // namespace vyr::platform

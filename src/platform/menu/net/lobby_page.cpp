@@ -1,0 +1,382 @@
+// The lobby: who plays, as what, and whether all are ready.
+#include "formats/data/player_colours.h"
+#include "game/missions/coop.h"
+#include "net/lobby_rules.h"
+#include "platform/data/game_data.h"
+#include "platform/menu/net/net_pages.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <utility>
+
+namespace vyr::platform {
+
+using net::FilesState;
+using net::LobbyMode;
+using render::tr;
+using render::trf;
+
+namespace {
+
+constexpr Colour kGood = render::rgba(140, 220, 120), kPanel = 0xd60d141e;
+constexpr float kRowsTop = 74, kRowStep = 18;
+
+Colour opaque(std::uint32_t rgb) {
+    return render::rgba(static_cast<int>(rgb >> 16 & 255), static_cast<int>(rgb >> 8 & 255),
+                        static_cast<int>(rgb & 255));
+}
+
+const char* colourName(const net::LobbyPlayer& row) {
+    constexpr const char* kNames[]{"Blue", "Red", "Green", "Purple", "Grey", "Brown", "Gold", "White"};
+    return tr(row.rgb ? "Custom" : kNames[row.colour & 7]);
+}
+
+int humansBefore(const net::LobbyState& state, int row) {
+    return static_cast<int>(
+        std::ranges::count(state.rows.begin(), state.rows.begin() + row, true, &net::LobbyPlayer::human));
+}
+
+} // namespace
+
+MenuResult NetPages::lobbyPage() {
+    menu_.backdrop(menu_.backPicture_, 0.2f);
+    const bool hosts = connect_ && connect_->lobbyHost;
+    if (!connect_ || (!hosts && connect_->lobbyClient->status != net::LobbyClient::InLobby)) {
+        menu_.open(MenuPage::Multiplayer);
+        return {};
+    }
+    fields_.beginPage(ui_);
+    LobbyView view;
+    view.state = connect_->lobby();
+    view.me = hosts ? 0 : connect_->lobbyClient->you;
+    view.seats = lobbySeats(view.state);
+    view.hosts = hosts;
+    view.scale = std::max(std::round((ui_.labelScale + menu_.bodyScale_) / 2), menu_.bodyScale_);
+    if (phasePage(view)) return {};
+
+    const net::LobbySettings& settings = view.state.settings;
+    const bool mission = settings.mode == LobbyMode::CoopMission;
+    menu_.title(std::string(tr("Lobby")) + "  -  " + (mission ? settings.missionTitle : settings.mapTitle),
+                30, 18);
+    const float labelScale = std::exchange(ui_.labelScale, view.scale);
+    constexpr const char* kModes[]{"Versus", "Co-op skirmish", "Co-op mission"};
+    std::string header = std::string(tr(kModes[static_cast<int>(settings.mode)])) + "   ";
+    if (hosts) {
+        std::string addresses;
+        for (const std::string& address : net::localAddresses())
+            addresses += (addresses.empty() ? "" : ", ") + address;
+        header += trf("Others join: %s (UDP port %d)", addresses.empty() ? "127.0.0.1" : addresses.c_str(),
+                      connect_->localPort);
+    } else {
+        header += trf("Host: %s (%s)", view.state.rows[0].name.c_str(), connect_->targetText.c_str());
+    }
+    const SDL_FRect line = at(32, 44, 580, 0);
+    ui_.text(ui_.ellipsize(header, line.w, view.scale), line.x, line.y, theme::kDim, view.scale);
+
+    seatTable(view);
+    chat(view);
+    rulesPanel(view);
+    bottomBar(view);
+    ui_.labelScale = labelScale;
+    return {};
+}
+
+bool NetPages::phasePage(const LobbyView& view) {
+    const net::LobbyState& state = view.state;
+    const bool mission = state.settings.mode == LobbyMode::CoopMission;
+    if (!state.moviesActive) movieTried_ = moviePlays_ = false;
+    if (!mission) readsBriefing_ = false;
+    if (!view.hosts || state.settings.savedGame != 0) picker_ = Picker::None;
+    if (mission && state.moviesActive)
+        moviePage(state);
+    else if (mission && (state.briefingActive || readsBriefing_))
+        briefingPage(state, state.briefingActive);
+    else if (choosesColour_)
+        colourPage();
+    else if (picker_ != Picker::None)
+        pickerPage();
+    else
+        return false;
+    return true;
+}
+
+// --- The seats ---------------------------------------------------------------------------------------------
+
+void NetPages::seatTable(const LobbyView& view) {
+    ui_.panel(at(20, 56, 400, 168), kPanel);
+    constexpr float kColumns[]{26, 140, 216, 280, 324, 372};
+    for (int i = 0; const char* head : {"Player", "House", "Colour", "Team", "Position", "Ready"}) {
+        const SDL_FRect place = at(kColumns[i++], 60, 0, 0);
+        ui_.text(tr(head), place.x, place.y, theme::kDim, view.scale);
+    }
+    for (int row = 0; row < std::ssize(view.state.rows); ++row) seatRow(view, row);
+
+    if (!view.hosts) return;
+    int removed = -1;
+    for (int row = 1; row < std::ssize(view.state.rows); ++row)
+        if (ui_.button(at(402, kRowsTop + kRowStep * static_cast<float>(row), 14, 16), "x",
+                       ButtonStyle::Quiet))
+            removed = row;
+    if (removed > 0) connect_->lobbyHost->removeRow(removed);
+    if (view.state.settings.mode != LobbyMode::CoopMission && view.state.settings.savedGame == 0 &&
+        ui_.button(at(26, 204, 120, 16), std::string("+ ") + tr("Computer player"), ButtonStyle::Normal,
+                   connect_->lobbyHost->roomForComputer()))
+        connect_->lobbyHost->addComputer();
+}
+
+bool NetPages::cell(const LobbyView& view, float x, float y, float w, const std::string& text, bool clickable,
+                    Colour colour) {
+    const SDL_FRect rect = at(x, y, w, 16);
+    if (clickable) return ui_.button(rect, text);
+    const float s = view.scale;
+    ui_.text(ui_.ellipsize(text, rect.w, s), rect.x + 3 * s, rect.y + (rect.h - ui_.textHeight(s)) / 2,
+             colour, s);
+    return false;
+}
+
+void NetPages::seatRow(const LobbyView& view, int index) {
+    const net::LobbySettings& settings = view.state.settings;
+    const net::LobbyPlayer& shown = view.state.rows[index];
+    const bool own = index == view.me, resumed = settings.savedGame != 0;
+    // A player sees his own wishes at once.
+    net::LobbyPlayer row = own && !view.hosts ? connect_->lobbyClient->want : shown;
+    const net::LobbyPlayer before = row;
+    const float y = kRowsTop + kRowStep * static_cast<float>(index), s = view.scale;
+    const auto text = [&](const std::string& words, float x, float w, Colour colour) {
+        const SDL_FRect place = at(x, y + 2, w, 0);
+        ui_.text(ui_.ellipsize(words, place.w, s), place.x, place.y, colour, s);
+    };
+    if (own) ui_.fill(at(22, y - 1, 396, 18), render::rgba(255, 200, 120, 26));
+    const bool files = shown.human && settings.contentHash != 0 && !resumed;
+    text(index == 0 ? shown.name + "  (" + tr("host") + ")" : shown.name, 26, files ? 80 : 110,
+         shown.human ? theme::kText : theme::kDim);
+    if (files) filesCell(view, shown, y);
+
+    if (houseCell(view, index, y, row)) { // colour, team and place are his own
+        if (shown.human) {
+            const SDL_FRect swatch = at(216, y + 3, 10, 10);
+            ui_.fill(swatch, opaque(rowRgb(row)));
+            ui_.outline(swatch, 0xff000000);
+            if (cell(view, 228, y, 50, colourName(row), own, theme::kText)) {
+                colours_.open(rowRgb(row), row.rgb ? -1 : row.colour);
+                choosesColour_ = true;
+            }
+        } else {
+            cell(view, 216, y, 60, "-", false, theme::kDim);
+        }
+        const int team = std::clamp(row.team, 0, 4);
+        if (cell(view, 280, y, 42, team ? std::to_string(team) : "-", own || (view.hosts && !shown.human),
+                 theme::kText))
+            row.team = (team + 1) % 5;
+        const std::string position = !shown.human       ? "-"
+                                     : row.startPos < 0 ? tr("Random")
+                                                        : std::to_string(row.startPos + 1);
+        if (cell(view, 324, y, 46, position, own && shown.human, shown.human ? theme::kText : theme::kDim))
+            nextPosition(view, index, row);
+    }
+
+    constexpr const char* kDifficulties[]{"Easy", "Normal", "Hard"};
+    if (resumed && shown.human && !shown.hasSave)
+        text(tr("No save"), 372, 29, theme::kBad);
+    else if (index == 0)
+        text(tr("Host"), 372, 29, theme::kDim);
+    else if (!shown.human)
+        text(trf("AI: %s", tr(kDifficulties[std::clamp(settings.difficulty, 0, 2)])), 372, 29, theme::kDim);
+    else
+        text(shown.ready ? tr("Ready") : "...", 372, 29, shown.ready ? kGood : theme::kDim);
+    if (row != before) store(index, row);
+}
+
+// Returns whether the row has a colour, a team and a place of its own.
+bool NetPages::houseCell(const LobbyView& view, int index, float y, net::LobbyPlayer& row) {
+    const net::LobbySettings& settings = view.state.settings;
+    const bool own = index == view.me;
+    const int humans = humansBefore(view.state, index);
+    const auto note = [&](const std::string& words) {
+        cell(view, 137, y, 230, words, false, theme::kAccent);
+        return false;
+    };
+    if (!row.human) {
+        cell(view, 140, y, 70, tr("Random"), false, theme::kDim);
+        return true;
+    }
+    if (settings.savedGame != 0) {
+        const int seat = view.seats[index], count = static_cast<int>(settings.savedSeats.size());
+        const std::string words = seat < 0 || seat >= count
+                                      ? tr("No seat left")
+                                      : trf("Plays %s (side %d)", settings.savedSeats[seat].name.c_str(),
+                                            settings.savedSeats[seat].side + 1);
+        if (cell(view, 140, y, 230, words, own, theme::kText))
+            for (int step = 1; step <= count; ++step) {
+                const int next = (std::max(seat, -1) + step) % count;
+                if (!settings.savedSeats[next].human || std::ranges::contains(view.seats, next)) continue;
+                row.savedSeat = next;
+                break;
+            }
+        return false;
+    }
+    if (settings.mode == LobbyMode::CoopSkirmish && humans > 0) return note(tr("shares the host's base"));
+    if (settings.mode == LobbyMode::CoopMission) {
+        if (humans == 1 && settings.coopMode == 2 && settings.partnerSide >= 0) {
+            constexpr auto& kHouses = game::kCoopFreeHouses;
+            const auto* house = std::ranges::find(kHouses, row.house);
+            const int shown = !settings.partnerHouseFree ? settings.missionHouse
+                              : house == kHouses.end()   ? 0
+                                                         : row.house;
+            if (cell(view, 140, y, 134, trf("Own base - %s", tr(houseName(shown))),
+                     own && settings.partnerHouseFree, theme::kAccent))
+                row.house = house == kHouses.end() || house + 1 == kHouses.end() ? kHouses[0] : house[1];
+            const SDL_FRect swatch = at(282, y + 3, 10, 10);
+            ui_.fill(swatch, opaque(rowRgb(row)));
+            ui_.outline(swatch, 0xff000000);
+            if (own && ui_.button(at(296, y, 24, 16), "...")) {
+                colours_.open(rowRgb(row), row.rgb ? -1 : row.colour);
+                choosesColour_ = true;
+            }
+            return false;
+        }
+        if (humans == 1 && settings.coopMode == 1 && settings.allySide >= 0)
+            return note(trf("Ally - %s", tr(houseName(settings.allyHouse))));
+        const std::string words = trf("Mission side - %s", tr(houseName(settings.missionHouse)));
+        return note(humans == 0 ? words : words + "  (" + tr("shared") + ")");
+    }
+    if (cell(view, 140, y, 70, tr(kHouseNames[std::clamp(row.house, 0, 2)]), own, theme::kText))
+        row.house = (row.house + 1) % 3;
+    return true;
+}
+
+void NetPages::nextPosition(const LobbyView& view, int index, net::LobbyPlayer& row) const {
+    const int count = view.state.settings.mapPlayers;
+    for (int tries = 0; tries <= count; ++tries) {
+        row.startPos = row.startPos + 1 < count ? row.startPos + 1 : -1;
+        bool taken = false;
+        for (int i = 0; i < std::ssize(view.state.rows); ++i)
+            taken |= i != index && row.startPos >= 0 && view.state.rows[i].startPos == row.startPos;
+        if (!taken) return;
+    }
+}
+
+void NetPages::store(int index, const net::LobbyPlayer& row) {
+    if (connect_->lobbyHost) {
+        connect_->lobbyHost->state.rows[index] = row;
+        connect_->lobbyHost->changed(false);
+    } else {
+        connect_->lobbyClient->want = row;
+        connect_->lobbyClient->dirty = true;
+    }
+}
+
+void NetPages::filesCell(const LobbyView& view, const net::LobbyPlayer& row, float y) {
+    constexpr const char* kTexts[]{"...", "OK", "Missing", "Different"};
+    const SDL_FRect place = at(136, y + 2, 54, 0);
+    const Colour colour = row.files == FilesState::Checking ? theme::kDim
+                          : row.files == FilesState::Same   ? kGood
+                                                            : theme::kBad;
+    ui_.text(ui_.ellipsize(tr(kTexts[static_cast<int>(row.files)]), place.w, view.scale), place.x, place.y,
+             colour, view.scale, Align::Right);
+}
+
+// --- Chat --------------------------------------------------------------------------------------------------
+
+void NetPages::chat(const LobbyView& view) {
+    const float s = view.scale, t = menu_.bodyScale_;
+    ui_.panel(at(20, 230, 400, 128), kPanel);
+    // What keeps this player out comes first.
+    const net::LobbySettings& settings = view.state.settings;
+    const bool mission = settings.mode == LobbyMode::CoopMission;
+    if (!view.hosts && view.me >= 0 && settings.savedGame == 0 && settings.contentHash != 0) {
+        const FilesState files = view.state.rows[view.me].files;
+        const char* problem = nullptr;
+        if (files == FilesState::Missing)
+            problem = mission
+                          ? "You do not have the files of this mission. Install the same community content "
+                            "as the host."
+                          : "You do not have the files of this map. Install the same community content as "
+                            "the host.";
+        if (files == FilesState::Different)
+            problem = mission ? "Your files for this mission differ from the host's. You both need the same "
+                                "version."
+                              : "Your files for this map differ from the host's. You both need the same "
+                                "version.";
+        if (problem) ui_.wrapped(tr(problem), at(26, 196, 388, 26), theme::kBad, t);
+    }
+
+    const float height = ui_.textHeight(s) + 2 * s;
+    const SDL_FRect area = at(26, 234, 388, 98);
+    const std::vector<net::LobbyChatLine>& lines = view.state.chat;
+    const std::size_t shown =
+        std::min(lines.size(), static_cast<std::size_t>(std::max(area.h / height, 1.0f)));
+    float y = area.y + area.h - static_cast<float>(shown) * height;
+    for (std::size_t i = lines.size() - shown; i < lines.size(); ++i, y += height) {
+        const float x = area.x + ui_.textWidth(lines[i].author + ": ", s);
+        ui_.text(lines[i].author + ":", area.x, y, theme::kAccent, s);
+        ui_.text(ui_.ellipsize(lines[i].text, area.x + area.w - x, s), x, y, theme::kText, s);
+    }
+    if (lines.empty())
+        ui_.text(tr("Chat: click the line below, type, Enter sends."), area.x, area.y, theme::kDim, s);
+    if (!fields_.field(ui_, at(26, 336, 388, 18), tr("Say"), chatLine_, Chat, 120, TextFields::Placeholder))
+        return;
+    if (view.hosts)
+        connect_->lobbyHost->say(chatLine_);
+    else
+        connect_->lobbyClient->say(chatLine_);
+    chatLine_.clear();
+}
+
+// --- Start and leave ---------------------------------------------------------------------------------------
+
+std::string NetPages::blockerText(const net::LobbyState& state) const {
+    const std::string blocker = lobbyBlocker(state);
+    FilesState files{};
+    const int row = firstFilesProblem(state, &files);
+    if (row < 0 || !blocker.contains(state.rows[row].name)) return blocker;
+    const bool mission = state.settings.mode == LobbyMode::CoopMission;
+    const char* name = state.rows[row].name.c_str();
+    if (files == FilesState::Different)
+        return mission ? trf("%s has other files than the host for this mission", name)
+                       : trf("%s has other files than the host for this map", name);
+    if (files == FilesState::Missing)
+        return mission ? trf("%s does not have the files of this mission", name)
+                       : trf("%s does not have the files of this map", name);
+    return trf("Checking %s's files...", name);
+}
+
+void NetPages::leaveLobby() {
+    drop();
+    menu_.open(MenuPage::Multiplayer);
+}
+
+void NetPages::bottomBar(const LobbyView& view) {
+    const SDL_FRect line = at(130, 372, 380, 0);
+    const auto note = [&](const std::string& words) {
+        ui_.text(ui_.ellipsize(words, line.w, view.scale), line.x, line.y, theme::kDim, view.scale);
+    };
+    const bool leave = ui_.button(at(20, 367, 100, 22), tr("Leave")) || std::exchange(ui_.back, false);
+    const SDL_FRect main = at(520, 367, 104, 22);
+    if (view.hosts) {
+        const std::string blocker = blockerText(view.state);
+        note(blocker);
+        if (ui_.button(main, tr("Start game"), ButtonStyle::Emphasised, blocker.empty()))
+            startGame(view.state);
+    } else {
+        net::LobbyPlayer& want = connect_->lobbyClient->want;
+        note(tr(want.ready ? "Waiting for the host to start the game..." : "Press Ready when you are set."));
+        if (ui_.button(main, tr(want.ready ? "Not ready" : "Ready"),
+                       want.ready ? ButtonStyle::Normal : ButtonStyle::Emphasised, view.me >= 0)) {
+            want.ready = !want.ready;
+            connect_->lobbyClient->dirty = true;
+        }
+    }
+    if (leave) leaveLobby();
+}
+
+void NetPages::startGame(const net::LobbyState& state) {
+    fields_.stop();
+    net::LobbyHost& host = *connect_->lobbyHost;
+    briefingScroll_ = 0;
+    if (state.settings.savedGame == 0 && (host.beginBriefing() || host.beginMovies())) return;
+    if (!connect_->hostStart(menu_.dataDir_, 0)) menu_.showNotice(tr("The game could not start"));
+}
+
+} // namespace vyr::platform

@@ -1,0 +1,76 @@
+// How a network game ended, and by which rules it was played.
+#include "formats/data/player_colours.h"
+#include "platform/data/game_data.h"
+#include "platform/menu/net/net_pages.h"
+#include "platform/multiplayer/game_rules.h"
+
+#include <utility>
+
+namespace vyr::platform {
+
+using render::tr;
+
+void NetPages::showResult(const game::MpStart& start, bool won, const game::ScoreInput* score) {
+    ended_ = Ended{.start = start, .won = won, .scored = score != nullptr, .score = {}};
+    if (score) ended_->score = *score;
+    menu_.open(MenuPage::MpResult);
+}
+
+MenuResult NetPages::resultPage() {
+    menu_.backdrop(menu_.backPicture_, 0.25f);
+    if (!ended_) {
+        menu_.open(MenuPage::Multiplayer);
+        return {};
+    }
+    const auto& [start, won, scored, score] = *ended_;
+    menu_.title(tr(!scored ? "You left the game" : won ? "Victory" : "Defeat"), 30, 18);
+    const float t = menu_.bodyScale_;
+    const auto text = [&](const std::string& words, float x, float y, Colour colour, float width = 0,
+                          Align align = Align::Left) {
+        const SDL_FRect place = at(x, y, width, 0);
+        ui_.text(width > 0 ? ui_.ellipsize(words, place.w, t) : words, place.x, place.y, colour, t, align);
+    };
+
+    constexpr float kColumns[]{150, 200, 250, 300, 350};
+    ui_.panel(at(20, 52, 390, 300), 0xd60d141e);
+    text(tr("Player"), 42, 58, theme::kDim);
+    for (int i = 0; const char* head : {"Killed", "Lost", "Destroyed", "Lost", "Spice"})
+        text(tr(head), kColumns[i++], 58, theme::kDim);
+    text(tr("units"), 150, 70, theme::kDim);
+    text(tr("buildings"), 250, 70, theme::kDim);
+    for (int i = 0; i < std::ssize(start.players); ++i) {
+        const game::MpPlayer& player = start.players[i];
+        const int side = start.sideOf(i);
+        const game::ScoreInput::SideScore& row = score.sides[side];
+        const float y = 86 + 18 * static_cast<float>(i);
+        if (scored && side == score.side && player.human)
+            ui_.fill(at(22, y - 2, 386, 18), render::rgba(255, 200, 120, 26));
+        const std::uint32_t rgb = player.rgb ? player.rgb : formats::presetRgb(row.colour & 7);
+        ui_.fill(at(28, y + 2, 8, 8),
+                 render::rgba(static_cast<int>(rgb >> 16 & 255), static_cast<int>(rgb >> 8 & 255),
+                              static_cast<int>(rgb & 255)));
+        const std::string name =
+            player.human ? player.name : std::string(tr("Computer")) + " - " + tr(houseName(row.house));
+        text(name, 42, y, player.human ? theme::kText : theme::kDim, 104);
+        int column = 0;
+        for (const int value :
+             {row.unitsKilled, row.unitsLost, row.buildingsKilled, row.buildingsLost, row.spice})
+            text(std::to_string(value), kColumns[column++], y, theme::kText);
+    }
+
+    ui_.panel(at(420, 52, 204, 300), 0xd60d141e);
+    text(tr("Rules of this game"), 428, 58, theme::kTitle);
+    float y = 74;
+    for (const auto& [label, value] : mpRulesRows(start)) {
+        const SDL_FRect row = at(428, y, 188, 0);
+        ui_.text(ui_.ellipsize(label, 0.6f * row.w, t), row.x, row.y, theme::kDim, t);
+        ui_.text(ui_.ellipsize(value, 0.4f * row.w, t), row.x + row.w, row.y, theme::kText, t, Align::Right);
+        y += 13;
+    }
+    if (ui_.button(at(520, 367, 104, 22), tr("Continue"), ButtonStyle::Emphasised) ||
+        std::exchange(ui_.back, false) || std::exchange(ui_.activate, false))
+        menu_.open(MenuPage::Multiplayer);
+    return {};
+}
+
+} // namespace vyr::platform

@@ -1,0 +1,67 @@
+// Where saved network games, replays and files received from hosts lie, and the lists of them.
+#pragma once
+
+#include "game/saves/mp_save.h"
+#include "game/saves/replay.h"
+
+#include <cstdint>
+#include <span>
+#include <string>
+#include <vector>
+
+namespace vyr::game {
+class World;
+} // namespace vyr::game
+
+namespace vyr::platform {
+
+// --- Saved network games -----------------------------------------------------------------------------------
+
+struct MpSaveEntry {
+    std::string path, name;
+    bool ok = false;
+    std::string error; // why not
+    game::MpStart start;
+    game::SaveMeta meta;
+    std::uint64_t id = 0;
+};
+std::string mpSavesDir(); // empty: there is no user folder
+std::string mpSaveFileName(const game::MpStart& start);
+MpSaveEntry readMpSave(const std::string& path);
+std::vector<MpSaveEntry> listMpSaves(); // the newest first
+std::string findMpSave(std::uint64_t id);
+// The path, or nothing with a reason.
+std::string writeMpSave(const game::MpStart& start, std::span<const std::uint8_t> saveFile,
+                        std::string& error);
+// Also hands out the world's bytes and their version, for the replay. The world of a failed load is of no
+// use.
+bool loadMpSaveWorld(game::World& world, const std::string& path, std::vector<std::uint8_t>& bytes,
+                     std::uint32_t& version, std::string& error);
+
+// --- Replays -----------------------------------------------------------------------------------------------
+
+struct ReplayEntry {
+    std::string path, name;
+    bool ok = false;
+    std::string error;
+    std::string title, map;
+    std::uint64_t writtenAt = 0;
+    std::uint32_t ticks = 0;
+    int humans = 0;
+    std::string players; // their names
+};
+std::string replaysDir();
+game::Replay readReplayFile(const std::string& path); // throws with a text for the player
+std::vector<ReplayEntry> listReplays();               // the newest first
+// Without a target it gets a name of its own in the folder of replays.
+std::string writeReplayFile(const game::Replay& replay, std::string& error, const std::string& target = {});
+
+// --- Files received from hosts: a folder for each content
+// ---------------------------------------------------
+
+void setMpDownloadsRoot(const std::string& folder);
+std::string mpDownloadPath(std::uint64_t content);  // empty: no folder, or nothing to receive
+std::string mpDownloadStage(std::uint64_t content); // while files arrive
+std::string mpDownloadDir(std::uint64_t content);   // the path if there is such a folder
+
+} // namespace vyr::platform

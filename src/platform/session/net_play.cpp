@@ -1,0 +1,287 @@
+#include "platform/session/net_play.h"
+
+#include "game/saves/world_state.h"
+#include "platform/multiplayer/game_folders.h"
+#include "platform/multiplayer/net_connect.h"
+#include "platform/session/session.h"
+#include "render/text/translate.h"
+
+#include <SDL3/SDL_log.h>
+#include <SDL3/SDL_timer.h>
+
+#include <algorithm>
+#include <ctime>
+#include <filesystem>
+
+namespace vyr::platform {
+
+using net::NetEvent;
+using net::NetSession;
+using render::tr;
+using render::trf;
+
+namespace {
+
+constexpr std::size_t kMostNotices = 8, kMostMarkers = 200;
+constexpr std::uint64_t kPingMs = 4000, kMarkerMs = 1600, kLongestFilmMs = 600'000;
+constexpr int kMostTicks = 10; // in one frame
+
+// Orders that move or fight, and so can be seen.
+bool showsOnMap(game::OrderType type) {
+    using enum game::OrderType;
+    return type <= DockAtRefinery || type == Deploy || type == Guard || type == Retreat ||
+           type == RepairUnit || type == AttackMove;
+}
+
+} // namespace
+
+NetPlay::NetPlay(Session& game, std::shared_ptr<NetGame> net)
+    : game_(game), net_(std::move(net)), session_(*net_->session) {}
+
+NetPlay::~NetPlay() {
+    closeChat();
+    writeReplay();
+}
+
+void NetPlay::update(double seconds) {
+    const std::uint64_t now = SDL_GetTicks();
+    session_.poll(now);
+    session_.collect(*game_.world);
+    step(seconds * session_.paceFactor(now));
+    session_.flush(now);
+    takeEvents();
+    updateEndFilm();
+}
+
+void NetPlay::step(double seconds) {
+    game_.ticksOwed_ += seconds * game_.ruleTicksPerSecond();
+    for (int done = 0; game_.ticksOwed_ >= 1 && done < kMostTicks; ++done) {
+        if (!session_.canTick(*game_.world)) {
+            game_.ticksOwed_ = std::min(game_.ticksOwed_, 1.5);
+            return;
+        }
+        game_.motion_.beforeTick(*game_.world);
+        session_.step(*game_.world);
+        markOrders();
+        game_.afterTick();
+        game_.ticksOwed_ -= 1;
+    }
+}
+
+// --- Pauses ------------------------------------------------------------------------------------------------
+
+bool NetPlay::pausedHard() const {
+    return session_.paused && !session_.start.ordersWhilePaused;
+}
+
+void NetPlay::togglePause() {
+    if (session_.paused) return session_.requestResume();
+    if (session_.state != NetSession::Running) return;
+    if (session_.requestPause())
+        notify(tr("Pause requested"), 3);
+    else if (session_.voteRequester >= 0)
+        notify(tr("A pause request is already open"), 4);
+    else
+        notify(tr(session_.start.pausesPerPlayer == 0 ? "Pausing is off in this game" : "No pauses left"), 4);
+}
+
+// --- Events ------------------------------------------------------------------------------------------------
+
+void NetPlay::notify(std::string text, int seconds) {
+    notices_.push_back({std::move(text), SDL_GetTicks() + static_cast<std::uint64_t>(seconds) * 1000});
+}
+
+void NetPlay::takeEvents() {
+    for (const NetEvent& event : session_.takeEvents()) takeEvent(event);
+    const std::uint64_t now = SDL_GetTicks();
+    std::erase_if(notices_, [now](const Notice& notice) { return notice.until < now; });
+    if (notices_.size() > kMostNotices)
+        notices_.erase(notices_.begin(), notices_.end() - static_cast<std::ptrdiff_t>(kMostNotices));
+    std::erase_if(pings_, [now](const Ping& ping) { return now - ping.at > kPingMs; });
+    std::erase_if(markers_, [now](const Marker& marker) { return marker.until < now; });
+}
+
+void NetPlay::takeEvent(const NetEvent& event) {
+    const char* name = session_.playerName(event.player).c_str();
+    const unsigned tick = game_.world->ticks;
+    switch (event.kind) {
+    case NetEvent::Left:
+    case NetEvent::Dropped:
+        notify(leaverText(event), 15);
+        SDL_Log("Multiplayer: %s", notices_.back().text.c_str());
+        break;
+    case NetEvent::Chat: notify(name + (": " + event.text), 12); break;
+    case NetEvent::Desync:
+    case NetEvent::Ended: stopped(event); break;
+    case NetEvent::Paused:
+        notify(trf("%s paused the game", name), 6);
+        SDL_Log("Multiplayer: paused by %s after tick %d", name, event.value2);
+        break;
+    case NetEvent::Resumed:
+        notify(event.text == "time" ? tr("The pause reached its time limit")
+                                    : trf("%s resumed the game", name),
+               6);
+        SDL_Log("Multiplayer: resumed by %s at tick %u%s", name, tick,
+                event.text == "time" ? " (time limit)" : "");
+        break;
+    case NetEvent::Surrendered: notify(trf("%s surrendered", name), 12); break;
+    case NetEvent::TakenOver:
+        notify(tr("The computer player takes over the leaver's side"), 10);
+        SDL_Log("Multiplayer: AI takeover of side %d at tick %u", event.value, tick);
+        break;
+    case NetEvent::Ping:
+        notify(trf("%s pinged the map", name), 5);
+        pings_.push_back({static_cast<float>(event.value2), static_cast<float>(event.value3), event.player,
+                          SDL_GetTicks()});
+        break;
+    case NetEvent::InputDelay:
+        SDL_Log("Multiplayer: input delay %d ticks from tick %d", event.value2, event.value3);
+        break;
+    case NetEvent::PauseRequested:
+        notify(event.player == session_.localPlayer ? tr("Pause requested - the other players must accept")
+                                                    : trf("%s asks for a pause", name),
+               6);
+        SDL_Log("Multiplayer: %s asks for a pause (tick %d)", name, event.value2);
+        break;
+    case NetEvent::MovieDone:
+        SDL_Log("Multiplayer: %s finished the end movie (tick %d)", name, event.value2);
+        break;
+    case NetEvent::PauseDeclined:
+        notify(event.player < 0 ? tr("Nobody answered the pause request in time")
+                                : trf("%s declined the pause", name),
+               6);
+        SDL_Log("Multiplayer: the pause request of %s was declined (tick %d)",
+                session_.playerName(event.value).c_str(), event.value2);
+        break;
+    case NetEvent::SaveDue: save(event.player); break;
+    }
+}
+
+// Who left, why, and what becomes of the side.
+std::string NetPlay::leaverText(const NetEvent& event) const {
+    const game::MpStart& start = session_.start;
+    std::string text = trf(event.kind == NetEvent::Left ? "%s left the game" : "%s was disconnected",
+                           session_.playerName(event.player).c_str());
+    if (!event.text.empty()) text += " (" + event.text + ")";
+    const int side = start.sideOf(event.player);
+    bool partner = false;
+    for (int i = 0; i < start.humanCount(); ++i)
+        partner |= i != event.player && start.sideOf(i) == side &&
+                   session_.players[static_cast<std::size_t>(i)].leftAt == NetSession::kNever;
+    const char* then = partner && side == start.sideOf(session_.localPlayer)
+                           ? "you keep commanding your shared side"
+                       : partner        ? "their partner keeps commanding the side"
+                       : start.takeover ? "the computer takes over the side"
+                                        : "the side stays, idle";
+    return text + " - " + tr(then);
+}
+
+void NetPlay::stopped(const NetEvent& event) {
+    if (event.kind == NetEvent::Ended) {
+        stopText_ = trf("Game over: %s", event.text.c_str());
+        SDL_Log("Multiplayer: %s", event.text.c_str());
+        return;
+    }
+    const std::string path = writeDesyncReport(session_.report, net_->reportDir);
+    const std::string report = std::string(" ") + (path.empty() ? tr("(the report could not be written)")
+                                                                : trf("Report: %s", path.c_str()));
+    stopText_ =
+        std::string(tr("The game stopped: the simulations differ.")) + " (" + event.text + ")" + report;
+    SDL_Log("Multiplayer: DESYNC %s%s", event.text.c_str(), report.c_str());
+}
+
+// All players write the world of the same tick; the game waits for it.
+void NetPlay::save(int asker) {
+    game::SaveMeta meta = saveMetaOf(game_.data->start, game_.side);
+    meta.title = std::string(tr("Multiplayer")) + " - " + game_.title();
+    meta.savedAt = static_cast<std::uint64_t>(std::time(nullptr));
+    meta.cameraX = game_.camera.x;
+    meta.cameraY = game_.camera.y;
+    meta.zoom = game_.camera.zoom / game_.density;
+    meta.tick = game_.world->ticks;
+    std::string error;
+    const std::string path =
+        writeMpSave(session_.resumeStart(), game::writeSharedSaveFile(meta, *game_.world), error);
+    session_.savePending = false;
+    if (path.empty()) {
+        notify(trf("The game could not be saved: %s", error.c_str()), 8);
+        SDL_Log("Multiplayer: save failed: %s", error.c_str());
+        return;
+    }
+    const char* name = session_.playerName(asker).c_str();
+    notify(trf("Game saved (asked by %s): %s", name, std::filesystem::path(path).filename().string().c_str()),
+           8);
+    game_.vessenSpeech("GAMESAVED", true);
+    SDL_Log("Multiplayer: saved after tick %u (asked by %s): %s", game_.world->ticks, name, path.c_str());
+}
+
+void NetPlay::markOrders() {
+    const game::World& world = *game_.world;
+    const std::uint64_t until = SDL_GetTicks() + kMarkerMs;
+    for (const game::StampedOrder& stamped : session_.tickOrders) {
+        const game::Order& order = stamped.order;
+        const bool allied = order.side == game_.side || world.alliance[game_.side][order.side & 7] == 0;
+        if (stamped.player == session_.localPlayer || !allied || !showsOnMap(order.type) ||
+            !game_.world->unit(order.side, order.slot))
+            continue;
+        const auto known = std::ranges::find_if(markers_, [&](const Marker& marker) {
+            return marker.side == order.side && marker.unit == order.slot;
+        });
+        if (known != markers_.end())
+            *known = {order.side, order.slot, stamped.player, until};
+        else if (markers_.size() < kMostMarkers)
+            markers_.push_back({order.side, order.slot, stamped.player, until});
+    }
+}
+
+// --- The end -----------------------------------------------------------------------------------------------
+
+// After a mission played together everybody sees its film; the last one to finish lets all go on.
+void NetPlay::updateEndFilm() {
+    constexpr const char* kWins[]{"mve_velantis_wins", "mve_morvaskar_wins", "mve_ilvar_wins"};
+    const game::MpStart& start = session_.start;
+    if (endPhase_ == EndPhase::Done || start.mission.empty() || start.cutscenes != 2 || !game_.movies) return;
+    const std::uint64_t now = SDL_GetTicks();
+    if (endPhase_ == EndPhase::Playing) {
+        const Session::End end = game_.endState();
+        if (end == Session::End::Running) return;
+        const int house = std::clamp(static_cast<int>(game_.world->sides[game_.side].house), 0, 2);
+        // The campaign's last missions are numbered 9: "V9V1".
+        const bool last = start.mission.size() > 2 && start.mission[1] == '9' &&
+                          formats::names::kHouseInitials.contains(start.mission[0]);
+        const char* film = end == Session::End::Lost ? "mve_lost" : last ? kWins[house] : nullptr;
+        game_.endMoviePlays =
+            film && game_.movies->available(film, house) && game_.movies->play(film, house, true);
+        endPhase_ = game_.endMoviePlays ? EndPhase::Film : EndPhase::Waiting;
+        endPhaseSince_ = now;
+        SDL_Log("Multiplayer: end of the mission, movie %s (%s)", film ? film : "-",
+                game_.endMoviePlays ? "playing" : "none here");
+    }
+    if (endPhase_ == EndPhase::Film) {
+        if (game_.movies->playing()) return;
+        game_.endMoviePlays = false;
+        endPhase_ = EndPhase::Waiting;
+        endPhaseSince_ = now;
+    }
+    session_.sendMovieDone();
+    bool all = true;
+    for (int i = 0; i < start.humanCount(); ++i)
+        all &= session_.movieDone(i) || game_.world->gameEndState(start.sideOf(i)) == 0;
+    if (all || session_.state != NetSession::Running || now - endPhaseSince_ > kLongestFilmMs)
+        endPhase_ = EndPhase::Done;
+}
+
+void NetPlay::writeReplay() {
+    if (!game_.world || !game_.config_.interactive || game_.world->ticks <= session_.start.startTick) return;
+    game::Replay replay = session_.replay();
+    if (replay.endTick == game_.world->ticks) replay.endHash = game::worldSyncHash(*game_.world);
+    replay.resumeWorld = resumedWorld;
+    replay.resumeVersion = resumedVersion;
+    replay.title = game_.title();
+    replay.writtenAt = static_cast<std::uint64_t>(std::time(nullptr));
+    std::string error;
+    const std::string path = writeReplayFile(replay, error);
+    SDL_Log("Multiplayer: replay %s", path.empty() ? ("not written: " + error).c_str() : path.c_str());
+}
+
+} // namespace vyr::platform

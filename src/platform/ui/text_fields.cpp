@@ -1,0 +1,80 @@
+#include "platform/ui/text_fields.h"
+
+#include "formats/text/languages.h"
+
+#include <SDL3/SDL_keyboard.h>
+#include <SDL3/SDL_timer.h>
+
+#include <algorithm>
+#include <utility>
+
+namespace vyr::platform {
+
+void TextFields::beginPage(Ui& ui) {
+    submit_ = false;
+    if (focus_ < 0) return;
+    submit_ = std::exchange(ui.activate, false);
+    if (std::exchange(ui.back, false)) stop();
+}
+
+void TextFields::stop() {
+    if (focus_ >= 0 && window_) SDL_StopTextInput(window_);
+    focus_ = -1;
+}
+
+// Typed text arrives in the active code page; values are UTF-8 as everywhere else on the pages.
+void TextFields::edit(Ui& ui, std::string& value, std::size_t longest) {
+    for (int i = std::exchange(ui.backspaces, 0); i > 0 && !value.empty(); --i) {
+        std::size_t last = value.size() - 1;
+        while (last > 0 && (value[last] & 0xc0) == 0x80) --last;
+        value.resize(last);
+    }
+    const std::string typed =
+        formats::lang::toUtf8(std::exchange(ui.textInput, {}), formats::lang::activeCodepage());
+    for (std::size_t at = 0; at < typed.size();) {
+        std::size_t end = at + 1;
+        while (end < typed.size() && (typed[end] & 0xc0) == 0x80) ++end;
+        const bool control = static_cast<unsigned char>(typed[at]) < 0x20;
+        if (!control && value.size() + end - at <= longest) value.append(typed, at, end - at);
+        at = end;
+    }
+    if (typed.contains(' ')) submit_ = false; // the space bar activates too
+}
+
+bool TextFields::field(Ui& ui, const SDL_FRect& rect, std::string_view label, std::string& value, int id,
+                       std::size_t longest, Look look) {
+    const bool over = ui.hovered(rect);
+    if (ui.released && !ui.touchScrolled) {
+        if (over && focus_ != id) {
+            stop();
+            focus_ = id;
+            if (window_) SDL_StartTextInput(window_);
+            ui.textInput.clear();
+            ui.backspaces = 0;
+        } else if (!over && focus_ == id) {
+            stop();
+        }
+    }
+    const bool focused = focus_ == id;
+    if (focused) edit(ui, value, longest);
+
+    ui.fill(rect, render::rgba(12, 8, 5, 210));
+    ui.outline(rect, focused ? theme::kAccent : over ? render::rgba(190, 140, 80) : theme::kEdge);
+    const float s = ui.labelScale, y = rect.y + (rect.h - ui.textHeight(s)) / 2;
+    float x = rect.x + 6 * s;
+    if (look != Placeholder || (!focused && value.empty())) ui.text(label, x, y, theme::kDim, s);
+    if (look != Placeholder && !label.empty())
+        x = rect.x + std::max(14 * s + ui.textWidth(label, s), 0.34f * rect.w);
+
+    std::string shown = look == Masked ? std::string(value.size(), '*') : value;
+    while (!shown.empty() && ui.textWidth(shown + "_", s) > rect.x + rect.w - 6 * s - x) { // its end shows
+        std::size_t next = 1;
+        while (next < shown.size() && (shown[next] & 0xc0) == 0x80) ++next;
+        shown.erase(0, next);
+    }
+    if (focused && SDL_GetTicks() / 500 % 2 == 0) shown += '_';
+    ui.text(shown, x, y, theme::kText, s);
+    return focused && std::exchange(submit_, false);
+}
+
+} // namespace vyr::platform

@@ -1,0 +1,77 @@
+// Two menus on one machine: one hosts, the other joins, and both start the same game.
+#include "menu_pages.h"
+#include "platform/multiplayer/net_connect.h"
+
+#include <gtest/gtest.h>
+
+#include <thread>
+
+using namespace vyr;
+using namespace vyr::platform;
+
+namespace {
+
+struct Guest : test::MenuPages {
+    void TestBody() override {}
+};
+
+class Lobbies : public test::MenuPages {
+public:
+    void SetUp() override {
+        MenuPages::SetUp();
+        guest.SetUp();
+        settings.playerName = "Ann";
+        guest.settings.playerName = "Ben";
+        settings.mpPort = 47'190;
+        guest.settings.mpLastIp = "127.0.0.1:47190";
+    }
+    // Both menus run until the words are on one of them.
+    bool await(test::MenuPages& where, std::string_view text) {
+        for (int i = 0; i < 200; ++i) {
+            results = {frame(), guest.frame()};
+            if (where.find(text)) return true;
+            std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        }
+        return false;
+    }
+
+    Guest guest;
+    std::pair<MenuResult, MenuResult> results;
+};
+
+} // namespace
+
+TEST_F(Lobbies, AGameIsHostedJoinedAndStarted) {
+    click("Multiplayer");
+    click("Host game");
+    ASSERT_EQ(menu.page, MenuPage::Lobby);
+    guest.click("Multiplayer");
+    guest.click("Join on LAN");
+    guest.click("Join game");
+    ASSERT_TRUE(await(*this, "Ben"));
+    ASSERT_TRUE(await(guest, "Press Ready when you are set."));
+    EXPECT_TRUE(find("waiting for Ben to be ready"));
+    guest.click("Ready");
+    ASSERT_TRUE(await(guest, "Waiting for the host to start the game..."));
+    for (int i = 0; i < 100 && find("waiting for Ben to be ready"); ++i) await(*this, "Start game");
+    screen.save("lobby");
+    click("Start game");
+    for (int i = 0; i < 200 && results.second.action != MenuResult::Action::NetGame; ++i) await(guest, "-");
+    ASSERT_EQ(results.first.action, MenuResult::Action::NetGame);
+    const auto host = menu.takeNet(), joined = guest.menu.takeNet();
+    EXPECT_EQ(host->start(), joined->start());
+    EXPECT_EQ(joined->start().players[1].name, "Ben");
+}
+
+TEST_F(Lobbies, ALostHostIsTold) {
+    click("Multiplayer");
+    click("Host game");
+    guest.click("Multiplayer");
+    guest.click("Join on LAN");
+    guest.click("Join game");
+    ASSERT_TRUE(await(*this, "Ben"));
+    click("Leave");
+    EXPECT_EQ(menu.page, MenuPage::Multiplayer);
+    EXPECT_TRUE(await(guest, "The host refused: the host closed the game"));
+    EXPECT_EQ(guest.menu.page, MenuPage::Multiplayer);
+}
