@@ -55,13 +55,6 @@ void advanceAxis(int& position, int target, int speed, int half) {
         position -= speed;
 }
 
-// Ticks for a cell step. A step must take 2 to 255 of them, or the unit would be stuck between the cells.
-int stepTicks(const Unit& u, int& speed) {
-    const auto distance = std::max(std::abs(u.stepX - u.x), std::abs(u.stepY - u.y));
-    speed = std::clamp(speed, distance / 256 + 1, std::max(distance / 2, 1));
-    return std::clamp(distance / speed, 2, 255);
-}
-
 // The same limits for units that move by their template's speed.
 constexpr int kSlowest = (32 << 16) / 256 + 1;
 constexpr int kFastest = 16 << 16;
@@ -72,6 +65,13 @@ int octantTo(const Unit& u, int x, int y) {
 }
 
 } // namespace
+
+// Ticks for a cell step. A step must take 2 to 255 of them, or the unit would be stuck between the cells.
+int World::stepTicks(const Unit& u, int& speed) {
+    const auto distance = std::max(std::abs(u.stepX - u.x), std::abs(u.stepY - u.y));
+    speed = std::clamp(speed, distance / 256 + 1, std::max(distance / 2, 1));
+    return std::clamp(distance / speed, 2, 255);
+}
 
 // Marks the next cell as the unit's; soldiers also choose their place in it.
 void World::reserveCell(Unit& u, bool mark) {
@@ -315,6 +315,7 @@ void World::getNextSquare(Unit& u) {
             }
             return next(px, py);
         }
+        if (u.waiting && ((u.slot ^ ticks) & 7) == 0 && passWaitingVehicle(u)) return;
         if (!tolerant(px, py)) {
             if (u.passLevel != 0) {
                 u.routeLen = 0;

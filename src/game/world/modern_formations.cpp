@@ -22,6 +22,37 @@ struct Place {
 };
 
 constexpr int kMostRings = 8;
+constexpr int kAcross = 2 * kMostRings + 1;
+
+// The cells around a destination that a vehicle gets to from there without leaving the neighbourhood: nobody
+// is given a place behind a wall. Around a destination that lets nobody in, from the cells nearest to it.
+std::array<bool, kAcross * kAcross> cellsAround(const World& world, int destX, int destY, const Unit& u) {
+    std::array<bool, kAcross * kAcross> reached{};
+    std::array<u16, kAcross * kAcross> queue;
+    size_t head = 0, tail = 0;
+    const auto enter = [&](int x, int y) {
+        const int column = x - destX + kMostRings, row = y - destY + kMostRings;
+        if (column < 0 || row < 0 || column >= kAcross || row >= kAcross) return;
+        const auto i = static_cast<size_t>(row * kAcross + column);
+        if (reached[i] || !world.modernStaticPass(x, y, u)) return;
+        reached[i] = true;
+        queue[tail++] = static_cast<u16>(i);
+    };
+    for (int ring = 0; ring <= kMostRings && tail == 0; ++ring)
+        for (int y = destY - ring; y <= destY + ring; ++y)
+            for (int x = destX - ring; x <= destX + ring; ++x)
+                if (std::max(std::abs(x - destX), std::abs(y - destY)) == ring) enter(x, y);
+    while (head < tail) {
+        const int x = queue[head] % kAcross + destX - kMostRings;
+        const int y = queue[head] / kAcross + destY - kMostRings;
+        ++head;
+        enter(x, y - 1);
+        enter(x + 1, y);
+        enter(x, y + 1);
+        enter(x - 1, y);
+    }
+    return reached;
+}
 
 } // namespace
 
@@ -69,13 +100,17 @@ void World::placeFormation(const std::vector<Unit*>& group, int destX, int destY
     const Pixel goal{destX * 32 + 16, destY * 32 + 16};
 
     // The free cells around the destination, ring by ring.
+    const auto reached = cellsAround(*this, destX, destY, *group[0]);
+    const auto isReached = [&](int x, int y) {
+        return reached[static_cast<size_t>((y - destY + kMostRings) * kAcross + x - destX + kMostRings)];
+    };
     std::vector<PathPoint> cellsFree;
     for (int ring = 0; ring <= kMostRings && static_cast<i64>(cellsFree.size()) < 2 * n; ++ring)
         for (int y = destY - ring; y <= destY + ring; ++y)
             for (int x = destX - ring; x <= destX + ring; ++x) {
                 if (std::max(std::abs(x - destX), std::abs(y - destY)) != ring) continue;
                 const Cell* cell = cellAt(x, y);
-                if (!cell || !modernStaticPass(x, y, *group[0])) continue;
+                if (!cell || !isReached(x, y)) continue;
                 if (!(cell->flags & cell::Occupied) ||
                     std::ranges::any_of(group, [&](const Unit* u) { return u->cellX == x && u->cellY == y; }))
                     cellsFree.push_back({x, y});

@@ -15,7 +15,8 @@ constexpr int kDx[8] = {0, 1, 0, -1, 1, 1, -1, -1};
 constexpr int kDy[8] = {-1, 0, 1, 0, -1, 1, 1, -1};
 constexpr int kSharpTurn = 10920; // about 60 degrees
 constexpr int kLongWait = 72;
-constexpr int kNearGoal = 5; // cells
+constexpr int kPassWait = 24; // before two vehicles face to face take each other's cell
+constexpr int kNearGoal = 5;  // cells
 constexpr int kMostDetours = 8;
 constexpr int kMostAtDoor = 200; // with a wall between it and its goal, where it waits for its turn
 
@@ -78,6 +79,7 @@ bool World::modernStop(Unit& u, int x, int y, bool result) {
 }
 
 bool World::moveUnitModern(Unit& u) {
+    if (u.halfSteps != 0) return modernCross(u);
     modernHousekeeping(u);
     if (u.modernWait != 0 && (((ticks ^ u.slot) & 7) == 0 || u.targetSlot != kNoSlot) &&
         !unitIsHiddenStealth(u) && u.state == UnitState::Moving && unitAutoTarget(u) &&
@@ -168,6 +170,7 @@ bool World::moveUnitModern(Unit& u) {
         u.modernWait = 0;
     else if (!d.wantsStop && !arrived && d.turnLeft <= kSharpTurn && d.blocked())
         modernHeldUp(u, d);
+    if (u.halfSteps != 0) return modernLeave(u, true); // on its way past another one
     if (templateOf(u).hasTurret) rotateTurret(u, modernTurretFacing(u));
 
     if (arrived || (u.modernSpeed == 0 && stopping())) {
@@ -546,6 +549,9 @@ void World::modernHeldUp(Unit& u, const ModernDrive& d) {
         }
         return general();
     }
+    if (modern && w >= kPassWait && w % 8 == 0 &&
+        modernPass(u, sides[modern->side].units[modern->slot], d.targetX, d.targetY))
+        return;
     if (other && other->stepsLeft == 0 &&
         (other->state == UnitState::Idle || other->state == UnitState::Guarding)) {
         if (chebyshev(bx, by, u.destX, u.destY) <= 1) {

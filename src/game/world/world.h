@@ -369,6 +369,15 @@ public:
     void reserveCell(Unit& unit, bool mark);
     void enterNextCell(Unit& unit, bool clearOld);
     void storeRoute(Unit& unit, const PathPoint* points, int count);
+    static int stepTicks(const Unit& unit, int& speed);
+
+    // ---------------------------------------------------------------- passing.cpp
+
+    bool mayExchangeCells(const Unit& a, const Unit& b) const;
+    static void exchangeCells(Unit& a, Unit& b);
+    bool passWaitingVehicle(Unit& unit);
+    bool modernPass(Unit& unit, Unit& other, int targetX, int targetY);
+    static bool modernCross(Unit& unit);
 
     // ---------------------------------------------------------------- crates.cpp
 

@@ -61,6 +61,35 @@ TEST_P(Movement, AGroupPassesANarrowGapAndAllArrive) {
     EXPECT_EQ(standing(game, 0), 24);
 }
 
+TEST_P(Movement, NobodyStaysBehindAWallCloseToTheGoal) {
+    wall();
+    std::vector<int> tanks;
+    for (int i = 0; i < 24; ++i) tanks.push_back(game.unit(0, testworld::Tank, 16 + i % 6, 30 + i / 6));
+    for (int tank : tanks) game.world.orderMove(0, tank, 32, 25);
+    game.run(4000);
+    for (int tank : tanks) EXPECT_GT(game.at(0, tank).cellX, 30) << tank;
+}
+
+TEST_P(Movement, TwoColumnsGetPastEachOtherInAPassageOfOneCell) {
+    for (int y = 0; y < 64; ++y)
+        for (int x = 20; x < 40; ++x)
+            if (y != 30) game.world.cellAt(x, y)->flags = 0;
+    std::vector<int> columns[2];
+    for (int i = 0; i < 6; ++i) {
+        columns[0].push_back(game.unit(0, testworld::Tank, 28 - i, 30));
+        columns[1].push_back(game.unit(0, testworld::Launcher, 31 + i, 30));
+    }
+    for (int tank : columns[0]) game.world.orderMove(0, tank, 50, 30);
+    for (int launcher : columns[1]) game.world.orderMove(0, launcher, 10, 30);
+    for (int tick = 0; tick < 3000; ++tick) {
+        game.run(1);
+        ASSERT_TRUE(apart(game)) << tick;
+        ASSERT_EQ(findFaults(game.world), std::vector<std::string>{}) << tick;
+    }
+    for (int tank : columns[0]) EXPECT_GE(game.at(0, tank).cellX, 40);
+    for (int launcher : columns[1]) EXPECT_LT(game.at(0, launcher).cellX, 20);
+}
+
 TEST_P(Movement, AnUnreachableGoalEndsTheJourney) {
     for (int y = 28; y <= 32; ++y)
         for (int x = 38; x <= 42; ++x)
