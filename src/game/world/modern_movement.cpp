@@ -15,6 +15,8 @@ constexpr int kMostWaypoints = 16;
 // In a crowd a long route minds only the vehicles within so many cells: the others will have driven on before
 // it gets there, and whoever has not is met with a new plan.
 constexpr int kCrowdSight = 8;
+constexpr int kFewDetours = 4;
+constexpr int kParked = 100;
 constexpr int kStuck = 48; // ticks held up after which a wholly new route is due
 
 // North, east, south, west, then the diagonals clockwise from north-east.
@@ -160,7 +162,7 @@ int World::modernUnitCellCost(int x, int y, const Unit& u) const {
     if (!(cell->flags & cell::Vehicle))
         return canUnitUseSquare(x, y, u, static_cast<int>(u.side), 0) ? 6 : 60;
     const Unit* other = modernVehicleAt(x, y);
-    return other && (other->modernSpeed > 0 || other->stepsLeft != 0) ? 16 : 100;
+    return other && (other->modernSpeed > 0 || other->stepsLeft != 0) ? 16 : kParked;
 }
 
 // Whether the vehicle may enter the cell while it drives along a straight line.
@@ -367,7 +369,9 @@ int World::modernCellCost(int x, int y, const Unit& u, bool isGoal, bool isStart
     const int away = chebyshev(x, y, u.cellX, u.cellY);
     if (away > sight) return 0;
     if (avoidCrowd && !isStart && away <= 4) return -1;
-    return modernUnitCellCost(x, y, u);
+    const int cost = modernUnitCellCost(x, y, u);
+    // Having met one parked vehicle after the other, it looks for a way round all of them.
+    return avoidCrowd && !isStart && cost == kParked && u.waitTimer >= kFewDetours ? -1 : cost;
 }
 
 // Turns the way back from the cell reached into at most 16 waypoints with free straight lines between them.

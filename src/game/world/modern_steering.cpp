@@ -94,14 +94,18 @@ bool World::moveUnitModern(Unit& u) {
     // Does the destination ask for a new route?
     const auto stopping = [&u] { return (u.modernFlags & modernflag::Stopping) != 0; };
     bool newGoal = u.destX != u.modernGoalX || u.destY != u.modernGoalY;
+    const int toGoal = chebyshev(u.destX, u.destY, u.cellX, u.cellY);
     if (newGoal && (u.modernFlags & modernflag::AvoidCrowd) && u.state == UnitState::Moving &&
-        chebyshev(u.destX, u.destY, u.cellX, u.cellY) <= kNearGoal &&
-        ++u.waitTimer > (openGround(u.cellX, u.cellY, u.destX, u.destY, u) ? kMostDetours : kMostAtDoor)) {
+        toGoal <= 2 * kNearGoal) {
         // One way after the other round the crowd at its goal ended before the next vehicle: it stays here.
-        u.waitTimer = 0;
-        u.destX = u.cellX;
-        u.destY = u.cellY;
-        newGoal = u.destX != u.modernGoalX || u.destY != u.modernGoalY;
+        ++u.waitTimer;
+        const bool open = openGround(u.cellX, u.cellY, u.destX, u.destY, u);
+        if (u.waitTimer > (!open ? kMostAtDoor : toGoal <= kNearGoal ? kMostDetours : 4 * kMostDetours)) {
+            u.waitTimer = 0;
+            u.destX = u.cellX;
+            u.destY = u.cellY;
+            newGoal = u.destX != u.modernGoalX || u.destY != u.modernGoalY;
+        }
     }
     if (newGoal) {
         // A harvester before a dock that cannot be reached asks anew each tick: it looks now and then.
