@@ -101,6 +101,7 @@ void World::modernIndexVehicles() {
     modernVehicleIndex.assign(cells.size(), 0);
     modernIndexTick = static_cast<int>(ticks);
     if (modernMovement != 1) return;
+    openCells.prepare(cells, width, height);
     int vehicles = 0;
     for (const Side& s : sides)
         for (int slot = s.first(SlotKind::Unit); slot != -1; slot = s.next(slot)) {
@@ -186,7 +187,7 @@ bool World::modernLineClear(const Unit& u, int x0, int y0, int x1, int y1) const
     const auto enters = [&] {
         for (int y = down.first; y <= down.last; ++y)
             for (int x = across.first; x <= across.last; ++x)
-                if (!modernLineEnters(x, y, u, sight)) return false;
+                if (!openCells.vehicles.at(x, y) && !modernLineEnters(x, y, u, sight)) return false;
         return true;
     };
     if (!enters()) return false;
@@ -304,7 +305,10 @@ int World::modernSearch(Unit& u, bool& retry, bool nearby) {
     const auto visit = [&](int x, int y, int cell) -> RouteCell& {
         RouteCell& info = routeCells[static_cast<size_t>(cell)];
         if (info.stamp != routeStamp) {
-            const int enter = modernCellCost(x, y, u, cell == goal, cell == start, avoidCrowd, sight);
+            const int enter =
+                openCells.vehicles.at(x, y)
+                    ? 0
+                    : modernCellCost(x, y, u, cell == goal, cell == start, avoidCrowd, sight);
             info = {.cost = INT32_MAX, .stamp = routeStamp, .enter = static_cast<i8>(enter), .from = -1};
         }
         return info;

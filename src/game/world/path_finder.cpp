@@ -230,7 +230,7 @@ void PathFinder::dualTrace(PathPoint from, PathPoint target, int dir, PathPoint 
         }
         const bool circlesA = a.circles(from);
         const bool circlesB = b.circles(from);
-        if (circlesA || circlesB) break;
+        if (circlesA || circlesB || (a.round && b.round)) break; // neither will see anything new
         a.turnToObstacle();
         b.turnToObstacle();
     }

@@ -13,7 +13,8 @@ class Battle {
 public:
     Game game;
 
-    Battle(int unitsPerSide, int mapSize, bool modernMovement, const Data& rules = data())
+    // With bases, each side has refineries, factories and harvesters on a field of their own.
+    Battle(int unitsPerSide, int mapSize, bool modernMovement, const Data& rules = data(), bool bases = false)
         : game(mapSize, mapSize, 0, rules, true), size(mapSize), count(unitsPerSide) {
         World& world = game.world;
         world.modernMovement = modernMovement;
@@ -29,6 +30,7 @@ public:
             for (const int type : {Yard, PowerPlant, GunTurret, GunTurret}) {
                 game.building(side, type, x + pick(8) - 4, y + pick(8) - 4);
             }
+            if (bases) addBase(side);
             for (int i = 0; i < count; ++i) reinforce(side);
         }
     }
@@ -60,6 +62,18 @@ public:
 private:
     int pick(int below) { return static_cast<int>(random() % static_cast<unsigned>(below)); }
     int clampCell(int cell) const { return std::clamp(cell, 0, size - 1); }
+    void addBase(int side) {
+        const auto [x, y] = home(side);
+        for (int cy = y + 6; cy < y + 12; ++cy)
+            for (int cx = x - 6; cx < x + 6; ++cx)
+                if (vyr::game::Cell* cell = game.world.cellAt(cx, cy); cell && !(cell->flags & cell::Occupied))
+                    cell->flags = kSandGround | 2u << cell::SpiceShift;
+        constexpr int kBase[]{Refinery, Refinery, Silo, Barracks, Factory, PowerPlant, PowerPlant, RepairPad};
+        for (int i = 0; i < 8; ++i) game.building(side, kBase[i], x - 8 + 4 * (i % 4), y - 12 + 4 * (i / 4));
+        for (int i = 0; i < 6; ++i) game.unit(side, Harvester, x - 6 + 2 * i, y + 7);
+        game.world.sides[side].credits = 1 << 20;
+        game.world.updateIcons(side);
+    }
     void reinforce(int side) {
         constexpr int kTypes[]{Infantry, Tank, Tank, Launcher, Trooper, Tank, Infantry, Deviator};
         const auto [x, y] = home(side);

@@ -12,23 +12,7 @@ namespace {
 class BattleOfBases : public Battle {
 public:
     BattleOfBases(int unitsPerSide, int mapSize, bool modern)
-        : Battle(unitsPerSide, mapSize, modern, rules()) {
-        World& world = game.world;
-        for (int side = 0; side < kSides; ++side) {
-            const auto [x, y] = home(side);
-            for (int cy = y + 6; cy < y + 12; ++cy)
-                for (int cx = x - 6; cx < x + 6; ++cx)
-                    if (Cell* cell = world.cellAt(cx, cy); cell && !(cell->flags & cell::Occupied))
-                        cell->flags = kSandGround | 2u << cell::SpiceShift;
-            constexpr int kBase[]{Refinery, Refinery,   Silo,       Barracks,
-                                  Factory,  PowerPlant, PowerPlant, RepairPad};
-            for (int i = 0; i < 8; ++i)
-                game.building(side, kBase[i], x - 8 + 4 * (i % 4), y - 8 + 4 * (i / 4));
-            for (int i = 0; i < 6; ++i) game.unit(side, Harvester, x - 6 + 2 * i, y + 5);
-            world.sides[side].credits = 1 << 20;
-            world.updateIcons(side);
-        }
-    }
+        : Battle(unitsPerSide, mapSize, modern, rules(), true) {}
 
     void step() {
         World& world = game.world;
