@@ -23,33 +23,34 @@ struct Place {
 
 constexpr int kMostRings = 8;
 constexpr int kAcross = 2 * kMostRings + 1;
+constexpr int kDetour = 4; // steps
 
-// The cells around a destination that a vehicle gets to from there without leaving the neighbourhood: nobody
-// is given a place behind a wall. Around a destination that lets nobody in, from the cells nearest to it.
+// Which cells around a destination belong to it: those that a vehicle gets to from there without much of a
+// detour. Nobody is given a place behind a wall. Around a destination that lets nobody in, it begins with the
+// cells nearest to it.
 std::array<bool, kAcross * kAcross> cellsAround(const World& world, int destX, int destY, const Unit& u) {
     std::array<bool, kAcross * kAcross> reached{};
-    std::array<u16, kAcross * kAcross> queue;
+    std::array<PathPoint, kAcross * kAcross> queue;
+    std::array<int, kAcross * kAcross> steps;
     size_t head = 0, tail = 0;
-    const auto enter = [&](int x, int y) {
-        const int column = x - destX + kMostRings, row = y - destY + kMostRings;
-        if (column < 0 || row < 0 || column >= kAcross || row >= kAcross) return;
-        const auto i = static_cast<size_t>(row * kAcross + column);
-        if (reached[i] || !world.modernStaticPass(x, y, u)) return;
+    const auto enter = [&](int x, int y, int walked) {
+        const int dx = x - destX, dy = y - destY;
+        if (std::abs(dx) > kMostRings || std::abs(dy) > kMostRings) return;
+        const auto i = static_cast<size_t>((dy + kMostRings) * kAcross + dx + kMostRings);
+        const int straight = std::abs(dx) + std::abs(dy);
+        if (reached[i] || walked > straight + kDetour || !world.modernStaticPass(x, y, u)) return;
         reached[i] = true;
-        queue[tail++] = static_cast<u16>(i);
+        steps[tail] = std::max(walked, straight);
+        queue[tail++] = {x, y};
     };
     for (int ring = 0; ring <= kMostRings && tail == 0; ++ring)
         for (int y = destY - ring; y <= destY + ring; ++y)
             for (int x = destX - ring; x <= destX + ring; ++x)
-                if (std::max(std::abs(x - destX), std::abs(y - destY)) == ring) enter(x, y);
-    while (head < tail) {
-        const int x = queue[head] % kAcross + destX - kMostRings;
-        const int y = queue[head] / kAcross + destY - kMostRings;
-        ++head;
-        enter(x, y - 1);
-        enter(x + 1, y);
-        enter(x, y + 1);
-        enter(x - 1, y);
+                if (std::max(std::abs(x - destX), std::abs(y - destY)) == ring) enter(x, y, 0);
+    for (; head < tail; ++head) {
+        const auto [x, y] = queue[head];
+        for (const auto [dx, dy] : {PathPoint{0, -1}, {1, 0}, {0, 1}, {-1, 0}})
+            enter(x + dx, y + dy, steps[head] + 1);
     }
     return reached;
 }

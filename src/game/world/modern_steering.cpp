@@ -72,6 +72,7 @@ bool World::modernLeave(Unit& u, bool result) {
 }
 
 bool World::modernStop(Unit& u, int x, int y, bool result) {
+    if (!result) u.modernWait = 0; // parked, and no longer held up by anybody
     u.halfSteps = u.stepsLeft = 0;
     u.stepX = x;
     u.stepY = y;
@@ -98,9 +99,17 @@ bool World::moveUnitModern(Unit& u) {
     if (newGoal && (u.modernFlags & modernflag::AvoidCrowd) && u.state == UnitState::Moving &&
         toGoal <= 2 * kNearGoal) {
         // One way after the other round the crowd at its goal ended before the next vehicle: it stays here.
+        // With a wall between, it waits for its turn at the door as long as there is room behind.
         ++u.waitTimer;
-        const bool open = openGround(u.cellX, u.cellY, u.destX, u.destY, u);
-        if (u.waitTimer > (!open ? kMostAtDoor : toGoal <= kNearGoal ? kMostDetours : 4 * kMostDetours)) {
+        bool stays = false;
+        if (openGround(u.cellX, u.cellY, u.destX, u.destY, u)) {
+            stays = u.waitTimer > (toGoal <= kNearGoal ? kMostDetours : 12 * kMostDetours);
+        } else if (u.waitTimer % kMostAtDoor == 0) {
+            const Unit* parked = modernVehicleAt(u.destX, u.destY);
+            const bool full = parked && parked->stepsLeft == 0 && !modernPickFreeGoal(u);
+            stays = full || u.waitTimer >= 5 * kMostAtDoor;
+        }
+        if (stays) {
             u.waitTimer = 0;
             u.destX = u.cellX;
             u.destY = u.cellY;
@@ -251,7 +260,7 @@ bool World::modernCheckGoal(Unit& u) {
         u.state != UnitState::MovingToHarvest)
         return true;
     const int distance = chebyshev(u.destX, u.destY, u.cellX, u.cellY);
-    if (distance == 0 || distance > 2) return true;
+    if (distance == 0 || distance > 2 || !openGround(u.cellX, u.cellY, u.destX, u.destY, u)) return true;
     bool usable = modernStaticPass(u.destX, u.destY, u);
     if (usable) {
         const Unit* other = modernVehicleAt(u.destX, u.destY);

@@ -15,7 +15,8 @@ constexpr int kAside = 14 * (1 << 16); // how far each keeps to its right meanwh
 
 bool travels(const Unit& u) {
     return u.state == UnitState::Moving || u.state == UnitState::MovingToHarvest ||
-           u.state == UnitState::MovingToRefinery || u.state == UnitState::MovingToRepairPad;
+           u.state == UnitState::MovingToRefinery || u.state == UnitState::MovingToRepairPad ||
+           u.state == UnitState::MovingAway;
 }
 
 int apart(int x0, int y0, int x1, int y1) {
@@ -93,7 +94,7 @@ bool World::modernPass(Unit& u, Unit& other, int targetX, int targetY) {
     const int otherY = routed ? cellCentre(other.modernRouteY[other.modernRouteIndex]) : other.modernAnchorY;
     const i64 own = gain(i64{targetX} - u.x, i64{targetY} - u.y, rx, ry);
     const i64 others = gain(i64{otherX} - other.x, i64{otherY} - other.y, -rx, -ry);
-    if (own < 64 || others < 0 || own + others < 192) return false;
+    if (own < 128 || others < -64 || own + others < 128) return false;
 
     u.stepX = other.x;
     u.stepY = other.y;

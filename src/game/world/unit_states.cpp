@@ -12,6 +12,8 @@ namespace vyr::game {
 
 namespace {
 
+constexpr int kLongestMovingAway = 150; // ticks held up under the modern movement
+
 bool isProtected(UnitState state) {
     switch (state) {
     case UnitState::EnteringRefinery:
@@ -404,7 +406,9 @@ void World::updateMovingAway(Unit& u) {
         return;
     }
     int x = 0, y = 0;
-    if (!findFreeAdjacentSquare(u.cellX, u.cellY, u, static_cast<int>(u.side), x, y, 0)) {
+    if (u.modernWait >= kLongestMovingAway) {
+        u.modernWait = 0; // others in the way of every step aside: it has tried
+    } else if (!findFreeAdjacentSquare(u.cellX, u.cellY, u, static_cast<int>(u.side), x, y, 0)) {
         if (askNeighboursToMove(u)) return;
     } else {
         u.destX = x;
