@@ -47,7 +47,7 @@ struct Wanted {
 };
 constexpr Wanted kBase[] = {
     {"WIND_TRAP", 9, 5.2f, 0.8f},
-    {"REFINERY", 3, 2.8f, 1.6f},
+    {"REFINERY", 3, 3.7f, 1.6f},
     {"BARRACKS", 1, 2.4f, 1},
     {"LIGHT_FACTORY", 1, 2.0f, 1},
     {"OUTPOST", 1, 1.7f, 0.8f},
@@ -150,6 +150,7 @@ void Mind::wake() {
     byte(kRebuilds, 1);
     byte(kRepairsUnits, 1);
     byte(kBuysAtStarport, 1);
+    byte(kHarvesters, 3);
     number(kBuildInterval, 45);
     for (int i = 0; i < 9; ++i) number(kReserves + 4 * i, 250);
     for (int type = 0; type < 60; ++type) {

@@ -2,7 +2,6 @@
 // building made and places it.
 #include "game/computer/ai_controller.h"
 
-#include <cmath>
 #include <ranges>
 
 namespace vyr::game {
@@ -11,6 +10,7 @@ namespace {
 
 constexpr int kRandomTries = 8;
 constexpr int kMostFailures = 50;
+constexpr int kSearchesEach = 8; // for a building, before the next best has its turn
 constexpr int kMostIdleChecks = 20;
 constexpr int kMostUpgrades = 8;      // looked at
 constexpr int kMoreThanTwoCells = 65; // pixels
@@ -55,14 +55,24 @@ bool AiController::needBuilding(int group) const {
     return false;
 }
 
-// The building group to build next, -1 for none.
-int AiController::bestBuildingToBuild() {
+// The building group to build next, or the one after `passedOver` better ones; -1 for none.
+int AiController::bestBuildingToBuild(int passedOver) {
     if (money() <= get(mind::buildingReserve) && !get(mind::ignoreBuildingReserve)) return -1;
+    std::bitset<kBuildingTypes> passed;
+    int answer = bestBuildingBeside(passed);
+    for (; answer != -1 && passedOver > 0; --passedOver) {
+        passed.set(static_cast<u32>(answer));
+        answer = bestBuildingBeside(passed);
+    }
+    return answer;
+}
+
+int AiController::bestBuildingBeside(const std::bitset<kBuildingTypes>& passed) const {
     float best = 100000;
     int answer = -1;
     for (const int type : own.buildableBuildings) {
         const int group = templates.building(type).group;
-        if (group >= kBuildingTypes) continue;
+        if (group >= kBuildingTypes || passed[static_cast<u32>(group)]) continue;
         const int have = owned(group) & 0xff;
         const float score =
             static_cast<float>((have + 1) / static_cast<double>(get(mind::buildingWeights, group)));
@@ -101,12 +111,18 @@ void AiController::rebuildBuildings() {
 
 void AiController::chooseSite() {
     set(mind::nextPieceWanted, 0);
-    const int group = bestBuildingToBuild();
-    if (group == -1) return;
+    // While there is no site, failures are searches in vain. What finds no place must not hold up the rest.
+    const int failures = get(mind::siteFailures);
+    const int group = bestBuildingToBuild(failures / kSearchesEach);
+    if (group == -1) {
+        if (failures != 0 && bestBuildingToBuild(0) != -1) set(mind::siteFailures, 0);
+        return;
+    }
     const int type = world.sideVersionOfBuilding(side, group, false);
     int x = 0, y = 0;
     const bool found =
         get(mind::rebuildMcv) ? findRandomPosition(x, y, type, kRandomTries) : findNewPosition(x, y, type);
+    if (!found) set(mind::siteFailures, failures + 1);
     if (!found || own.buildingSlot.type != -1) return;
 
     set(mind::siteX, static_cast<u8>(x));
@@ -133,6 +149,7 @@ bool AiController::buildStuck() {
     set(mind::buildStuckCount, get(mind::buildStuckCount) + 1);
     if (get(mind::buildStuckCount) <= kMostIdleChecks) return false;
     set(mind::siteActive, 0);
+    set(mind::siteFailures, 0);
     cancelBuildingOrder(own.buildingSlot.type);
     set(mind::sitePieces, 0);
     set(mind::buildStuckCount, 0);
@@ -146,6 +163,7 @@ void AiController::pickNextPiece() {
 
 void AiController::endSite() {
     set(mind::siteActive, 0);
+    set(mind::siteFailures, 0);
     set(mind::sitePieces, 0);
     set(mind::nextPieceWanted, 0);
     set(mind::noGoAreaOn, 0);

@@ -7,6 +7,8 @@
 #include "game/computer/ai_fields.h"
 #include "game/world/world.h"
 
+#include <bitset>
+
 namespace vyr::game {
 
 // A flag of buildings that the computer player has sold, so that it does so once.
@@ -157,6 +159,7 @@ public:
     bool inIconList(int type) const;
     bool shouldIBuildUnit(int type) const;
     bool lacksMcv() const; // a side that builds its whole base has lost its yard
+    bool savesForMcv(int type) const;
     int findBestUnitToBuild();
     bool shouldIBuildNow();
     void doBuildUnits();
@@ -177,7 +180,8 @@ public:
     // ---------------------------------------------------------------- ai_base.cpp
 
     void getInitialBuildingPositions();
-    int bestBuildingToBuild();
+    int bestBuildingToBuild(int passedOver = 0);
+    int bestBuildingBeside(const std::bitset<kBuildingTypes>& passed) const;
     bool needBuilding(int group) const;
     void rebuildBuildings();
     bool buildStuck();

@@ -32,6 +32,14 @@ bool AiController::lacksMcv() const {
            own.unitsAlive[static_cast<u32>(type)] == 0;
 }
 
+// Whether a unit of the type would cost the money for a new base vehicle. Enemies at home come first.
+bool AiController::savesForMcv(int type) const {
+    const int mcv = world.special(Special::McvType);
+    return lacksMcv() && inIconList(mcv) && !get(mind::areaEnemySeen) &&
+           money() <
+               static_cast<u32>(world.unitCost(mcv, side)) + static_cast<u32>(world.unitCost(type, side));
+}
+
 // The type that the army lacks most, by the proportions it should have; -1 for none.
 int AiController::findBestUnitToBuild() {
     const int harvester = world.special(Special::HarvesterType);
@@ -64,7 +72,8 @@ int AiController::findBestUnitToBuild() {
         best = type;
         bestScore = score;
     }
-    if (best == -1 || !shouldIBuildUnit(best) || (needed && !canBuildUnit(best))) return -1;
+    if (best == -1 || !shouldIBuildUnit(best) || (needed && !canBuildUnit(best)) || savesForMcv(best))
+        return -1;
     return best;
 }
 

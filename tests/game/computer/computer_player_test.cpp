@@ -140,6 +140,55 @@ TEST(ComputerPlayer, RebuildsWhatItLost) {
     }
 }
 
+// A building without a place must not hold up the others.
+TEST(ComputerPlayer, BuildsWhatHasAPlace) {
+    Keeper keeper;
+    const int blocked = keeper.game.building(0, PowerPlant, 30, 30);
+    const int free = keeper.game.building(0, Factory, 10, 13);
+    keeper.wake();
+    keeper.run(20);
+    for (const int lost : {blocked, free})
+        keeper.game.world.destroyBuilding(keeper.game.buildingAt(0, lost), false);
+    for (int y = 25; y < 36; ++y) {
+        for (int x = 25; x < 36; ++x) keeper.game.world.cells[keeper.game.world.cellIndex(x, y)].flags = 0;
+    }
+    keeper.run(4000);
+    EXPECT_EQ(keeper.own.groupCount[PowerPlant], 0);
+    EXPECT_EQ(keeper.own.groupCount[Factory], 1);
+}
+
+// A side that has lost its yard pays for a new base vehicle before it pays for soldiers, unless enemies
+// stand in its base.
+TEST(ComputerPlayer, SavesForABaseVehicle) {
+    Data rules;
+    for (const int type : {Tank, Mcv}) rules.templates.unit(type).builtAt = Factory;
+    rules.templates.unit(Mcv).cost = 2000;
+    Game game(64, 64, 1, rules);
+    game.building(0, Factory, 10, 10);
+    game.unit(0, Tank, 20, 20);
+    Side& own = game.world.sides[0];
+    own.techLevel = 9;
+    game.world.updateIcons(0);
+    game.world.aiDefaults(0);
+    AiController player(game.world, 0);
+    player.set(mind::rebuildMcv, 1);
+    player.set(mind::unitReserve, 0);
+    player.set(mind::unitWeights, 0, Mcv);
+    const auto chosen = [&](int credits, int type) {
+        own.credits = credits;
+        for (int i = 0; i < 100; ++i) {
+            const int best = player.findBestUnitToBuild();
+            if (best == type && player.canBuildUnit(best)) return true;
+        }
+        return false;
+    };
+    ASSERT_TRUE(chosen(2000, Mcv));
+    EXPECT_FALSE(chosen(1999, Tank));
+    EXPECT_TRUE(chosen(2400, Tank));
+    player.set(mind::areaEnemySeen, 1);
+    EXPECT_TRUE(chosen(1999, Tank));
+}
+
 TEST(ComputerPlayer, GivesUpASiteWhereNothingIsMade) {
     Keeper keeper;
     keeper.wake();
