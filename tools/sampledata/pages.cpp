@@ -44,20 +44,27 @@ Widget back(std::string picture = "back") {
 Widget button(std::string name, int x, int y, std::string caption, std::string commands) {
     return {"BUTTON", std::move(name), x, y, 139, 19, std::move(caption), std::move(commands)};
 }
-Widget cancel(int x = 61, int y = 370) {
-    return button("cancel", x, y, "Back", "BackMenu");
+// The program puts one of its own at the mirrored place.
+Widget narrow(std::string name, int x, std::string caption, std::string commands) {
+    return {"BUTTON", std::move(name), x, 363, 70, 19, std::move(caption), std::move(commands)};
+}
+Widget cancel() {
+    return narrow("cancel", 61, "Back", "BackMenu");
 }
 Widget label(std::string name, int x, int y, int width, std::string text) {
     return {"TEXTBOX_L", std::move(name), x, y, width, 14, std::move(text), ""};
 }
-Widget title(std::string text) {
-    return {"TEXTBOX", "title", 120, 18, 400, 16, std::move(text), ""};
+Widget title(std::string text, int y = 22) {
+    return {"TEXTBOX", "title", 120, y, 400, 16, std::move(text), ""};
+}
+Widget picture(std::string name, int x, int y) {
+    return {"GROUPBOX", name, x, y, 0, 0, name, ""};
 }
 Widget check(std::string name, int x, int y, std::string commands = "") {
     return {"CHECKBOX", std::move(name), x, y, 14, 14, "", std::move(commands)};
 }
-Widget bar(std::string name, int x, int y, std::string range) {
-    return {"VALUEBAR", std::move(name), x, y, 150, 14, std::move(range), ""};
+Widget bar(std::string name, int x, int y, std::string range, int width = 150) {
+    return {"VALUEBAR", std::move(name), x, y, width, 14, std::move(range), ""};
 }
 Widget list(std::string name, int x, int y, int width, int height, std::string commands = "") {
     return {"LISTBOX", std::move(name), x, y, width, height, "", std::move(commands)};
@@ -79,9 +86,9 @@ Page question(std::string name, std::string text, std::string yes) {
 std::vector<Widget> choice(int x, int y, const std::vector<std::pair<std::string, std::string>>& entries) {
     std::vector<Widget> widgets;
     for (std::size_t i = 0; i < entries.size(); ++i) {
-        std::string commands = "TOGGLE";
+        std::string commands;
         for (std::size_t other = 0; other < entries.size(); ++other) {
-            if (other != i) commands += ";UnCheck " + entries[other].first;
+            if (other != i) commands += (commands.empty() ? "UnCheck " : ";UnCheck ") + entries[other].first;
         }
         const int row = y + 18 * static_cast<int>(i);
         widgets.push_back(check(entries[i].first, x, row, commands));
@@ -103,98 +110,137 @@ std::vector<Page> menuPages() {
     };
     add("MAINMENU",
         {back("Title"), button("startNewGame", 250, 170, "New campaign", "JumpToMenu HOUSESELECTION"),
-         button("campaign", 250, 170, "Campaign", "JumpToMenu HOUSESELECTION"),
+         button("campaign", 250, 170, "Campaign", "JumpToMenu DIFFICULTY;EnterActions"),
          button("loadGame", 250, 196, "Load a game", "JumpToMenu LOAD"),
          button("selectMission", 250, 222, "Choose a mission", "JumpToMenu LOADMISSION"),
          button("multiplayer", 250, 248, "Skirmish and network", "JumpToMenu MULTIPLAYERTYPE"),
          button("settings", 250, 274, "Settings", "JumpToMenu SETTINGS"),
          button("credits", 250, 300, "Credits", "JumpToMenu CREDITS"),
          button("exit", 250, 326, "Leave", "SetValueECTo gGameState GameStateQuit;QuitMenu")});
-    add("MULTIPLAYERTYPE", {back("MULTIUI"), title("Play against"),
-                            button("skirmish", 250, 120, "The computer", "JumpToMenu SKIRMISH"),
-                            button("ipx", 250, 146, "Players nearby", "JumpToMenu IPXLOBBY"),
-                            button("internet", 250, 172, "Players far away", "JumpToMenu INETLOGON"),
-                            button("serialModem", 250, 198, "By telephone", "JumpToMenu SERIAL"), cancel()});
-    append(add("DIFFICULTY", {back(), title("How hard?"), cancel()}), choice(270, 140, kDifficulties));
+
+    // Small pages: a panel over a landscape.
+    const auto panel = [&](std::string name, std::string text) -> std::vector<Widget>& {
+        return add(std::move(name), {back("MISBACK"), picture("panel", 210, 58), title(std::move(text), 71)});
+    };
+    append(panel("MULTIPLAYERTYPE", "Play against"),
+           {button("skirmish", 250, 190, "The computer", "JumpToMenu SKIRMISH;EnterActions"),
+            button("ipx", 250, 216, "Players nearby", "JumpToMenu IPXLOBBY"),
+            button("internet", 250, 242, "Players far away", "JumpToMenu INETLOGON"),
+            button("serialModem", 250, 268, "By telephone", "JumpToMenu SERIAL"),
+            button("cancel", 250, 320, "Back", "BackMenu")});
+    auto& difficulty = panel("DIFFICULTY", "How hard?");
+    append(difficulty, choice(282, 200, kDifficulties));
+    append(difficulty, {button("continue", 250, 294, "Go on", "JumpToMenu HOUSESELECTION"),
+                        button("cancel", 250, 320, "Back", "BackMenu")});
+    append(panel("SETTINGS", "Settings"),
+           {check("8bit", 250, 150, "UnCheck 16bit"), label("8bitText", 270, 150, 130, "Original look"),
+            check("16bit", 250, 170, "UnCheck 8bit"), label("16bitText", 270, 170, 130, "New look"),
+            button("done", 250, 326, "Done", "BackMenu")});
+    // Also shown over a running game
+    add("OPTIONS", {picture("widepanel", 176, 58),
+                    title("Game options", 71),
+                    label("gsText", 200, 70, 78, "Game speed"),
+                    bar("gameSpeed", 282, 70, "0 100 1 75", 110),
+                    label("ssText", 200, 94, 78, "Scrolling"),
+                    bar("scrollSpeed", 282, 94, "4 40 1 20", 110),
+                    label("cdvolText", 200, 118, 78, "Music"),
+                    bar("cdVol", 282, 118, "0 100 1 35", 110),
+                    label("sfxvolText", 200, 142, 78, "Sounds"),
+                    bar("fxVol", 282, 142, "0 100 1 80", 110),
+                    {"BUTTON", "music", 200, 247, 80, 19, "Music", "JumpToMenu SOUNDOPTIONS"},
+                    {"BUTTON", "Debug", 280, 270, 80, 19, "Debug", "JumpToMenu DEBUG"},
+                    {"BUTTON", "done", 360, 247, 80, 19, "Done", "BackMenu"}});
+
     auto& skirmish = add("SKIRMISH", {back("MULTIUI"),
                                       title("Skirmish"),
-                                      label("nameText", 24, 50, 80, "Name"),
-                                      {"EDITBOXFOCUS", "nameEdit", 110, 48, 150, 16, "", ""},
-                                      label("mapText", 340, 50, 80, "Map"),
-                                      list("mapList", 340, 68, 270, 100),
-                                      {"TEXTBOX_L", "chosenMap", 340, 174, 270, 14, "Twin Shelves", ""},
-                                      {"TEXTBOX_L", "sideName", 24, 76, 150, 14, "House", ""},
-                                      label("unitsText", 340, 200, 90, "Units"),
-                                      bar("unitCountBar", 430, 200, "0 10 1 10"),
-                                      label("techText", 340, 220, 90, "Tech level"),
-                                      bar("techLevelBar", 430, 220, "1 9 1 7"),
-                                      label("creditsText", 340, 240, 90, "Credits"),
-                                      bar("creditBar", 430, 240, "1000 20000 500 5000"),
-                                      label("aiText", 340, 260, 90, "Opponents"),
-                                      bar("aiBar", 430, 260, "1 7 1 1"),
-                                      check("crateCheck", 24, 290, "TOGGLE"),
-                                      label("crates", 44, 290, 120, "Crates"),
-                                      {"MULTISTATEBOX", "wormsCheck", 24, 310, 14, 14, "4", ""},
-                                      label("worms", 44, 310, 120, "Worms"),
-                                      {"TEXTBOX", "tooltip", 120, 345, 400, 14, "", ""},
-                                      button("start", 440, 370, "Start", "UIStartSkirmish"),
+                                      label("nameText", 30, 58, 60, "Name"),
+                                      {"EDITBOXFOCUS", "nameEdit", 92, 56, 176, 17, "", ""},
+                                      box("houseFrame", 26, 84, 120, 92),
+                                      {"TEXTBOX_L", "sideName", 34, 90, 104, 14, "House", ""},
+                                      box("difficultyFrame", 152, 84, 120, 92),
+                                      label("difficultyText", 160, 90, 104, "How hard?"),
+                                      box("colourFrame", 26, 184, 246, 78),
+                                      label("colourText", 34, 190, 104, "Colour"),
+                                      box("rulesFrame", 26, 270, 246, 64),
+                                      label("rulesText", 34, 276, 104, "The desert"),
+                                      check("crateCheck", 34, 294, "TOGGLE"),
+                                      {"TEXTBOX_L", "crates", 54, 294, 120, 14, "Crates", ""},
+                                      {"MULTISTATEBOX", "wormsCheck", 34, 312, 14, 14, "4", ""},
+                                      {"TEXTBOX_L", "worms", 54, 312, 120, 14, "Worms", ""},
+                                      label("mapText", 290, 58, 60, "Map"),
+                                      {"TEXTBOX_L", "chosenMap", 340, 58, 274, 14, "Twin Shelves", ""},
+                                      list("mapList", 286, 84, 328, 150),
+                                      box("barsFrame", 286, 242, 328, 92),
+                                      {"TEXTBOX", "tooltip", 160, 340, 320, 14, "", ""},
+                                      narrow("start", 509, "Start", "StartGame;EnterActions"),
                                       cancel()});
     append(skirmish,
-           choice(24, 96,
+           choice(34, 110,
                   {{"velantisCheck", "Velantis"}, {"morvaskarCheck", "Morvaskar"}, {"ilvarCheck", "Ilvar"}}));
-    append(skirmish, choice(24, 160, kDifficulties));
-    append(skirmish, choice(180, 96,
-                            {{"colourRedCheck", "Red"},
-                             {"colourGreenCheck", "Green"},
-                             {"colourBlueCheck", "Blue"},
-                             {"colourGreyCheck", "Grey"},
-                             {"colourPurpleCheck", "Purple"},
-                             {"colourBlackCheck", "Black"}}));
-    add("SETTINGS", {back(),
-                     title("Settings"),
-                     check("8bit", 256, 150, "TOGGLE;UnCheck 16bit"),
-                     label("8bitText", 280, 150, 130, "Original look"),
-                     check("16bit", 256, 170, "TOGGLE;UnCheck 8bit"),
-                     label("16bitText", 280, 170, 130, "New look"),
-                     {"BUTTON", "done", 250, 350, 139, 19, "Done", "BackMenu"}});
-    add("OPTIONS", {back(), title("Game options"), label("gsText", 120, 70, 110, "Game speed"),
-                    bar("gameSpeed", 240, 70, "0 100 1 75"), label("ssText", 120, 94, 110, "Scrolling"),
-                    bar("scrollSpeed", 240, 94, "4 40 1 20"), label("cdvolText", 120, 118, 110, "Music"),
-                    bar("cdVol", 240, 118, "0 100 1 35"), label("sfxvolText", 120, 142, 110, "Sounds"),
-                    bar("fxVol", 240, 142, "0 100 1 80"),
-                    button("music", 250, 320, "Music tracks", "JumpToMenu SOUNDOPTIONS"),
-                    button("Debug", 420, 320, "Debug", "JumpToMenu DEBUG"),
-                    button("done", 250, 350, "Done", "BackMenu")});
-    add("SOUNDOPTIONS", {back(), title("Music"), list("musicList", 170, 60, 300, 270),
-                         button("play", 440, 370, "Play", "UIPlayMusic"), cancel()});
-    add("LOADMISSION", {back(),
-                        {"TEXTBOX", "msg", 120, 18, 400, 16, "Choose a mission", ""},
-                        button("vlmis", 40, 60, "Velantis", "JumpToMenu LV1MIS"),
-                        button("mkmis", 250, 60, "Morvaskar", "JumpToMenu MV1MIS"),
-                        button("ivmis", 460, 60, "Ilvar", "JumpToMenu IV1MIS"),
-                        button("Survival", 250, 330, "Survival", "LoadMission V5V1"),
-                        button("first", 40, 86, "First mission", "LoadMission V1V1"),
-                        cancel()});
-    add("CREDITS", {back(), cancel()});
-    add("SCORE", {back(),
-                  {"TEXTBOX", "title", 120, 18, 400, 16, "Score", ""},
-                  button("continue", 250, 370, "Continue", "QuitAndJumpToMenu MAINMENU")});
+    append(skirmish, choice(160, 110, kDifficulties));
+    // The names are the older game's, the colours this game's own.
+    const std::vector<std::pair<std::string, std::string>> colours{
+        {"colourRedCheck", "NetColour0"},    {"colourGreenCheck", "NetColour1"},
+        {"colourBlueCheck", "NetColour2"},   {"colourGreyCheck", "NetColour3"},
+        {"colourPurpleCheck", "NetColour5"}, {"colourBlackCheck", "NetColour6"}};
+    for (int i = 0; Widget& widget : choice(0, 0, colours)) {
+        const int place = i++ / 2;
+        widget.x += 34 + 78 * (place % 3);
+        widget.y = 210 + 24 * (place / 3);
+        if (widget.kind != "CHECKBOX") { // a patch of the colour in place of its name
+            widget.kind = "GROUPBOX";
+            widget.width = 40;
+        }
+        skirmish.push_back(std::move(widget));
+    }
+    int y = 250;
+    for (const auto& [name, text, range] : {std::array{"unitCountBar", "Units", "0 10 1 10"},
+                                            {"techLevelBar", "Tech level", "1 9 1 7"},
+                                            {"creditBar", "Credits", "1000 20000 500 5000"},
+                                            {"aiBar", "Opponents", "1 7 1 1"}}) {
+        append(skirmish, {label(std::string(name) + "Text", 296, y, 100, text), bar(name, 410, y, range)});
+        y += 20;
+    }
+
+    add("SOUNDOPTIONS", {back(), title("Music"), list("musicList", 170, 60, 300, 290),
+                         narrow("play", 285, "Play", "PlayCDTrack;EnterActions"),
+                         narrow("stop", 509, "Silence", "StopCDTrack"), cancel()});
+    auto& missions = add("LOADMISSION", {back(),
+                                         {"TEXTBOX", "msg", 120, 22, 400, 16, "Choose a mission", ""},
+                                         button("Survival", 250, 336, "Survival", "LoadMission V5V1"),
+                                         cancel()});
+    for (int house = 0; house < 3; ++house) {
+        const int x = 66 + 184 * house;
+        const std::string letter(1, kLetters[static_cast<std::size_t>(house)]);
+        missions.push_back(
+            picture(std::array{"mp_vl", "mp_mk", "mp_iv"}[static_cast<std::size_t>(house)], x + 38, 50));
+        missions.push_back(button(std::array{"vlmis", "mkmis", "ivmis"}[static_cast<std::size_t>(house)], x,
+                                  120, std::string(kHouses[house]), "JumpToMenu L" + letter + "1MIS"));
+        for (int step = 1; step <= kCampaignSteps; ++step) {
+            const std::string number = std::to_string(step);
+            missions.push_back(button(letter + number, x, 98 + 22 * step, "Mission " + number,
+                                      "LoadMission " + letter + number + "V1"));
+        }
+    }
+    add("CREDITS", {back("IACCT")});
+    add("SCORE",
+        {back(), {"BUTTON", "continue", 250, 363, 139, 19, "Continue", "QuitAndJumpToMenu MAINMENU"}});
 
     add("LOAD", {box("frame", 120, 60, 400, 270),
                  {"TEXTBOX", "msg", 140, 68, 360, 14, "Load a game", ""},
                  list("loadListBox", 140, 90, 360, 190),
-                 button("load", 165, 295, "Load", "UILoadGame"),
+                 button("loadGame", 165, 295, "Load", "UILoadGame"),
                  button("cancel", 335, 295, "Back", "BackMenu")});
     add("SAVE", {box("frame", 120, 60, 400, 270),
                  {"TEXTBOX", "msg", 140, 68, 360, 14, "Save the game", ""},
                  list("saveListBox", 140, 90, 360, 160),
                  {"EDITBOXFOCUS", "saveEdit", 140, 260, 360, 16, "", ""},
-                 button("save", 165, 295, "Save", "ParseEditBox;EnterActions"),
+                 button("saveGame", 165, 295, "Save", "ParseEditBox;EnterActions"),
                  button("cancel", 335, 295, "Back", "BackMenu")});
     add("DELETEGAME", {box("frame", 120, 60, 400, 270),
                        {"TEXTBOX", "msg", 140, 68, 360, 14, "Delete a game", ""},
                        list("deleteListBox", 140, 90, 360, 190),
-                       button("delete", 165, 295, "Delete", "JumpIfSelected"),
+                       button("deleteGame", 165, 295, "Delete", "JumpIfSelected"),
                        button("cancel", 335, 295, "Back", "BackMenu")});
     add("NO_SAVED_GAMES", {box("frame", 140, 140, 360, 110),
                            {"TEXTBOX", "msg", 160, 160, 320, 14, "There are no saved games.", ""},
@@ -301,20 +347,24 @@ std::string keyOf(const Page& page, const Widget& widget) {
 std::vector<std::string> fixedFields(const Page& page, const Widget& widget) {
     const std::string& own = widget.content;
     const std::string_view kind = widget.kind;
-    if (kind.starts_with("BUTTON"))
-        return {own,       "LightRed", "VDarkRed", "Red", "DarkRed", "ButtonUpColour", "ButtonDownColour",
-                "but1_up", "but1_dn"};
+    if (kind.starts_with("BUTTON")) {
+        const std::string face = widget.width < 80 ? "but2" : widget.width == 80 ? "But8" : "but1";
+        return {own,          "LightRed",  "VDarkRed", "Red", "DarkRed", "ButtonUpColour", "ButtonDownColour",
+                face + "_up", face + "_dn"};
+    }
     if (isText(widget))
         return {"NONE", "NONE", "NONE", "LGrey", own.empty() ? "NoText" : keyOf(page, widget)};
     if (kind == "CHECKBOX") return {"White", "Red", "DarkRed", "tick", "cross"};
     if (kind == "MULTISTATEBOX") return {"Red", own, "NONE", "state0 state1 state2 state3"};
-    if (kind == "VALUEBAR") return {"DarkRed", "Red", "NONE", "NONE", "LGrey", "Black", "NONE", "NONE", own};
+    if (kind == "VALUEBAR")
+        return {"DarkRed", "Red", "NONE", "NONE", "LGrey", "Black", widget.width == 150 ? "groove" : "groove110", "knob", own};
     if (kind.starts_with("LISTBOX"))
         return {"Black",       "LGrey",         "JBoxOutLine", "DarkRed",   "JHighLightText",
                 "JRubberText", "JRubberTextDn", "NONE",        "NONE",      "thumb",
                 "arrowup_up",  "arrowup_dn",    "arrowdn_up",  "arrowdn_dn"};
     if (kind.starts_with("EDITBOX")) return {"Black", "White", "LGrey"};
-    if (kind == "GROUPBOX") return {"Black", "DarkRed", "NONE"};
+    if (kind == "GROUPBOX" && own.starts_with("NetColour")) return {own, "Black", "NONE"};
+    if (kind == "GROUPBOX") return {"Black", "DarkRed", own.empty() ? "NONE" : own};
     if (kind == "ANIMATION") return {own};
     return {};
 }
@@ -476,7 +526,9 @@ void writeMenuPictures(const std::filesystem::path& folder) {
         "state0.tga",  "state1.tga",     "state2.tga",     "state3.tga",     "lamp.tga",
         "VLpoint.tga", "MKpoint.tga",    "IVpoint.tga",    "hs_table.tga",   "mp_vl.tga",
         "mp_mk.tga",   "mp_iv.tga",      "vl_score.tga",   "mk_score.tga",   "iv_score.tga"};
-    for (const std::string_view name : {"but1", "but3", "but4", "But8"}) {
+    for (const std::string_view name : {"panel", "widepanel", "groove", "groove110", "knob"})
+        files.push_back(std::string(name) + ".tga");
+    for (const std::string_view name : {"but1", "but2", "but3", "but4", "But8"}) {
         files.push_back(std::string(name) + "_up.tga");
         files.push_back(std::string(name) + "_dn.tga");
     }

@@ -196,11 +196,46 @@ Frame interfaceBackdrop() {
 
 Frame menuPicture(std::string_view name) {
     const bool down = name.ends_with("_DN");
-    if (name.starts_with("BUT")) return plate(name.starts_with("BUT8") ? 80 : 139, 19, "", down);
-    if (name.starts_with("ARROW")) return plate(16, 16, name.starts_with("ARROWUP") ? "A" : "V", down);
-    if (name == "TICK" || name == "CROSS") return plate(14, 14, name == "TICK" ? "X" : "", name == "TICK");
+    if (name.starts_with("BUT"))
+        return plate(name.starts_with("BUT2") ? 70 : name.starts_with("BUT8") ? 80 : 139, 19, "", down);
+    if (name.starts_with("ARROW")) {
+        ColourCanvas arrow(16, 16);
+        slab(arrow, 0, 0, 16, 16, !down, down ? 0.75 : 1.25);
+        for (int i = 0; i < 5; ++i)
+            arrow.box(7 - i + down, (name.starts_with("ARROWUP") ? 5 + i : 10 - i) + down, 2 + 2 * i, 1,
+                      down ? kGlow : kPale);
+        return std::move(arrow).frame();
+    }
+    if (name == "TICK" || name == "CROSS" || name.starts_with("STATE")) { // sunk, with a mark or some dots
+        ColourCanvas box(14, 14);
+        slab(box, 0, 0, 14, 14, false, 0.5);
+        if (name == "TICK") {
+            box.line(3, 7, 6, 10, kGlow, 2);
+            box.line(6, 10, 11, 4, kGlow, 2);
+        }
+        if (name.starts_with("STATE"))
+            for (int i = 0; i < name[5] - '0'; ++i) box.box(3 + 3 * i, 9 - 3 * i, 2, 2 + 3 * i, kGlow);
+        return std::move(box).frame();
+    }
     if (name == "THUMB") return plate(16, 200, "", false);
-    if (name.starts_with("STATE")) return plate(14, 14, name.substr(5), false);
+    if (name == "KNOB") return plate(30, 14, "", false);
+    if (name.starts_with("GROOVE")) {
+        ColourCanvas groove(name == "GROOVE" ? 150 : 110, 14);
+        slab(groove, 0, 0, groove.width, 14, false, 0.45);
+        return std::move(groove).frame();
+    }
+    if (name.ends_with("PANEL")) { // a small page, with the houses' signs where there is room
+        const bool wide = name != "PANEL";
+        ColourCanvas panel(wide ? 288 : 220, 306);
+        slab(panel, 0, 0, panel.width, panel.height, true, 0.7);
+        slab(panel, 8, 8, panel.width - 16, 26, false, 0.4);
+        slab(panel, 8, 40, panel.width - 16, panel.height - 48, false, 0.5);
+        for (const int x : {3, panel.width - 6})
+            for (const int y : {3, panel.height - 6}) rivet(panel, x, y);
+        for (int house = 0; house < 3; ++house)
+            emblem(panel, house, panel.width / 2 + 62 * (house - 1), wide ? 260 : 78);
+        return std::move(panel).frame();
+    }
     if (name == "LAMP") {
         ColourCanvas strip(64, 16, kShade);
         for (int i = 0; i < 4; ++i) strip.ring(8 + 16 * i, 8, 2 + i, kGlow);
@@ -260,6 +295,7 @@ Frame menuPicture(std::string_view name) {
         cover(page, 0.8);
         slab(page, 14, 14, 612, 372, false, 0.55);
     }
+    if (name == "BACK" || name == "MULTIUI") slab(page, 190, 16, 260, 29, true, 0.8); // for the title
     for (int i = 0; i < 4; ++i)
         page.outline(i, i, 640 - 2 * i, 400 - 2 * i, i < 2 ? kLight : kShade, i < 2 ? kShade : kLight);
     for (const int x : {6, 631})
