@@ -115,6 +115,11 @@ inline constexpr const char* kCampaignTable = "campaign.uib";
 inline constexpr const char* kUiPictures = "UI_GFX"; // a folder
 inline constexpr const char* kTextTable = "Text.UIB";
 
+// --- Pages of the original look: what is named after a house, by house number ------------------------------
+inline constexpr std::array<const char*, 3> kHouseChecks{"velantisCheck", "morvaskarCheck", "ilvarCheck"};
+inline constexpr std::array<const char*, 3> kHouseMissions{"vlmis", "mkmis", "ivmis"}; // buttons
+inline constexpr std::array<const char*, 3> kHouseIcons{"mp_vl", "mp_mk", "mp_iv"};    // pictures
+
 // --- Files, films and sounds that the program itself asks for ----------------------------------------------
 inline constexpr const char* kPointers = "MOUSE.R16";
 inline constexpr const char* kOwnSettings = "torvana.ini"; // beside the data folder

@@ -73,7 +73,7 @@ const formats::UilPage* UilPageStack::buildOptions() {
         label.name = name + "Text";
         label.x = box.x + 20;
         label.y = box.y + 1;
-        label.width = column == 0 ? 96 : 84;
+        label.width = 98;
         label.height = 16;
         widgets.push_back(std::move(box));
         widgets.push_back(std::move(label));

@@ -1,6 +1,7 @@
 #include "platform/classic/page_view.h"
 
 #include "platform/app/numbers.h"
+#include "render/drawn_items.h"
 
 #include <SDL3/SDL_timer.h>
 
@@ -207,6 +208,7 @@ std::string UilView::draw(OriginalUi& original, Ui& ui, const formats::UilPage& 
         if (overrides.hidden.contains(widget.name)) continue;
         const SDL_FRect rect{static_cast<float>(widget.x), static_cast<float>(widget.y),
                              static_cast<float>(widget.width), static_cast<float>(widget.height)};
+        render::recordDrawn("widget", widget.name, at.onStage(rect.x, rect.y, rect.w, rect.h));
         if (kind == "BUTTON") {
             button(at, widget);
         } else if (kind == "TEXTBOX") {

@@ -50,7 +50,7 @@ SDL_FRect Menu::safeArea() const {
             static_cast<float>(area.w) * factor, static_cast<float>(area.h) * factor};
 }
 
-void Menu::backdrop(const render::UiImage& picture, float dim) {
+void Menu::fitStage() {
     const auto [w, h] = drawingSize();
     stageScale_ = std::min(w / 640, h / 400);
     stageX_ = std::round((w - 640 * stageScale_) / 2);
@@ -67,7 +67,11 @@ void Menu::backdrop(const render::UiImage& picture, float dim) {
         ui_.minRowHeight = std::round(40 * phoneDp_); // a finger's
     }
     ui_.bodyScale = bodyScale_;
+}
 
+void Menu::backdrop(const render::UiImage& picture, float dim) {
+    fitStage();
+    const auto [w, h] = drawingSize();
     SDL_SetRenderDrawColor(renderer_, 0, 0, 0, 255);
     SDL_RenderClear(renderer_);
     if (picture.texture) {

@@ -3,6 +3,7 @@
 
 #include "formats/data/files.h"
 #include "formats/text/languages.h"
+#include "platform/classic/original_menus.h"
 #include "platform/data/game_text.h"
 #include "platform/menu/net/net_pages.h"
 
@@ -43,8 +44,13 @@ struct InputOfFrame {
 
 Menu::Menu(SDL_Window* window, SDL_Renderer* renderer, Ui& ui, Settings& settings)
     : window_(window), renderer_(renderer), ui_(ui), settings_(settings), preview_(renderer),
-      net_(std::make_unique<NetPages>(*this)) {}
+      net_(std::make_unique<NetPages>(*this)),
+      original_(std::make_unique<OriginalMenus>(renderer, ui, settings)) {}
 Menu::~Menu() = default;
+
+void Menu::setMovies(Movies* all) {
+    movies_ = original_->movies = all;
+}
 
 std::string uiUtf8(std::string_view text) {
     if (formats::lang::isUtf8(text)) return std::string(text);
@@ -74,6 +80,7 @@ void Menu::setData(const std::string& dataDir) {
     }
     loadCommunityProgress();
     net_->dataChanged();
+    original_->setData(dataDir, catalog_, communityProgress_);
 
     int& map = selected_[static_cast<std::size_t>(List::Skirmish)];
     map = 0;
@@ -100,21 +107,19 @@ void Menu::loadPictures() {
 }
 
 void Menu::open(MenuPage wanted) {
+    if (wanted != MenuPage::Load) pageMessage.clear(); // says there why a saved game did not load
+    if (openOriginal(wanted)) return;
     page = wanted == MenuPage::Campaign ? MenuPage::Missions : wanted;
     if (page != MenuPage::Missions && page != MenuPage::Briefing) emperorTab_ = false;
     ui_.focus = page == MenuPage::Briefing ? 1 : 0;
     ui_.focusHold = 2;
     listScroll_ = briefingScroll_ = 0;
-    if (page == MenuPage::Load) {
-        openSlots();
-        return; // with the message why a saved game did not load
-    }
+    if (page == MenuPage::Load) openSlots();
     if (page == MenuPage::Graphics) {
         ui_.focus = 3;
         shownPreset_ = static_cast<int>(settings_.activePreset());
         graphicsScroll_ = 0;
     }
-    pageMessage.clear();
 }
 
 void Menu::showNotice(const std::string& text) {
@@ -133,8 +138,15 @@ void Menu::pollNetDuringMovie() {
 
 MenuResult Menu::frame() {
     if (dataDir_.empty()) page = MenuPage::DataDir;
+    followLook();
     ui_.beginFrame();
-    const bool modern = std::exchange(ui_.modernText, true);
+    // The older game's pages are set in its own typeface.
+    const bool original = page == MenuPage::Original;
+    const bool modern = std::exchange(ui_.modernText, !original);
+    if (original) {
+        fitStage(); // for notices
+        if (!pageMessage.empty()) showNotice(std::exchange(pageMessage, {}));
+    }
     // A page under a notice sees no input.
     const InputOfFrame input(ui_);
     const bool covered = !notice_.empty();
@@ -142,6 +154,7 @@ MenuResult Menu::frame() {
     MenuResult result = showPage();
     net_->poll(result);
     if (covered) input.restore(ui_);
+    ui_.modernText = true;
     drawNotice();
     ui_.endFrame();
     ui_.modernText = modern;
@@ -150,6 +163,7 @@ MenuResult Menu::frame() {
 
 MenuResult Menu::showPage() {
     switch (page) {
+    case MenuPage::Original: return pageOriginal();
     case MenuPage::Missions: return pageMissions(false);
     case MenuPage::CustomMissions: return pageMissions(true);
     case MenuPage::Briefing: return pageBriefing();

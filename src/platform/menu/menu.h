@@ -30,6 +30,7 @@ struct ScoreInput;
 
 namespace vyr::platform {
 
+class OriginalMenus;
 class GraphicsPreviews;
 struct DialogAnswers;
 class Movies;
@@ -89,7 +90,7 @@ public:
     ~Menu();
 
     void setPersistent(bool on) { persistent_ = on; } // may read and write the user's files
-    void setMovies(Movies* all) { movies_ = all; }
+    void setMovies(Movies* all);
     void setData(const std::string& dataDir);
 
     MenuResult frame();
@@ -109,7 +110,7 @@ public:
 
     void returnFromGame(const GameStart& start, bool won, const game::ScoreInput* score);
     std::string musicTrack() const; // empty: none
-    std::vector<MenuSound> takeSounds() { return {}; }
+    std::vector<MenuSound> takeSounds();
 
     // The campaign's globe is still to come: its missions are listed by house.
     bool campaignOnGlobe() const { return false; }
@@ -142,7 +143,8 @@ private:
     float dp() const; // pixels to a window point
     SDL_FRect safeArea() const;
     SDL_FPoint drawingSize() const;
-    // Every page begins with it: fits the stage, sets the text scales, clears and draws.
+    void fitStage(); // and the sizes of texts
+    // Every page but those of the original look begins with it: fits the stage, clears and draws.
     void backdrop(const render::UiImage& picture, float dim);
     void title(std::string_view text, float x, float y); // stage units
     SDL_FRect onStage(float x, float y, float w, float h) const {
@@ -158,6 +160,14 @@ private:
     MenuResult pageDataFolder();
     void requestFolder(); // with the system's dialog
     void takeFolder(MenuResult& result);
+
+    // ---------------------------------------------------------------- original_page.cpp
+
+    bool originalLook() const;
+    bool openOriginal(MenuPage wanted); // false: the original look has no such page, or is not in use
+    void followLook();
+    MenuResult pageOriginal();
+    void openCampaignMission(std::string_view name); // "V1V1"
 
     // ---------------------------------------------------------------- missions_page.cpp, briefing_page.cpp
 
@@ -262,6 +272,7 @@ private:
 
     MoviesPage moviesPage_;
     std::unique_ptr<NetPages> net_; // menu/net/: the pages for network games
+    std::unique_ptr<OriginalMenus> original_;
     friend class NetPages;
 };
 

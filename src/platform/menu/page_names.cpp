@@ -1,4 +1,5 @@
 // Pages by name, for pictures and tests.
+#include "platform/classic/original_menus.h"
 #include "platform/menu/community_text.h"
 #include "platform/menu/menu.h"
 
@@ -49,7 +50,14 @@ int numberAt(std::string_view name, std::size_t place) {
 } // namespace
 
 bool Menu::openByName(const std::string& name) {
-    if (const auto* known = std::ranges::find(kNames, name, &Name::name); known != std::end(kNames)) {
+    const auto* known = std::ranges::find(kNames, name, &Name::name);
+    // Some pages have the same name in every look.
+    if ((originalLook() || (known == std::end(kNames) && !dataDir_.empty())) &&
+        original_->openByName(name.empty() ? "main" : name)) {
+        page = MenuPage::Original;
+        return true;
+    }
+    if (known != std::end(kNames)) {
         if (known->tab >= 0) {
             if (known->page == MenuPage::Missions) houseTab_ = known->tab;
             if (known->page == MenuPage::Community) communityTab_ = known->tab;

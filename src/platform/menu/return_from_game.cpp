@@ -1,4 +1,5 @@
 // After a game the menu shows the page from which the player goes on.
+#include "platform/classic/original_menus.h"
 #include "platform/menu/community_text.h"
 #include "platform/menu/menu.h"
 #include "platform/menu/net/net_pages.h"
@@ -37,6 +38,10 @@ void Menu::returnFromGame(const GameStart& start, bool won, const game::ScoreInp
     constexpr int kCustom = 3, kCommunity = 4; // of GameStart::origin; below them the houses
     if (start.replay) return net_->showReplays();
     if (start.mp && start.mp->dataHash != 0) return net_->showResult(*start.mp, won, score);
+    if (start.skirmish && score && originalLook()) {
+        page = MenuPage::Original;
+        return original_->openScore(*score);
+    }
     if (start.skirmish) return open(MenuPage::Skirmish);
     const bool advances = won && start.playAs < 0; // the campaign's own side won
     if (start.origin >= 0 && start.origin < kCustom) {
@@ -76,6 +81,7 @@ void Menu::openCampaignSave(const game::SaveMeta& meta) {
 }
 
 std::string Menu::musicTrack() const {
+    if (page == MenuPage::Original) return original_->musicTrack();
     return page == MenuPage::Main ? "options" : "";
 }
 

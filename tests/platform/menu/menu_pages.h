@@ -18,6 +18,7 @@ using namespace vyr::platform;
 class MenuPages : public testing::Test {
 public:
     void SetUp() override {
+        settings.graphics = Settings::kEnhancedLook;
         menu.setPersistent(false);
         menu.setData(std::string(CORVANE_SAMPLE_DIR) + "/data");
     }

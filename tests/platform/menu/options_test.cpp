@@ -62,6 +62,7 @@ TEST_F(OptionPages, RowsChangeTheSettingsAtOnce) {
     EXPECT_EQ(settings.activePreset(), Settings::GraphicsPreset::Enhanced);
     click("Graphics mode");
     EXPECT_EQ(settings.activePreset(), Settings::GraphicsPreset::Custom);
+    settings.graphics = Settings::kEnhancedLook; // the original look has other pages
     click("Controls");
     EXPECT_EQ(menu.page, MenuPage::Options);
     frame();
