@@ -31,6 +31,11 @@ bool& uploadBandsAlways() {
     return always;
 }
 
+SDL_GPUDevice*& uploadsOneByOne() {
+    static SDL_GPUDevice* device = nullptr;
+    return device;
+}
+
 static bool uploadBands(SDL_Texture* texture, const std::uint8_t* pixels, int w, int h) {
     constexpr int kRows = 256;
     for (int top = 0; top < h; top += kRows) {
@@ -46,6 +51,7 @@ static bool uploadBands(SDL_Texture* texture, const std::uint8_t* pixels, int w,
 bool uploadTexture(SDL_Texture* texture, const void* pixels, int w, int h) {
     if (!texture || !pixels || w <= 0 || h <= 0) return false;
     const auto* bytes = static_cast<const std::uint8_t*>(pixels);
+    if (uploadsOneByOne()) SDL_WaitForGPUIdle(uploadsOneByOne());
     if (h > 1024 && uploadBandsAlways())
         return uploadBands(texture, bytes, w, h) || SDL_UpdateTexture(texture, nullptr, pixels, w * 4);
     if (SDL_UpdateTexture(texture, nullptr, pixels, w * 4)) return true;

@@ -25,6 +25,8 @@ bool uploadTexture(SDL_Texture* texture, const void* pixels, int w, int h);
 bool uploadTextureLogged(SDL_Texture* texture, const void* pixels, int w, int h, const char* what);
 // Forces strips for every picture of more than 1024 rows; set once, when video starts.
 bool& uploadBandsAlways();
+// The driver that must be done with one new texture before it gets the next; null: none.
+SDL_GPUDevice*& uploadsOneByOne();
 
 // Draws into `target` (null: the window) while it lives.
 class RenderTargetGuard {

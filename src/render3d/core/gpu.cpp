@@ -16,6 +16,7 @@ namespace {
 
 std::string gDescription;
 bool gAmd = false;
+bool gSoftware = false;
 bool gDepthClamp = false;
 bool gAnisotropy = false;
 bool gHdrOk = true;
@@ -111,6 +112,7 @@ void describeDevice(SDL_GPUDevice* device) {
            containsNoCase(driver, "AMD") || containsNoCase(driver, "Radeon");
     if (const std::string_view forced = environment("VYR_FORCE_AMD"); !forced.empty())
         gAmd = forced.front() == '1';
+    gSoftware = containsNoCase(name, "llvmpipe") || containsNoCase(name, "SwiftShader");
 
     gDescription = name + ", driver " + driver + " " + version;
     if (!info.empty()) gDescription += " (" + info + ")";
@@ -228,6 +230,9 @@ const char* gpuDescription() {
 }
 bool gpuIsAmd() {
     return gAmd;
+}
+bool gpuIsSoftware() {
+    return gSoftware;
 }
 bool gpuDepthClamp() {
     return gDepthClamp;

@@ -25,6 +25,7 @@ bool modelTextureCaps(SDL_GPUDevice* device);       // block-compressed textures
 // Fixed once the window exists.
 const char* gpuDescription(); // empty without a device
 bool gpuIsAmd();
+bool gpuIsSoftware(); // the processor draws
 bool gpuDepthClamp();
 bool gpuAnisotropy();
 bool gpuHdrOk();         // half-float targets and output
@@ -49,12 +50,13 @@ bool gpuSubmit(SDL_GPUCommandBuffer* commands, const char* label);
 SDL_GPUFence* gpuSubmitWithFence(SDL_GPUCommandBuffer* commands, const char* label); // the caller releases it
 void submitRendererWork(SDL_Renderer* renderer); // and waits until it is done
 
-// Call it after each present: it waits until the frame before this one is drawn. Neither a software driver
-// nor a hidden window holds the program up by itself, and each frame that waits in the driver has descriptors
-// of its own: after a few thousand draws too many, memory mappings run out.
+// While it lives, call framePresented after each present: it waits until the frame before this one is drawn, so
+// that a hidden window holds the program up too. A software driver has to finish this very frame, and each new
+// texture at once. It gives every descriptor a memory mapping of its own, and each texture that is made while
+// others wait adds a set of them that is never given back: within minutes the process would have none left.
 class FrameQueueLimit {
 public:
-    explicit FrameQueueLimit(SDL_GPUDevice* device) : device_(device) {}
+    explicit FrameQueueLimit(SDL_GPUDevice* device);
     ~FrameQueueLimit();
     FrameQueueLimit(const FrameQueueLimit&) = delete;
     FrameQueueLimit& operator=(const FrameQueueLimit&) = delete;

@@ -1,5 +1,7 @@
 #include "render3d/core/gpu.h"
 
+#include "render/drawing.h"
+
 #include <SDL3/SDL_log.h>
 
 #include <atomic>
@@ -127,12 +129,22 @@ void submitRendererWork(SDL_Renderer* renderer) {
     SDL_DestroySurface(SDL_RenderReadPixels(renderer, &pixel));
 }
 
+FrameQueueLimit::FrameQueueLimit(SDL_GPUDevice* device) : device_(device) {
+    if (gpuIsSoftware()) render::uploadsOneByOne() = device;
+}
+
 FrameQueueLimit::~FrameQueueLimit() {
+    render::uploadsOneByOne() = nullptr;
     if (earlier_) SDL_ReleaseGPUFence(device_, earlier_);
 }
 
 void FrameQueueLimit::framePresented() {
     if (gpuDeviceLost()) return;
+    if (gpuIsSoftware()) {
+        gpuBreadcrumb("FrameQueueLimit (wait for this frame)");
+        SDL_WaitForGPUIdle(device_);
+        return;
+    }
     // An empty submission is done when all before it are.
     gpuBreadcrumb("FrameQueueLimit (submit)");
     SDL_GPUCommandBuffer* marker = SDL_AcquireGPUCommandBuffer(device_);
