@@ -264,15 +264,11 @@ void World::getNextSquare(Unit& u) {
         u.pathLen = count & 0xffff;
         storeRoute(u, points, count);
     };
-    // Whoever stands in the way is under way in the same direction: before a narrow passage all wait for
-    // their turn.
+    // Whoever stands in the way is under way himself: before a narrow passage all wait for their turn.
     const auto inTraffic = [&](int x, int y) {
         int otherSide = 0, slot = 0;
         const Unit* other = getUnitOnTile(x * 32, y * 32, otherSide, slot, false);
-        return other && alliance[side][otherSide] == 0 && unitIsMoving(*other) &&
-               (u.destX - u.cellX) * (other->destX - other->cellX) +
-                       (u.destY - u.cellY) * (other->destY - other->cellY) >
-                   0;
+        return other && alliance[side][otherSide] == 0 && unitIsMoving(*other);
     };
     const auto nearGoal = [&] {
         return std::max(std::abs(u.destX - u.cellX), std::abs(u.destY - u.cellY)) <= kNearGoal &&
@@ -315,7 +311,7 @@ void World::getNextSquare(Unit& u) {
             }
             return next(px, py);
         }
-        if (u.waiting && ((u.slot ^ ticks) & 7) == 0 && passWaitingVehicle(u)) return;
+        if (u.waiting && ((u.slot ^ ticks) & 7) == 0 && passWhoeverWaits(u)) return;
         if (!tolerant(px, py)) {
             if (u.passLevel != 0) {
                 u.routeLen = 0;

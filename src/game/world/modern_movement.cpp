@@ -305,10 +305,9 @@ int World::modernSearch(Unit& u, bool& retry, bool nearby) {
     const auto visit = [&](int x, int y, int cell) -> RouteCell& {
         RouteCell& info = routeCells[static_cast<size_t>(cell)];
         if (info.stamp != routeStamp) {
-            const int enter =
-                openCells.vehicles.at(x, y)
-                    ? 0
-                    : modernCellCost(x, y, u, cell == goal, cell == start, avoidCrowd, sight);
+            const int enter = openCells.vehicles.at(x, y)
+                                  ? 0
+                                  : modernCellCost(x, y, u, cell == goal, cell == start, avoidCrowd, sight);
             info = {.cost = INT32_MAX, .stamp = routeStamp, .enter = static_cast<i8>(enter), .from = -1};
         }
         return info;

@@ -17,7 +17,7 @@ constexpr int kSharpTurn = 10920; // about 60 degrees
 constexpr int kLongWait = 72;
 constexpr int kPassWait = 24; // before two vehicles face to face take each other's cell
 constexpr int kNearGoal = 5;  // cells
-constexpr int kMostDetours = 8;
+constexpr int kMostDetours = 48;
 constexpr int kMostAtDoor = 200; // with a wall between it and its goal, where it waits for its turn
 
 int chebyshev(int x0, int y0, int x1, int y1) {
@@ -103,7 +103,7 @@ bool World::moveUnitModern(Unit& u) {
         ++u.waitTimer;
         bool stays = false;
         if (openGround(u.cellX, u.cellY, u.destX, u.destY, u)) {
-            stays = u.waitTimer > (toGoal <= kNearGoal ? kMostDetours : 12 * kMostDetours);
+            stays = u.waitTimer > kMostDetours;
         } else if (u.waitTimer % kMostAtDoor == 0) {
             const Unit* parked = modernVehicleAt(u.destX, u.destY);
             const bool full = parked && parked->stepsLeft == 0 && !modernPickFreeGoal(u);
@@ -563,8 +563,7 @@ void World::modernHeldUp(Unit& u, const ModernDrive& d) {
         }
         return general();
     }
-    if (modern && w >= kPassWait && w % 8 == 0 &&
-        modernPass(u, sides[modern->side].units[modern->slot], d.targetX, d.targetY))
+    if (w >= kPassWait && w % 8 == 0 && (passSoldiers(u, bx, by) || modernPass(u, d.targetX, d.targetY)))
         return;
     if (other && other->stepsLeft == 0 &&
         (other->state == UnitState::Idle || other->state == UnitState::Guarding)) {

@@ -373,10 +373,12 @@ public:
 
     // ---------------------------------------------------------------- passing.cpp
 
-    bool mayExchangeCells(const Unit& a, const Unit& b) const;
-    static void exchangeCells(Unit& a, Unit& b);
-    bool passWaitingVehicle(Unit& unit);
-    bool modernPass(Unit& unit, Unit& other, int targetX, int targetY);
+    bool standsAlone(const Unit& unit) const;
+    void startCrossing(Unit& unit);
+    void exchangeVehicles(Unit& a, Unit& b);
+    bool passWhoeverWaits(Unit& vehicle);
+    bool passSoldiers(Unit& vehicle, int x, int y);
+    bool modernPass(Unit& unit, int targetX, int targetY);
     static bool modernCross(Unit& unit);
 
     // ---------------------------------------------------------------- crates.cpp

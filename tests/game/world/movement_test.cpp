@@ -77,17 +77,17 @@ TEST_P(Movement, TwoColumnsGetPastEachOtherInAPassageOfOneCell) {
     std::vector<int> columns[2];
     for (int i = 0; i < 6; ++i) {
         columns[0].push_back(game.unit(0, testworld::Tank, 28 - i, 30));
-        columns[1].push_back(game.unit(0, testworld::Launcher, 31 + i, 30));
+        columns[1].push_back(game.unit(0, i % 3 ? testworld::Launcher : testworld::Infantry, 31 + i, 30));
     }
     for (int tank : columns[0]) game.world.orderMove(0, tank, 50, 30);
-    for (int launcher : columns[1]) game.world.orderMove(0, launcher, 10, 30);
+    for (int other : columns[1]) game.world.orderMove(0, other, 10, 30);
     for (int tick = 0; tick < 3000; ++tick) {
         game.run(1);
         ASSERT_TRUE(apart(game)) << tick;
         ASSERT_EQ(findFaults(game.world), std::vector<std::string>{}) << tick;
     }
     for (int tank : columns[0]) EXPECT_GE(game.at(0, tank).cellX, 40);
-    for (int launcher : columns[1]) EXPECT_LT(game.at(0, launcher).cellX, 20);
+    for (int other : columns[1]) EXPECT_LT(game.at(0, other).cellX, 20);
 }
 
 TEST_P(Movement, AnUnreachableGoalEndsTheJourney) {

@@ -1,4 +1,5 @@
-// Sixty vehicles cross a map of walls with narrow gaps: all arrive, and none is ever inside another.
+// Sixty vehicles cross a map of walls with narrow gaps: all arrive by one order, and none is ever inside
+// another. The same when half of them come from the other side.
 #include "game/support/flat_world.h"
 
 #include <gtest/gtest.h>
@@ -9,14 +10,17 @@ using namespace testworld;
 
 namespace {
 
-constexpr int kVehicles = 60, kMap = 96, kGoalX = 80;
+constexpr int kVehicles = 60, kMap = 96;
 
 struct Journey {
     Game game{kMap, kMap};
-    std::vector<int> vehicles;
+    struct Traveller {
+        int slot, goalX;
+    };
+    std::vector<Traveller> travellers;
     int goalY;
 
-    Journey(unsigned seed, bool modern, bool crowd) {
+    Journey(unsigned seed, bool modern, bool crowd, bool bothWays) {
         std::minstd_rand random(seed);
         const auto pick = [&](int below) {
             return static_cast<int>(random() % static_cast<unsigned>(below));
@@ -30,29 +34,28 @@ struct Journey {
         }
         goalY = 20 + pick(56);
         constexpr int kTypes[]{Tank, Launcher, Harvester, Deviator, Mcv};
-        for (int i = 0; i < kVehicles; ++i)
-            vehicles.push_back(game.unit(0, kTypes[pick(5)], 4 + 2 * (i % 10), 30 + 2 * (i / 10)));
+        for (int i = 0; i < kVehicles; ++i) {
+            const bool back = bothWays && i % 2;
+            const int x = 4 + 2 * (i % 10), y = 30 + 2 * (i / 10);
+            const int slot = game.unit(0, kTypes[pick(5)], back ? kMap - 1 - x : x, y);
+            travellers.push_back({slot, back ? 15 : 80});
+            game.world.orderMove(0, slot, travellers.back().goalX, goalY);
+        }
     }
 
     const Unit& at(int slot) const { return game.world.sides[0].units[slot]; }
-    bool arrived(int slot) const {
-        return at(slot).state == UnitState::Idle &&
-               std::max(std::abs(at(slot).cellX - kGoalX), std::abs(at(slot).cellY - goalY)) <= 8;
-    }
-    // Sends those that stand somewhere else; how many vehicles have not arrived.
-    int send() {
-        int missing = 0;
-        for (const int slot : vehicles) {
-            if (arrived(slot)) continue;
-            ++missing;
-            if (at(slot).state == UnitState::Idle) game.world.orderMove(0, slot, kGoalX, goalY);
-        }
-        return missing;
+    int missing() const {
+        return static_cast<int>(std::ranges::count_if(travellers, [&](const Traveller& traveller) {
+            const Unit& u = at(traveller.slot);
+            return u.state != UnitState::Idle ||
+                   std::max(std::abs(u.cellX - traveller.goalX), std::abs(u.cellY - goalY)) > 8;
+        }));
     }
     bool oneInEachCell() const {
         std::vector<bool> taken(game.world.cells.size());
-        for (const int slot : vehicles) {
-            const std::size_t cell = game.world.cellIndex(at(slot).cellX, at(slot).cellY);
+        for (const Traveller& traveller : travellers) {
+            const Unit& u = at(traveller.slot);
+            const std::size_t cell = game.world.cellIndex(u.cellX, u.cellY);
             if (taken[cell]) return false;
             taken[cell] = true;
         }
@@ -69,19 +72,14 @@ class SlowNarrowPassages : public testing::TestWithParam<Movement> {};
 
 TEST_P(SlowNarrowPassages, LetEveryoneThrough) {
     const auto [modern, crowd] = GetParam();
-    for (unsigned seed = 1; seed <= 8; ++seed) {
+    for (unsigned seed = 1; seed <= 12; ++seed) {
         SCOPED_TRACE(seed);
-        Journey journey(seed, modern, crowd);
-        for (const int slot : journey.vehicles) journey.game.world.orderMove(0, slot, kGoalX, journey.goalY);
-        // The classic movement gives up after a long wait in a crowd; its players send such vehicles again.
+        Journey journey(seed, modern, crowd, seed % 3 == 0);
         int missing = kVehicles;
-        for (int tick = 1; tick <= 20000 && missing; ++tick) {
+        for (int tick = 1; tick <= 25000 && missing; ++tick) {
             journey.game.run(1);
             ASSERT_TRUE(journey.oneInEachCell()) << tick;
-            if (tick % 1000 == 0)
-                missing = modern ? static_cast<int>(std::ranges::count_if(
-                                       journey.vehicles, [&](int slot) { return !journey.arrived(slot); }))
-                                 : journey.send();
+            if (tick % 500 == 0) missing = journey.missing();
         }
         EXPECT_EQ(missing, 0);
     }
