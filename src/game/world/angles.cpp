@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <bit>
 #include <cmath>
 #include <cstdlib>
 #include <memory>
@@ -38,20 +39,19 @@ const FlatTable kFlat;
 } // namespace
 
 int headingOf(i64 dx, i64 dy) {
-    i64 u = -dx, v = dy;
-    while (u < -32767 || u > 32767 || v < -32767 || v > 32767) {
-        u /= 2;
-        v /= 2;
-    }
-    if (u == 0 && v == 0) return 0;
-    const u32 across = static_cast<u32>(std::abs(u)), down = static_cast<u32>(std::abs(v));
+    // Halved until both fit into 15 bits.
+    const u64 wide = static_cast<u64>(std::abs(dx)), high = static_cast<u64>(std::abs(dy));
+    const int excess = std::max(std::bit_width(wide | high) - 15, 0);
+    const u32 across = static_cast<u32>(wide >> excess), down = static_cast<u32>(high >> excess);
+    if (across == 0 && down == 0) return 0;
+    const bool east = dx > 0 && across != 0, north = dy < 0 && down != 0;
     const u32 t = (std::min(across, down) << 15) / std::max(across, down);
     const u32 t2 = t * t >> 15, t3 = t2 * t >> 15, t4 = t3 * t >> 15, t5 = t4 * t >> 15;
     const u32 octant =
         (t * 10429 >> 15) + (t2 * 109 >> 15) + (t4 * 2246 >> 15) - (t5 * 300 >> 15) - (t3 * 4290 >> 15);
     const u32 angle = (down >= across ? octant : 16384 - octant) >> 4 & 0xfff;
-    if (v >= 0) return static_cast<int>((u >= 0 ? angle ^ 0x800 : angle ^ 0x7ff) << 4);
-    return static_cast<int>((u >= 0 ? (0x7ff - (angle ^ 0x800)) & 0xfff : angle) << 4);
+    if (!north) return static_cast<int>((!east ? angle ^ 0x800 : angle ^ 0x7ff) << 4);
+    return static_cast<int>((!east ? (0x7ff - (angle ^ 0x800)) & 0xfff : angle) << 4);
 }
 
 int sinH(int heading) {

@@ -22,6 +22,12 @@ public:
     }
     // False outside the map.
     bool at(int x, int y) const { return onMap(x, y) && bytes[byteOf(x, y)] >> ((x + 1) & 7) & 1; }
+    // Whether all of a few cells of a row are set; they may lie on the border around the map.
+    bool all(int first, int last, int y) const {
+        const u8* from = &bytes[byteOf(first, y)];
+        const u32 mask = (2u << (last - first)) - 1;
+        return ((from[0] | from[1] << 8) >> ((first + 1) & 7) & mask) == mask;
+    }
     void set(int x, int y, bool value) {
         if (!onMap(x, y)) return;
         const u32 bit = 1u << ((x + 1) & 7);

@@ -181,13 +181,16 @@ bool World::modernLineEnters(int x, int y, const Unit& u, int sight) const {
 
 // Looks every 6 pixels at the cells below a square of 20 pixels around the line.
 bool World::modernLineClear(const Unit& u, int x0, int y0, int x1, int y1) const {
+    if (!onMap(x0 >> 21, y0 >> 21) || !onMap(x1 >> 21, y1 >> 21)) return false;
     const i64 steps = (std::max(std::abs(i64{x1} - x0), std::abs(i64{y1} - y0)) >> 16) / 6 + 1;
     const int sight = modernSight(u);
     LineAxis across(x0, x1, steps), down(y0, y1, steps);
     const auto enters = [&] {
-        for (int y = down.first; y <= down.last; ++y)
+        for (int y = down.first; y <= down.last; ++y) {
+            if (openCells.vehicles.all(across.first, across.last, y)) continue;
             for (int x = across.first; x <= across.last; ++x)
-                if (!openCells.vehicles.at(x, y) && !modernLineEnters(x, y, u, sight)) return false;
+                if (!modernLineEnters(x, y, u, sight)) return false;
+        }
         return true;
     };
     if (!enters()) return false;
@@ -305,7 +308,7 @@ int World::modernSearch(Unit& u, bool& retry, bool nearby) {
     const auto visit = [&](int x, int y, int cell) -> RouteCell& {
         RouteCell& info = routeCells[static_cast<size_t>(cell)];
         if (info.stamp != routeStamp) {
-            const int enter = openCells.vehicles.at(x, y)
+            const int enter = openCells.vehicles.all(x, x, y)
                                   ? 0
                                   : modernCellCost(x, y, u, cell == goal, cell == start, avoidCrowd, sight);
             info = {.cost = INT32_MAX, .stamp = routeStamp, .enter = static_cast<i8>(enter), .from = -1};

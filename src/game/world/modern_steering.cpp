@@ -398,7 +398,7 @@ void World::modernCheckLane(Unit& u, ModernDrive& d) {
     const bool cellsFree = !d.blocked();
     for (int y = aheadY - 1; y <= aheadY + 1; ++y)
         for (int x = aheadX - 1; x <= aheadX + 1; ++x) {
-            if (!openCells.taken.at(x, y)) continue;
+            if (!openCells.taken.at(x, y) || (x == u.cellX && y == u.cellY)) continue;
             const Unit* other = modernVehicleAt(x, y);
             if (!other || other == &u) continue;
             // Whoever has long been held up may be waiting for this very vehicle to drive on.
