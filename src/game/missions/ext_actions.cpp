@@ -77,8 +77,50 @@ template<class Fits, class Give> static void forSelectedUnits(World& world, int 
     }
 }
 
+// What an action costs, in objects looked at: a little more for a cell, message or order, much more for
+// what changes the surroundings of a place or goes through all that a side has.
+std::size_t ExtEventRunner::workOf(int kind, const std::array<i32, 4>& x, const std::array<i32, 4>& y,
+                                   const std::array<i32, 6>& v) const {
+    constexpr std::size_t kSmall = 10, kCircle = 100, kSide = 1000;
+    const std::size_t map = world.cells.size();
+    const auto span = [](i64 from, i64 to, int size) {
+        return static_cast<std::size_t>(std::clamp<i64>(to - from + 1, 1, size));
+    };
+    switch (kind) {
+    case 12:
+    case 13: return map;
+    case 14: return v[0] == 0 ? map : kCircle;
+    case 18: return kCircle * static_cast<std::size_t>(std::clamp(v[0], 1, 25));
+    case 28: return kCircle + span(x[0], x[1], world.width) * span(y[0], y[1], world.height);
+    case 29: return kCircle + 2 * span(-i64{v[0]}, v[0], world.width) * span(-i64{v[0]}, v[0], world.height);
+    case 33: return map * static_cast<std::size_t>(std::clamp(v[0], 1, 6));
+    case 22:
+    case 23:
+    case 32: return kCircle;
+    case 77: return kSmall + 4 * static_cast<std::size_t>(std::clamp(v[0], 0, 7) * std::clamp(v[0], 0, 7));
+    case 2:
+    case 3:
+    case 9:
+    case 24:
+    case 34:
+    case 41:
+    case 52:
+    case 62: return kSide;
+    case 5:
+    case 17:
+    case 74:
+    case 78:
+    case 83:
+    case 90:
+    case 94:
+    case 95: return kSmall;
+    default: return kind < 80 || kind > 108 ? 1 : kSide;
+    }
+}
+
 void ExtEventRunner::executeAction(int kind, const std::array<i32, 4>& x, const std::array<i32, 4>& y,
                                    const std::array<i32, 6>& v, const u8* data, int object) {
+    if (!afford(workOf(kind, x, y, v))) return;
     if (kind < 50)
         worldAction(kind, x, y, v, data);
     else if (kind < 70)
@@ -111,9 +153,6 @@ void ExtEventRunner::worldAction(int kind, const std::array<i32, 4>& x, const st
         world.sounds.push_back(event);
     };
     const bool isWeapon = v[2] >= 0 && v[2] <= 63;
-    // These may change the whole map.
-    const bool large = kind == 13 || kind == 14 || kind == 18 || kind == 28 || kind == 29 || kind == 33;
-    if (large && !afford(world.cells.size())) return;
     switch (kind) {
     case 0:
     case 1: addDelivery(x[0], y[0], side, v[0], v[2], v[4], v[5], kind + 1, data); break;

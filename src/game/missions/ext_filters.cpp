@@ -67,8 +67,9 @@ void ExtEventRunner::boundsForPosFilter(const Filter& filter, int& x0, int& y0, 
     y1 = static_cast<int>(std::clamp<i64>(bottom, -1, world.height - 1));
 }
 
+static constexpr std::array<u8, 2> kAllMustHold{};
+
 bool ExtEventRunner::evalExpression(const Filter& filter, const std::array<bool, 8>& criteria) const {
-    constexpr std::array<u8, 2> kAllMustHold{};
     if (filter.operators == kAllMustHold) return std::ranges::find(criteria, false) == criteria.end();
     std::array<bool, 8> value = criteria;
     std::array<int, 7> op{};
@@ -93,12 +94,15 @@ bool ExtEventRunner::evalExpression(const Filter& filter, const std::array<bool,
 // Tests the eight criteria of a filter with f(kind, negate, atLeast, value) and joins the answers.
 template<class F> static bool joined(const ExtEventRunner& runner, const Filter& filter, F test) {
     std::array<bool, 8> results{};
+    results.fill(true);
     for (u32 i = 0; i < 8; ++i) {
+        if (filter.criterion[i] == 0) continue; // always holds
         const int value = filter.valueFromVariable >> i & 1
                               ? runner.script.variables[filter.criterionValue[i]].value
                               : filter.criterionValue[i];
         const u8 c = filter.criterion[i];
         results[i] = test(c & 0x3f, (c & 0x40) != 0, (c & 0x80) != 0, value);
+        if (!results[i] && filter.operators == kAllMustHold) return false;
     }
     return runner.evalExpression(filter, results);
 }

@@ -270,8 +270,8 @@ void ExtEventRunner::executeEvent(int index) {
         // Actions may move or end objects of the list: it is noted first, and what is gone is skipped.
         slots.clear();
         for (int slot = s.first(wanted); slot != -1; slot = s.next(slot)) slots.push_back(slot);
+        if (!afford(slots.size())) return;
         for (int slot : slots) {
-            if (!afford(1)) return;
             if (!s.holds(slot, wanted)) continue;
             const u32 at = static_cast<u32>(slot);
             const bool matches = visits == Visits::Units ? unitMatches(filter, s.units[at], side)

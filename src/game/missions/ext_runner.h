@@ -37,9 +37,11 @@ public:
     void callBlock(int index);
     int callDepth = 0;
     int calledEvents = 0;
-    // Whether this tick's share of work, counted in objects and cells looked at, allows for this much more.
-    bool afford(std::size_t objects) { return (looked += objects) <= 1u << 24; }
-    std::size_t looked = 0;
+    // A script may look at this many objects and cells in a tick, or do as much in other ways: some
+    // hundredths of a second. What would take more does nothing.
+    static constexpr std::size_t kMostWork = 1u << 20;
+    bool afford(std::size_t objects) { return (work += objects) <= kMostWork; }
+    std::size_t work = 0;
 
     // ---------------------------------------------------------------- ext_conditions.cpp
 
@@ -77,6 +79,8 @@ public:
     void changeAiValue(int side, const std::array<i32, 6>& v, int offset);
     void fireAtObject(const std::array<i32, 4>& x, const std::array<i32, 4>& y, int side,
                       const std::array<i32, 6>& v, int resultVariable);
+    std::size_t workOf(int kind, const std::array<i32, 4>& x, const std::array<i32, 4>& y,
+                       const std::array<i32, 6>& v) const;
     i32 valueOperation(i32 value, i32 operand, int op);
     void setVariable(int index, i32 value);
 

@@ -88,16 +88,20 @@ TEST_F(Script, BlocksThatCallThemselvesComeToAnEnd) {
     EXPECT_EQ(variable(1), 2 * first) << "and may call again on the next tick";
 }
 
-// A block that calls itself twice and looks at every cell each time would take minutes.
+// A block that calls itself twice and each time looks at every cell, or shows all that a side sees, would
+// take minutes.
 TEST_F(Script, ATickHasOnlySoMuchTime) {
-    Game large(kLargestMap, kLargestMap);
-    loadExtended(large.world, {},
-                 {begin(), event({.kind = 135, .v = {1}}), call(0), call(0), end(),
-                  event({.kind = 135, .v = {2}}), call(0)});
-    const std::clock_t start = std::clock(); // of this process alone
-    large.world.extCheckEvents();
-    EXPECT_LT(std::clock() - start, 20 * CLOCKS_PER_SEC);
-    EXPECT_EQ(large.world.mission.variables[2].value, kLargestMap * kLargestMap);
+    for (const int kind : {135, 12}) {
+        Game large(kLargestMap, kLargestMap);
+        for (int i = 0; i < 400; ++i) large.unit(0, Tank, 10 + i % 20 * 5, 10 + i / 20 * 5);
+        loadExtended(large.world, {},
+                     {begin(), event({.kind = kind, .v = {1, 0, 0, 0, 1}}), call(0), call(0), end(),
+                      event({.kind = 135, .v = {2}}), call(0)});
+        const std::clock_t start = std::clock(); // of this process alone
+        large.world.extCheckEvents();
+        EXPECT_LT(std::clock() - start, 3 * CLOCKS_PER_SEC) << kind;
+        EXPECT_EQ(large.world.mission.variables[2].value, kLargestMap * kLargestMap) << kind;
+    }
 }
 
 TEST_F(Script, ActsOnMatchingObjectsInTurn) {
