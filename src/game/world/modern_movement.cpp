@@ -326,7 +326,7 @@ int World::modernSearch(Unit& u, bool& retry, bool nearby) {
         const int cell = y * width + x;
         if ((avoidCrowd || nearby) && f > h0 + 200) {
             retry = true;
-            return start;
+            return best;
         }
         const int cost = routeCells[static_cast<size_t>(cell)].cost;
         if (cost + h != f) continue;

@@ -15,9 +15,10 @@ constexpr int kDx[8] = {0, 1, 0, -1, 1, 1, -1, -1};
 constexpr int kDy[8] = {-1, 0, 1, 0, -1, 1, 1, -1};
 constexpr int kSharpTurn = 10920; // about 60 degrees
 constexpr int kLongWait = 72;
-constexpr int kPassWait = 24; // before two vehicles face to face take each other's cell
-constexpr int kNearGoal = 5;  // cells
-constexpr int kMostDetours = 48;
+constexpr i64 kClosest = 18 * kPixel; // between the middles of two vehicles
+constexpr int kPassWait = 24;         // before two vehicles face to face take each other's cell
+constexpr int kNearGoal = 5;          // cells
+constexpr int kMostDetours = 12;
 constexpr int kMostAtDoor = 200; // with a wall between it and its goal, where it waits for its turn
 
 int chebyshev(int x0, int y0, int x1, int y1) {
@@ -40,8 +41,10 @@ struct ModernDrive {
     int desired = 0; // heading
     int turnLeft = 0;
     i64 top = 0, accelerate = 0, brake = 0;
-    i64 speed = 0;                // the speed to reach
-    int blockX = -1, blockY = -1; // the first cell found to hold the vehicle up
+    i64 speed = 0;                   // the speed to reach
+    int blockX = -1, blockY = -1;    // the first cell found to hold the vehicle up
+    std::array<const Unit*, 9> near; // the vehicles around the way ahead
+    std::size_t nearCount = 0;
     bool blocked() const { return blockX >= 0; }
     void block(int x, int y) {
         if (blocked()) return;
@@ -98,11 +101,13 @@ bool World::moveUnitModern(Unit& u) {
     const int toGoal = chebyshev(u.destX, u.destY, u.cellX, u.cellY);
     if (newGoal && (u.modernFlags & modernflag::AvoidCrowd) && u.state == UnitState::Moving &&
         toGoal <= 2 * kNearGoal) {
-        // One way after the other round the crowd at its goal ended before the next vehicle: it stays here.
-        // With a wall between, it waits for its turn at the door as long as there is room behind.
+        // One way after the other round the crowd at its goal ended before the next vehicle: it makes do with
+        // the nearest place it can get to, or stays. With a wall between, it waits for its turn at the door
+        // as long as there is room behind.
         ++u.waitTimer;
         bool stays = false;
-        if (openGround(u.cellX, u.cellY, u.destX, u.destY, u)) {
+        const bool open = openGround(u.cellX, u.cellY, u.destX, u.destY, u);
+        if (open) {
             stays = u.waitTimer > kMostDetours;
         } else if (u.waitTimer % kMostAtDoor == 0) {
             const Unit* parked = modernVehicleAt(u.destX, u.destY);
@@ -110,9 +115,17 @@ bool World::moveUnitModern(Unit& u) {
             stays = full || u.waitTimer >= 5 * kMostAtDoor;
         }
         if (stays) {
+            bool retry = false;
+            const int nearest = modernSearch(u, retry, false);
+            const int x = nearest % width, y = nearest / width;
             u.waitTimer = 0;
-            u.destX = u.cellX;
-            u.destY = u.cellY;
+            if ((x != u.destX || y != u.destY) && openGround(x, y, u.destX, u.destY, u)) {
+                u.destX = x;
+                u.destY = y;
+            } else if (toGoal <= kNearGoal || !open) {
+                u.destX = u.cellX;
+                u.destY = u.cellY;
+            }
             newGoal = u.destX != u.modernGoalX || u.destY != u.modernGoalY;
         }
     }
@@ -401,6 +414,7 @@ void World::modernCheckLane(Unit& u, ModernDrive& d) {
             if (!openCells.taken.at(x, y) || (x == u.cellX && y == u.cellY)) continue;
             const Unit* other = modernVehicleAt(x, y);
             if (!other || other == &u) continue;
+            d.near[d.nearCount++] = other;
             // Whoever has long been held up may be waiting for this very vehicle to drive on.
             if (cellsFree && other->modernSpeed == 0 && other->modernWait >= kLongWait) continue;
             const i64 rx = i64{other->x} - u.x;
@@ -463,9 +477,28 @@ bool World::modernAdvance(Unit& u, ModernDrive& d) {
     bool metUnit = false;
     int blockerX = 0, blockerY = 0;
     const bool leavesBuilding = !modernStaticPass(u.cellX, u.cellY, u);
+    // No vehicle drives into another one, though both keep to their cells.
+    const auto touches = [&](int px, int py) {
+        for (std::size_t i = 0; i < d.nearCount; ++i) {
+            const Unit& other = *d.near[i];
+            const i64 dx = i64{px} - other.x, dy = i64{py} - other.y;
+            const i64 wasX = i64{u.x} - other.x, wasY = i64{u.y} - other.y;
+            const i64 away = dx * dx + dy * dy;
+            if (away >= kClosest * kClosest || away >= wasX * wasX + wasY * wasY || other.halfSteps != 0)
+                continue;
+            if (!metUnit) {
+                metUnit = true;
+                blockerX = other.cellX;
+                blockerY = other.cellY;
+            }
+            return true;
+        }
+        return false;
+    };
     const auto enters = [&](int px, int py) {
         const int cx = px >> 21;
         const int cy = py >> 21;
+        if (touches(px, py)) return false;
         if (cx == u.cellX && cy == u.cellY) return true;
         if (px < 0 || py < 0 || !cellAt(cx, cy)) return false;
         if (!modernStaticPass(cx, cy, u)) {

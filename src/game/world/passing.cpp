@@ -11,7 +11,8 @@ namespace vyr::game {
 
 namespace {
 
-constexpr int kCrossingTicks = 24;     // under the modern movement
+constexpr int kCrossingTicks = 24; // under the modern movement
+constexpr int kSameWayWait = 96;
 constexpr int kAside = 14 * (1 << 16); // how far each keeps to its right meanwhile
 
 bool travels(const Unit& u) {
@@ -142,6 +143,10 @@ bool World::modernPass(Unit& u, int targetX, int targetY) {
             if (!found || found == &u || found->side != u.side || found->modernSpeed != 0 ||
                 found->modernWait == 0 || found->halfSteps != 0 || !travels(*found) || !standsAlone(*found))
                 continue;
+            // Those with the same way wait for their turn, unless they are in each other's way for long.
+            const int sameWay = (u.destX - u.cellX) * (found->destX - found->cellX) +
+                                (u.destY - u.cellY) * (found->destY - found->cellY);
+            if (sameWay > 0 && u.modernWait < kSameWayWait) continue;
             const i64 own = gain(u, targetX, targetY, dx, dy);
             Unit& other = sides[found->side].units[found->slot];
             const bool routed = other.modernRouteIndex < other.modernRouteLen;

@@ -24,6 +24,18 @@ bool apart(const Game& game) {
     return true;
 }
 
+// How near the middles of two vehicles come, in pixels; those that squeeze past each other do not count.
+int nearest(const Game& game, const std::vector<int>& slots) {
+    i64 least = 1 << 20;
+    for (const int a : slots)
+        for (const int b : slots) {
+            const Unit &u = game.world.sides[0].units[a], &v = game.world.sides[0].units[b];
+            if (a < b && !u.halfSteps && !v.halfSteps)
+                least = std::min(least, dist16(i64{u.x} - v.x, i64{u.y} - v.y) >> 16);
+        }
+    return static_cast<int>(least);
+}
+
 struct Movement : testing::TestWithParam<bool> {
     Game game;
     Movement() { game.world.modernMovement = GetParam(); }
@@ -51,7 +63,12 @@ TEST_P(Movement, AGroupPassesANarrowGapAndAllArrive) {
     std::vector<int> tanks;
     for (int i = 0; i < 24; ++i) tanks.push_back(game.unit(0, testworld::Tank, 6 + i % 6, 20 + i / 6));
     for (int tank : tanks) game.world.orderMove(0, tank, 50, 20);
-    game.run(5000);
+    for (int tick = 0; tick < 5000; ++tick) {
+        game.run(1);
+        if (GetParam()) {
+            ASSERT_GE(nearest(game, tanks), 15) << tick;
+        }
+    }
     for (int tank : tanks) {
         const Unit& u = game.at(0, tank);
         EXPECT_GT(u.cellX, 30) << tank;
