@@ -42,6 +42,7 @@ bool App::loadData(const std::string& dataDir) {
     previews->synchronous = !interactive && !std::getenv("VYR_PREVIEWS_ASYNC");
 
     menu->previews = previews.get();
+    render::setUiLanguage(settings.textLanguage()); // pages may open before the first frame
     menu->setData(dataDir);
     movies->setData(dataDir);
     loadCursors(dataDir);

@@ -8,6 +8,7 @@
 #include "platform/data/catalog.h"
 #include "platform/downloads/version.h"
 #include "platform/session/session.h"
+#include "render/text/translate.h"
 
 #include <SDL3/SDL_timer.h>
 
@@ -31,6 +32,12 @@ std::vector<std::string> findTracks(const std::string& dataDir) {
             tracks.push_back(formats::lowerCase(file->path().stem().string()));
     std::ranges::sort(tracks);
     return tracks;
+}
+
+// What this program adds to the pages is Russian where the older game has Russian letters, and else English:
+// other languages have too few of these words, and would mix with it.
+render::EnglishTexts addedTexts() {
+    return render::EnglishTexts(formats::lang::activeCodepage() != formats::lang::kCyrillic);
 }
 
 // A page by its name, with those below it.
@@ -160,6 +167,7 @@ bool OriginalMenus::special(const std::string& name) {
 
 void OriginalMenus::enter(const std::string& name, UilState& state) {
     using namespace pages;
+    const render::EnglishTexts texts = addedTexts();
     if (name == kMain) {
         musicRequest_.clear();
     } else if (name == kHouses) {
@@ -193,6 +201,7 @@ void OriginalMenus::enter(const std::string& name, UilState& state) {
 
 void OriginalMenus::overrides(const std::string& name, UilOverrides& changes) {
     using namespace pages;
+    const render::EnglishTexts texts = addedTexts();
     if (name == kMain) {
         changes.hidden.insert("startNewGame");
     } else if (name == kOpponents) {
@@ -227,6 +236,7 @@ void OriginalMenus::overrides(const std::string& name, UilOverrides& changes) {
 }
 
 void OriginalMenus::command(const std::string&, std::string_view word, const std::string& argument) {
+    const render::EnglishTexts texts = addedTexts();
     if (word == "SetValueECTo") {
         if (argument == "gGameState GameStateQuit") action_.kind = Kind::Quit;
     } else if (word == "StartGame") {
@@ -264,6 +274,7 @@ void OriginalMenus::command(const std::string&, std::string_view word, const std
 
 void OriginalMenus::widgetEvent(const std::string& page, const UilEvents& events, UilState& state) {
     using namespace pages;
+    const render::EnglishTexts texts = addedTexts();
     // A second click on a row does what the button below the list does.
     const bool chosen = !events.rowActivated.empty();
     if (page.starts_with(kDifficulty) || page == kSkirmish) {

@@ -48,6 +48,13 @@ int uiLanguage() {
     return gLanguage;
 }
 
+EnglishTexts::EnglishTexts(bool on) : before_(gLanguage) {
+    if (on) gLanguage = 0;
+}
+EnglishTexts::~EnglishTexts() {
+    gLanguage = before_;
+}
+
 namespace {
 // Keeps a table's text with every tab and line end turned into a zero byte, so that its cells can be handed
 // out.

@@ -12,6 +12,17 @@ namespace vyr::render {
 void setUiLanguage(std::string_view code);
 // 0 English, 1 French, 2 German, 3 Spanish, 4 Russian.
 int uiLanguage();
+// Texts are English as long as it lives, if it is on.
+class EnglishTexts {
+public:
+    explicit EnglishTexts(bool on);
+    ~EnglishTexts();
+    EnglishTexts(const EnglishTexts&) = delete;
+    EnglishTexts& operator=(const EnglishTexts&) = delete;
+
+private:
+    int before_;
+};
 
 // The text in the selected language, or the argument itself when there is no translation.
 [[gnu::format_arg(1)]] const char* tr(const char* text);
