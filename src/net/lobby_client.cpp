@@ -56,7 +56,7 @@ void LobbyClient::poll(u64 now) {
 
 void LobbyClient::receive(MsgType type, Bytes datagram, u64 now) {
     if (type >= MsgType::XferRequest) {
-        if (onTransfer && status == InLobby) onTransfer(type, datagram);
+        if (onTransfer && status == InLobby) onTransfer(type, datagram, now);
     } else if (type == MsgType::Reject) {
         fail(Refused, decodeReject(datagram));
     } else if (type == MsgType::Start) {

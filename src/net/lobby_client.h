@@ -22,6 +22,7 @@ public:
     void poll(u64 now);
     // How the player's own files for a choice of game are condensed into a number; 0: some are missing.
     void setContentResolver(std::function<u64(const LobbySettings&)> resolver);
+    void contentChanged() { contentKey_.clear(); } // some files have just come
     void say(const std::string& text);
     void leave();                          // the lobby
     void abort(const std::string& reason); // at any time
@@ -35,7 +36,7 @@ public:
     bool dirty = true;
     bool autoReady = false;
     std::function<int(const std::string& address)> meshResolver; // a peer of the transport, or -1
-    std::function<void(MsgType type, Bytes datagram)> onTransfer;
+    std::function<void(MsgType type, Bytes datagram, u64 now)> onTransfer;
 
 private:
     void receive(MsgType type, Bytes datagram, u64 now);

@@ -82,6 +82,7 @@ std::unique_ptr<NetConnect> NetConnect::join(const std::string& address, const s
     const int peer = transport->addPeer(host, port, error);
     if (peer < 0) return nullptr;
     std::unique_ptr<NetConnect> made(new NetConnect);
+    made->hostPeer_ = peer;
     made->targetText = transport->peerName(peer);
     made->lobbyClient = std::make_unique<net::LobbyClient>(*transport, peer, name, rulesHash, now, kAnswerMs);
     made->lobbyClient->meshResolver = [udp = transport.get(),
@@ -95,8 +96,14 @@ void NetConnect::attachContent(const std::string& dataDir) {
     const auto resolver = [dataDir](const net::LobbySettings& settings) {
         return mpContentHash(dataDir, settings);
     };
-    if (lobbyHost) lobbyHost->setContentResolver(resolver);
-    if (lobbyClient) lobbyClient->setContentResolver(resolver);
+    files.reset(); // before the new one asks to be told
+    if (lobbyHost) {
+        lobbyHost->setContentResolver(resolver);
+        files = std::make_unique<FileExchange>(*lobbyHost, *transport_, dataDir);
+    } else {
+        lobbyClient->setContentResolver(resolver);
+        files = std::make_unique<FileExchange>(*lobbyClient, hostPeer_, *transport_, dataDir);
+    }
 }
 
 // --- The lobby ---------------------------------------------------------------------------------------------
@@ -105,10 +112,12 @@ void NetConnect::poll(std::uint64_t now) {
     if (!transport_) return;
     if (lobbyHost) {
         lobbyHost->poll(now);
+        if (files) files->poll(now);
         if (!lobbyHost->started) beacon_->tick(now, lobbyHost->beacon(localPort));
         return;
     }
     lobbyClient->poll(now);
+    if (files) files->poll(now);
     if (lobbyClient->status == net::LobbyClient::InLobby) findSave();
     if (lobbyClient->status == net::LobbyClient::Refused)
         error = trf("The host refused: %s", trNet(lobbyClient->error).c_str());
@@ -249,6 +258,7 @@ bool NetConnect::hostLoad(const std::string& path, std::string& failure) {
 std::unique_ptr<NetGame> NetConnect::takeGame(std::uint64_t now) {
     net::NetConfig config = lobbyHost ? lobbyHost->config() : lobbyClient->config();
     config.ticksPerSecond = static_cast<std::uint32_t>(Settings::gameTicksPerSecond(config.start.gameSpeed));
+    files.reset();
     auto game = std::make_unique<NetGame>();
     game->transport = std::move(transport_);
     game->session = std::make_unique<net::NetSession>(*game->transport, std::move(config), now);

@@ -6,6 +6,7 @@
 #include "net/lobby_host.h"
 #include "net/session.h"
 #include "net/transport.h"
+#include "platform/multiplayer/file_exchange.h"
 
 #include <cstdint>
 #include <memory>
@@ -52,8 +53,9 @@ public:
 
     std::unique_ptr<net::LobbyHost> lobbyHost; // one of the two
     std::unique_ptr<net::LobbyClient> lobbyClient;
-    std::string targetText; // whom a joined player talks to
-    std::string error;      // empty while all is well
+    std::unique_ptr<FileExchange> files; // once there is content
+    std::string targetText;              // whom a joined player talks to
+    std::string error;                   // empty while all is well
     std::uint16_t localPort = 0;
     std::string resumePath; // the saved game that it goes on with
 
@@ -62,6 +64,7 @@ private:
     void findSave();
 
     std::unique_ptr<net::Transport> transport_;
+    int hostPeer_ = -1; // a joined player's
     std::unique_ptr<net::LanBeacon> beacon_;
     bool left_ = false;
     std::uint64_t seenSave_ = 0;

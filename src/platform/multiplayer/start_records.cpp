@@ -1,6 +1,5 @@
 #include "platform/multiplayer/start_records.h"
 
-#include "formats/data/content.h"
 #include "formats/data/player_colours.h"
 #include "game/saves/mp_world.h"
 #include "game/saves/serializer.h"
@@ -74,8 +73,8 @@ game::MpStart hotSeatStart(const GameStart& request, const std::vector<int>& hum
     return start;
 }
 
-static formats::ContentManifest contentOf(const std::string& dataDir, bool mission, const std::string& name,
-                                          const std::string& campaign, const std::string& received) {
+formats::ContentManifest mpContent(const std::string& dataDir, bool mission, const std::string& name,
+                                   const std::string& campaign, const std::string& received) {
     return mission ? formats::missionContent(dataDir, builtinMissionDirs(), name, campaign, received)
                    : formats::skirmishContent(dataDir, name, received);
 }
@@ -83,7 +82,7 @@ static formats::ContentManifest contentOf(const std::string& dataDir, bool missi
 std::uint64_t mpDataHash(const std::string& dataDir, const game::MpStart& start) {
     const bool mission = !start.mission.empty();
     const auto hash = [&](const std::string& received) {
-        return contentOf(dataDir, mission, mission ? start.mission : start.map, start.missionFolder, received)
+        return mpContent(dataDir, mission, mission ? start.mission : start.map, start.missionFolder, received)
             .fingerprint();
     };
     const std::uint64_t own = hash("");
@@ -96,7 +95,7 @@ std::uint64_t mpContentHash(const std::string& dataDir, const net::LobbySettings
     const std::string& name = mission ? settings.mission : settings.map;
     if (settings.savedGame != 0 || name.empty()) return 0; // a save brings its own state
     const auto hash = [&](const std::string& received) -> std::uint64_t {
-        const formats::ContentManifest content = contentOf(dataDir, mission, name, settings.folder, received);
+        const formats::ContentManifest content = mpContent(dataDir, mission, name, settings.folder, received);
         return content.loadable ? content.fingerprint() : 0;
     };
     const std::uint64_t own = hash(""), wanted = settings.contentHash;

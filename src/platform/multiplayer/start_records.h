@@ -1,6 +1,7 @@
 // From the record that describes a game of several players to the game itself.
 #pragma once
 
+#include "formats/data/content.h"
 #include "game/world/world.h"
 #include "net/lobby_state.h"
 #include "platform/app/settings.h"
@@ -18,6 +19,9 @@ std::uint32_t lobbyRulesOf(const Settings& settings); // the rule bits of the sw
 game::MpStart hotSeatStart(const GameStart& request, const std::vector<int>& humanSides,
                            const Settings& settings, std::uint32_t seed,
                            const std::vector<std::uint32_t>& colours);
+// The files of a map or mission; `received` is a folder of files from a host, or empty.
+formats::ContentManifest mpContent(const std::string& dataDir, bool mission, const std::string& name,
+                                   const std::string& campaign, const std::string& received);
 // Condenses the files that a game needs, those received from its host included. Players compare it at the
 // start.
 std::uint64_t mpDataHash(const std::string& dataDir, const game::MpStart& start);

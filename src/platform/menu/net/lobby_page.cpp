@@ -75,6 +75,7 @@ MenuResult NetPages::lobbyPage() {
     ui_.text(ui_.ellipsize(header, line.w, view.scale), line.x, line.y, theme::kDim, view.scale);
 
     seatTable(view);
+    filesPanel(view);
     chat(view);
     rulesPanel(view);
     bottomBar(view);
@@ -151,7 +152,7 @@ void NetPages::seatRow(const LobbyView& view, int index) {
     const bool files = shown.human && settings.contentHash != 0 && !resumed;
     text(index == 0 ? shown.name + "  (" + tr("host") + ")" : shown.name, 26, files ? 80 : 110,
          shown.human ? theme::kText : theme::kDim);
-    if (files) filesCell(view, shown, y);
+    if (files) filesCell(view, index, y);
 
     if (houseCell(view, index, y, row)) { // colour, team and place are his own
         if (shown.human) {
@@ -267,41 +268,11 @@ void NetPages::store(int index, const net::LobbyPlayer& row) {
     }
 }
 
-void NetPages::filesCell(const LobbyView& view, const net::LobbyPlayer& row, float y) {
-    constexpr const char* kTexts[]{"...", "OK", "Missing", "Different"};
-    const SDL_FRect place = at(136, y + 2, 54, 0);
-    const Colour colour = row.files == FilesState::Checking ? theme::kDim
-                          : row.files == FilesState::Same   ? kGood
-                                                            : theme::kBad;
-    ui_.text(ui_.ellipsize(tr(kTexts[static_cast<int>(row.files)]), place.w, view.scale), place.x, place.y,
-             colour, view.scale, Align::Right);
-}
-
 // --- Chat --------------------------------------------------------------------------------------------------
 
 void NetPages::chat(const LobbyView& view) {
-    const float s = view.scale, t = menu_.bodyScale_;
+    const float s = view.scale;
     ui_.panel(at(20, 230, 400, 128), kPanel);
-    // What keeps this player out comes first.
-    const net::LobbySettings& settings = view.state.settings;
-    const bool mission = settings.mode == LobbyMode::CoopMission;
-    if (!view.hosts && view.me >= 0 && settings.savedGame == 0 && settings.contentHash != 0) {
-        const FilesState files = view.state.rows[view.me].files;
-        const char* problem = nullptr;
-        if (files == FilesState::Missing)
-            problem = mission
-                          ? "You do not have the files of this mission. Install the same community content "
-                            "as the host."
-                          : "You do not have the files of this map. Install the same community content as "
-                            "the host.";
-        if (files == FilesState::Different)
-            problem = mission ? "Your files for this mission differ from the host's. You both need the same "
-                                "version."
-                              : "Your files for this map differ from the host's. You both need the same "
-                                "version.";
-        if (problem) ui_.wrapped(tr(problem), at(26, 196, 388, 26), theme::kBad, t);
-    }
-
     const float height = ui_.textHeight(s) + 2 * s;
     const SDL_FRect area = at(26, 234, 388, 98);
     const std::vector<net::LobbyChatLine>& lines = view.state.chat;

@@ -88,7 +88,9 @@ private:
     bool houseCell(const LobbyView& view, int index, float y, net::LobbyPlayer& row);
     void nextPosition(const LobbyView& view, int index, net::LobbyPlayer& row) const;
     void store(int index, const net::LobbyPlayer& row);
-    void filesCell(const LobbyView& view, const net::LobbyPlayer& row, float y);
+    void progressBar(const SDL_FRect& rect, float fraction);
+    void filesCell(const LobbyView& view, int index, float y);
+    void filesPanel(const LobbyView& view);
     void chat(const LobbyView& view);
     void bottomBar(const LobbyView& view);
     std::string blockerText(const net::LobbyState& state) const;
