@@ -38,7 +38,7 @@ std::string upper(std::string_view text) {
     return result;
 }
 
-Widget back(std::string picture = "back") {
+Widget back(std::string picture = "titled") {
     return {.kind = "BACKGROUND", .name = std::move(picture)};
 }
 Widget button(std::string name, int x, int y, std::string caption, std::string commands) {
@@ -151,7 +151,7 @@ std::vector<Page> menuPages() {
                     {"BUTTON", "Debug", 280, 270, 80, 19, "Debug", "JumpToMenu DEBUG"},
                     {"BUTTON", "done", 360, 247, 80, 19, "Done", "BackMenu"}});
 
-    auto& skirmish = add("SKIRMISH", {back("MULTIUI"),
+    auto& skirmish = add("SKIRMISH", {back(),
                                       title("Skirmish"),
                                       label("nameText", 30, 58, 60, "Name"),
                                       {"EDITBOXFOCUS", "nameEdit", 92, 56, 176, 17, "", ""},
@@ -316,7 +316,7 @@ std::vector<Page> campaignPages() {
                       button("save", 440, 370, "Save", "JumpToMenu SAVE"),
                       button("cancel", 61, 370, "Leave", "JumpToMenu QUIT_CAMPAIGN")}});
     Page score{"SCORE_SINGLE",
-               {back(), label("ourScore", 90, 215, 120, ""), label("theirScore", 400, 215, 120, ""),
+               {back("back"), label("ourScore", 90, 215, 120, ""), label("theirScore", 400, 215, 120, ""),
                 button("continue", 250, 372, "Continue", "BackMenu")}};
     constexpr std::string_view kCounts[] = {"UnitCasualty", "BuildingCasualty", "SpiceHarvested"};
     for (int row = 0; row < 3; ++row) {
@@ -357,7 +357,9 @@ std::vector<std::string> fixedFields(const Page& page, const Widget& widget) {
     if (kind == "CHECKBOX") return {"White", "Red", "DarkRed", "tick", "cross"};
     if (kind == "MULTISTATEBOX") return {"Red", own, "NONE", "state0 state1 state2 state3"};
     if (kind == "VALUEBAR")
-        return {"DarkRed", "Red", "NONE", "NONE", "LGrey", "Black", widget.width == 150 ? "groove" : "groove110", "knob", own};
+        return {
+            "DarkRed", "Red", "NONE", "NONE", "LGrey", "Black", widget.width == 150 ? "groove" : "groove110",
+            "knob",    own};
     if (kind.starts_with("LISTBOX"))
         return {"Black",       "LGrey",         "JBoxOutLine", "DarkRed",   "JHighLightText",
                 "JRubberText", "JRubberTextDn", "NONE",        "NONE",      "thumb",
@@ -526,7 +528,7 @@ void writeMenuPictures(const std::filesystem::path& folder) {
         "state0.tga",  "state1.tga",     "state2.tga",     "state3.tga",     "lamp.tga",
         "VLpoint.tga", "MKpoint.tga",    "IVpoint.tga",    "hs_table.tga",   "mp_vl.tga",
         "mp_mk.tga",   "mp_iv.tga",      "vl_score.tga",   "mk_score.tga",   "iv_score.tga"};
-    for (const std::string_view name : {"panel", "widepanel", "groove", "groove110", "knob"})
+    for (const std::string_view name : {"titled", "panel", "widepanel", "groove", "groove110", "knob"})
         files.push_back(std::string(name) + ".tga");
     for (const std::string_view name : {"but1", "but2", "but3", "but4", "But8"}) {
         files.push_back(std::string(name) + "_up.tga");

@@ -295,7 +295,7 @@ Frame menuPicture(std::string_view name) {
         cover(page, 0.8);
         slab(page, 14, 14, 612, 372, false, 0.55);
     }
-    if (name == "BACK" || name == "MULTIUI") slab(page, 190, 16, 260, 29, true, 0.8); // for the title
+    if (name == "TITLED") slab(page, 190, 16, 260, 29, true, 0.8);
     for (int i = 0; i < 4; ++i)
         page.outline(i, i, 640 - 2 * i, 400 - 2 * i, i < 2 ? kLight : kShade, i < 2 ? kShade : kLight);
     for (const int x : {6, 631})
