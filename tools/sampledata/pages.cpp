@@ -343,6 +343,12 @@ std::string keyOf(const Page& page, const Widget& widget) {
     return page.name + "_" + widget.name;
 }
 
+// The picture of a dialog's frame, or nothing.
+std::string dialogPicture(const Widget& widget) {
+    if (widget.kind != "GROUPBOX" || widget.name != "frame" || !widget.content.empty()) return {};
+    return "frame" + std::to_string(widget.width) + "x" + std::to_string(widget.height);
+}
+
 // The lines that every widget of a kind has: colours and pictures, with its own content at its place.
 std::vector<std::string> fixedFields(const Page& page, const Widget& widget) {
     const std::string& own = widget.content;
@@ -366,6 +372,7 @@ std::vector<std::string> fixedFields(const Page& page, const Widget& widget) {
                 "arrowup_up",  "arrowup_dn",    "arrowdn_up",  "arrowdn_dn"};
     if (kind.starts_with("EDITBOX")) return {"Black", "White", "LGrey"};
     if (kind == "GROUPBOX" && own.starts_with("NetColour")) return {own, "Black", "NONE"};
+    if (const std::string frame = dialogPicture(widget); !frame.empty()) return {"Black", "DarkRed", frame};
     if (kind == "GROUPBOX") return {"Black", "DarkRed", own.empty() ? "NONE" : own};
     if (kind == "ANIMATION") return {own};
     return {};
@@ -528,6 +535,11 @@ void writeMenuPictures(const std::filesystem::path& folder) {
         "state0.tga",  "state1.tga",     "state2.tga",     "state3.tga",     "lamp.tga",
         "VLpoint.tga", "MKpoint.tga",    "IVpoint.tga",    "hs_table.tga",   "mp_vl.tga",
         "mp_mk.tga",   "mp_iv.tga",      "vl_score.tga",   "mk_score.tga",   "iv_score.tga"};
+    for (const Page& page : allPages())
+        for (const Widget& widget : page.widgets)
+            if (const std::string file = dialogPicture(widget) + ".tga";
+                file != ".tga" && !std::ranges::contains(files, file))
+                files.push_back(file);
     for (const std::string_view name : {"titled", "panel", "widepanel", "groove", "groove110", "knob"})
         files.push_back(std::string(name) + ".tga");
     for (const std::string_view name : {"but1", "but2", "but3", "but4", "But8"}) {

@@ -204,6 +204,9 @@ void OriginalMenus::overrides(const std::string& name, UilOverrides& changes) {
     const render::EnglishTexts texts = addedTexts();
     if (name == kMain) {
         changes.hidden.insert("startNewGame");
+        if (const UilPage* layout = stack.back() == name ? nullptr : page(name))
+            for (const formats::UilWidget& widget : layout->widgets) // would look out from under a dialog
+                if (widget.kind == "BUTTON") changes.hidden.insert(widget.name);
     } else if (name == kOpponents) {
         changes.disabled.insert("serialModem");
         // Games over the internet have no page yet.

@@ -74,7 +74,10 @@ game::ScoreInput Session::scoreInput() const {
         const game::Side& from = world->sides[i];
         const auto colour = static_cast<std::uint32_t>(world->sideColours[i]);
         const bool ownColour = (colour & 0x90000000) == 0x10000000;
-        score.sides[i] = {.present = from.present,
+        // A skirmish has sides that nobody plays: those without a start, and the owners of worms and ruins.
+        const bool idle = data->start.skirmish && !data->start.mp && static_cast<int>(i) != side &&
+                          !world->aiActive(static_cast<int>(i));
+        score.sides[i] = {.present = from.present && !idle,
                           .house = from.house,
                           .unitsLost = from.unitsLost,
                           .buildingsLost = from.buildingsLost,

@@ -141,3 +141,13 @@ TEST(Keys, DependOnControlsAndView) {
 }
 
 } // namespace
+
+TEST_F(RunningGame, TheScoreListsThoseWhoPlayed) {
+    GameStart wanted = skirmish();
+    wanted.opponents = 2;
+    wanted.worms = 3;
+    start(wanted);
+    int present = 0;
+    for (const auto& side : session->scoreInput().sides) present += side.present;
+    EXPECT_EQ(present, 3);
+}

@@ -236,6 +236,16 @@ Frame menuPicture(std::string_view name) {
             emblem(panel, house, panel.width / 2 + 62 * (house - 1), wide ? 260 : 78);
         return std::move(panel).frame();
     }
+    if (name.starts_with("FRAME")) { // its size follows
+        const int width = std::stoi(std::string(name.substr(5))),
+                  height = std::stoi(std::string(name.substr(name.find('X') + 1)));
+        ColourCanvas frame(width, height);
+        slab(frame, 0, 0, width, height, true, 0.7);
+        slab(frame, 6, 6, width - 12, height - 12, false, 0.5);
+        for (const int x : {2, width - 5})
+            for (const int y : {2, height - 5}) rivet(frame, x, y);
+        return std::move(frame).frame();
+    }
     if (name == "LAMP") {
         ColourCanvas strip(64, 16, kShade);
         for (int i = 0; i < 4; ++i) strip.ring(8 + 16 * i, 8, 2 + i, kGlow);
