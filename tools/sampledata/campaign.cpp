@@ -192,6 +192,12 @@ void writeMission(const std::filesystem::path& folder, int house, int number, in
     };
     for (MissionSide& each : mission.sides) each.techLevel = step.techLevel;
     side(house).credits = step.credits;
+    // Whoever plays another side leaves this one to the computer.
+    side(house).mind.wake();
+    side(house).mind.buildsWholeBase();
+    side(house).mind.attacks(7 * kMinute, 4 * kMinute, 90);
+    if (step.goal == Goal::Earn) side(house).mind.saves(step.amount);
+    side(house).mind.byte(1, 0);
     side(enemy).credits = 3000 + 1000 * number;
     side(enemy).mind.wake();
     side(enemy).mind.attacks(step.firstAttack * kMinute, step.attacksEvery * kMinute, 60);

@@ -23,7 +23,9 @@ enum Place {
     kAttackInterval = 3860,
     kAttackPercent = 3901,
     kDefenders = 3932, // strength kept at home for each cell of the base's width
-    kReserves = 4180,  // nine sums of money it keeps
+    kReserves = 4180,  // nine sums of money it keeps, among them:
+    kUnitReserve = 4204,
+    kStarportReserve = 4212,
     kBuildingTargets = 4636,
     kBuildingRepair = 5036,
     kBuildingWeights = 5836,
@@ -186,6 +188,13 @@ void Mind::attacks(int firstTicks, int everyTicks, int percentOfArmy) {
     number(kFirstAttack, firstTicks);
     number(kAttackInterval, everyTicks);
     byte(kAttackPercent, percentOfArmy);
+}
+
+void Mind::saves(int credits) {
+    number(kUnitReserve, credits);
+    number(kStarportReserve, credits);
+    // What finds no room is spent at once.
+    number(kBuildingsWanted + 4 * buildingGroup("SILO"), credits / 1500);
 }
 
 MissionFile::MissionFile() {

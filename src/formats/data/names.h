@@ -33,6 +33,13 @@ inline constexpr std::string_view kSilo = "SILO";
 // Light vehicles, with small lamps.
 inline constexpr std::string_view kLightVehicles[] = {"TRIKE", "QUAD", "RAIDER"};
 
+// What the balance probe builds, in this order, and a unit it counts with a value of its own.
+inline constexpr std::string_view kProbeOrder[] = {
+    "WIND_TRAP",  "REFINERY",  "BARRACKS",      "WIND_TRAP",      "LIGHT_FACTORY",     "REFINERY",
+    "OUTPOST",    "WIND_TRAP", "HEAVY_FACTORY", "WIND_TRAP",      "MEDIUM_GUN_TURRET", "MEDIUM_GUN_TURRET",
+    "REPAIR_PAD", "WIND_TRAP", "STAR_PORT",     "RESEARCH_CENTRE"};
+inline constexpr std::string_view kKhemratis = "KHEMRATIS";
+
 // --- Folders -----------------------------------------------------------------------------------------------
 inline constexpr const char* kGameFolder = "Torvana"; // of an installation; "data" lies in it
 inline constexpr const char* kPublisherFolder = "Brannock";

@@ -1,7 +1,6 @@
 // Checks of the simulation without a window. All return an exit code.
 #pragma once
 
-#include "platform/app/not_built.h"
 #include "platform/data/game_data.h"
 
 namespace vyr::game {
@@ -24,9 +23,7 @@ struct ProbeOptions {
 
 int runSimTest(const GameData& data);
 int runMpSelfTest(const GameData& data);
-inline int runBalanceProbe(const GameData&, const ProbeOptions&) {
-    return notBuilt("--balance-probe");
-}
+int runBalanceProbe(const GameData& data, const ProbeOptions& options);
 
 // Every armed unit attacks its nearest enemy.
 void orderBattle(game::World& world);
