@@ -31,6 +31,7 @@ struct Page {
 
 constexpr std::string_view kHouses[] = {"Velantis", "Morvaskar", "Ilvar"};
 constexpr std::string_view kLetters = "VMI";
+constexpr const char* kHouseIcons[] = {"mp_vl", "mp_mk", "mp_iv"};
 
 std::string upper(std::string_view text) {
     std::string result(text);
@@ -212,8 +213,7 @@ std::vector<Page> menuPages() {
     for (int house = 0; house < 3; ++house) {
         const int x = 66 + 184 * house;
         const std::string letter(1, kLetters[static_cast<std::size_t>(house)]);
-        missions.push_back(
-            picture(std::array{"mp_vl", "mp_mk", "mp_iv"}[static_cast<std::size_t>(house)], x + 38, 50));
+        missions.push_back(picture(kHouseIcons[house], x + 38, 50));
         missions.push_back(button(std::array{"vlmis", "mkmis", "ivmis"}[static_cast<std::size_t>(house)], x,
                                   120, std::string(kHouses[house]), "JumpToMenu L" + letter + "1MIS"));
         for (int step = 1; step <= kCampaignSteps; ++step) {
@@ -272,10 +272,11 @@ std::vector<Page> campaignPages() {
     std::vector<Page> pages;
     Page houses{"HOUSESELECTION",
                 {back(), title("Choose your house"), cancel(),
-                 button("RiseOfMercenaries", 440, 370, "Mercenaries", "JumpToMenu RISEOFMERCS")}};
+                 button("RiseOfMercenaries", 440, 290, "Mercenaries", "JumpToMenu RISEOFMERCS")}};
     for (int house = 0; house < 3; ++house) {
         const std::string name(kHouses[house]), capitals = upper(name),
                                                 letter(1, kLetters[static_cast<std::size_t>(house)]);
+        houses.widgets.push_back(picture(kHouseIcons[house], 78 + 210 * house, 120));
         houses.widgets.push_back(button(name, 40 + 210 * house, 200, name, "JumpToMenu PLAY_" + capitals));
         pages.push_back({"PLAY_" + capitals,
                          {back(letter == "V"   ? "VACCT"
