@@ -192,7 +192,7 @@ void writeMission(const std::filesystem::path& folder, int house, int number, in
     };
     for (MissionSide& each : mission.sides) each.techLevel = step.techLevel;
     side(house).credits = step.credits;
-    // Whoever plays another side leaves this one to the computer.
+    // Asleep while a person plays; the balance probe wakes it.
     side(house).mind.wake();
     side(house).mind.buildsWholeBase();
     side(house).mind.attacks(7 * kMinute, 4 * kMinute, 90);

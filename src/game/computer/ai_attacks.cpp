@@ -37,10 +37,10 @@ void AiController::doProtection() {
         if (unit.slot % interval != world.ticks % interval ||
             !get(mind::protectTypes, static_cast<int>(unit.type)))
             continue;
-        if (groupsOf(task::ToPoint) >= get(mind::protectGroupLimit)) return;
         if (unit.sinceHit >= interval || unit.flags & unit::RecentlyHit ||
             unit.state == UnitState::AwaitingAirlift)
             continue;
+        if (groupsOf(task::ToPoint) >= get(mind::protectGroupLimit)) return;
         unit.flags |= unit::RecentlyHit;
         bool lifted = false;
         if (world.draw() % 100 <= get(mind::airliftPercent)) {
