@@ -69,8 +69,21 @@ void ExtEventRunner::boundsForPosFilter(const Filter& filter, int& x0, int& y0, 
 
 static constexpr std::array<u8, 2> kAllMustHold{};
 
-bool ExtEventRunner::evalExpression(const Filter& filter, const std::array<bool, 8>& criteria) const {
+// Whole maps are asked one filter, so its answers are kept.
+bool ExtEventRunner::evalExpression(const Filter& filter, const std::array<bool, 8>& criteria) {
     if (filter.operators == kAllMustHold) return std::ranges::find(criteria, false) == criteria.end();
+    if (filter.operators != joinedFor) {
+        joinedFor = filter.operators;
+        joinedAnswers.fill(-1);
+    }
+    u32 held = 0;
+    for (u32 i = 0; i < 8; ++i) held |= static_cast<u32>(criteria[i]) << i;
+    i8& answer = joinedAnswers[held];
+    if (answer < 0) answer = joinCriteria(filter, criteria);
+    return answer != 0;
+}
+
+bool ExtEventRunner::joinCriteria(const Filter& filter, const std::array<bool, 8>& criteria) {
     std::array<bool, 8> value = criteria;
     std::array<int, 7> op{};
     for (u32 i = 0; i < 7; ++i) op[i] = (filter.operators[0] | filter.operators[1] << 8) >> (2 * i) & 3;
@@ -92,7 +105,7 @@ bool ExtEventRunner::evalExpression(const Filter& filter, const std::array<bool,
 }
 
 // Tests the eight criteria of a filter with f(kind, negate, atLeast, value) and joins the answers.
-template<class F> static bool joined(const ExtEventRunner& runner, const Filter& filter, F test) {
+template<class F> static bool joined(ExtEventRunner& runner, const Filter& filter, F test) {
     std::array<bool, 8> results{};
     results.fill(true);
     for (u32 i = 0; i < 8; ++i) {

@@ -52,7 +52,10 @@ public:
 
     bool evalFilterPosition(const Filter& filter, int px, int py) const;
     void boundsForPosFilter(const Filter& filter, int& x0, int& y0, int& x1, int& y1) const;
-    bool evalExpression(const Filter& filter, const std::array<bool, 8>& criteria) const;
+    bool evalExpression(const Filter& filter, const std::array<bool, 8>& criteria);
+    static bool joinCriteria(const Filter& filter, const std::array<bool, 8>& criteria);
+    std::array<u8, 2> joinedFor{}; // the operators whose answers these are; -1 is not yet known
+    std::array<i8, 256> joinedAnswers{};
     bool unitMatches(const Filter& filter, Unit& unit, int side);
     bool buildingMatches(const Filter& filter, Building& building, int side);
     bool tileMatches(const Filter& filter, int x, int y);
