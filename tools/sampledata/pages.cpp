@@ -300,8 +300,10 @@ std::vector<Page> campaignPages() {
             pages.push_back(
                 {"L" + letter + number + "MIS",
                  {back("MISBACK"),
-                  {"ANIMATION", "lamp", 24, 24, 16, 16, "lamp 4", ""},
-                  list("briefing", 60, 60, 520, 250, "EnterText " + text + "1;EnterText " + text + "2"),
+                  {"GROUPBOX", "frame", 60, 50, 520, 280, "paper", ""},
+                  {"ANIMATION", "lamp", 76, 64, 16, 16, "lamp 4", ""},
+                  {"TEXTBOX", "heading", 100, 64, 440, 16, "", "EnterText " + text + "1"},
+                  {"TEXTBOX_L", "briefing", 84, 96, 472, 14, "", "EnterText " + text + "2"},
                   button("start", 440, 370, "Start",
                          "PlaySample BUTTON;SetValueECTo gGameState GameStateMainLoop;EnterActions;QuitMenu"),
                   cancel()}});
@@ -530,12 +532,13 @@ std::vector<std::uint8_t> bmpFile(const Frame& picture) {
 void writeMenuPictures(const std::filesystem::path& folder) {
     std::vector<std::string> files{
         "Title.tga",   "MULTIUI.TGA",    "back.tga",       "back.BMP",       "VACCT.TGA",
-        "MACCT.TGA",   "IACCT.TGA",      "MISBACK.tga",    "globe.tga",      "torvmap.tga",
+        "MACCT.TGA",   "IACCT.TGA",      "MISBACK.tga",    "globe.tga",      "torvmap.BMP",
         "VLLOGO.BMP",  "MKLOGO.BMP",     "IVLOGO.BMP",     "tick.tga",       "cross.tga",
         "thumb.tga",   "arrowup_up.tga", "arrowup_dn.tga", "arrowdn_up.tga", "arrowdn_dn.tga",
         "state0.tga",  "state1.tga",     "state2.tga",     "state3.tga",     "lamp.tga",
-        "VLpoint.tga", "MKpoint.tga",    "IVpoint.tga",    "hs_table.tga",   "mp_vl.tga",
-        "mp_mk.tga",   "mp_iv.tga",      "vl_score.tga",   "mk_score.tga",   "iv_score.tga"};
+        "VLpoint.BMP", "MKpoint.BMP",    "IVpoint.BMP",    "hs_table.tga",   "mp_vl.tga",
+        "mp_mk.tga",   "mp_iv.tga",      "vl_score.tga",   "mk_score.tga",   "iv_score.tga",
+         "paper.tga"};
     for (const Page& page : allPages())
         for (const Widget& widget : page.widgets)
             if (const std::string file = dialogPicture(widget) + ".tga";

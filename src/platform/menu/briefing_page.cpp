@@ -155,7 +155,7 @@ MenuResult Menu::pageDifficulty() {
     const bool back = ui_.button(onStage(20, 366, 96, 22), tr("Back"));
     if (ui_.button(onStage(476, 366, 144, 22), tr("Continue"), ButtonStyle::Emphasised)) {
         dirty = true;
-        open(campaignOnGlobe() ? MenuPage::Campaign : MenuPage::Missions);
+        open(MenuPage::Campaign);
         if (movies_) movies_->play("mve_intro2", 0, false);
     } else if (back | std::exchange(ui_.back, false)) {
         open(MenuPage::Main);

@@ -79,7 +79,12 @@ MenuResult Menu::pageLoad() {
     if (!pageMessage.empty()) ui_.wrapped(pageMessage, {x, bottom - 60 * s, width, 50 * s}, theme::kBad, t);
 
     if (ui_.button(onStage(20, 366, 96, 22), tr("Back")) || std::exchange(ui_.back, false)) {
-        open(MenuPage::Main);
+        if (!std::exchange(loadFromCampaign_, false)) {
+            open(MenuPage::Main);
+        } else { // where it was left
+            page = MenuPage::Campaign;
+            pageMessage.clear();
+        }
         return {};
     }
     MenuResult result;

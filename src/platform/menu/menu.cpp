@@ -3,6 +3,7 @@
 
 #include "formats/data/files.h"
 #include "formats/text/languages.h"
+#include "platform/classic/campaign_screens.h"
 #include "platform/classic/original_menus.h"
 #include "platform/data/game_text.h"
 #include "platform/menu/net/net_pages.h"
@@ -45,11 +46,16 @@ struct InputOfFrame {
 Menu::Menu(SDL_Window* window, SDL_Renderer* renderer, Ui& ui, Settings& settings)
     : window_(window), renderer_(renderer), ui_(ui), settings_(settings), preview_(renderer),
       net_(std::make_unique<NetPages>(*this)),
-      original_(std::make_unique<OriginalMenus>(renderer, ui, settings)) {}
+      original_(std::make_unique<OriginalMenus>(renderer, ui, settings)),
+      campaign_(std::make_unique<CampaignScreens>(renderer, ui, settings)) {}
 Menu::~Menu() = default;
 
+void Menu::setPersistent(bool on) {
+    persistent_ = campaign_->persistent = on;
+}
+
 void Menu::setMovies(Movies* all) {
-    movies_ = original_->movies = all;
+    movies_ = original_->movies = campaign_->movies = all;
 }
 
 std::string uiUtf8(std::string_view text) {
@@ -81,6 +87,7 @@ void Menu::setData(const std::string& dataDir) {
     loadCommunityProgress();
     net_->dataChanged();
     original_->setData(dataDir, catalog_, communityProgress_);
+    campaign_->setData(dataDir, &catalog_);
 
     int& map = selected_[static_cast<std::size_t>(List::Skirmish)];
     map = 0;
@@ -108,8 +115,10 @@ void Menu::loadPictures() {
 
 void Menu::open(MenuPage wanted) {
     if (wanted != MenuPage::Load) pageMessage.clear(); // says there why a saved game did not load
+    loadFromCampaign_ = false;
     if (openOriginal(wanted)) return;
-    page = wanted == MenuPage::Campaign ? MenuPage::Missions : wanted;
+    page = wanted;
+    if (page == MenuPage::Campaign) campaign_->openHouseSelect();
     if (page != MenuPage::Missions && page != MenuPage::Briefing) emperorTab_ = false;
     ui_.focus = page == MenuPage::Briefing ? 1 : 0;
     ui_.focusHold = 2;
@@ -140,8 +149,9 @@ MenuResult Menu::frame() {
     if (dataDir_.empty()) page = MenuPage::DataDir;
     followLook();
     ui_.beginFrame();
-    // The older game's pages are set in its own typeface.
-    const bool original = page == MenuPage::Original;
+    // The older game's pages are set in its own typeface, the campaign's as long as the battlefield has its
+    // look.
+    const bool original = page == MenuPage::Original || (page == MenuPage::Campaign && originalLook());
     const bool modern = std::exchange(ui_.modernText, !original);
     if (original) {
         fitStage(); // for notices
@@ -164,6 +174,7 @@ MenuResult Menu::frame() {
 MenuResult Menu::showPage() {
     switch (page) {
     case MenuPage::Original: return pageOriginal();
+    case MenuPage::Campaign: return pageCampaign();
     case MenuPage::Missions: return pageMissions(false);
     case MenuPage::CustomMissions: return pageMissions(true);
     case MenuPage::Briefing: return pageBriefing();

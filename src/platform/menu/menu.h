@@ -30,6 +30,7 @@ struct ScoreInput;
 
 namespace vyr::platform {
 
+class CampaignScreens;
 class OriginalMenus;
 class GraphicsPreviews;
 struct DialogAnswers;
@@ -89,7 +90,7 @@ public:
     Menu(SDL_Window* window, SDL_Renderer* renderer, Ui& ui, Settings& settings);
     ~Menu();
 
-    void setPersistent(bool on) { persistent_ = on; } // may read and write the user's files
+    void setPersistent(bool on); // may read and write the user's files
     void setMovies(Movies* all);
     void setData(const std::string& dataDir);
 
@@ -99,8 +100,6 @@ public:
 
     std::unique_ptr<NetConnect> takeNet();
     void pollNetDuringMovie();
-    int cursorId() const { return 0; }
-    void setSpeechBusy(bool) {}
 
     // ---------------------------------------------------------------- page_names.cpp
 
@@ -110,11 +109,14 @@ public:
 
     void returnFromGame(const GameStart& start, bool won, const game::ScoreInput* score);
     std::string musicTrack() const; // empty: none
-    std::vector<MenuSound> takeSounds();
 
-    // The campaign's globe is still to come: its missions are listed by house.
-    bool campaignOnGlobe() const { return false; }
-    bool saveCampaignMap(int /*slot*/, std::string& /*error*/) { return false; }
+    // ---------------------------------------------------------------- campaign_page.cpp
+
+    std::vector<MenuSound> takeSounds();
+    int cursorId() const;
+    void setSpeechBusy(bool busy); // the campaign's map waits for it
+    bool campaignOnGlobe() const;  // where the campaign can be saved
+    bool saveCampaignMap(int slot, std::string& error);
     void openCampaignSave(const game::SaveMeta& meta);
 
     // ---------------------------------------------------------------- backdrop.cpp
@@ -167,7 +169,11 @@ private:
     bool openOriginal(MenuPage wanted); // false: the original look has no such page, or is not in use
     void followLook();
     MenuResult pageOriginal();
-    void openCampaignMission(std::string_view name); // "V1V1"
+
+    // ---------------------------------------------------------------- campaign_page.cpp
+
+    MenuResult pageCampaign();
+    void returnToCampaign(int house, int mission, bool won, const game::ScoreInput* score);
 
     // ---------------------------------------------------------------- missions_page.cpp, briefing_page.cpp
 
@@ -261,6 +267,7 @@ private:
 
     // Load
     std::vector<SaveSlot> saveSlots_;
+    bool loadFromCampaign_ = false; // and back to it
     int selectedSlot_ = 0;
     float slotScroll_ = 0;
 
@@ -273,6 +280,7 @@ private:
     MoviesPage moviesPage_;
     std::unique_ptr<NetPages> net_; // menu/net/: the pages for network games
     std::unique_ptr<OriginalMenus> original_;
+    std::unique_ptr<CampaignScreens> campaign_;
     friend class NetPages;
 };
 

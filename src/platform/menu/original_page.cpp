@@ -1,5 +1,5 @@
 // The original look has pages of its own: this file decides which, and does what they ask for.
-#include "formats/text/text_tools.h"
+#include "platform/classic/campaign_screens.h"
 #include "platform/classic/original_menus.h"
 #include "platform/classic/program_pages.h"
 #include "platform/menu/menu.h"
@@ -51,23 +51,6 @@ void Menu::followLook() {
         open(top == pages::kLoad ? MenuPage::Load : MenuPage::Main);
 }
 
-void Menu::openCampaignMission(std::string_view name) {
-    for (std::size_t house = 0; house < catalog_.campaignMissions.size(); ++house) {
-        const auto& missions = catalog_.campaignMissions[house];
-        const auto found = std::ranges::find_if(missions, [&](const MissionInfo& mission) {
-            return formats::sameNoCase(formats::fileStem(mission.mapFile), name);
-        });
-        if (found == missions.end()) continue;
-        houseTab_ = static_cast<int>(house);
-        selected_[house] = static_cast<int>(found - missions.begin());
-        return openBriefing(false, false);
-    }
-}
-
-std::vector<MenuSound> Menu::takeSounds() {
-    return std::exchange(original_->sounds, {});
-}
-
 MenuResult Menu::pageOriginal() {
     using Kind = OriginalMenuAction::Kind;
     MenuResult result;
@@ -81,7 +64,8 @@ MenuResult Menu::pageOriginal() {
     case Kind::Quit: result.action = MenuResult::Action::Quit; break;
     case Kind::Campaign: open(MenuPage::Campaign); break;
     case Kind::CampaignMission:
-        openCampaignMission(action.mission);
+        page = MenuPage::Campaign;
+        campaign_->openMission(action.mission);
         break;
     case Kind::Skirmish: start(action.start); break;
     case Kind::LoadSlot:

@@ -1,4 +1,5 @@
 // Pages by name, for pictures and tests.
+#include "platform/classic/campaign_screens.h"
 #include "platform/classic/original_menus.h"
 #include "platform/menu/community_text.h"
 #include "platform/menu/menu.h"
@@ -19,8 +20,8 @@ constexpr Name kNames[]{
     {"", MenuPage::Main},
     {"main", MenuPage::Main},
     {"difficulty", MenuPage::Difficulty},
-    {"campaign", MenuPage::Missions},
-    {"house", MenuPage::Missions},
+    {"campaign", MenuPage::Campaign},
+    {"house", MenuPage::Campaign},
     {"missions", MenuPage::Missions, 0},
     {"missions-v", MenuPage::Missions, 0},
     {"missions-m", MenuPage::Missions, 1},
@@ -66,6 +67,11 @@ bool Menu::openByName(const std::string& name) {
         open(known->page);
         emperorTab_ = false;
         return true;
+    }
+    if (name == "house-confirm" || name == "quit-campaign" || name.starts_with("campaign-map") ||
+        name.starts_with("briefing-original") || name.starts_with("score")) {
+        page = MenuPage::Campaign;
+        return campaign_->openByName(name);
     }
     if (name == "briefing" || (name.starts_with("briefing-v") && name.size() > 10 && name[10] >= '0' &&
                                name[10] <= '9')) { // "briefing-v4-as2": mission 4 as side 2

@@ -1,4 +1,5 @@
 // After a game the menu shows the page from which the player goes on.
+#include "platform/classic/campaign_screens.h"
 #include "platform/classic/original_menus.h"
 #include "platform/menu/community_text.h"
 #include "platform/menu/menu.h"
@@ -43,6 +44,9 @@ void Menu::returnFromGame(const GameStart& start, bool won, const game::ScoreInp
         return original_->openScore(*score);
     }
     if (start.skirmish) return open(MenuPage::Skirmish);
+    int ofHouse = 0, mission = 0;
+    if (start.origin < 0 && start.playAs < 0 && game::parseCampaignMap(start.map, ofHouse, mission))
+        return returnToCampaign(ofHouse, mission, won, score);
     const bool advances = won && start.playAs < 0; // the campaign's own side won
     if (start.origin >= 0 && start.origin < kCustom) {
         houseTab_ = start.origin;
@@ -70,17 +74,8 @@ void Menu::returnFromGame(const GameStart& start, bool won, const game::ScoreInp
     open(MenuPage::CommunityCampaign);
 }
 
-// The house's list of missions, at the one that is next.
-void Menu::openCampaignSave(const game::SaveMeta& meta) {
-    houseTab_ = std::clamp(meta.house, 0, 2);
-    const auto house = static_cast<std::size_t>(houseTab_);
-    const std::vector<MissionInfo>& missions = catalog_.campaignMissions[house];
-    const auto next = std::ranges::find(missions, meta.territoryMission, &MissionInfo::number);
-    selected_[house] = next == missions.end() ? 0 : static_cast<int>(next - missions.begin());
-    open(MenuPage::Missions);
-}
-
 std::string Menu::musicTrack() const {
+    if (page == MenuPage::Campaign) return campaign_->scorePage() ? "score" : "";
     if (page == MenuPage::Original) return original_->musicTrack();
     return page == MenuPage::Main ? "options" : "";
 }

@@ -22,10 +22,10 @@ constexpr Colour kOverlay = rgba(0, 0, 0, 150), kPanel = rgba(30, 20, 13, 214), 
                  kHint = rgba(176, 156, 124);
 constexpr std::uint64_t kPromptDelay = 1500; // ms
 
-// Pages are drawn in the modern typeface whatever the menu uses.
+// Pages are drawn in their own typeface whatever the menu uses.
 class ModernText {
 public:
-    explicit ModernText(Ui& ui) : ui_(ui), before_(std::exchange(ui.modernText, true)) {}
+    explicit ModernText(Ui& ui, bool on = true) : ui_(ui), before_(std::exchange(ui.modernText, on)) {}
     ~ModernText() { ui_.modernText = before_; }
     ModernText(const ModernText&) = delete;
     ModernText& operator=(const ModernText&) = delete;
@@ -57,8 +57,9 @@ SDL_FRect Session::pausePanel(Ui& ui, float width, float height) const {
 }
 
 void Session::drawPauseMenu(Ui& ui) {
-    const ModernText modern(ui);
+    const ModernText modern(ui, cheatsOpen_ || !classicPages());
     if (cheatsOpen_) return drawCheats(ui);
+    if (classicPages()) return drawClassicPause(ui);
     if (std::exchange(pause_.fresh, false)) {
         ui.focus = 0;
         ui.focusHold = 2;
@@ -147,6 +148,8 @@ void Session::showPausePage(const std::string& name) {
     if (name.starts_with("pause-cheats")) {
         openCheats(!originalLook());
         if (name.size() > 13) cheats_->setTab(name.substr(13));
+    } else if (classicPages()) {
+        classicPage_ = name;
     } else if (name == "pause-adjust") {
         openLiveAdjust();
     } else if (name.starts_with("pause-options")) {
@@ -175,6 +178,7 @@ void Session::drawEndPrompt(Ui& ui) {
         ui.activate = ui.back = false;
         return;
     }
+    if (classicPages() && !data->isMission && endState() == End::Lost) return drawReplayPrompt(ui);
     const float s = Ui::labelScaleFor(outputWidth, outputHeight);
     const char* text = tr("Click or press Enter to return to the menu");
     const float w = ui.textWidth(text, s) + 40, h = ui.textHeight(s) + 18;

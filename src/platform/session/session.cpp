@@ -6,6 +6,7 @@
 #include "platform/app/environment.h"
 #include "platform/app/numbers.h"
 #include "platform/cheats/cheat_menu.h"
+#include "platform/classic/in_game_pages.h"
 #include "platform/multiplayer/net_connect.h"
 #include "platform/session/net_play.h"
 #include "render/hud/classic_sidebar.h"
@@ -156,6 +157,7 @@ void Session::restart() {
     createWorld();
     paused = tacticalPause = false;
     pause_.endShownAt = 0;
+    replayPrompted_ = false;
     lastFrameNs_ = SDL_GetTicksNS();
     if (!std::getenv("VYR_TEST_RESTART")) return;
     for (int i = 1; i < 8; ++i) // points at the new world from everywhere

@@ -7,6 +7,7 @@
 // The functions are grouped by the file that defines them.
 #pragma once
 
+#include "game/missions/score.h"
 #include "game/saves/replay.h"
 #include "game/saves/save_file.h"
 #include "game/world/world.h"
@@ -41,27 +42,6 @@
 #include <tuple>
 #include <vector>
 
-namespace vyr::game {
-
-// The numbers of the score page.
-struct ScoreInput {
-    struct SideScore {
-        bool present = false;
-        i32 house = 0;
-        i32 unitsLost = 0, buildingsLost = 0;
-        i32 spice = 0; // credits it brought
-        i32 unitsKilled = 0, buildingsKilled = 0;
-        i32 colour = 0;
-    };
-    std::array<SideScore, kSides> sides;
-    i32 side = 0; // the player's
-    i32 house = 0;
-    bool lost = false;
-    i32 mission = 1;
-};
-
-} // namespace vyr::game
-
 namespace vyr::render {
 class ClassicSidebar;
 struct ClassicAction;
@@ -69,6 +49,7 @@ struct ClassicAction;
 
 namespace vyr::platform {
 
+class InGamePages;
 class CheatMenu;
 class NetPlay;
 
@@ -474,6 +455,12 @@ private:
     void cheatPress(float screenX, float screenY, int button);
     void drawCheatPlacement(Ui& ui);
 
+    // classic_pause.cpp
+    bool classicPages() const { return classicOn() && !netGame; } // the older game's own pause pages
+    InGamePages& classicPause(Ui& ui);
+    void drawClassicPause(Ui& ui);
+    void drawReplayPrompt(Ui& ui);
+
     // pause_adjust.cpp
     Picture picture() const;
     void setPicture(const Picture& picture);
@@ -553,6 +540,9 @@ private:
     int lastAutoSave_ = -1; // tick
     bool wonSaveDone_ = false;
     PauseState pause_;
+    std::unique_ptr<InGamePages> classicPause_; // made when it is first needed
+    std::string classicPage_;                   // that opens first; empty: the menu
+    bool replayPrompted_ = false;               // for this game
     Briefing briefing_;
     std::vector<SaveSlot> slotList_;
     // The original look's picture (classic.cpp)

@@ -1,4 +1,5 @@
 // The original look's sidebar and menus: worn metal and warm stone.
+#include "game/missions/territories.h"
 #include "sampledata/art/art.h"
 #include "sampledata/art/canvas.h"
 #include "sampledata/art/palette.h"
@@ -12,8 +13,11 @@
 #include <cmath>
 #include <numbers>
 #include <string>
+#include <utility>
 
 namespace sampledata {
+
+namespace game = vyr::game;
 
 namespace {
 
@@ -128,6 +132,64 @@ void emblem(ColourCanvas& canvas, int house, int x, int y) {
         }
     }
     paste(canvas, {62, 62, 31, 31, sketch.frame(62, 1.05).indexed, {}}, x, y, 0);
+}
+
+constexpr std::uint16_t kClear = rgb(1, 0, 1); // see-through in pictures of menus
+
+// Whether a border runs through a pixel of the territory.
+bool onBorder(int territory, int x, int y) {
+    for (const auto& [dx, dy] : {std::pair{-1, 0}, {1, 0}, {0, -1}, {0, 1}})
+        if (!game::pointInRegion(territory, x + dx, y + dy)) return true;
+    return false;
+}
+
+const ColourCanvas& relief() {
+    static const ColourCanvas canvas = [] {
+        ColourCanvas land(640, 400);
+        paintRelief(land);
+        return land;
+    }();
+    return canvas;
+}
+
+// A pixel of the relief, with so much of a colour laid over it.
+std::uint16_t tinted(int x, int y, std::uint16_t colour, double share) {
+    const std::uint16_t ground = relief().pixels[static_cast<std::size_t>(y * 640 + x)];
+    const double light = ((ground >> 10) + (ground >> 5 & 31) + (ground & 31)) / 50.0;
+    const auto mix = [&](int shift) {
+        return std::lerp((ground >> shift & 31) / 31.0, (colour >> shift & 31) / 31.0 * light, share);
+    };
+    return rgb(mix(10), mix(5), mix(0));
+}
+
+// The whole land without owners.
+Frame territories() {
+    ColourCanvas canvas(640, 400, kClear);
+    for (int land = 1; land <= game::kTerritories; ++land)
+        for (int y = 70; y < 330; ++y)
+            for (int x = 0; x < 640; ++x)
+                if (game::pointInRegion(land, x, y))
+                    canvas.dot(x, y, tinted(x, y, kShade, onBorder(land, x, y) ? 0.7 : 0.15));
+    return std::move(canvas).frame();
+}
+
+// One territory in its owner's colour.
+Frame territory(int house, int number) {
+    const game::RegionShape& shape = game::kTerritoryShapes[static_cast<std::size_t>(number - 1)];
+    int right = 0, bottom = 0;
+    for (const game::StagePoint& point : shape.outline()) {
+        right = std::max(right, point.x);
+        bottom = std::max(bottom, point.y);
+    }
+    const int left = shape.origin.x, top = shape.origin.y;
+    ColourCanvas canvas(right - left + 1, bottom - top + 1, kClear);
+    const std::uint16_t colour = kHouseColours[house];
+    for (int y = top; y <= bottom; ++y)
+        for (int x = left; x <= right; ++x)
+            if (game::pointInRegion(number, x, y))
+                canvas.dot(x - left, y - top,
+                           onBorder(number, x, y) ? tinted(x, y, kPale, 0.55) : tinted(x, y, colour, 0.62));
+    return std::move(canvas).frame();
 }
 
 int houseOf(std::string_view name) {
@@ -251,13 +313,17 @@ Frame menuPicture(std::string_view name) {
         for (int i = 0; i < 4; ++i) strip.ring(8 + 16 * i, 8, 2 + i, kGlow);
         return std::move(strip).frame();
     }
-    if (name.ends_with("POINT")) { // ten steps of a pointer that drops onto a land
-        ColourCanvas strip(720, 70);
+    if (name.ends_with("POINT")) { // ten steps of an arrow that drops onto a land
+        ColourCanvas strip(720, 70, kClear);
         for (int i = 0; i < 10; ++i) {
-            const int x = 72 * i + 16, y = 32 - std::abs(5 - i) * 2;
-            strip.line(x, y, x - 8, y - 14, kHouseColours[houseOf(name)], 3);
-            strip.line(x, y, x + 8, y - 14, kHouseColours[houseOf(name)], 3);
-            strip.line(x - 8, y - 14, x + 8, y - 14, kPale, 3);
+            const int x = 72 * i + 16, tip = 56 - std::abs(5 - i) * 3;
+            for (int y = 0; y < 30; ++y) {
+                const int half = y < 14 ? 13 * y / 14 : 5;
+                strip.box(x - half - 1, tip - y, 2 * half + 3, 1, kShade);
+                if (y > 1 && y < 29)
+                    strip.box(x - half + 1, tip - y, 2 * half - 1, 1,
+                              y % 14 < 3 && y > 3 ? kPale : kHouseColours[houseOf(name)]);
+            }
         }
         return std::move(strip).frame();
     }
@@ -267,12 +333,13 @@ Frame menuPicture(std::string_view name) {
         bar.outline(0, 0, 300, 14, kPale, kShade);
         return std::move(bar).frame();
     }
-    if (name.size() <= 3 && name.size() >= 2 && name[1] >= '0' &&
-        name[1] <= '9') { // a land under a house's flag
-        ColourCanvas land(44, 30, kHouseColours[houseOf(name)]);
-        land.outline(0, 0, 44, 30, kPale, kShade);
-        land.text(name.substr(1), 14, 10, kPale, 2);
-        return std::move(land).frame();
+    if (name.size() <= 3 && name.size() >= 2 && name[1] >= '0' && name[1] <= '9')
+        return territory(houseOf(name), std::stoi(std::string(name.substr(1))));
+    if (name == "TORVMAP") return territories();
+    if (name == "PAPER") { // what a briefing is written on
+        ColourCanvas sheet(520, 280);
+        slab(sheet, 0, 0, 520, 280, false, 0.42);
+        return std::move(sheet).frame();
     }
     if (name.ends_with("LOGO") || name.starts_with("MP_") || name.ends_with("_SCORE")) {
         ColourCanvas picture(64, 64);
@@ -299,12 +366,11 @@ Frame menuPicture(std::string_view name) {
         if (name != "MISBACK") emblem(page, house, 40, 40);
         return std::move(page).frame();
     }
-    if (name == "TORVMAP" || name == "GLOBE") {
-        paintRelief(page);
-    } else {
-        cover(page, 0.8);
+    cover(page, 0.8);
+    if (name == "GLOBE")
+        slab(page, 0, 64, 640, 272, false, 0.35);
+    else
         slab(page, 14, 14, 612, 372, false, 0.55);
-    }
     if (name == "TITLED") slab(page, 190, 16, 260, 29, true, 0.8);
     for (int i = 0; i < 4; ++i)
         page.outline(i, i, 640 - 2 * i, 400 - 2 * i, i < 2 ? kLight : kShade, i < 2 ? kShade : kLight);
