@@ -304,7 +304,7 @@ std::vector<Page> campaignPages() {
                   {"ANIMATION", "lamp", 76, 64, 16, 16, "lamp 4", ""},
                   {"TEXTBOX", "heading", 100, 64, 440, 16, "", "EnterText " + text + "1"},
                   {"TEXTBOX_L", "briefing", 84, 96, 472, 14, "", "EnterText " + text + "2"},
-                  button("start", 440, 370, "Start",
+                  button("start", 440, 363, "Start",
                          "PlaySample BUTTON;SetValueECTo gGameState GameStateMainLoop;EnterActions;QuitMenu"),
                   cancel()}});
             pages.push_back({"MVE_" + capitals + number,
@@ -316,13 +316,16 @@ std::vector<Page> campaignPages() {
     pages.push_back({"GLOBE",
                      {back("globe"),
                       {"TEXTBOX", "msg", 120, 18, 400, 16, "Choose the next battle", ""},
-                      button("save", 440, 370, "Save", "JumpToMenu SAVE"),
-                      button("cancel", 61, 370, "Leave", "JumpToMenu QUIT_CAMPAIGN")}});
+                      button("save", 440, 363, "Save", "JumpToMenu SAVE"),
+                      button("cancel", 61, 363, "Leave", "JumpToMenu QUIT_CAMPAIGN")}});
     Page score{"SCORE_SINGLE",
                {back("back"), label("ourScore", 90, 215, 120, ""), label("theirScore", 400, 215, 120, ""),
                 button("continue", 250, 372, "Continue", "BackMenu")}};
     constexpr std::string_view kCounts[] = {"UnitCasualty", "BuildingCasualty", "SpiceHarvested"};
+    constexpr const char* kCaptions[] = {"Units lost", "Buildings lost", "Spice harvested"};
     for (int row = 0; row < 3; ++row) {
+        score.widgets.push_back(
+            label("caption" + std::to_string(row), 90, 50 + 60 * row, 105, kCaptions[row]));
         score.widgets.push_back(label("our" + std::string(kCounts[row]), 200, 40 + 60 * row, 60, ""));
         score.widgets.push_back(label("their" + std::string(kCounts[row]), 200, 60 + 60 * row, 60, ""));
     }
@@ -530,15 +533,15 @@ std::vector<std::uint8_t> bmpFile(const Frame& picture) {
 }
 
 void writeMenuPictures(const std::filesystem::path& folder) {
-    std::vector<std::string> files{
-        "Title.tga",   "MULTIUI.TGA",    "back.tga",       "back.BMP",       "VACCT.TGA",
-        "MACCT.TGA",   "IACCT.TGA",      "MISBACK.tga",    "globe.tga",      "torvmap.BMP",
-        "VLLOGO.BMP",  "MKLOGO.BMP",     "IVLOGO.BMP",     "tick.tga",       "cross.tga",
-        "thumb.tga",   "arrowup_up.tga", "arrowup_dn.tga", "arrowdn_up.tga", "arrowdn_dn.tga",
-        "state0.tga",  "state1.tga",     "state2.tga",     "state3.tga",     "lamp.tga",
-        "VLpoint.BMP", "MKpoint.BMP",    "IVpoint.BMP",    "hs_table.tga",   "mp_vl.tga",
-        "mp_mk.tga",   "mp_iv.tga",      "vl_score.tga",   "mk_score.tga",   "iv_score.tga",
-         "paper.tga"};
+    std::vector<std::string> files{"Title.tga",      "MULTIUI.TGA",    "back.tga",       "back.BMP",
+                                   "VACCT.TGA",      "MACCT.TGA",      "IACCT.TGA",      "MISBACK.tga",
+                                   "globe.tga",      "torvmap.BMP",    "VLLOGO.BMP",     "MKLOGO.BMP",
+                                   "IVLOGO.BMP",     "tick.tga",       "cross.tga",      "thumb.tga",
+                                   "arrowup_up.tga", "arrowup_dn.tga", "arrowdn_up.tga", "arrowdn_dn.tga",
+                                   "state0.tga",     "state1.tga",     "state2.tga",     "state3.tga",
+                                   "lamp.tga",       "VLpoint.BMP",    "MKpoint.BMP",    "IVpoint.BMP",
+                                   "hs_table.tga",   "mp_vl.tga",      "mp_mk.tga",      "mp_iv.tga",
+                                   "vl_score.tga",   "mk_score.tga",   "iv_score.tga",   "paper.tga"};
     for (const Page& page : allPages())
         for (const Widget& widget : page.widgets)
             if (const std::string file = dialogPicture(widget) + ".tga";

@@ -110,9 +110,10 @@ bool parseCampaignMap(std::string_view name, int& house, int& mission) {
     const std::size_t letter = formats::names::kHouseInitials.find(formats::upperChar(name[0]));
     const std::size_t end = name.find_first_not_of("0123456789", 1);
     if (letter == std::string_view::npos || end > 2 || formats::upperChar(name[end]) != 'V') return false;
+    if (name[1] == '0') return false;
     house = static_cast<int>(letter);
     mission = name[1] - '0';
-    return mission > 0;
+    return true;
 }
 
 } // namespace vyr::game

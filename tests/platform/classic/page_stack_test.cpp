@@ -15,18 +15,19 @@ using Commands = std::vector<std::string>;
 
 class Pages : public UilPageStack {
 public:
-    using UilPageStack::UilPageStack;
     using UilPageStack::cycleResolution, UilPageStack::drawPages, UilPageStack::enterOptions,
         UilPageStack::applyOptions, UilPageStack::press, UilPageStack::run, UilPageStack::wrapLines;
+    using UilPageStack::UilPageStack;
 
     std::map<std::string, formats::UilPage> layouts;
     std::vector<std::string> log;
     std::set<std::string> disabled;
 
     void add(const std::string& name, const std::vector<std::pair<std::string, Commands>>& buttons) {
+        formats::UilPage& page = layouts[name];
         int x = 0;
         for (const auto& [button, commands] : buttons)
-            layouts[name].widgets.push_back(widget("BUTTON", button, {x++ * 60, 0, 50, 20}, {}, commands));
+            page.widgets.push_back(widget("BUTTON", button, {x++ * 60, 0, 50, 20}, {}, commands));
     }
 
 protected:

@@ -92,8 +92,8 @@ TEST(PageBar, ReadsItsRange) {
                           {"0 10 0 5", 0, 10, 1, 5},
                           {"5 5", 5, 6, 1, 5},
                           {"-3 x 4", -3, 0, 4, -3}}) {
-        const auto range = UilView::valueRange(
-            widget("VALUEBAR", "", {}, {"", "", "", "", "", "", "", "", c.text}));
+        const auto range =
+            UilView::valueRange(widget("VALUEBAR", "", {}, {"", "", "", "", "", "", "", "", c.text}));
         EXPECT_EQ(range.minimum, c.minimum) << c.text;
         EXPECT_EQ(range.maximum, c.maximum) << c.text;
         EXPECT_EQ(range.step, c.step) << c.text;

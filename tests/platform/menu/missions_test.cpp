@@ -103,6 +103,8 @@ TEST_F(MissionPages, AHouseMissionStartsWithTheSideAndDifficultyChosen) {
     menu.open(MenuPage::Difficulty);
     click("Hard");
     click("Continue");
+    EXPECT_EQ(menu.page, MenuPage::Campaign);
+    menu.open(MenuPage::Missions);
     click("Morvaskar");
     click("Mission 2b");
     click("Briefing");
@@ -120,8 +122,7 @@ TEST_F(MissionPages, AHouseMissionStartsWithTheSideAndDifficultyChosen) {
 }
 
 TEST_F(MissionPages, TheKeyboardAloneLeadsToAMission) {
-    menu.open(MenuPage::Difficulty);
-    key(SDL_SCANCODE_RETURN);
+    menu.open(MenuPage::Missions);
     key(SDL_SCANCODE_DOWN);
     key(SDL_SCANCODE_RETURN);
     const MenuResult result = key(SDL_SCANCODE_RETURN);

@@ -85,6 +85,48 @@ TEST_F(OriginalLook, EveryButtonLeadsSomewhere) {
     }
 }
 
+TEST_F(OriginalLook, TheCampaignLeadsFromOneMissionToTheNext) {
+    click("campaign");
+    click("hardCheck");
+    click("continue");
+    click("Morvaskar");
+    click("yes");
+    EXPECT_TRUE(menu.campaignOnGlobe());
+    const auto chooseLand = [&] { // the first that can be attacked
+        for (int y = 70; y < 330; y += 20) {
+            for (int x = 5; x < 640; x += 20) {
+                SDL_Event event{};
+                event.type = SDL_EVENT_MOUSE_MOTION;
+                event.motion.x = static_cast<float>(x) * 2;
+                event.motion.y = static_cast<float>(y) * 2;
+                ui.handleEvent(event);
+                frame();
+                if (menu.cursorId() == 0) continue;
+                for (const SDL_EventType type : {SDL_EVENT_MOUSE_BUTTON_DOWN, SDL_EVENT_MOUSE_BUTTON_UP}) {
+                    event.type = type;
+                    event.button.button = SDL_BUTTON_LEFT;
+                    event.button.x = static_cast<float>(x) * 2;
+                    event.button.y = static_cast<float>(y) * 2;
+                    ui.handleEvent(event);
+                    frame();
+                }
+                return;
+            }
+        }
+        ADD_FAILURE() << "no land to attack";
+    };
+    chooseLand();
+    const GameStart first = click("start").start;
+    EXPECT_EQ(first.map, "M1V1.MAP");
+    EXPECT_EQ(first.difficulty, 2);
+    const game::ScoreInput score;
+    menu.returnFromGame(first, true, &score);
+    click("continue");
+    EXPECT_TRUE(menu.campaignOnGlobe());
+    chooseLand();
+    EXPECT_TRUE(click("start").start.map.starts_with("M2"));
+}
+
 TEST_F(OriginalLook, ASkirmishStartsAsItWasSetUp) {
     menu.openByName("skirmish");
     for (const char* widget : {"ilvarCheck", "hardCheck", "colourBlueCheck", "crateCheck", "wormsCheck"})
