@@ -40,9 +40,8 @@ public:
             settings, nullptr, nullptr, config);
         session->fixedFrameSeconds = 1e-9; // no time passes here
         settings.dustHaze = settings.sandDrift = false;
-        settings.shroudLook = 0; // nothing on the picture moves by itself
+        settings.shroudLook = 0;
         learnTheEnds();
-        settings.shroudLook = 1;
         const auto onPage = [&](const char* page, const char* button) {
             session->setPaused(false);
             session->showPausePage(page);
@@ -364,9 +363,11 @@ private:
 
 TEST(SlowSkirmish, IsWonByMouseAndKeyboard) {
     if (!test::Desk::available()) GTEST_SKIP() << "needs Xvfb and xdotool";
+    // Without what covers the whole picture: a processor that draws it and is busy besides manages few frames.
     test::Desk desk("skirmishCredits=15000\nskirmishDifficulty=0\n",
                     {"--map", kMap, "--skirmish", "--graphics", "enhanced", "--controls", "modern",
-                     "--attack-move", "on", "--game-speed", "100"});
+                     "--attack-move", "on", "--game-speed", "100", "--shroud-look", "black", "--dust-haze",
+                     "off", "--sand-drift", "off"});
     Player player(desk);
     player.lookOn();
     player.deployBase();
