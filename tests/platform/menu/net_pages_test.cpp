@@ -1,6 +1,7 @@
 // Two menus on one machine: one hosts, the other joins, and both start the same game.
 #include "menu_pages.h"
 #include "platform/multiplayer/net_connect.h"
+#include "support/port.h"
 
 #include <gtest/gtest.h>
 
@@ -22,8 +23,8 @@ public:
         guest.SetUp();
         settings.playerName = "Ann";
         guest.settings.playerName = "Ben";
-        settings.mpPort = 47'190;
-        guest.settings.mpLastIp = "127.0.0.1:47190";
+        settings.mpPort = test::ownPort();
+        guest.settings.mpLastIp = "127.0.0.1:" + std::to_string(test::ownPort());
     }
     // Both menus run until the words are on one of them.
     bool await(test::MenuPages& where, std::string_view text) {

@@ -4,6 +4,7 @@
 #include "platform/multiplayer/received_files.h"
 #include "platform/multiplayer/start_records.h"
 
+#include "support/port.h"
 #include "support/temp_dir.h"
 
 #include <gtest/gtest.h>
@@ -41,9 +42,9 @@ protected:
 
     void open(const net::LobbySettings& settings) {
         std::string error;
-        host = NetConnect::host(settings, {.name = "Ann"}, 47'311, 1, error);
+        host = NetConnect::host(settings, {.name = "Ann"}, vyr::test::ownPort(), 1, error);
         ASSERT_TRUE(host) << error;
-        joiner = NetConnect::join("127.0.0.1:47311", "Bob", 1, now, error);
+        joiner = NetConnect::join("127.0.0.1:" + std::to_string(vyr::test::ownPort()), "Bob", 1, now, error);
         ASSERT_TRUE(joiner) << error;
         host->attachContent(data("host"));
         joiner->attachContent(data("joiner"));

@@ -1,6 +1,7 @@
 #include "render3d/core/gpu.h"
 
 #include "render/drawing.h"
+#include "support/test_screen.h"
 
 #include <SDL3/SDL.h>
 #include <gtest/gtest.h>
@@ -25,8 +26,7 @@ std::ptrdiff_t memoryMappings() {
 
 // A battle: hundreds of sprites in each frame, and always a few new ones.
 TEST(FrameQueueLimit, KeepsASoftwareDriverFromHoardingMemoryMappings) {
-    SDL_SetHint(SDL_HINT_VIDEO_DRIVER, "offscreen");
-    ASSERT_TRUE(SDL_Init(SDL_INIT_VIDEO));
+    const test::TestScreen keepsTheDriverLoaded(8, 8, test::TestScreen::Gpu);
     SDL_Window* window = nullptr;
     SDL_Renderer* renderer = nullptr;
     ASSERT_TRUE(render3d::createWindowAndRenderer("test", 320, 200, SDL_WINDOW_HIDDEN, window, renderer));
@@ -37,8 +37,8 @@ TEST(FrameQueueLimit, KeepsASoftwareDriverFromHoardingMemoryMappings) {
         const SDL_FRect place{0, 0, 4, 4};
         for (int frame = 0; frame < 60; ++frame) {
             for (int i = 0; i < 20; ++i) {
-                sprites.emplace_back(SDL_CreateTexture(renderer, SDL_PIXELFORMAT_ABGR8888,
-                                                       SDL_TEXTUREACCESS_STATIC, 32, 32));
+                sprites.emplace_back(
+                    SDL_CreateTexture(renderer, SDL_PIXELFORMAT_ABGR8888, SDL_TEXTUREACCESS_STATIC, 32, 32));
                 ASSERT_TRUE(render::uploadTexture(sprites.back().get(), pixels.data(), 32, 32));
             }
             for (int i = 0; i < 300; ++i)
@@ -51,5 +51,4 @@ TEST(FrameQueueLimit, KeepsASoftwareDriverFromHoardingMemoryMappings) {
     }
     SDL_DestroyRenderer(renderer);
     SDL_DestroyWindow(window);
-    SDL_Quit();
 }
