@@ -13,15 +13,15 @@
 #include <array>
 #include <chrono>
 #include <cmath>
-#include <optional>
 #include <thread>
+#include <vector>
 
 using namespace vyr;
 using namespace vyr::platform;
 
 namespace {
 
-constexpr const char* kMap = "2PLAY1.MAP";
+constexpr const char* kMap = "HILL.MAP"; // the bases lie close together
 
 class Player {
 public:
@@ -191,15 +191,28 @@ public:
         desk.letGo("shift");
         desk.key("ctrl+1");
     }
-    void attack(SDL_Point place) {
+    // The whole army takes the first place; those on the right of the view then take the next one in it.
+    void attack(const std::vector<SDL_Point>& places) {
         desk.key("1");
-        view(place.x, place.y);
-        desk.key("a");
-        click(place.x, place.y);
+        view(places[0].x, places[0].y);
+        const auto fight = [&](SDL_Point place) {
+            desk.key("a");
+            click(place.x, place.y);
+        };
+        fight(places[0]);
+        const auto other = std::ranges::find_if(places, [&](SDL_Point place) {
+            const SDL_FPoint at = onScreen(place.x, place.y);
+            return std::hypot(place.x - places[0].x, place.y - places[0].y) > 80 &&
+                   session->onBattlefield(at.x, at.y);
+        });
+        if (other == places.end()) return;
+        const auto middle = static_cast<float>(session->fieldWidth) / 2;
+        desk.drag(middle, 30, 2 * middle - 8, test::Desk::kHeight - 8);
+        fight(*other);
     }
 
-    // What stands nearest to the army. Worms are everybody's enemies, and not to be beaten.
-    std::optional<SDL_Point> nearestEnemy() const {
+    // Those nearest to the army first. Worms are everybody's enemies, and not to be beaten.
+    std::vector<SDL_Point> enemies() const {
         double armyX = 0, armyY = 0, fighters = 0;
         for (const game::Unit& unit : liveUnits(own())) {
             if (world().templateOf(unit).primaryWeapon == -1) continue;
@@ -207,24 +220,20 @@ public:
             armyY += game::pixelOf(unit.y);
             ++fighters;
         }
-        std::optional<SDL_Point> nearest;
-        double distance = 0;
-        const auto consider = [&](int x, int y) {
-            const double away = std::hypot(x - armyX / fighters, y - armyY / fighters);
-            if (nearest && away >= distance) return;
-            nearest = {x, y};
-            distance = away;
-        };
+        std::vector<SDL_Point> places;
         for (int side = 1; side < game::kSides; ++side) {
             if (!world().hostile(0, side)) continue;
             const game::Side& enemy = world().sides[static_cast<std::size_t>(side)];
             for (const game::Building& building : liveBuildings(enemy))
-                consider(building.cellX * 32 + 16, building.cellY * 32 + 16);
+                places.push_back({building.cellX * 32 + 16, building.cellY * 32 + 16});
             for (const game::Unit& unit : liveUnits(enemy))
                 if (!(unit.flags & game::unit::Airborne) && world().kindOf(unit) != game::kind::Worm)
-                    consider(game::pixelOf(unit.x), game::pixelOf(unit.y));
+                    places.push_back({game::pixelOf(unit.x), game::pixelOf(unit.y)});
         }
-        return nearest;
+        std::ranges::sort(places, {}, [&](SDL_Point place) {
+            return std::hypot(place.x - armyX / fighters, place.y - armyY / fighters);
+        });
+        return places;
     }
 
 private:
@@ -363,7 +372,7 @@ private:
 
 TEST(SlowSkirmish, IsWonByMouseAndKeyboard) {
     if (!test::Desk::available()) GTEST_SKIP() << "needs Xvfb and xdotool";
-    // Without what covers the whole picture: a processor that draws it and is busy besides manages few frames.
+    // Without what covers the whole picture: a busy processor that draws it manages few frames.
     test::Desk desk("skirmishCredits=15000\nskirmishDifficulty=0\n",
                     {"--map", kMap, "--skirmish", "--graphics", "enhanced", "--controls", "modern",
                      "--attack-move", "on", "--game-speed", "100", "--shroud-look", "black", "--dust-haze",
@@ -395,10 +404,10 @@ TEST(SlowSkirmish, IsWonByMouseAndKeyboard) {
     EXPECT_LT(player.world().ticks, saved + 300);
     EXPECT_EQ(player.count("Barracks"), 2);
 
-    for (; player.own().unitCount < 45; player.lookOn()) desk.ticks(200);
+    for (; player.own().unitCount < 38; player.lookOn()) desk.ticks(200);
     for (int round = 0; player.look(); ++round) {
         if (round % 3 == 0) player.gather();
-        if (const auto enemy = player.nearestEnemy()) player.attack(*enemy);
+        if (const auto enemies = player.enemies(); !enemies.empty()) player.attack(enemies);
         desk.show("3-attack-" + std::to_string(round));
         desk.ticks(200);
     }
