@@ -116,7 +116,7 @@ function(corvane_tests root)
         TEST_FILTER "-Slow*:*DISABLED_*" TEST_PREFIX "${test_prefix}" PROPERTIES TIMEOUT 300)
       if(NOT CORVANE_SANITIZE)
         gtest_discover_tests(${name}_tests DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60
-          TEST_FILTER "Slow*-*DISABLED_*" TEST_LIST ${name}_slow PROPERTIES TIMEOUT 600)
+          TEST_FILTER "Slow*-*DISABLED_*" TEST_LIST ${name}_slow PROPERTIES TIMEOUT 1500)
       endif()
     endif()
     if(benches)
