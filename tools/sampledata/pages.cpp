@@ -255,15 +255,17 @@ std::vector<Page> menuPages() {
     pages.push_back(question("QUIT_CAMPAIGN", "Leave the campaign?", "QuitAndJumpToMenu MAINMENU"));
     pages.push_back(question("REPLAY_MISSION", "Try this mission again?", "RestartGame"));
     for (const std::string name : {"INGAME", "INGAME_SKIRMISH"}) {
-        auto& pause = add(name, {box("frame", 230, 70, 180, 250),
-                                 button("options", 250, 90, "Options", "JumpToMenu OPTIONS"),
-                                 button("load", 250, 116, "Load", "JumpToMenu LOAD"),
-                                 button("saveMission", 250, 142, "Save", "JumpToMenu SAVE"),
-                                 button("delete", 250, 168, "Delete", "JumpToMenu DELETEGAME"),
-                                 button("restart", 250, 194, "Restart", "JumpToMenu REALLY_RESTART"),
-                                 button("abort", 250, 246, "Leave", "JumpToMenu CONFIRMABORT"),
-                                 button("cancel", 250, 290, "Go on", "BackMenu")});
-        if (name == "INGAME") pause.push_back(button("briefing", 250, 220, "Briefing", "JumpToMenu RECAP"));
+        std::vector<Widget> pause{box("frame", 230, 70, 180, 250),
+                                  {"TEXTBOX", "msg", 240, 86, 160, 14, "Paused", ""},
+                                  button("cancel", 250, 108, "Go on", "BackMenu"),
+                                  button("options", 250, 130, "Options", "JumpToMenu OPTIONS")};
+        if (name == "INGAME") pause.push_back(button("briefing", 250, 152, "Briefing", "JumpToMenu RECAP"));
+        append(pause, {button("saveMission", 250, 174, "Save", "JumpToMenu SAVE"),
+                       button("load", 250, 196, "Load", "JumpToMenu LOAD"),
+                       button("delete", 250, 218, "Delete", "JumpToMenu DELETEGAME"),
+                       button("restart", 250, 240, "Restart", "JumpToMenu REALLY_RESTART"),
+                       button("abort", 250, 262, "Leave", "JumpToMenu CONFIRMABORT")});
+        add(name, std::move(pause));
     }
     return pages;
 }
@@ -282,7 +284,8 @@ std::vector<Page> campaignPages() {
                          {back(letter == "V"   ? "VACCT"
                                : letter == "M" ? "MACCT"
                                                : "IACCT"),
-                          {"TEXTBOX", "msg", 120, 300, 400, 14, "Lead house " + name + "?", ""},
+                          box("frame", 140, 284, 360, 100),
+                          {"TEXTBOX", "msg", 160, 304, 320, 14, "Lead house " + name + "?", ""},
                           button("yes", 165, 350, "Yes",
                                  "SetValueS4To gSideId " + std::to_string(house) +
                                      ";SetValueU1To gMissionNumber 1;QuitAndJumpToMenu GLOBE"),
@@ -300,10 +303,10 @@ std::vector<Page> campaignPages() {
             pages.push_back(
                 {"L" + letter + number + "MIS",
                  {back("MISBACK"),
-                  {"GROUPBOX", "frame", 60, 50, 520, 280, "paper", ""},
-                  {"ANIMATION", "lamp", 76, 64, 16, 16, "lamp 4", ""},
-                  {"TEXTBOX", "heading", 100, 64, 440, 16, "", "EnterText " + text + "1"},
-                  {"TEXTBOX_L", "briefing", 84, 96, 472, 14, "", "EnterText " + text + "2"},
+                  box("frame", 60, 30, 520, 150),
+                  {"ANIMATION", "lamp", 80, 46, 16, 16, "lamp 4", ""},
+                  {"TEXTBOX", "heading", 100, 46, 440, 16, "", "EnterText " + text + "1"},
+                  {"TEXTBOX_L", "briefing", 84, 76, 472, 14, "", "EnterText " + text + "2"},
                   button("start", 440, 363, "Start",
                          "PlaySample BUTTON;SetValueECTo gGameState GameStateMainLoop;EnterActions;QuitMenu"),
                   cancel()}});
@@ -316,13 +319,14 @@ std::vector<Page> campaignPages() {
     pages.push_back({"GLOBE",
                      {back("globe"),
                       {"TEXTBOX", "msg", 120, 18, 400, 16, "Choose the next battle", ""},
+                      button("load", 250, 363, "Load", "JumpToMenu LOAD"),
                       button("save", 440, 363, "Save", "JumpToMenu SAVE"),
                       button("cancel", 61, 363, "Leave", "JumpToMenu QUIT_CAMPAIGN")}});
     Page score{"SCORE_SINGLE",
-               {back("back"), label("ourScore", 90, 215, 120, ""), label("theirScore", 400, 215, 120, ""),
-                button("continue", 250, 372, "Continue", "BackMenu")}};
+               {back("back"), label("caption3", 430, 110, 60, "Total"), label("ourScore", 500, 100, 60, ""),
+                label("theirScore", 500, 120, 60, ""), button("continue", 250, 372, "Continue", "BackMenu")}};
     constexpr std::string_view kCounts[] = {"UnitCasualty", "BuildingCasualty", "SpiceHarvested"};
-    constexpr const char* kCaptions[] = {"Units lost", "Buildings lost", "Spice harvested"};
+    constexpr const char* kCaptions[] = {"Units", "Buildings", "Harvest"};
     for (int row = 0; row < 3; ++row) {
         score.widgets.push_back(
             label("caption" + std::to_string(row), 90, 50 + 60 * row, 105, kCaptions[row]));
@@ -533,15 +537,14 @@ std::vector<std::uint8_t> bmpFile(const Frame& picture) {
 }
 
 void writeMenuPictures(const std::filesystem::path& folder) {
-    std::vector<std::string> files{"Title.tga",      "MULTIUI.TGA",    "back.tga",       "back.BMP",
-                                   "VACCT.TGA",      "MACCT.TGA",      "IACCT.TGA",      "MISBACK.tga",
-                                   "globe.tga",      "torvmap.BMP",    "VLLOGO.BMP",     "MKLOGO.BMP",
-                                   "IVLOGO.BMP",     "tick.tga",       "cross.tga",      "thumb.tga",
-                                   "arrowup_up.tga", "arrowup_dn.tga", "arrowdn_up.tga", "arrowdn_dn.tga",
-                                   "state0.tga",     "state1.tga",     "state2.tga",     "state3.tga",
-                                   "lamp.tga",       "VLpoint.BMP",    "MKpoint.BMP",    "IVpoint.BMP",
-                                   "hs_table.tga",   "mp_vl.tga",      "mp_mk.tga",      "mp_iv.tga",
-                                   "vl_score.tga",   "mk_score.tga",   "iv_score.tga",   "paper.tga"};
+    std::vector<std::string> files{
+        "Title.tga",   "MULTIUI.TGA",    "back.tga",       "back.BMP",       "VACCT.TGA",
+        "MACCT.TGA",   "IACCT.TGA",      "MISBACK.tga",    "globe.tga",      "torvmap.BMP",
+        "VLLOGO.BMP",  "MKLOGO.BMP",     "IVLOGO.BMP",     "tick.tga",       "cross.tga",
+        "thumb.tga",   "arrowup_up.tga", "arrowup_dn.tga", "arrowdn_up.tga", "arrowdn_dn.tga",
+        "state0.tga",  "state1.tga",     "state2.tga",     "state3.tga",     "lamp.tga",
+        "VLpoint.BMP", "MKpoint.BMP",    "IVpoint.BMP",    "hs_table.tga",   "mp_vl.tga",
+        "mp_mk.tga",   "mp_iv.tga",      "vl_score.tga",   "mk_score.tga",   "iv_score.tga"};
     for (const Page& page : allPages())
         for (const Widget& widget : page.widgets)
             if (const std::string file = dialogPicture(widget) + ".tga";

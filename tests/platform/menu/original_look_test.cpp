@@ -127,6 +127,39 @@ TEST_F(OriginalLook, TheCampaignLeadsFromOneMissionToTheNext) {
     EXPECT_TRUE(click("start").start.map.starts_with("M2"));
 }
 
+TEST_F(OriginalLook, TheCampaignIsSavedBetweenTwoMissions) {
+    game::SaveMeta meta;
+    meta.house = 2;
+    meta.territoryMission = 3;
+    meta.difficulty = 5; // the hardest there is
+    menu.openCampaignSave(meta);
+    EXPECT_EQ(settings.skirmishDifficulty, 2);
+    click("save");
+    EXPECT_FALSE(menu.campaignOnGlobe());
+    SDL_Event event{};
+    event.type = SDL_EVENT_TEXT_INPUT;
+    event.text.text = "Before the pass";
+    ui.handleEvent(event);
+    click("saveGame");
+    EXPECT_TRUE(menu.campaignOnGlobe());
+    const SaveSlot saved = listSaveSlots(false).front();
+    EXPECT_EQ(saved.meta.title, "Before the pass");
+    EXPECT_EQ(saved.meta.house, 2);
+    EXPECT_EQ(saved.meta.territoryMission, 3);
+    EXPECT_EQ(saved.meta.difficulty, 2);
+
+    click("load");
+    const MenuResult result = click("loadGame");
+    EXPECT_EQ(result.action, Action::LoadSlot);
+    EXPECT_EQ(result.slot, 0);
+
+    settings.graphics = Settings::kEnhancedLook; // has a page of its own for it
+    click("load");
+    EXPECT_EQ(menu.page, MenuPage::Load);
+    click("Back");
+    EXPECT_TRUE(menu.campaignOnGlobe());
+}
+
 TEST_F(OriginalLook, ASkirmishStartsAsItWasSetUp) {
     menu.openByName("skirmish");
     for (const char* widget : {"ilvarCheck", "hardCheck", "colourBlueCheck", "crateCheck", "wormsCheck"})

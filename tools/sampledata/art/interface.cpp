@@ -336,11 +336,6 @@ Frame menuPicture(std::string_view name) {
     if (name.size() <= 3 && name.size() >= 2 && name[1] >= '0' && name[1] <= '9')
         return territory(houseOf(name), std::stoi(std::string(name.substr(1))));
     if (name == "TORVMAP") return territories();
-    if (name == "PAPER") { // what a briefing is written on
-        ColourCanvas sheet(520, 280);
-        slab(sheet, 0, 0, 520, 280, false, 0.42);
-        return std::move(sheet).frame();
-    }
     if (name.ends_with("LOGO") || name.starts_with("MP_") || name.ends_with("_SCORE")) {
         ColourCanvas picture(64, 64);
         slab(picture, 0, 0, 64, 64, false, 0.5);
@@ -348,8 +343,9 @@ Frame menuPicture(std::string_view name) {
         return std::move(picture).frame();
     }
     if (name == "HS_TABLE") {
-        ColourCanvas table(460, 120);
-        slab(table, 0, 0, 460, 120, false, 0.5);
+        ColourCanvas table(460, 108); // the numbers of its rows stand on the left edge
+        cover(table, 0.45);
+        for (const int y : {0, 14, 107}) table.box(0, y, 460, 1, kLight);
         return std::move(table).frame();
     }
     ColourCanvas page(640, 400);
