@@ -19,12 +19,20 @@ namespace vyr::platform {
 namespace fs = std::filesystem;
 using render::ArtPack;
 
+// Downloaded packs lie with the user's files, unless the command line names a folder.
+static void setArtPackFolders(const std::string& wanted) {
+    const std::string user = prefPath();
+    ArtPack::setUserDir(!wanted.empty() ? wanted : user.empty() ? user : user + "artpacks");
+    ArtPack::setShippedDir(portablePath("artpacks"));
+}
+
 App::App(Options given) : options(std::move(given)), scripted(options.frames) {
     setUserDir(options.userDir);
     const bool scriptedRun = options.smoke || !options.menuScreenshot.empty() || options.simtest ||
                              options.soundTest || !options.renderPreviews.empty() ||
                              !options.coopTable.empty();
     if (scriptedRun) user_data_detail::migrationAllowed = false;
+    setArtPackFolders(options.artpackDir);
     settings = Settings::load();
     interactive = !scriptedRun;
     if (interactive && !std::getenv("VYR_NO_LOG_FILE")) openLog();
@@ -38,7 +46,6 @@ App::App(Options given) : options(std::move(given)), scripted(options.frames) {
 
     if (!options.savesDir.empty()) setSavesDirOverride(options.savesDir);
     if (!options.mpDownloads.empty()) setMpDownloadsRoot(options.mpDownloads);
-    if (!options.artpackDir.empty()) ArtPack::setUserDirOverride(options.artpackDir);
     ArtPackDownloader& artPacks = ArtPackDownloader::instance();
     artPacks.cliManifestUrl = options.artpackManifest;
     artPacks.settingsManifestUrl = settings.artPackManifestUrl;

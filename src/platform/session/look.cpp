@@ -58,7 +58,7 @@ void Session::syncArt() {
     const std::string wanted = originalLook()              ? ""
                                : settings_.artPack.empty() ? "upscaled"
                                                            : settings_.artPack;
-    if (wanted == artChoice_) return;
+    if (wanted == artChoice_ && (!artPack_ || artPack_->isCurrent())) return;
     artChoice_ = wanted;
     sprites_->setArtPack(nullptr);
     artPack_.reset();
@@ -79,7 +79,7 @@ void Session::syncUiArt() {
     const std::string wanted = originalLook() || settings_.artPack == "original" ? ""
                                : any                                             ? "*"
                                                                                  : settings_.artPack;
-    if (wanted == iconChoice_) return;
+    if (wanted == iconChoice_ && (!iconPack_ || iconPack_->isCurrent())) return;
     iconChoice_ = wanted;
     icons_->setArtPack(nullptr);
     iconPack_.reset();

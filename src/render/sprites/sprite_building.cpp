@@ -82,12 +82,6 @@ SpriteCache::Prepared SpriteCache::prepare(std::int32_t frame, std::int32_t hous
     return result;
 }
 
-// Art packs cannot be opened yet.
-bool SpriteCache::prepareFromPack(Prepared&, const formats::R16Frame&, std::int32_t, std::int32_t,
-                                  bool) const {
-    return false;
-}
-
 void SpriteCache::mips(Prepared& prepared, std::vector<Colour> colour, std::vector<Colour> shadow,
                        std::vector<Colour> glow, int width, int height, float scale, bool linear) {
     prepared.linear = linear;

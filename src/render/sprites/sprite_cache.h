@@ -102,6 +102,7 @@ private:
     struct Async;
 
     bool hasPicture(std::int32_t frame) const;
+    // pack_sprites.cpp
     bool prepareFromPack(Prepared& prepared, const formats::R16Frame& r16Frame, std::int32_t frame,
                          std::int32_t house, bool grey) const;
     const Sprite* finish(std::int64_t key, std::int32_t frame, Prepared&& prepared);
