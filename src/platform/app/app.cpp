@@ -3,7 +3,8 @@
 #include "platform/app/command_line_settings.h"
 #include "platform/app/log.h"
 #include "platform/app/user_folders.h"
-#include "platform/downloads/downloads.h"
+#include "platform/downloads/art_pack_downloader.h"
+#include "platform/downloads/update_checker.h"
 #include "platform/downloads/version.h"
 #include "platform/multiplayer/game_folders.h"
 #include "platform/session/save_slots.h"
@@ -47,11 +48,11 @@ App::App(Options given) : options(std::move(given)), scripted(options.frames) {
     if (!options.savesDir.empty()) setSavesDirOverride(options.savesDir);
     if (!options.mpDownloads.empty()) setMpDownloadsRoot(options.mpDownloads);
     ArtPackDownloader& artPacks = ArtPackDownloader::instance();
-    artPacks.cliManifestUrl = options.artpackManifest;
-    artPacks.settingsManifestUrl = settings.artPackManifestUrl;
+    artPacks.urlOverride = options.artpackManifest;
+    artPacks.settingsUrl = settings.artPackManifestUrl;
     artPacks.autoCheckAllowed = interactive || !options.artpackManifest.empty();
     AppUpdateChecker& updates = AppUpdateChecker::instance();
-    updates.cliUrl = options.updateUrl;
+    updates.urlOverride = options.updateUrl;
     updates.settingsUrl = settings.appUpdateUrl;
     updates.autoCheckAllowed = interactive || !options.updateUrl.empty();
 

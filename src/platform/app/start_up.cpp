@@ -1,7 +1,8 @@
 // From the command line to the first frame, in a fixed order.
 #include "platform/app/app.h"
 #include "platform/data/data_folder.h"
-#include "platform/downloads/downloads.h"
+#include "platform/downloads/art_pack_downloader.h"
+#include "platform/downloads/update_checker.h"
 #include "platform/multiplayer/from_options.h"
 #include "platform/multiplayer/start_records.h"
 #include "render/text/translate.h"

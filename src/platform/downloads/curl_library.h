@@ -2,8 +2,8 @@
 // declarations are the few that http.cpp needs; their numbers are part of the library's binary interface.
 #pragma once
 
+#include <cstddef>
 #include <span>
-#include <string>
 
 namespace vyr::platform::http {
 
@@ -39,13 +39,14 @@ struct CurlMessage {
     } data;
 };
 
+// Needs no end: a transfer may outlive other objects when the program ends.
 struct CurlLibrary {
     // Tries the names in this order. Never closed again.
     explicit CurlLibrary(std::span<const char* const> names);
 
     static const CurlLibrary& get(); // that of the system
 
-    std::string error; // empty: everything below can be called
+    const char* error = nullptr; // null: everything below can be called
 
     int (*globalInit)(long) = nullptr;
     void* (*easyInit)() = nullptr;

@@ -1,7 +1,5 @@
-// Downloads: newer releases, art packs, single files.
+// Downloads from the command line. Each mode runs to its end and returns the program's exit code.
 #pragma once
-
-#include "platform/app/not_built.h"
 
 #include <functional>
 #include <string>
@@ -10,36 +8,7 @@ namespace vyr::platform {
 
 using TextSink = std::function<void(const std::string&)>; // one line each
 
-class AppUpdateChecker {
-public:
-    static AppUpdateChecker& instance() {
-        static AppUpdateChecker checker;
-        return checker;
-    }
-    int runBlocking(const TextSink&) { return notBuilt("--update-check"); }
-
-    std::string cliUrl;
-    std::string settingsUrl;
-    bool autoCheckAllowed = false;
-};
-
-class ArtPackDownloader {
-public:
-    static ArtPackDownloader& instance() {
-        static ArtPackDownloader downloader;
-        return downloader;
-    }
-    int runBlocking(bool install, const TextSink&) {
-        return notBuilt(install ? "--artpack-install" : "--artpack-check");
-    }
-
-    std::string cliManifestUrl;
-    std::string settingsManifestUrl;
-    bool autoCheckAllowed = false;
-};
-
-inline int httpGetToFile(const std::string& /*url*/, const std::string& /*file*/, const TextSink&) {
-    return notBuilt("--http-get");
-}
+// Fetches one file, to see whether and how that works on this machine.
+int httpGetToFile(const std::string& url, const std::string& file, const TextSink& print);
 
 } // namespace vyr::platform

@@ -235,9 +235,9 @@ const char* backendName() {
 }
 
 bool available(std::string* reason) {
-    const std::string& error = CurlLibrary::get().error;
-    if (!error.empty() && reason) *reason = error;
-    return error.empty();
+    const char* error = CurlLibrary::get().error;
+    if (error && reason) *reason = error;
+    return !error;
 }
 
 } // namespace vyr::platform::http

@@ -145,8 +145,8 @@ TEST_F(Http, TextsHaveALimit) {
 }
 
 TEST(CurlLibrary, SaysThatItIsMissing) {
-    EXPECT_EQ(http::CurlLibrary(std::array{"libnothing.so"}).error,
-              "libcurl not found (install libcurl4 / libcurl)");
-    EXPECT_EQ(http::CurlLibrary(std::array{"libnothing.so", "libz.so.1"}).error,
-              "libcurl is missing functions");
+    EXPECT_STREQ(http::CurlLibrary(std::array{"libnothing.so"}).error,
+                 "libcurl not found (install libcurl4 / libcurl)");
+    EXPECT_STREQ(http::CurlLibrary(std::array{"libnothing.so", "libz.so.1"}).error,
+                 "libcurl is missing functions");
 }

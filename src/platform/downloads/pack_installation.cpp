@@ -1,0 +1,176 @@
+// From a pack's archive to the folder that the game reads. The new copy is complete beside its place before
+// the old one is touched.
+#include "formats/archives/zip.h"
+#include "platform/app/safefs.h"
+#include "platform/data/language.h"
+#include "platform/downloads/art_pack_downloader.h"
+#include "platform/downloads/version.h"
+#include "render/sprites/art_pack.h"
+
+#include <SDL3/SDL_log.h>
+
+#include <algorithm>
+#include <array>
+#include <format>
+#include <span>
+#include <utility>
+#include <vector>
+
+namespace vyr::platform {
+
+namespace fs = std::filesystem;
+using formats::ArtPackManifest;
+using render::ArtPack;
+
+namespace {
+
+bool isVoices(const ArtPackManifest& item) {
+    return item.install == formats::kInstallVoices;
+}
+
+std::span<const std::uint8_t> bytesOf(const std::string& text) {
+    return {reinterpret_cast<const std::uint8_t*>(text.data()), text.size()};
+}
+
+// A line break in a manifest's value must not become a line of its own.
+std::string recordOf(const ArtPackManifest& item) {
+    std::string record = "; written by the Corvane art pack download (platform/artpack_download)\n";
+    const auto add = [&](const char* key, std::string value) {
+        std::ranges::replace_if(
+            value, [](char c) { return static_cast<unsigned char>(c) < 32 || c == 127; }, ' ');
+        record += std::string(key) + "=" + value + "\n";
+    };
+    add("name", item.name);
+    add("version", item.version);
+    add("sha256", item.sha256);
+    add("licence", item.licence);
+    return record;
+}
+
+// The archive's folder that holds the pack; empty when there is none. A main pack is known by its pack.ini
+// and may lie in a folder of another name; an extra has none, but its folder has its name.
+std::string rootIn(const formats::zip::Archive& archive, const ArtPackManifest& item) {
+    constexpr std::string_view kSettings = "/pack.ini";
+    const std::array roots{item.name, "artpacks/" + item.name};
+    std::vector<std::string> candidates;
+    for (const formats::zip::Entry& entry : archive.entries) {
+        std::string path = formats::zip::safeRelativePath(entry.name);
+        if (!path.ends_with(kSettings)) continue;
+        path.resize(path.size() - kSettings.size());
+        if (std::ranges::contains(roots, path)) return path;
+        if (std::ranges::count(path, '/') <= 1) candidates.push_back(std::move(path));
+    }
+    if (!item.isExtra) return candidates.size() == 1 ? candidates[0] : "";
+    for (const formats::zip::Entry& entry : archive.entries) {
+        const std::string path = formats::zip::safeRelativePath(entry.name);
+        for (const std::string& root : roots)
+            if (path.starts_with(root + "/")) return root;
+    }
+    return {};
+}
+
+bool move(const fs::path& from, const fs::path& to, std::string& error) {
+    if (safefs::movePath(from, to, error)) return true;
+    SDL_Log("Art pack: rename %s -> %s failed: %s", from.c_str(), to.c_str(), error.c_str());
+    return false;
+}
+
+} // namespace
+
+bool ArtPackDownloader::installItem(const Manifest& item) {
+    if (!item.minEngine.empty() && formats::compareVersions(appVersion(), item.minEngine) < 0)
+        return fail(State::Failed, "this art pack needs Corvane " + item.minEngine + " or newer");
+    if (ArtPack::userDir().empty()) return fail(State::Failed, "no writable app data folder");
+    const std::string destination = installDir(item);
+    if (foreignVoiceSet(item, destination))
+        return fail(State::Failed, "a voice set that was not downloaded is already in " + destination +
+                                       " - move it away first");
+    const fs::path folder = fs::path(ArtPack::userDir()) / ".download";
+    std::string error;
+    if (!safefs::ensureDir(folder, &error))
+        return fail(State::Failed, "cannot create " + folder.string() + ": " + error);
+
+    // The archive and what comes out of it lie side by side for a while.
+    constexpr std::uint64_t kSpare = 64 << 20;
+    std::error_code unknown, ignored;
+    const fs::space_info disk = fs::space(folder, unknown);
+    if (!unknown && disk.available < 2 * item.size + kSpare)
+        return fail(State::Failed,
+                    "not enough free disk space (needs about " + formatBytes(2 * item.size) + ")");
+
+    const fs::path partial = folder / std::format("{}-{}.zip.part", item.name, item.sha256.substr(0, 16));
+    if (!downloadZip(item, partial) || !verify(item, partial) || !install(item, partial)) return false;
+    fs::remove(partial, ignored);
+    fs::remove(folder, ignored); // when nothing else waits there
+    ArtPack::invalidate();
+    if (isVoices(item)) noteAiVoicesChanged();
+    SDL_Log("Art pack %s %s installed in %s", item.name.c_str(), item.version.c_str(), destination.c_str());
+    return true;
+}
+
+bool ArtPackDownloader::install(const Manifest& item, const fs::path& zip) {
+    std::string manifestText;
+    {
+        const std::scoped_lock lock(mutex_);
+        manifestText = manifestText_;
+        status_.state = State::Installing;
+        status_.done = 0;
+    }
+    std::string error;
+    formats::zip::Archive archive;
+    if (!archive.open(zip, error)) return fail(State::Failed, "cannot read the pack: " + error);
+    const std::string root = rootIn(archive, item);
+    if (root.empty())
+        return fail(State::Failed, "the zip has no " + item.name + (item.isExtra ? "/ folder" : "/pack.ini"));
+    const fs::path destination = installDir(item);
+    if (destination.empty()) return fail(State::Failed, "no writable folder for " + item.name);
+    const fs::path parent = destination.parent_path();
+    const fs::path staging = parent / (".install-" + item.name), old = parent / (".old-" + item.name);
+    safefs::ensureDir(parent);
+
+    // A run that ended between the two moves below left the only copy under the old name.
+    std::error_code ignored;
+    if (!fs::exists(destination, ignored) && fs::exists(old, ignored)) move(old, destination, error);
+    fs::remove_all(staging, ignored);
+    fs::remove_all(old, ignored);
+
+    const auto failed = [&](const std::string& message) {
+        fs::remove_all(staging, ignored);
+        return fail(State::Failed, message);
+    };
+    const formats::zip::ExtractResult unpacked =
+        formats::zip::extractAll(zip, staging, root, [&](std::uint64_t done, std::uint64_t total) {
+            change([&](Status& status) {
+                status.done = done;
+                status.total = total;
+            });
+            return !cancel_;
+        });
+    if (!unpacked.ok) return failed("unpacking failed: " + unpacked.error);
+    if (!item.isExtra && !fs::is_regular_file(staging / "pack.ini", ignored))
+        return failed("the unpacked pack has no pack.ini");
+    if (!safefs::writeFileVerified(staging / "installed.ini", bytesOf(recordOf(item)), error))
+        return failed("unpacking failed: " + error);
+    if (!manifestText.empty())
+        safefs::writeFileVerified(staging / "artpack-manifest.json", bytesOf(manifestText), error);
+
+    const bool replaces = fs::exists(destination, ignored);
+    if (replaces && !move(destination, old, error))
+        return failed(
+            "cannot replace the installed pack (a file is in use - close the game's other windows or "
+            "exclude the folder from antivirus): " +
+            error);
+    if (!move(staging, destination, error)) {
+        std::string lost;
+        if (replaces) move(old, destination, lost);
+        return failed(std::format(
+            "cannot install the pack into {} ({} chars; antivirus or a path that is too long?): {}",
+            destination.string(), destination.string().size(), error));
+    }
+    fs::remove_all(old, ignored);
+    SDL_Log("Art pack: unpacked %zu files (%s) into %s", static_cast<std::size_t>(unpacked.files),
+            formatBytes(unpacked.bytes).c_str(), destination.c_str());
+    return true;
+}
+
+} // namespace vyr::platform
