@@ -31,7 +31,7 @@ template<class Archive> void fields(Archive& ar, Of<Unit> auto& u) {
     ar(u.halfSteps, u.stepsLeft);
     ar(u.orderCellX, u.orderCellY, u.nextSpot, u.spot, u.facing, u.turretFacing, u.turretWanted, u.homeSlot,
        u.padSlot);
-    ar(u.routeX, u.routeY, u.routeLen, u.passLevel, u.pathLen, u.waitTimer);
+    ar(u.routeX, u.routeY, u.routeLen, u.passLevel, u.pathLen, u.heldUp, u.waitTimer);
     ar.flags(u.waiting);
     ar(u.deviateLeft, u.rightfulSide, u.dropMark);
     ar.local(u.selectedBackup);

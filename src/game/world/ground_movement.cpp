@@ -9,7 +9,7 @@ namespace vyr::game {
 namespace {
 
 constexpr int kStoredSteps = 12;
-constexpr int kNearGoal = 5; // cells
+constexpr int kDetour = 32; // ticks that a route which ends on the way counts for
 
 // The five places of soldiers inside a cell, in pixels.
 constexpr struct {
@@ -149,6 +149,7 @@ bool World::moveUnit(Unit& u) {
         return (diff >= 7 && diff <= 24) || (u.flags & unit::Turning) != 0;
     };
 
+    if (((ticks ^ u.slot) & 15) == 0) countDelay(u, 1); // for those who go in circles
     if (u.stepsLeft == 0) {
         if (u.cellX == u.destX && u.cellY == u.destY) return false;
         if (u.waitTimer != 0 && (((u.slot ^ ticks) & 7) == 0 || u.targetSlot != kNoSlot) &&
@@ -163,7 +164,10 @@ bool World::moveUnit(Unit& u) {
             } else if (u.state == UnitState::Dead) {
                 return true;
             }
-            if (u.nextCellX == u.cellX && u.nextCellY == u.cellY) return true;
+            if (u.nextCellX == u.cellX && u.nextCellY == u.cellY) {
+                countDelay(u, 1);
+                return true;
+            }
             u.flags &= ~unit::HoldsNextCell;
         }
         if (!turnNeeded(octantTo(u, u.nextCellX, u.nextCellY))) {
@@ -261,18 +265,15 @@ void World::getNextSquare(Unit& u) {
         u.destY = u.cellY;
     };
     const auto store = [&](const PathPoint* points, int count) {
-        u.pathLen = count & 0xffff;
+        u.pathLen = static_cast<u16>(count);
         storeRoute(u, points, count);
     };
-    // Whoever stands in the way is under way himself: before a narrow passage all wait for their turn.
-    const auto inTraffic = [&](int x, int y) {
-        int otherSide = 0, slot = 0;
-        const Unit* other = getUnitOnTile(x * 32, y * 32, otherSide, slot, false);
-        return other && alliance[side][otherSide] == 0 && unitIsMoving(*other);
-    };
-    const auto nearGoal = [&] {
-        return std::max(std::abs(u.destX - u.cellX), std::abs(u.destY - u.cellY)) <= kNearGoal &&
-               openGround(u.cellX, u.cellY, u.destX, u.destY, u);
+    // Whoever has an order to move gets as near to its goal as it can before it stops.
+    const auto giveUp = [&] {
+        if (u.state == UnitState::Moving)
+            pressOnFromHere(u);
+        else
+            stop();
     };
     struct Search {
         PathPoint* points;
@@ -287,6 +288,11 @@ void World::getNextSquare(Unit& u) {
         return path;
     };
 
+    if (pressesOn(u)) {
+        int x = u.cellX, y = u.cellY;
+        if (pressOn(u, x, y)) next(x, y);
+        return;
+    }
     const bool expired = u.waitTimer == 0 || --u.waitTimer == 0;
     if (u.cellX == u.destX && u.cellY == u.destY) {
         u.routeLen = 0;
@@ -294,7 +300,7 @@ void World::getNextSquare(Unit& u) {
         return wait();
     }
     if (u.passLevel >= 2 && u.state == UnitState::Moving && std::abs(u.destX - u.cellX) <= 2 &&
-        std::abs(u.destY - u.cellY) <= 2) {
+        std::abs(u.destY - u.cellY) <= 2 && openGround(u.cellX, u.cellY, u.destX, u.destY, u)) {
         stop();
         return wait();
     }
@@ -339,10 +345,10 @@ void World::getNextSquare(Unit& u) {
                 u.waitTimer = static_cast<int>(u.slot & 63) + 800;
             } else if (u.passLevel <= 1) {
                 ++u.passLevel;
-            } else if (u.state == UnitState::MovingToRefinery || (!nearGoal() && inTraffic(px, py))) {
+            } else if (u.state == UnitState::MovingToRefinery) {
                 u.passLevel = 0;
             } else {
-                stop();
+                giveUp();
             }
         }
         const Cell* blocked = cellAt(px, py);
@@ -368,7 +374,7 @@ void World::getNextSquare(Unit& u) {
     if (path.count == 0 && !path.found) {
         u.waitTimer = 8 | static_cast<int>(u.slot & 7);
         if (level > 2 || (level == 2 && templateOf(u).primaryWeapon == -1)) {
-            stop();
+            giveUp();
             u.waitTimer = 0x50 | static_cast<int>(u.slot & 15);
         } else {
             u.passLevel = level + 1;
@@ -376,14 +382,15 @@ void World::getNextSquare(Unit& u) {
         u.pathLen = 0;
         return wait();
     }
+    if (!path.found) countDelay(u, kDetour);
     if (path.count == 0) return wait();
     if (strict(path.points[0].x, path.points[0].y)) {
         next(path.points[0].x, path.points[0].y);
-        u.pathLen = path.count & 0xffff;
+        u.pathLen = static_cast<u16>(path.count);
         storeRoute(u, path.points + 1, path.count);
     } else {
         wait();
-        u.pathLen = (path.count + 1) & 0xffff;
+        u.pathLen = static_cast<u16>(path.count + 1);
         storeRoute(u, path.points, path.count + 1);
     }
 }
@@ -440,6 +447,7 @@ void World::crushInfantry(Unit& u, int crusherSide, int crusherSlot) {
 bool World::moveUnitSimple(Unit& u, bool clearOld, bool markNew) {
     const auto& t = templateOf(u);
     const int side = static_cast<int>(u.side);
+    if (((ticks ^ u.slot) & 15) == 0) countDelay(u, 1); // for those who go in circles
     if (u.stepsLeft == 0) {
         if (u.cellX == u.destX && u.cellY == u.destY) return false;
         if (u.state != UnitState::Infiltrating && !canUnitUseSquare(u.destX, u.destY, u, side, 0))

@@ -23,36 +23,39 @@ struct Place {
 
 constexpr int kMostRings = 8;
 constexpr int kAcross = 2 * kMostRings + 1;
-constexpr int kDetour = 4; // steps
 
-// Which cells around a destination belong to it: those that a vehicle gets to from there without much of a
-// detour. Nobody is given a place behind a wall. Around a destination that lets nobody in, it begins with the
-// cells nearest to it.
-std::array<bool, kAcross * kAcross> cellsAround(const World& world, int destX, int destY, const Unit& u) {
-    std::array<bool, kAcross * kAcross> reached{};
-    std::array<PathPoint, kAcross * kAcross> queue;
+std::size_t windowIndex(int dx, int dy) {
+    return static_cast<std::size_t>((dy + kMostRings) * kAcross + dx + kMostRings);
+}
+
+// How many steps a vehicle has from a destination to each cell around it: on open ground the ring the cell
+// lies in, and more behind a wall. Cells out of reach have kMostRings + 1. Around a destination that lets
+// nobody in, the count begins with the cells nearest to it.
+std::array<int, kAcross * kAcross> stepsAround(const World& world, int destX, int destY, const Unit& u) {
     std::array<int, kAcross * kAcross> steps;
-    size_t head = 0, tail = 0;
-    const auto enter = [&](int x, int y, int walked) {
+    std::array<PathPoint, kAcross * kAcross> queue;
+    std::size_t head = 0, tail = 0;
+    steps.fill(kMostRings + 1);
+    const auto open = [&](int x, int y) { return world.modernStaticPass(x, y, u); };
+    const auto enter = [&](int x, int y, int count) {
         const int dx = x - destX, dy = y - destY;
-        if (std::abs(dx) > kMostRings || std::abs(dy) > kMostRings) return;
-        const auto i = static_cast<size_t>((dy + kMostRings) * kAcross + dx + kMostRings);
-        const int straight = std::abs(dx) + std::abs(dy);
-        if (reached[i] || walked > straight + kDetour || !world.modernStaticPass(x, y, u)) return;
-        reached[i] = true;
-        steps[tail] = std::max(walked, straight);
+        if (std::abs(dx) > kMostRings || std::abs(dy) > kMostRings || count > kMostRings) return;
+        if (steps[windowIndex(dx, dy)] <= count || !open(x, y)) return;
+        steps[windowIndex(dx, dy)] = count;
         queue[tail++] = {x, y};
     };
     for (int ring = 0; ring <= kMostRings && tail == 0; ++ring)
         for (int y = destY - ring; y <= destY + ring; ++y)
             for (int x = destX - ring; x <= destX + ring; ++x)
-                if (std::max(std::abs(x - destX), std::abs(y - destY)) == ring) enter(x, y, 0);
+                if (std::max(std::abs(x - destX), std::abs(y - destY)) == ring) enter(x, y, ring);
     for (; head < tail; ++head) {
         const auto [x, y] = queue[head];
-        for (const auto [dx, dy] : {PathPoint{0, -1}, {1, 0}, {0, 1}, {-1, 0}})
-            enter(x + dx, y + dy, steps[head] + 1);
+        const int count = steps[windowIndex(x - destX, y - destY)] + 1;
+        for (int dy = -1; dy <= 1; ++dy)
+            for (int dx = -1; dx <= 1; ++dx)
+                if (!dx || !dy || (open(x + dx, y) && open(x, y + dy))) enter(x + dx, y + dy, count);
     }
-    return reached;
+    return steps;
 }
 
 } // namespace
@@ -101,17 +104,13 @@ void World::placeFormation(const std::vector<Unit*>& group, int destX, int destY
     const Pixel goal{destX * 32 + 16, destY * 32 + 16};
 
     // The free cells around the destination, ring by ring.
-    const auto reached = cellsAround(*this, destX, destY, *group[0]);
-    const auto isReached = [&](int x, int y) {
-        return reached[static_cast<size_t>((y - destY + kMostRings) * kAcross + x - destX + kMostRings)];
-    };
+    const auto steps = stepsAround(*this, destX, destY, *group[0]);
     std::vector<PathPoint> cellsFree;
     for (int ring = 0; ring <= kMostRings && static_cast<i64>(cellsFree.size()) < 2 * n; ++ring)
         for (int y = destY - ring; y <= destY + ring; ++y)
             for (int x = destX - ring; x <= destX + ring; ++x) {
-                if (std::max(std::abs(x - destX), std::abs(y - destY)) != ring) continue;
+                if (steps[windowIndex(x - destX, y - destY)] != ring) continue;
                 const Cell* cell = cellAt(x, y);
-                if (!cell || !isReached(x, y)) continue;
                 if (!(cell->flags & cell::Occupied) ||
                     std::ranges::any_of(group, [&](const Unit* u) { return u->cellX == x && u->cellY == y; }))
                     cellsFree.push_back({x, y});

@@ -278,10 +278,7 @@ bool World::modernPlan(Unit& u) {
 // Best-first search to the unit's destination; gives the best cell reached. `retry` asks for another search
 // without keeping clear of the crowd.
 int World::modernSearch(Unit& u, bool& retry, bool nearby) {
-    if (routeCells.size() != cells.size() || ++routeStamp == 0) {
-        routeCells.assign(cells.size(), {});
-        routeStamp = 1;
-    }
+    nextSearch();
     const bool avoidCrowd = u.modernFlags & modernflag::AvoidCrowd;
     const int startX = u.cellX;
     const int startY = u.cellY;

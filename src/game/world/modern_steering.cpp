@@ -17,9 +17,7 @@ constexpr int kSharpTurn = 10920; // about 60 degrees
 constexpr int kLongWait = 72;
 constexpr i64 kClosest = 18 * kPixel; // between the middles of two vehicles
 constexpr int kPassWait = 24;         // before two vehicles face to face take each other's cell
-constexpr int kNearGoal = 5;          // cells
-constexpr int kMostDetours = 12;
-constexpr int kMostAtDoor = 200; // with a wall between it and its goal, where it waits for its turn
+constexpr int kDetour = 16;           // ticks
 
 int chebyshev(int x0, int y0, int x1, int y1) {
     return std::max(std::abs(x0 - x1), std::abs(y0 - y1));
@@ -84,6 +82,8 @@ bool World::modernStop(Unit& u, int x, int y, bool result) {
 
 bool World::moveUnitModern(Unit& u) {
     if (u.halfSteps != 0) return modernCross(u);
+    if (pressesOn(u)) return modernPressOn(u);
+    if (((ticks ^ u.slot) & 15) == 0) countDelay(u, 1); // for those who drive in circles
     modernHousekeeping(u);
     if (u.modernWait != 0 && (((ticks ^ u.slot) & 7) == 0 || u.targetSlot != kNoSlot) &&
         !unitIsHiddenStealth(u) && u.state == UnitState::Moving && unitAutoTarget(u) &&
@@ -97,37 +97,10 @@ bool World::moveUnitModern(Unit& u) {
 
     // Does the destination ask for a new route?
     const auto stopping = [&u] { return (u.modernFlags & modernflag::Stopping) != 0; };
-    bool newGoal = u.destX != u.modernGoalX || u.destY != u.modernGoalY;
-    const int toGoal = chebyshev(u.destX, u.destY, u.cellX, u.cellY);
-    if (newGoal && (u.modernFlags & modernflag::AvoidCrowd) && u.state == UnitState::Moving &&
-        toGoal <= 2 * kNearGoal) {
-        // One way after the other round the crowd at its goal ended before the next vehicle: it makes do with
-        // the nearest place it can get to, or stays. With a wall between, it waits for its turn at the door
-        // as long as there is room behind.
-        ++u.waitTimer;
-        bool stays = false;
-        const bool open = openGround(u.cellX, u.cellY, u.destX, u.destY, u);
-        if (open) {
-            stays = u.waitTimer > kMostDetours;
-        } else if (u.waitTimer % kMostAtDoor == 0) {
-            const Unit* parked = modernVehicleAt(u.destX, u.destY);
-            const bool full = parked && parked->stepsLeft == 0 && !modernPickFreeGoal(u);
-            stays = full || u.waitTimer >= 5 * kMostAtDoor;
-        }
-        if (stays) {
-            bool retry = false;
-            const int nearest = modernSearch(u, retry, false);
-            const int x = nearest % width, y = nearest / width;
-            u.waitTimer = 0;
-            if ((x != u.destX || y != u.destY) && openGround(x, y, u.destX, u.destY, u)) {
-                u.destX = x;
-                u.destY = y;
-            } else if (toGoal <= kNearGoal || !open) {
-                u.destX = u.cellX;
-                u.destY = u.cellY;
-            }
-            newGoal = u.destX != u.modernGoalX || u.destY != u.modernGoalY;
-        }
+    const bool newGoal = u.destX != u.modernGoalX || u.destY != u.modernGoalY;
+    if (newGoal && (u.modernFlags & modernflag::AvoidCrowd)) {
+        ++u.waitTimer; // one way after the other round a crowd ended before the next vehicle
+        countDelay(u, kDetour);
     }
     if (newGoal) {
         // A harvester before a dock that cannot be reached asks anew each tick: it looks now and then.
@@ -360,7 +333,10 @@ void World::modernChooseSpeed(const Unit& u, ModernDrive& d) const {
     else if (d.turnLeft <= kSharpTurn)
         d.speed = (kSharpTurn - ((4 * d.turnLeft - kSharpTurn) & 0xffff) / 5) * d.top / kSharpTurn;
     else
-        d.speed = t.speedClass == 2 && d.toAnchor > 0x300000 && u.modernSpeed != 0 ? d.top / 3 : 0;
+        d.speed = t.speedClass == 2 && (d.brakeToWaypoint ? d.toTarget : d.toAnchor) > 0x300000 &&
+                          u.modernSpeed != 0
+                      ? d.top / 3
+                      : 0;
     const auto stopWithin = [&d](i64 distance) {
         d.speed = std::min(d.speed, std::max<i64>(isqrt(distance * 2 * d.brake), distance > 0 ? 4096 : 0));
     };
@@ -559,6 +535,7 @@ bool World::modernAdvance(Unit& u, ModernDrive& d) {
 // The rules for a vehicle that stands because of others.
 void World::modernHeldUp(Unit& u, const ModernDrive& d) {
     const int w = ++u.modernWait;
+    countDelay(u, 1);
     const int side = static_cast<int>(u.side);
     const int bx = d.blockX;
     const int by = d.blockY;
@@ -596,7 +573,9 @@ void World::modernHeldUp(Unit& u, const ModernDrive& d) {
         }
         return general();
     }
-    if (w >= kPassWait && w % 8 == 0 && (passSoldiers(u, bx, by) || modernPass(u, d.targetX, d.targetY)))
+    const bool soldiers = cellAt(bx, by) && (cellAt(bx, by)->flags & cell::Infantry);
+    if (w >= kPassWait && w % 8 == 0 &&
+        ((soldiers && changePlaces(u, bx, by)) || modernPass(u, d.targetX, d.targetY)))
         return;
     if (other && other->stepsLeft == 0 &&
         (other->state == UnitState::Idle || other->state == UnitState::Guarding)) {

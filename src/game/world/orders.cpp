@@ -440,7 +440,8 @@ bool World::unitAdjustState(Unit& unit, UnitState state) {
         }
     }
 
-    unit.routeLen = unit.pathLen = unit.waitTimer = 0;
+    unit.routeLen = unit.waitTimer = 0;
+    unit.pathLen = unit.heldUp = 0;
     unit.waiting = 0;
     if (state != UnitState::AttackingBlocker) unit.passLevel = 0;
     unit.flags = (unit.flags & ~unit::ReplanAfterTurn) | unit::FreshOrder;

@@ -1,6 +1,8 @@
-// How units of one side get past each other where there is no room: held up face to face, two vehicles, or a
-// vehicle and the soldiers of a cell, exchange their cells at once and then cross. So two columns can meet in
-// a narrow passage, and at no time do two vehicles hold one cell.
+// How friendly units get past each other where there is no room: those who stand in two neighbouring cells
+// change places at once and then cross, so that at no time two vehicles hold one cell. And what becomes of a
+// unit that has long been held up on its way: it takes the shortest way over the ground, cell by cell, and
+// changes places with every friend who stands there, until it has got as near to its goal as the crowd lets
+// it. Two columns so meet in a narrow passage, and nobody parked in a door keeps others from their goal.
 #include "game/world/world.h"
 
 #include <algorithm>
@@ -11,24 +13,27 @@ namespace vyr::game {
 
 namespace {
 
-constexpr int kCrossingTicks = 24; // under the modern movement
+constexpr int kCrossingTicks = 24; // of an exchange under the modern movement
 constexpr int kSameWayWait = 96;
 constexpr int kAside = 14 * (1 << 16); // how far each keeps to its right meanwhile
+constexpr int kPatience = 250;         // ticks held up after which a unit presses on
+constexpr int kMostPatience = 4 * kPatience;
+constexpr int kWorthIt = 2;     // cells
+constexpr int kPastParked = 30; // three steps
+
+constexpr PathPoint kNeighbours[8] = {{0, -1}, {1, 0}, {0, 1}, {-1, 0}, {1, -1}, {1, 1}, {-1, 1}, {-1, -1}};
 
 bool travels(const Unit& u) {
-    return u.state == UnitState::Moving || u.state == UnitState::MovingAway ||
-           u.state == UnitState::MovingToHarvest || u.state == UnitState::MovingToRefinery ||
-           u.state == UnitState::MovingToRepairPad;
+    return u.state == UnitState::Moving || u.state == UnitState::MovingToHarvest ||
+           u.state == UnitState::MovingToRefinery || u.state == UnitState::MovingToRepairPad;
+}
+
+bool isParked(const Unit& u) {
+    return u.state == UnitState::Idle || u.state == UnitState::Guarding;
 }
 
 int apart(int x0, int y0, int x1, int y1) {
     return std::max(std::abs(x0 - x1), std::abs(y0 - y1));
-}
-
-// Whether a unit waits before a step of its route that is no farther from the other one's cell.
-bool givesWay(const Unit& u, const Unit& other) {
-    return travels(u) && u.stepsLeft == 0 && u.routeLen != 0 &&
-           apart(u.routeX[u.routeLen - 1], u.routeY[u.routeLen - 1], other.cellX, other.cellY) <= 1;
 }
 
 void moveTo(Unit& u, int x, int y) {
@@ -38,11 +43,33 @@ void moveTo(Unit& u, int x, int y) {
 
 } // namespace
 
-// Whether the unit is a vehicle at rest with a cell to itself.
-bool World::standsAlone(const Unit& u) const {
-    const Cell* cell = cellAt(u.cellX, u.cellY);
-    return cell && (cell->flags & cell::Occupied) == cell::Vehicle && u.nextCellX == u.cellX &&
-           u.nextCellY == u.cellY && !templateOf(u).isInfantry;
+// ---------------------------------------------------------------- Changing places
+
+// Whether the unit stands still on one cell.
+bool World::isAtRest(const Unit& u) const {
+    if (u.flags & unit::HoldsNextCell) return false;
+    return isModernVehicle(u) ? u.modernSpeed == 0 && u.halfSteps == 0 : u.stepsLeft == 0;
+}
+
+// Whether a friend of `asker` can step aside to a neighbouring cell without a detour.
+bool World::letsPass(const Unit& u, const Unit& asker, int x, int y) const {
+    if (alliance[asker.side][u.side] != 0 || alliance[u.side][asker.side] != 0 || !isAtRest(u)) return false;
+    if (u.state == UnitState::MovingAway) return true;
+    if (isParked(u)) return pressesOn(asker);
+    if (!travels(u)) return false;
+    int wishX = u.destX, wishY = u.destY;
+    if (isModernVehicle(u) && !pressesOn(u)) {
+        if (u.modernRouteIndex < u.modernRouteLen) {
+            wishX = u.modernRouteX[u.modernRouteIndex];
+            wishY = u.modernRouteY[u.modernRouteIndex];
+        }
+    } else if (u.routeLen != 0) {
+        wishX = u.routeX[u.routeLen - 1];
+        wishY = u.routeY[u.routeLen - 1];
+    }
+    if (apart(x, y, wishX, wishY) <= apart(u.cellX, u.cellY, wishX, wishY)) return true;
+    // Units that wait for each other in a ring: one of them has to make way.
+    return asker.heldUp >= kMostPatience && (asker.side << 16 | asker.slot) < (u.side << 16 | u.slot);
 }
 
 // Lets a unit cross to the cell that has just become its own, and takes up its route from there.
@@ -53,12 +80,13 @@ void World::startCrossing(Unit& u) {
         u.stepsLeft = 1;
         u.modernWait = 0;
         u.modernFlags &= ~(modernflag::AvoidCrowd | modernflag::PullingOver);
+        u.modernFlags |= modernflag::KeepsRight;
         modernVehicleIndex[cellIndex(u.cellX, u.cellY)] = static_cast<int>(u.side << 16 | u.slot) + 1;
-        return;
+    } else {
+        u.stepSpeed = std::max(stepSpeed(u).first, 1);
+        u.stepsLeft = static_cast<u8>(stepTicks(u, u.stepSpeed));
+        u.halfSteps = 0;
     }
-    u.stepSpeed = std::max(stepSpeed(u).first, 1);
-    u.stepsLeft = static_cast<u8>(stepTicks(u, u.stepSpeed));
-    u.halfSteps = 0;
     if (u.routeLen == 0 || u.routeX[u.routeLen - 1] != u.cellX || u.routeY[u.routeLen - 1] != u.cellY) return;
     --u.routeLen;
     if (u.pathLen) --u.pathLen;
@@ -67,100 +95,94 @@ void World::startCrossing(Unit& u) {
     if (u.passLevel != 1) u.passLevel = 0;
 }
 
-void World::exchangeVehicles(Unit& a, Unit& b) {
-    const int x = a.cellX, y = a.cellY;
-    moveTo(a, b.cellX, b.cellY);
-    moveTo(b, x, y);
-    startCrossing(a);
-    startCrossing(b);
+// All who stand in the unit's cell change places with all who stand in a neighbouring one, if nobody minds.
+bool World::changePlaces(Unit& asker, int x, int y) {
+    constexpr u32 kMarks = cell::Side | cell::Vehicle | cell::Infantry | cell::InfantrySide;
+    Cell* both[2] = {cellAt(asker.cellX, asker.cellY), cellAt(x, y)};
+    const PathPoint places[2] = {{asker.cellX, asker.cellY}, {x, y}};
+    if (!both[0] || !both[1] || apart(asker.cellX, asker.cellY, x, y) != 1 || !isAtRest(asker)) return false;
+    std::array<Unit*, 10> units;
+    std::size_t count = 0, first = 0;
+    for (int i = 0; i < 2; ++i) {
+        const u32 flags = both[i]->flags;
+        const u32 soldiers = flags & cell::Infantry;
+        const bool vehicle = flags & cell::Vehicle;
+        if ((flags & cell::Building) || vehicle == (soldiers != 0)) return false;
+        if (!(both[1 - i]->flags & (vehicle ? cell::VehiclesPass : cell::InfantryPasses))) return false;
+        u32 found = 0;
+        int slot = kNoSlot;
+        while (Unit* u = getNextUnitOnTile(places[i].x, places[i].y, static_cast<int>(flags & 7), slot)) {
+            const bool here = u->cellX == places[i].x && u->cellY == places[i].y;
+            if (kind::isAircraft(templateOf(*u).kind) || (!here && !(u->flags & unit::HoldsNextCell)))
+                continue;
+            if (!here || count == units.size() ||
+                (u != &asker && !letsPass(*u, asker, places[1 - i].x, places[1 - i].y)))
+                return false;
+            units[count++] = u;
+            found |= templateOf(*u).isInfantry ? 0x20u << u->spot : cell::Vehicle;
+        }
+        if (found != (flags & cell::Units)) return false;
+        if (i == 0) first = count;
+    }
+
+    const u32 marks[2] = {both[0]->flags & kMarks, both[1]->flags & kMarks};
+    for (Cell* cell : both) cell->flags &= ~kMarks;
+    for (std::size_t i = 0; i < count; ++i) {
+        const int from = i < first ? 0 : 1;
+        Unit& u = *units[i];
+        moveTo(u, places[1 - from].x, places[1 - from].y);
+        startCrossing(u);
+        // Whoever had parked there goes back when the other one is through.
+        if (u.state == UnitState::Idle && unitAdjustState(u, UnitState::Moving)) {
+            u.resumeState = UnitState::None;
+            u.destX = places[from].x;
+            u.destY = places[from].y;
+        }
+    }
+    for (int i = 0; i < 2; ++i) {
+        both[i]->flags |= marks[1 - i];
+        cellChanged(*both[i]);
+    }
+    return true;
 }
 
-// The vehicle waits before a cell of its route. Whoever stands there changes places with it when that makes
+// The unit waits before a cell of its route: whoever stands there changes places with it when that makes
 // nobody's route longer.
 bool World::passWhoeverWaits(Unit& u) {
-    if (!travels(u) || !standsAlone(u)) return false;
-    const int x = u.routeX[u.routeLen - 1];
-    const int y = u.routeY[u.routeLen - 1];
-    if (cellAt(x, y)->flags & cell::Infantry) return passSoldiers(u, x, y);
-    int side = 0, slot = 0;
-    Unit* other = getUnitOnTile(x * 32, y * 32, side, slot, false);
-    if (!other || other->side != u.side || !other->waiting || !givesWay(*other, u) || !standsAlone(*other) ||
-        apart(x, y, u.cellX, u.cellY) != 1)
-        return false;
-    exchangeVehicles(u, *other);
-    return true;
-}
-
-bool World::passSoldiers(Unit& vehicle, int x, int y) {
-    Cell* from = cellAt(vehicle.cellX, vehicle.cellY);
-    Cell* to = cellAt(x, y);
-    const u32 spots = to ? to->flags & cell::Infantry : 0;
-    if (!spots || (to->flags & cell::Occupied) != spots || (to->flags & cell::Side) != vehicle.side ||
-        !(to->flags & cell::VehiclesPass) || !travels(vehicle) || !standsAlone(vehicle) ||
-        !(from->flags & cell::InfantryPasses) || apart(vehicle.cellX, vehicle.cellY, x, y) != 1)
-        return false;
-    std::array<Unit*, 5> soldiers;
-    std::size_t count = 0;
-    u32 found = 0;
-    int slot = kNoSlot;
-    while (Unit* u = getNextUnitOnTile(x, y, static_cast<int>(vehicle.side), slot)) {
-        if (count == soldiers.size() || u->cellX != x || u->cellY != y || !givesWay(*u, vehicle))
-            return false;
-        soldiers[count++] = u;
-        found |= 0x20u << u->spot;
-    }
-    if (found != spots) return false;
-
-    for (std::size_t i = 0; i < count; ++i) {
-        moveTo(*soldiers[i], vehicle.cellX, vehicle.cellY);
-        startCrossing(*soldiers[i]);
-    }
-    from->flags = (from->flags & ~(cell::Vehicle | 7u << 25)) | spots | vehicle.side << 25;
-    to->flags = (to->flags & ~spots) | cell::Vehicle;
-    cellChanged(*from);
-    cellChanged(*to);
-    if (isModernVehicle(vehicle)) modernVehicleIndex[cellIndex(vehicle.cellX, vehicle.cellY)] = 0;
-    moveTo(vehicle, x, y);
-    startCrossing(vehicle);
-    return true;
+    return travels(u) && changePlaces(u, u.routeX[u.routeLen - 1], u.routeY[u.routeLen - 1]);
 }
 
 // Under the modern movement, for a vehicle held up on its way to a point: changes places with the neighbour
 // by which both together get nearest to where they are driving.
 bool World::modernPass(Unit& u, int targetX, int targetY) {
-    if (!travels(u) || !standsAlone(u)) return false;
+    if (!travels(u)) return false;
     // How much nearer a step brings a vehicle to a point, in 1/256 of a cell.
     const auto gain = [](const Unit& from, int x, int y, int dx, int dy) {
         const i64 wayX = i64{x} - cellCentre(from.cellX);
         const i64 wayY = i64{y} - cellCentre(from.cellY);
         return (wayX * dx + wayY * dy) * 256 / std::max<i64>(dist16(wayX, wayY) * (dx && dy ? 3 : 2) / 2, 1);
     };
-    Unit* partner = nullptr;
+    const Unit* partner = nullptr;
     i64 most = 127;
     for (int dy = -1; dy <= 1; ++dy)
         for (int dx = -1; dx <= 1; ++dx) {
-            const Unit* found = modernVehicleAt(u.cellX + dx, u.cellY + dy);
-            if (!found || found == &u || found->side != u.side || found->modernSpeed != 0 ||
-                found->modernWait == 0 || found->halfSteps != 0 || !travels(*found) || !standsAlone(*found))
-                continue;
+            const Unit* other = modernVehicleAt(u.cellX + dx, u.cellY + dy);
+            if (!other || other == &u || other->modernWait == 0 || !travels(*other)) continue;
             // Those with the same way wait for their turn, unless they are in each other's way for long.
-            const int sameWay = (u.destX - u.cellX) * (found->destX - found->cellX) +
-                                (u.destY - u.cellY) * (found->destY - found->cellY);
+            const int sameWay = (u.destX - u.cellX) * (other->destX - other->cellX) +
+                                (u.destY - u.cellY) * (other->destY - other->cellY);
             if (sameWay > 0 && u.modernWait < kSameWayWait) continue;
             const i64 own = gain(u, targetX, targetY, dx, dy);
-            Unit& other = sides[found->side].units[found->slot];
-            const bool routed = other.modernRouteIndex < other.modernRouteLen;
-            const int i = other.modernRouteIndex;
+            const bool routed = other->modernRouteIndex < other->modernRouteLen;
+            const int i = other->modernRouteIndex;
             const i64 others =
-                gain(other, routed ? cellCentre(other.modernRouteX[i]) : other.modernAnchorX,
-                     routed ? cellCentre(other.modernRouteY[i]) : other.modernAnchorY, -dx, -dy);
+                gain(*other, routed ? cellCentre(other->modernRouteX[i]) : other->modernAnchorX,
+                     routed ? cellCentre(other->modernRouteY[i]) : other->modernAnchorY, -dx, -dy);
             if (own < 64 || others < -64 || own + others <= most) continue;
             most = own + others;
-            partner = &other;
+            partner = other;
         }
-    if (!partner) return false;
-    exchangeVehicles(u, *partner);
-    return true;
+    return partner && changePlaces(u, partner->cellX, partner->cellY);
 }
 
 // A tick of a modern vehicle's way across; halfSteps counts those that are left.
@@ -170,14 +192,237 @@ bool World::modernCross(Unit& u) {
     const int left = u.halfSteps--;
     i64 x = rx / left;
     i64 y = ry / left;
-    if (left > kCrossingTicks / 2) {
+    if (left > kCrossingTicks / 2 && (u.modernFlags & modernflag::KeepsRight)) {
         const i64 distance = std::max<i64>(dist16(rx, ry), 1);
         x -= ry * kAside / (kCrossingTicks / 2) / distance;
         y += rx * kAside / (kCrossingTicks / 2) / distance;
     }
     u.x += static_cast<int>(x);
     u.y += static_cast<int>(y);
-    if (left == 1) u.modernGoalX = -1;
+    if (left == 1) {
+        u.modernGoalX = -1;
+        u.modernFlags &= ~modernflag::KeepsRight;
+    }
+    return modernLeave(u, true);
+}
+
+// ---------------------------------------------------------------- Pressing on
+
+void World::countDelay(Unit& u, int ticksLost) {
+    if (u.heldUp < kPatience && u.heldUp + ticksLost >= kPatience && travels(u)) {
+        u.routeLen = 0;
+        if (u.state == UnitState::Moving) {
+            u.orderCellX = u.destX; // it may have to make do with a place near it
+            u.orderCellY = u.destY;
+        }
+    }
+    u.heldUp = static_cast<u16>(std::min(u.heldUp + ticksLost, 0xffff));
+}
+
+void World::pressOnFromHere(Unit& u) {
+    countDelay(u, std::max(kPatience - u.heldUp, 0));
+}
+
+bool World::pressesOn(const Unit& u) const {
+    return u.heldUp >= (u.modernSpeed ? kMostPatience : kPatience) && travels(u) &&
+           templateOf(u).kind != kind::Worm;
+}
+
+// Whether the ground of a cell lets the unit in, whoever stands there.
+bool World::groundPass(int x, int y, const Unit& u) const {
+    if (!templateOf(u).isInfantry) return modernStaticPass(x, y, u);
+    const Cell* cell = cellAt(x, y);
+    return cell && (cell->flags & (cell::InfantryPasses | cell::Building)) == cell::InfantryPasses;
+}
+
+u16 World::nextSearch() {
+    if (routeCells.size() != cells.size() || ++routeStamp == 0) {
+        routeCells.assign(cells.size(), {});
+        routeStamp = 1;
+    }
+    return routeStamp;
+}
+
+// The free cell nearest to where the unit was sent becomes its destination; its own cell if none is nearer.
+// False while others who are still under way hold a nearer one.
+bool World::findNearestPlace(Unit& u) {
+    const u16 stamp = nextSearch();
+    auto& queue = routePath;
+    queue.clear();
+    const auto enter = [&](int x, int y, int steps) {
+        if (!onMap(x, y)) return;
+        const int cell = y * width + x;
+        if (routeCells[cell].stamp == stamp) return;
+        routeCells[cell].stamp = stamp;
+        routeCells[cell].cost = steps;
+        if (groundPass(x, y, u)) queue.push_back(cell);
+    };
+    const int reach = std::max(width, height);
+    for (int ring = 0; ring < reach && queue.empty(); ++ring)
+        for (int y = u.orderCellY - ring; y <= u.orderCellY + ring; ++y)
+            for (int x = u.orderCellX - ring; x <= u.orderCellX + ring; ++x)
+                if (apart(x, y, u.orderCellX, u.orderCellY) == ring) enter(x, y, 0);
+    const bool squeezes = !isModernVehicle(u); // between two walls that touch at a corner
+    // It leaves its place only for one that is clearly nearer.
+    bool wait = false;
+    int place = -1;
+    for (std::size_t head = 0; head < queue.size(); ++head) {
+        const int cell = queue[head], steps = routeCells[cell].cost;
+        const int x = cell % width, y = cell / width;
+        if (place >= 0 && steps > routeCells[place].cost + kWorthIt) break;
+        if (x == u.cellX && y == u.cellY) {
+            if (place < 0 && wait && u.heldUp < kMostPatience) return false;
+            place = cell;
+            break;
+        }
+        if (place < 0) {
+            if (canUnitUseSquare(x, y, u, static_cast<int>(u.side), 0)) {
+                place = cell;
+            } else {
+                int side = 0, slot = 0;
+                const Unit* other = getUnitOnTile(x * 32, y * 32, side, slot, false);
+                wait |= other && travels(*other);
+            }
+        }
+        for (const auto [dx, dy] : kNeighbours)
+            if (!dx || !dy || squeezes || (groundPass(x + dx, y, u) && groundPass(x, y + dy, u)))
+                enter(x + dx, y + dy, steps + 1);
+    }
+    u.destX = place < 0 ? u.cellX : place % width;
+    u.destY = place < 0 ? u.cellY : place / width;
+    return true;
+}
+
+// Stores the first steps of the shortest way over the ground to the unit's destination, or to the cell
+// nearest to it that can be reached; false when it stands there.
+bool World::findShortestWay(Unit& u) {
+    const u16 stamp = nextSearch();
+    const bool squeezes = !isModernVehicle(u);
+    const auto left = [&u](int x, int y) {
+        const int dx = std::abs(x - u.destX), dy = std::abs(y - u.destY);
+        return 10 * std::max(dx, dy) + 4 * std::min(dx, dy);
+    };
+    const int start = u.cellY * width + u.cellX;
+    int best = start, bestLeft = left(u.cellX, u.cellY);
+    routeOpen.start(bestLeft);
+    routeCells[start] = {.cost = 0, .stamp = stamp, .enter = 0, .from = -1};
+    routeOpen.push({bestLeft, bestLeft, static_cast<u8>(u.cellX), static_cast<u8>(u.cellY)});
+    for (RouteQueue::Entry entry; bestLeft != 0 && routeOpen.pop(entry);) {
+        const int x = entry.x, y = entry.y, cost = routeCells[y * width + x].cost;
+        if (cost + entry.left != entry.estimate) continue;
+        if (entry.left < bestLeft) {
+            best = y * width + x;
+            bestLeft = entry.left;
+        }
+        for (int i = 0; i < 8; ++i) {
+            const auto [dx, dy] = kNeighbours[i];
+            const int nx = x + dx, ny = y + dy, next = ny * width + nx;
+            if (!groundPass(nx, ny, u)) continue;
+            if (i >= 4 && !squeezes && !(groundPass(nx, y, u) && groundPass(x, ny, u))) continue;
+            RouteCell& info = routeCells[next];
+            int newCost = cost + (i < 4 ? 10 : 14);
+            if (cellAt(nx, ny)->flags & cell::Units) {
+                int side = 0, slot = 0;
+                const Unit* other = getUnitOnTile(nx * 32, ny * 32, side, slot, false);
+                if (other && !travels(*other)) newCost += kPastParked;
+            }
+            if (info.stamp == stamp && info.cost <= newCost) continue;
+            info = {.cost = newCost, .stamp = stamp, .enter = 0, .from = static_cast<i8>(i)};
+            const int rest = left(nx, ny);
+            routeOpen.push({newCost + rest, rest, static_cast<u8>(nx), static_cast<u8>(ny)});
+        }
+    }
+    u.routeLen = 0;
+    if (best == start) return false;
+    auto& path = routePath;
+    path.clear();
+    for (int cell = best; cell != start;) {
+        path.push_back(cell);
+        const auto [dx, dy] = kNeighbours[routeCells[cell].from];
+        cell -= dy * width + dx;
+    }
+    const int steps = static_cast<int>(std::min(path.size(), u.routeX.size()));
+    for (int i = 0; i < steps; ++i) {
+        const int cell = path[path.size() - steps + i];
+        u.routeX[i] = static_cast<u8>(cell % width);
+        u.routeY[i] = static_cast<u8>(cell / width);
+    }
+    u.routeLen = steps;
+    return true;
+}
+
+// The next cell of a unit at rest that presses on; false when it stays for now. It may have changed places
+// instead, or given up its destination.
+bool World::pressOn(Unit& u, int& x, int& y) {
+    const bool turn = ((u.slot ^ ticks) & 7) == 0;
+    if (u.routeLen == 0 || turn) {
+        int side = 0, slot = 0;
+        const Unit* there = getUnitOnTile(u.destX * 32, u.destY * 32, side, slot, false);
+        const bool taken = there && there != &u && !travels(*there);
+        if (u.state == UnitState::Moving && (taken || !groundPass(u.destX, u.destY, u))) {
+            if (!turn || !findNearestPlace(u)) return false;
+            u.routeLen = 0;
+        }
+        if (u.destX == u.cellX && u.destY == u.cellY) return false;
+    }
+    if (u.routeLen == 0 && !findShortestWay(u)) {
+        if (u.state == UnitState::Moving) {
+            u.destX = u.cellX;
+            u.destY = u.cellY;
+        }
+        return false;
+    }
+    x = u.routeX[u.routeLen - 1];
+    y = u.routeY[u.routeLen - 1];
+    if (apart(x, y, u.cellX, u.cellY) != 1 || !groundPass(x, y, u)) {
+        u.routeLen = 0;
+        return false;
+    }
+    if (canUnitUseSquare(x, y, u, static_cast<int>(u.side), 0)) {
+        --u.routeLen;
+        return true;
+    }
+    if (alliance[u.side][cellAt(x, y)->flags & 7] != 0)
+        u.heldUp = 0; // an enemy in the way is met as always
+    else if (turn)
+        changePlaces(u, x, y);
+    return false;
+}
+
+// The same for a modern vehicle: a tick of standing, turning toward the next cell or setting out for it.
+bool World::modernPressOn(Unit& u) {
+    const int x0 = cellCentre(u.cellX), y0 = cellCentre(u.cellY);
+    u.modernHeading =
+        u.facing == facingOf(u.modernHeading) && u.modernHeading >= 0 ? u.modernHeading : u.facing << 11;
+    u.flags &= ~(unit::ReplanAfterTurn | unit::FreshOrder);
+    u.modernSpeed = 0;
+    u.stepsLeft = 1;
+    countDelay(u, 1);
+    int x = u.cellX, y = u.cellY;
+    const bool arrived = x == u.destX && y == u.destY;
+    if (arrived && u.x == x0 && u.y == y0) {
+        u.heldUp = 0;
+        u.modernGoalX = static_cast<i16>(x);
+        u.modernGoalY = static_cast<i16>(y);
+        u.modernAnchorX = x0;
+        u.modernAnchorY = y0;
+        u.modernRouteLen = u.modernRouteIndex = 0;
+        clearModernSteering(u);
+        return modernStop(u, x0, y0, false);
+    }
+    if (!arrived && !pressOn(u, x, y)) return modernLeave(u, true);
+    const int wanted = headingOf(i64{cellCentre(x)} - u.x, i64{cellCentre(y)} - u.y);
+    const int most = 2048 / (templateOf(u).bodyTurnDelay + 1);
+    const int turn = static_cast<i16>(wanted - u.modernHeading);
+    u.modernHeading = (u.modernHeading + std::clamp(turn, -most, most)) & 0xffff;
+    if (!arrived && std::abs(turn) > 5460) {
+        ++u.routeLen; // the step is still to be made
+        return modernLeave(u, true);
+    }
+    if (!arrived) modernEnterCell(u, x, y);
+    reserveCell(u, false);
+    int speed = stepSpeed(u).first;
+    u.halfSteps = static_cast<u8>(stepTicks(u, speed));
     return modernLeave(u, true);
 }
 

@@ -196,7 +196,8 @@ struct alignas(64) Unit {
     std::array<u8, 12> routeX{}, routeY{}; // the last element is the next step
     i32 routeLen = 0;
     i32 passLevel = 0; // tolerance of the next path search
-    i32 pathLen = 0;
+    u16 pathLen = 0;
+    u16 heldUp = 0; // ticks lost on its way since its last order
     i32 waitTimer = 0;
     u8 waiting = 0;
     u8 deviateLeft = 0; // 8-tick rounds; for a delivered unit the number of its delivery
@@ -218,6 +219,7 @@ inline constexpr u8 Stopping = 0x1;
 inline constexpr u8 RouteCut = 0x2;
 inline constexpr u8 AvoidCrowd = 0x4;
 inline constexpr u8 PullingOver = 0x8;
+inline constexpr u8 KeepsRight = 0x10; // while it crosses to the cell of an oncoming unit
 } // namespace modernflag
 
 // The template's `buildingClass`.

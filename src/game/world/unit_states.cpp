@@ -30,7 +30,8 @@ bool isProtected(UnitState state) {
 void clearMovement(Unit& u) {
     u.routeLen = 0;
     u.flags = (u.flags & ~unit::ReplanAfterTurn) | unit::FreshOrder;
-    u.passLevel = u.pathLen = u.waitTimer = 0;
+    u.passLevel = u.waitTimer = 0;
+    u.pathLen = 0;
     u.waiting = 0;
 }
 

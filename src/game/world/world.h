@@ -373,13 +373,22 @@ public:
 
     // ---------------------------------------------------------------- passing.cpp
 
-    bool standsAlone(const Unit& unit) const;
+    bool isAtRest(const Unit& unit) const;
+    bool letsPass(const Unit& unit, const Unit& asker, int x, int y) const;
     void startCrossing(Unit& unit);
-    void exchangeVehicles(Unit& a, Unit& b);
-    bool passWhoeverWaits(Unit& vehicle);
-    bool passSoldiers(Unit& vehicle, int x, int y);
+    bool changePlaces(Unit& asker, int x, int y);
+    bool passWhoeverWaits(Unit& unit);
     bool modernPass(Unit& unit, int targetX, int targetY);
     static bool modernCross(Unit& unit);
+    static void countDelay(Unit& unit, int ticksLost);
+    static void pressOnFromHere(Unit& unit);
+    bool pressesOn(const Unit& unit) const;
+    bool groundPass(int x, int y, const Unit& unit) const;
+    u16 nextSearch(); // of those that mark cells in routeCells
+    bool findNearestPlace(Unit& unit);
+    bool findShortestWay(Unit& unit);
+    bool pressOn(Unit& unit, int& x, int& y);
+    bool modernPressOn(Unit& unit);
 
     // ---------------------------------------------------------------- crates.cpp
 
