@@ -3,6 +3,7 @@
 // artPackManifestUrl go before these.
 #pragma once
 
+#include <string>
 #include <string_view>
 
 namespace vyr::platform::addresses {
@@ -11,10 +12,15 @@ inline constexpr const char* kReleaseRecord = "https://api.corvane.invalid/relea
 inline constexpr const char* kReleasePage = "https://corvane.invalid/releases/latest";
 inline constexpr const char* kArtPackManifest =
     "https://corvane.invalid/releases/latest/download/artpack-manifest.json";
-inline constexpr const char* kReleaseHost = "corvane.invalid"; // as pages name it
 
 inline bool isChosen(std::string_view url) {
     return !url.contains(".invalid/");
+}
+// For players, who know a service by it.
+inline std::string hostOf(std::string_view url) {
+    const std::size_t start = url.find("://");
+    url.remove_prefix(start == std::string_view::npos ? 0 : start + 3);
+    return std::string(url.substr(0, url.find_first_of("/?#")));
 }
 
 } // namespace vyr::platform::addresses

@@ -1,4 +1,5 @@
 // Presets of the graphics, and every picture option.
+#include "platform/menu/downloads/download_pages.h"
 #include "platform/menu/menu.h"
 #include "platform/options/option_rows.h"
 #include "render/sprites/art_pack.h"
@@ -78,8 +79,8 @@ MenuResult Menu::pageGraphics() {
 
     const float labelScale = ui_.labelScale;
     ui_.labelScale = 0.85f * labelScale;
-    const OptionListLayout layout{
-        [this](float y, float height) { return onStage(56, y, 528, height); }, 20, 1, 18, {}};
+    const OptionListLayout layout{[this](float y, float height) { return onStage(56, y, 528, height); }, 20,
+                                  1, 18, [this] { downloads_->openArtPacks(MenuPage::Graphics); }};
     const float least = shownPreset_ == kCustom ? 797.0f : 100 + 18 + 231;
     const SDL_FRect view = onStage(44, 120, 546, 251);
     const float top =
@@ -117,7 +118,17 @@ float Menu::presetCard(const OptionListLayout& layout, float top, int active) {
     paragraph(tr(kDescriptions[preset]), theme::kText);
     paragraph(choicesOf(settings_, preset), theme::kDim);
 
-    float row = std::max((y - stageY_) / stageScale_, top + 80);
+    float row = (y - stageY_) / stageScale_;
+    if (preset == static_cast<int>(Preset::Enhanced) && !redesignArtPackInstalled()) {
+        const std::string label =
+            downloads_->downloadRuns() ? downloads_->artPackLabel() : tr("Get the art pack");
+        if (ui_.button(onStage(60, row, 170, 20), label, ButtonStyle::Emphasised))
+            downloads_->openArtPacks(MenuPage::Graphics);
+        row += 26;
+    }
+    row = std::max(row, top + 80);
+    if (needsModels(preset))
+        row += downloads_->offer(56, row, 528, preset == static_cast<int>(Preset::ThreeD));
     row += optionHeader(ui_, layout, row, "Display", "Not part of a preset");
     row += displayOptionList(ui_, settings_, layout, row, window_);
     return row - top;

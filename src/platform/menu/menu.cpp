@@ -6,6 +6,7 @@
 #include "platform/classic/campaign_screens.h"
 #include "platform/classic/original_menus.h"
 #include "platform/data/game_text.h"
+#include "platform/menu/downloads/download_pages.h"
 #include "platform/menu/net/net_pages.h"
 
 #include <SDL3/SDL_log.h>
@@ -45,7 +46,7 @@ struct InputOfFrame {
 
 Menu::Menu(SDL_Window* window, SDL_Renderer* renderer, Ui& ui, Settings& settings)
     : window_(window), renderer_(renderer), ui_(ui), settings_(settings), preview_(renderer),
-      net_(std::make_unique<NetPages>(*this)),
+      net_(std::make_unique<NetPages>(*this)), downloads_(std::make_unique<DownloadPages>(*this)),
       original_(std::make_unique<OriginalMenus>(renderer, ui, settings)),
       campaign_(std::make_unique<CampaignScreens>(renderer, ui, settings)) {}
 Menu::~Menu() = default;
@@ -118,6 +119,7 @@ void Menu::open(MenuPage wanted) {
     loadFromCampaign_ = false;
     if (openOriginal(wanted)) return;
     page = wanted;
+    downloads_->pageOpened(page);
     if (page == MenuPage::Campaign) campaign_->openHouseSelect();
     if (page != MenuPage::Missions && page != MenuPage::Briefing) emperorTab_ = false;
     ui_.focus = page == MenuPage::Briefing ? 1 : 0;
@@ -148,6 +150,7 @@ void Menu::pollNetDuringMovie() {
 MenuResult Menu::frame() {
     if (dataDir_.empty()) page = MenuPage::DataDir;
     followLook();
+    downloads_->poll();
     ui_.beginFrame();
     // The older game's pages are set in its own typeface, the campaign's as long as the battlefield has its
     // look.
@@ -189,6 +192,8 @@ MenuResult Menu::showPage() {
     case MenuPage::Multiplayer: return net_->lanPage();
     case MenuPage::Lobby: return net_->lobbyPage();
     case MenuPage::MpResult: return net_->resultPage();
+    case MenuPage::ArtPack: downloads_->artPackPage(); return {};
+    case MenuPage::Updates: downloads_->updatesPage(); return {};
     case MenuPage::Movies:
         backdrop(backPicture_, 0.45f);
         if (!moviesPage_.frame(ui_, movies_)) open(MenuPage::Main);

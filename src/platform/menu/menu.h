@@ -31,6 +31,7 @@ struct ScoreInput;
 namespace vyr::platform {
 
 class CampaignScreens;
+class DownloadPages;
 class OriginalMenus;
 class GraphicsPreviews;
 struct DialogAnswers;
@@ -278,10 +279,12 @@ private:
     float graphicsScroll_ = 0, graphicsHeight_ = 0;
 
     MoviesPage moviesPage_;
-    std::unique_ptr<NetPages> net_; // menu/net/: the pages for network games
+    std::unique_ptr<NetPages> net_;            // menu/net/: the pages for network games
+    std::unique_ptr<DownloadPages> downloads_; // menu/downloads/: art packs and newer releases
     std::unique_ptr<OriginalMenus> original_;
     std::unique_ptr<CampaignScreens> campaign_;
     friend class NetPages;
+    friend class DownloadPages;
 };
 
 } // namespace vyr::platform

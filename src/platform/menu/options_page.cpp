@@ -1,5 +1,6 @@
 // The player's settings. Rows change them at once.
 #include "platform/app/user_folders.h"
+#include "platform/menu/downloads/download_pages.h"
 #include "platform/menu/menu.h"
 #include "platform/options/option_rows.h"
 
@@ -98,6 +99,10 @@ MenuResult Menu::pageOptions() {
         soundRows(row);
         first += 4;
         first += generalGameRows(ui_, settings_, row);
+        if (ui_.button(row(0), downloads_->artPackLabel() + "  >"))
+            downloads_->openArtPacks(MenuPage::Options);
+        if (ui_.button(row(1), downloads_->updatesLabel() + "  >")) open(MenuPage::Updates);
+        first += 2;
         optionsHeight_ = (folderRows(row(0).y + 4 * unitY) - top) / unitY + 8;
     } else {
         const int rows =

@@ -2,6 +2,7 @@
 #include "platform/classic/campaign_screens.h"
 #include "platform/classic/original_menus.h"
 #include "platform/classic/program_pages.h"
+#include "platform/menu/downloads/download_pages.h"
 #include "platform/menu/menu.h"
 
 #include <algorithm>
@@ -88,10 +89,7 @@ MenuResult Menu::pageOriginal() {
     case Kind::Network: open(MenuPage::Multiplayer); break;
     case Kind::DataFolder: open(MenuPage::DataDir); break;
     case Kind::Graphics: open(MenuPage::Graphics); break;
-    case Kind::ArtPack: // is one of the picture options
-        open(MenuPage::Graphics);
-        shownPreset_ = static_cast<int>(Settings::GraphicsPreset::Custom);
-        break;
+    case Kind::ArtPack: downloads_->openArtPacks(MenuPage::Options); break;
     }
     return result;
 }

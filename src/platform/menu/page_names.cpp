@@ -2,6 +2,7 @@
 #include "platform/classic/campaign_screens.h"
 #include "platform/classic/original_menus.h"
 #include "platform/menu/community_text.h"
+#include "platform/menu/downloads/download_pages.h"
 #include "platform/menu/menu.h"
 
 #include <algorithm>
@@ -51,6 +52,7 @@ int numberAt(std::string_view name, std::size_t place) {
 } // namespace
 
 bool Menu::openByName(const std::string& name) {
+    if (name.starts_with("artpack") || name.starts_with("updates")) return downloads_->openByName(name);
     const auto* known = std::ranges::find(kNames, name, &Name::name);
     // Some pages have the same name in every look.
     if ((originalLook() || (known == std::end(kNames) && !dataDir_.empty())) &&

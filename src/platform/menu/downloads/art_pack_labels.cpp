@@ -1,0 +1,75 @@
+// The art pack in small, on other pages.
+#include "platform/menu/downloads/download_pages.h"
+
+#include <algorithm>
+
+namespace vyr::platform {
+
+using render::tr;
+using render::trf;
+using State = ArtPackDownloader::State;
+
+bool DownloadPages::downloadRuns() const {
+    const State state = Packs::instance().status().state;
+    return state == State::Downloading || state == State::Verifying || state == State::Installing;
+}
+
+std::string DownloadPages::artPackLabel() {
+    const Packs::Status status = Packs::instance().status();
+    const InstalledArtPack& pack = installed(mainName(status));
+    std::string value;
+    if (status.state == State::Downloading && status.total != 0)
+        value = trf("downloading %d%%", static_cast<int>(status.done * 100 / status.total));
+    else if (status.state == State::Verifying || status.state == State::Installing)
+        value = tr("installing...");
+    else if (packUpdate(status))
+        value = trs("update %s available", "v" + status.manifest.version);
+    else if (pack.installed)
+        value = pack.version.empty() ? tr("installed") : "v" + pack.version;
+    else
+        value = tr("not installed");
+    return tr("Art pack") + (": " + value);
+}
+
+bool DownloadPages::offerWanted(bool for3d) {
+    const Packs::Status status = Packs::instance().status();
+    if (offerDismissed_ || status.state == State::Done) return false;
+    if (!installed(mainName(status)).installed) return true;
+    return for3d && status.hasManifest && !missingFor3d(status).empty();
+}
+
+float DownloadPages::offer(float x, float y, float w, bool for3d) {
+    if (!offerWanted(for3d)) return 0;
+    Packs& packs = Packs::instance();
+    const Packs::Status status = packs.status();
+    const bool extrasOnly = installed(mainName(status)).installed;
+    const Names missing = for3d ? missingFor3d(status) : Names();
+    std::string extras;
+    for (const Packs::Manifest& extra : status.manifest.extras)
+        if (std::ranges::contains(missing, extra.name)) extras += (extras.empty() ? "" : ", ") + extra.title;
+
+    std::string title = tr(extrasOnly ? "3D Reimagined extras" : "Corvane 3D art pack");
+    if (status.hasManifest)
+        title += ", " + formatBytes(for3d ? Packs::sizeOf(status.manifest, missing) : status.manifest.size);
+    const bool busy = packs.busy() && status.state != State::Checking;
+    std::string detail = extrasOnly ? extras : tr("Redesigned 3D models and sprites");
+    if (!extrasOnly && !extras.empty()) detail += ", " + extras;
+    if (busy) detail = tr("Downloading...");
+
+    const float scale = 0.9f * base();
+    ui_.fill(at(x, y, w, 40), 0xc814283c);
+    ui_.outline(at(x, y, w, 40), theme::kAccent);
+    const SDL_FRect first = at(x + 6, y + 4, w - 190, 0), second = at(x + 6, y + 21, w - 190, 0);
+    const bool bold = std::exchange(ui_.bold, true);
+    ui_.text(ui_.ellipsize(title, first.w, scale), first.x, first.y, theme::kTitle, scale);
+    ui_.bold = bold;
+    ui_.text(ui_.ellipsize(detail, second.w, 0.9f * scale), second.x, second.y, theme::kDim, 0.9f * scale);
+    if (ui_.button(at(x + w - 180, y + 9, 84, 22), tr(busy ? "Show" : "Download"), ButtonStyle::Emphasised)) {
+        if (!busy) packs.download({for3d ? Packs::kAllFor3d : Packs::kMainPack});
+        openArtPacks(MenuPage::Graphics);
+    }
+    if (ui_.button(at(x + w - 90, y + 9, 84, 22), tr("Later"))) offerDismissed_ = true;
+    return 46;
+}
+
+} // namespace vyr::platform
