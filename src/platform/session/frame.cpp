@@ -226,6 +226,7 @@ void Session::drawBattlefield(float seconds) {
         const FrameProbe::Scope scope("lighting");
         lit = prepareLighting(area);
     }
+    updateWildlife(area, seconds);
     configureMap(seconds, lit, vehicles);
     {
         const FrameProbe::Scope scope("mapDraw");

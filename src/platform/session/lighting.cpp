@@ -1,15 +1,19 @@
-// The time of day of a frame, and the lamps it needs.
+// The time of day of a frame, the lamps it needs, and the animals that live by it.
 #include "platform/app/environment.h"
 #include "platform/app/numbers.h"
 #include "platform/session/session.h"
+#include "render/frame_probe.h"
 
 #include <algorithm>
 
 namespace vyr::platform {
 
+namespace {
+constexpr std::array<float, 3> kSun{-0.5416731f, 0.6427912f, -0.5416731f}; // of the painted shadows
+} // namespace
+
 // The colour of open ground under this light.
 render::Rgb Session::averageLight(const render::SceneLight& light) {
-    constexpr std::array<float, 3> kSun{-0.5416731f, 0.6427912f, -0.5416731f}; // of the painted shadows
     const float direct = 0.55f * light.sunDirection(kSun)[1], sum = direct + 0.62f;
     render::Rgb colour{1, 1, 1};
     for (std::size_t i = 0; i < 3 && sum > 0; ++i)
@@ -65,6 +69,26 @@ bool Session::prepareLighting(const float (&area)[4]) {
     lamps_->update(*world, light_, seconds, area, map_->shroudOn, map_->effects(),
                    anchors_.buildings.empty() ? nullptr : &anchors_, &litBuildings_, &litUnits_);
     return true;
+}
+
+// They stand still while the game does.
+void Session::updateWildlife(const float (&area)[4], float seconds) {
+    if (!settings_.wildlife || originalLook()) {
+        wildlife_.reset();
+        map_->wildlife = nullptr;
+        return;
+    }
+    const render::FrameProbe::Scope scope("wildlifeUpd");
+    if (!wildlife_) wildlife_ = std::make_unique<render::Wildlife>();
+    if (world->ticks < wildlifeTick_) { // loaded or restarted
+        wildlife_->reset();
+        wildlifeClock_ = 0;
+    }
+    wildlifeTick_ = world->ticks;
+    if (!paused && !tacticalPause) wildlifeClock_ += static_cast<double>(seconds);
+    wildlife_->update(*world, wildlifeClock_, area, light_.night, map_->shroudOn);
+    map_->wildlife = wildlife_.get();
+    map_->sunDir = light_.sunDirection(kSun);
 }
 
 } // namespace vyr::platform

@@ -32,6 +32,7 @@
 #include "render/hud/sidebar.h"
 #include "render/sprites/art_pack.h"
 #include "render/sprites/tile_atlas.h"
+#include "render/wildlife/wildlife.h"
 
 #include <array>
 #include <map>
@@ -198,6 +199,7 @@ public:
     // ---------------------------------------------------------------- lighting.cpp
 
     bool prepareLighting(const float (&area)[4]); // world pixels; false: plain daylight
+    void updateWildlife(const float (&area)[4], float seconds);
 
     // ---------------------------------------------------------------- look.cpp
 
@@ -521,6 +523,9 @@ private:
     std::unique_ptr<render::Bloom> bloom_;
     std::vector<std::uint8_t> litBuildings_, litUnits_;
     double cycleClock_ = 0; // seconds
+    std::unique_ptr<render::Wildlife> wildlife_;
+    double wildlifeClock_ = 0; // seconds they have lived
+    std::uint32_t wildlifeTick_ = 0;
 
     // Time
     std::uint64_t lastFrameNs_ = 0, lastDrawNs_ = 0;

@@ -6,14 +6,8 @@
 #include "render/battlefield/scene_lights.h"
 #include "render/battlefield/terrain_layer.h"
 #include "render/battlefield/ui_images.h"
-#include "render/wildlife/wildlife.h"
 
 namespace vyr::render {
-
-// Wildlife
-WildlifeSprites::WildlifeSprites(SDL_Renderer* renderer) : renderer_(renderer) {}
-void WildlifeSprites::draw(const Wildlife&, const game::World&, const Camera&, int, int, Pass,
-                           const std::array<float, 3>&, float) {}
 
 float dropInFade(float progress) {
     return progress < 1 ? 0 : 1;

@@ -12,7 +12,7 @@
 #include "render/battlefield/wind_layer.h"
 #include "render/effects/effects.h"
 #include "render/frame_probe.h"
-#include "render/wildlife/wildlife.h"
+#include "render/wildlife/wildlife_sprites.h"
 
 #include <algorithm>
 #include <cmath>
