@@ -56,7 +56,8 @@ public:
         int nextMember = 1, registrations = 0;
     };
 
-    std::string region = "TT";
+    std::string region = "TT", nextCode{}; // empty: any
+    std::atomic<bool> hosted = false;      // a game has been
     std::atomic<bool> answering = true;
     bool full = false;
     int lost = 0;                        // percent of what comes in
@@ -104,12 +105,13 @@ private:
         } else {
             Room& room = rooms[1000 + message.sessionId];
             if (room.code.empty()) {
-                room.code = corvane::makeRoomCode(message.sessionId);
+                room.code = nextCode.empty() ? corvane::makeRoomCode(message.sessionId) : nextCode;
                 room.members.push_back({message.sessionId, {}});
             }
             room.members[0].info = {0, from, message.candidates};
             room.details = std::move(message);
             ++room.registrations;
+            hosted = true;
             answer.code = room.code;
             answer.roomKey = keyOf(room);
             answer.publicAddress = from;

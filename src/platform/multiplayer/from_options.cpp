@@ -1,12 +1,15 @@
 #include "platform/multiplayer/from_options.h"
 
+#include "corvane/room_code.h"
 #include "formats/data/content.h"
 #include "net/lobby_rules.h"
+#include "net/region_directory.h"
 #include "platform/multiplayer/coop_table.h"
 #include "platform/multiplayer/game_rules.h"
 #include "platform/multiplayer/start_records.h"
 
 #include <SDL3/SDL_log.h>
+#include <SDL3/SDL_timer.h>
 
 #include <algorithm>
 #include <ctime>
@@ -74,6 +77,90 @@ net::LobbySettings lobbySettingsFrom(const Options& options, const Settings& set
     return lobby;
 }
 
+// --- Online rooms ------------------------------------------------------------------------------------------
+
+static std::string wantedRegion(const Options& options, const Settings& settings) {
+    return options.region.empty() ? settings.mpRegion : options.region;
+}
+
+static std::vector<net::OnlineRegion> regionsFrom(const Options& options, const Settings& settings) {
+    return options.server.empty() ? onlineRegionsOf(settings) : net::parseRegionList(options.server);
+}
+
+// The nearest region, or the wanted one, of those that answer within three seconds.
+static const net::OnlineRegion* askRegions(const std::vector<net::OnlineRegion>& regions,
+                                           const std::string& wanted, std::string& error) {
+    using net::RegionDirectory;
+    RegionDirectory directory;
+    const std::uint64_t begun = SDL_GetTicks();
+    if (!directory.start(regions, net::kProtocol, begun)) {
+        error = "cannot open a UDP socket";
+        return nullptr;
+    }
+    for (std::uint64_t now = begun; now - begun < 3000; now = SDL_GetTicks()) {
+        directory.poll(now);
+        if (directory.settled() && (wanted.empty() || directory.find(wanted) >= 0)) break;
+        SDL_Delay(5);
+    }
+    for (const RegionDirectory::Region& each : directory.regions)
+        SDL_Log("mp: region %s (%s): %s, ping %d ms", each.region.code.c_str(), each.region.server.c_str(),
+                each.state == RegionDirectory::Offline ? "offline"
+                : each.state == RegionDirectory::Full  ? "full"
+                                                       : "online",
+                each.pingMs);
+    const int found = wanted.empty() ? directory.best() : directory.find(wanted);
+    if (found >= 0) return &regions[static_cast<std::size_t>(found)];
+    error = wanted.empty() ? net::onlineServerUnavailable(regions.empty() ? "?" : regions[0].server) +
+                                 " (no region answers)"
+                           : "no online server for region " + wanted;
+    return nullptr;
+}
+
+static const net::OnlineRegion* chooseRegion(const std::vector<net::OnlineRegion>& regions,
+                                             const std::string& text, std::string& error) {
+    const std::string wanted = corvane::normalizeRegion(text);
+    if (!text.empty())
+        for (const net::OnlineRegion& region : regions)
+            if ((!wanted.empty() && region.code == wanted) || region.server == text) return &region;
+    return regions.size() == 1 ? regions.data() : askRegions(regions, wanted, error);
+}
+
+static std::unique_ptr<NetConnect> hostRoom(const Options& options, const Settings& settings,
+                                            const net::LobbySettings& lobby, const net::LobbyPlayer& me,
+                                            std::uint64_t rulesHash, std::string& error) {
+    const std::vector<net::OnlineRegion> regions = regionsFrom(options, settings);
+    const net::OnlineRegion* region = chooseRegion(regions, wantedRegion(options, settings), error);
+    if (!region) return nullptr;
+    const OnlineHost wanted{region->server,
+                            options.roomName,
+                            options.roomPassword,
+                            options.room != "private",
+                            options.mpNoPunch || settings.mpRelayOnly,
+                            regions};
+    SDL_Log("mp: hosting on region %s (%s)%s", region->code.c_str(), region->server.c_str(),
+            wanted.relayOnly ? ", relay only" : "");
+    return NetConnect::hostOnline(lobby, me, wanted, rulesHash, error);
+}
+
+static std::unique_ptr<NetConnect> joinRoom(const Options& options, const Settings& settings,
+                                            const std::string& name, std::uint64_t rulesHash,
+                                            std::uint64_t now, std::string& error) {
+    std::string server, code, region;
+    if (!net::resolveRoom(options.joinRoom, regionsFrom(options, settings),
+                          corvane::normalizeRegion(wantedRegion(options, settings)), server, code, region,
+                          error))
+        return nullptr;
+    SDL_Log("mp: joining room %s on %s", corvane::displayRoomCode(region, code).c_str(), server.c_str());
+    return NetConnect::joinOnline(server, code, options.roomPassword, name, rulesHash, now, error,
+                                  options.mpNoPunch || settings.mpRelayOnly);
+}
+
+static bool inRoom(const Options& options) {
+    return !options.server.empty() || !options.room.empty() || !options.joinRoom.empty();
+}
+
+// --- Hosting and joining -----------------------------------------------------------------------------------
+
 static std::unique_ptr<NetConnect> hostFrom(const Options& options, const Settings& settings,
                                             const std::string& dataDir, const std::string& name,
                                             std::string& error) {
@@ -87,8 +174,10 @@ static std::unique_ptr<NetConnect> hostFrom(const Options& options, const Settin
     me.house = settings.skirmishHouse;
     me.colour = settings.skirmishColour & 7;
     me.rgb = static_cast<std::uint32_t>(settings.customColour);
-    auto connect = NetConnect::host(lobby, me, static_cast<std::uint16_t>(options.port),
-                                    formats::rulesFingerprint(dataDir), error);
+    const std::uint64_t rulesHash = formats::rulesFingerprint(dataDir);
+    auto connect = inRoom(options) ? hostRoom(options, settings, lobby, me, rulesHash, error)
+                                   : NetConnect::host(lobby, me, static_cast<std::uint16_t>(options.port),
+                                                      rulesHash, error);
     if (!connect) return nullptr;
     connect->attachContent(dataDir);
     net::LobbyHost& host = *connect->lobbyHost;
@@ -108,12 +197,10 @@ static std::unique_ptr<NetConnect> hostFrom(const Options& options, const Settin
 std::unique_ptr<NetConnect> connectFrom(const Options& options, const Settings& settings,
                                         const std::string& dataDir, const std::string& name,
                                         std::uint64_t now, std::string& error) {
-    if (!options.server.empty() || !options.room.empty() || !options.joinRoom.empty()) {
-        error = "internet rooms are not available yet: use --host and --join ADDRESS";
-        return nullptr;
-    }
     if (options.host) return hostFrom(options, settings, dataDir, name, error);
-    auto connect = NetConnect::join(options.join, name, formats::rulesFingerprint(dataDir), now, error);
+    const std::uint64_t rulesHash = formats::rulesFingerprint(dataDir);
+    auto connect = inRoom(options) ? joinRoom(options, settings, name, rulesHash, now, error)
+                                   : NetConnect::join(options.join, name, rulesHash, now, error);
     if (!connect) return nullptr;
     connect->attachContent(dataDir);
     connect->lobbyClient->autoReady = true;

@@ -1,5 +1,6 @@
 // A network game without a window, for tests and scripted matches: connects, plays its side by scripted
 // orders, and tells the result in one line.
+#include "corvane/room_code.h"
 #include "game/computer/scripted_players.h"
 #include "game/saves/world_state.h"
 #include "game/world/world.h"
@@ -78,6 +79,7 @@ private:
     std::string seconds() const { return std::to_string(limitMs_ / 1000) + " s"; }
 
     void connect();
+    void tellRoom(const net::InternetTransport& room) const;
     void begin();
     int play();
     void tick();
@@ -106,6 +108,7 @@ private:
     std::uint32_t endTick_ = 0;
     bool partner_ = false; // another player commands the same side
     std::int64_t scriptedTick_ = -1;
+    bool roomTold_ = false;
 
     int pauses_ = 0, takeovers_ = 0, delayChanges_ = 0, declined_ = 0;
     std::uint32_t pausedAt_ = 0, takeoverAt_ = 0, savedAt_ = 0;
@@ -124,12 +127,23 @@ void HeadlessGame::connect() {
         const std::uint64_t now = steadyMs();
         connect_->poll(now);
         if (!connect_->error.empty()) throw Failure(connect_->error);
+        if (connect_->online && connect_->online->state == net::InternetTransport::InRoom &&
+            !std::exchange(roomTold_, true))
+            tellRoom(*connect_->online);
         const std::vector<std::string> lines = connect_->statusLines();
         if (std::exchange(logged, lines.size()) != lines.size())
             for (const std::string& line : lines) SDL_Log("mp: %s", line.c_str());
         if (now - begun > limitMs_) throw Failure("timed out waiting (" + seconds() + ")");
     }
     start_ = connect_->start();
+}
+
+void HeadlessGame::tellRoom(const net::InternetTransport& room) const {
+    const std::string code = corvane::displayRoomCode(room.region, room.roomCode);
+    std::printf("MP-ROOM role=%s code=%s region=%s server=%s\n", options_.host ? "host" : "join",
+                oneLine(code).c_str(), room.region.empty() ? "-" : oneLine(room.region).c_str(),
+                oneLine(room.server).c_str());
+    std::fflush(stdout);
 }
 
 void HeadlessGame::begin() {
@@ -349,15 +363,17 @@ void HeadlessGame::reportResult(const std::string& replay) {
     const char* mode = !start_.mission.empty() ? partnerSide >= 0 ? "campaign-own" : "campaign"
                        : start_.humanSideCount() < start_.humanCount() ? "coop"
                                                                        : "versus";
+    const net::InternetTransport* const room = net_->online;
     result(std::format(
         "status=ok player={} side={} ticks={} hash={:016x} checks={} last_sync={} sync_hash={:016x} "
         "pauses={} "
         "paused_at={} takeovers={} takeover_at={} mode={} partner_buildings={} delay={} delay_changes={} "
-        "declined={} saved_at={} save_hash={:016x} start_tick={} replay=\"{}\" path=\"lan\" relayed=0 "
-        "direct=0",
+        "declined={} saved_at={} save_hash={:016x} start_tick={} replay=\"{}\" path=\"{}\" relayed={} "
+        "direct={}",
         player_, side_, world_->ticks, worldHash(), session_->checksPassed, lastSync,
         session_->hashAt(lastSync), pauses_, pausedAt_, takeovers_, takeoverAt_, mode, buildings,
-        session_->inputDelay, delayChanges_, declined_, savedAt_, saveHash_, start_.startTick, replay));
+        session_->inputDelay, delayChanges_, declined_, savedAt_, saveHash_, start_.startTick, replay,
+        room ? room->pathSummary() : "lan", room ? room->relayedBytes : 0, room ? room->directBytes : 0));
 }
 
 } // namespace

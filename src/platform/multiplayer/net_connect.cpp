@@ -110,10 +110,11 @@ void NetConnect::attachContent(const std::string& dataDir) {
 
 void NetConnect::poll(std::uint64_t now) {
     if (!transport_) return;
+    if (online) pollOnline();
     if (lobbyHost) {
         lobbyHost->poll(now);
         if (files) files->poll(now);
-        if (!lobbyHost->started) beacon_->tick(now, lobbyHost->beacon(localPort));
+        if (beacon_ && !lobbyHost->started) beacon_->tick(now, lobbyHost->beacon(localPort));
         return;
     }
     lobbyClient->poll(now);
@@ -137,12 +138,17 @@ void NetConnect::findSave() {
 std::vector<std::string> NetConnect::statusLines() const {
     std::vector<std::string> lines;
     if (lobbyHost) {
-        lines.push_back(trf("Hosting %s on UDP port %d", chosenGame(lobby().settings).c_str(), localPort));
-        std::string addresses;
-        for (const std::string& address : net::localAddresses())
-            addresses += (addresses.empty() ? "" : ", ") + address;
-        lines.push_back(
-            trf("This computer: %s", addresses.empty() ? tr("(no network address)") : addresses.c_str()));
+        const std::string& game = chosenGame(lobby().settings);
+        if (online) {
+            lines.push_back(trf("Hosting %s online", game.c_str()));
+        } else {
+            lines.push_back(trf("Hosting %s on UDP port %d", game.c_str(), localPort));
+            std::string addresses;
+            for (const std::string& address : net::localAddresses())
+                addresses += (addresses.empty() ? "" : ", ") + address;
+            lines.push_back(
+                trf("This computer: %s", addresses.empty() ? tr("(no network address)") : addresses.c_str()));
+        }
         const int humans = static_cast<int>(std::ranges::count(lobby().rows, true, &net::LobbyPlayer::human));
         const int expected = lobbyHost->autoStartHumans;
         lines.push_back(expected > 0 ? trf("Players: %d / %d", humans, expected)
@@ -160,6 +166,7 @@ std::vector<std::string> NetConnect::statusLines() const {
         if (lobbyClient->status == net::LobbyClient::Joining)
             lines.emplace_back(tr("Connecting... (Esc cancels)"));
     }
+    if (online) onlineStatusLines(*online, inviteLink(), lines);
     if (!error.empty()) lines.push_back(trNet(error));
     return lines;
 }
@@ -259,7 +266,14 @@ std::unique_ptr<NetGame> NetConnect::takeGame(std::uint64_t now) {
     net::NetConfig config = lobbyHost ? lobbyHost->config() : lobbyClient->config();
     config.ticksPerSecond = static_cast<std::uint32_t>(Settings::gameTicksPerSecond(config.start.gameSpeed));
     files.reset();
+    if (online && lobbyHost) { // the list of games learns that it has begun
+        std::vector<std::uint8_t> houses;
+        for (const game::MpPlayer& player : config.start.players)
+            if (player.human) houses.push_back(static_cast<std::uint8_t>(std::clamp(player.house, 0, 255)));
+        describeRoom(std::move(houses), false);
+    }
     auto game = std::make_unique<NetGame>();
+    game->online = std::exchange(online, nullptr);
     game->transport = std::move(transport_);
     game->session = std::make_unique<net::NetSession>(*game->transport, std::move(config), now);
     left_ = true;

@@ -7,6 +7,7 @@
 #include "net/session.h"
 #include "net/transport.h"
 #include "platform/multiplayer/file_exchange.h"
+#include "platform/multiplayer/online_rooms.h"
 
 #include <cstdint>
 #include <memory>
@@ -21,6 +22,7 @@ struct NetGame {
     ~NetGame();
 
     std::unique_ptr<net::Transport> transport;
+    net::InternetTransport* online = nullptr; // the same, in an online room
     std::unique_ptr<net::NetSession> session;
     std::string reportDir; // for desync reports
 };
@@ -32,6 +34,13 @@ public:
                                             std::uint16_t port, std::uint64_t rulesHash, std::string& error);
     static std::unique_ptr<NetConnect> join(const std::string& address, const std::string& name,
                                             std::uint64_t rulesHash, std::uint64_t now, std::string& error);
+    static std::unique_ptr<NetConnect> hostOnline(const net::LobbySettings& settings,
+                                                  const net::LobbyPlayer& me, const OnlineHost& wanted,
+                                                  std::uint64_t rulesHash, std::string& error);
+    static std::unique_ptr<NetConnect> joinOnline(const std::string& server, const std::string& roomCode,
+                                                  const std::string& password, const std::string& name,
+                                                  std::uint64_t rulesHash, std::uint64_t now,
+                                                  std::string& error, bool relayOnly);
     ~NetConnect() { leave(); }
     NetConnect(const NetConnect&) = delete;
     NetConnect& operator=(const NetConnect&) = delete;
@@ -39,6 +48,7 @@ public:
     void attachContent(const std::string& dataDir); // right after the start: whose files are compared
     void poll(std::uint64_t now);
     std::vector<std::string> statusLines() const;
+    std::string inviteLink() const; // of the online room, once there is one
     void leave();
     void abort(const std::string& reason); // a joined player's
 
@@ -53,19 +63,24 @@ public:
 
     std::unique_ptr<net::LobbyHost> lobbyHost; // one of the two
     std::unique_ptr<net::LobbyClient> lobbyClient;
-    std::unique_ptr<FileExchange> files; // once there is content
-    std::string targetText;              // whom a joined player talks to
-    std::string error;                   // empty while all is well
+    net::InternetTransport* online = nullptr; // in an online room
+    std::unique_ptr<FileExchange> files;      // once there is content
+    std::string targetText;                   // whom a joined player talks to
+    std::string error;                        // empty while all is well
     std::uint16_t localPort = 0;
     std::string resumePath; // the saved game that it goes on with
 
 private:
     NetConnect() = default;
     void findSave();
+    // online_rooms.cpp
+    void pollOnline();
+    void describeRoom(std::vector<std::uint8_t> houses, bool joinable);
 
     std::unique_ptr<net::Transport> transport_;
     int hostPeer_ = -1; // a joined player's
     std::unique_ptr<net::LanBeacon> beacon_;
+    std::vector<net::OnlineRegion> regions_; // an online host's
     bool left_ = false;
     std::uint64_t seenSave_ = 0;
     std::optional<net::LobbySettings> settingsBeforeLoad_;
