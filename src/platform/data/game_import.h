@@ -2,7 +2,6 @@
 #pragma once
 
 #include "formats/archives/nsis.h"
-#include "platform/app/not_built.h"
 
 #include <cstdint>
 #include <functional>
@@ -27,21 +26,19 @@ struct ImportResult {
 
 using ImportProgress = std::function<bool(const formats::nsis::Progress&)>; // false cancels
 
-inline ImportResult importNotBuilt() {
-    ImportResult result;
-    result.message = NotBuilt("Importing").what();
-    return result;
-}
+// These throw nothing and may run on any thread; a second import waits for the first.
+// An installer that holds only films leaves the data folder in use as it is.
+ImportResult importInstaller(const std::string& installer, const std::string& currentDataDir,
+                             const std::string& importRoot, const ImportProgress& progress);
+
 inline bool isCdSource(const std::string& /*path*/) {
     return false;
 }
-inline ImportResult importInstaller(const std::string& /*source*/, const std::string& /*dataDir*/,
-                                    const std::string& /*importRoot*/, const ImportProgress&) {
-    return importNotBuilt();
-}
 inline ImportResult importCd(const std::string& /*source*/, const std::string& /*importRoot*/,
                              const ImportProgress&) {
-    return importNotBuilt();
+    ImportResult result;
+    result.message = "Discs cannot be imported yet";
+    return result;
 }
 
 } // namespace vyr::platform

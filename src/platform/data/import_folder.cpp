@@ -1,0 +1,106 @@
+#include "platform/data/import_folder.h"
+
+#include "formats/data/files.h"
+#include "formats/data/names.h"
+#include "platform/app/safefs.h"
+#include "platform/data/data_folder.h"
+
+#include <SDL3/SDL_log.h>
+
+#include <algorithm>
+#include <chrono>
+#include <exception>
+#include <filesystem>
+#include <mutex>
+#include <span>
+#include <string_view>
+#include <system_error>
+
+namespace vyr::platform {
+
+namespace fs = std::filesystem;
+
+static std::string dataDirIn(const std::string& import) {
+    return normalizeDataDir(formats::findFileNoCase(import, formats::names::kGameFolder));
+}
+
+static void removeTree(const std::string& path) {
+    std::error_code ignored;
+    fs::remove_all(path, ignored);
+}
+
+ImportFolder importFolder(const std::string& root, const std::string& name, const std::string& identity) {
+    const std::string path = (fs::path(root) / name).string();
+    return {path, path + ".partial", identity};
+}
+
+bool reuseImport(const ImportFolder& folder, ImportResult& result) {
+    safefs::Bytes marker;
+    if (!safefs::readAll(fs::path(folder.path) / kExtractedMarker, marker)) return false;
+    if (!std::string_view(reinterpret_cast<const char*>(marker.data()), marker.size())
+             .starts_with(folder.identity))
+        return false;
+    result.dataDir = dataDirIn(folder.path);
+    return result.ok = result.reused = !result.dataDir.empty();
+}
+
+void clearStaging(const ImportFolder& folder) {
+    removeTree(folder.staging);
+}
+
+void finishImport(const ImportFolder& folder, const std::string& markerRest, const std::string& incomplete,
+                  ImportResult& result) {
+    if (dataDirIn(folder.staging).empty()) {
+        result.message = incomplete;
+        clearStaging(folder);
+        return;
+    }
+    const std::string old = folder.path + ".old";
+    std::error_code missing;
+    const bool replaces = fs::exists(folder.path, missing);
+    std::string error;
+    if (replaces) removeTree(old);
+    if ((replaces && !safefs::movePath(folder.path, old, error)) ||
+        !safefs::movePath(folder.staging, folder.path, error)) {
+        result.message = "Cannot move the unpacked files into place: " + error;
+        if (replaces && !fs::exists(folder.path, missing)) safefs::movePath(old, folder.path, error);
+        clearStaging(folder);
+        return;
+    }
+    const std::string marker = folder.identity + markerRest;
+    if (!safefs::writeRaw(fs::path(folder.path) / kExtractedMarker,
+                          std::span(reinterpret_cast<const std::uint8_t*>(marker.data()), marker.size()),
+                          error))
+        SDL_Log("The import is not marked as complete: %s", error.c_str());
+    removeTree(old);
+    result.dataDir = dataDirIn(folder.path);
+    result.ok = !result.dataDir.empty();
+    if (!result.ok) result.message = incomplete;
+}
+
+std::string importName(std::string text) {
+    const auto stays = [](char c) {
+        return (c >= '0' && c <= '9') || (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z') ||
+               static_cast<unsigned char>(c) >= 128 || std::string_view(" -._()").contains(c);
+    };
+    std::ranges::replace_if(text, [&](char c) { return !stays(c); }, '_');
+    text.erase(text.find_last_not_of(". ") + 1);
+    return text.erase(0, std::min(text.find_first_not_of(". "), text.size()));
+}
+
+ImportResult timedImport(const std::function<void(ImportResult&)>& run) {
+    static std::mutex oneAtATime;
+    const auto start = std::chrono::steady_clock::now();
+    ImportResult result;
+    try {
+        const std::lock_guard lock(oneAtATime);
+        run(result);
+    } catch (const std::exception& error) {
+        result.ok = false;
+        result.message = error.what();
+    }
+    result.seconds = std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+    return result;
+}
+
+} // namespace vyr::platform
