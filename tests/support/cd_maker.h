@@ -86,9 +86,8 @@ inline std::string cdOf(const std::vector<CdFile>& files, const std::string& lab
     for (const CdFile& file : files) {
         const auto sector = static_cast<std::uint32_t>(19 + data.size() / kCdSector);
         std::string upper = file.path;
-        std::ranges::transform(upper, upper.begin(), [](char c) {
-            return c >= 'a' && c <= 'z' ? static_cast<char>(c - 32) : c;
-        });
+        std::ranges::transform(upper, upper.begin(),
+                               [](char c) { return c >= 'a' && c <= 'z' ? static_cast<char>(c - 32) : c; });
         plain.add(upper, sector, file.data.size());
         longNames.add(file.path, sector, file.data.size());
         data += padded(file.data, std::max<std::size_t>(1, sectorsOf(file.data.size())) * kCdSector);
@@ -128,12 +127,14 @@ inline std::string setupArchiveOf(const std::vector<CdFile>& files) {
         const auto index = place - folders.begin();
         if (place == folders.end()) {
             folders.push_back(folder);
-            folderTable += little(0, 2) + little(folder.size() + 7, 2) + little(folder.size(), 2) + folder + '\0';
+            folderTable +=
+                little(0, 2) + little(folder.size() + 7, 2) + little(folder.size(), 2) + folder + '\0';
         }
         const std::string name = file.path.substr(slash + 1), packed = imploded(file.data);
-        fileTable += little(0, 1) + little(static_cast<std::uint64_t>(index), 2) + little(file.data.size(), 4) +
-                     little(packed.size(), 4) + little(59 + data.size(), 4) + little(0, 8) +
-                     little(name.size() + 31, 2) + little(0, 4) + little(name.size(), 1) + name + '\0';
+        fileTable += little(0, 1) + little(static_cast<std::uint64_t>(index), 2) +
+                     little(file.data.size(), 4) + little(packed.size(), 4) + little(59 + data.size(), 4) +
+                     little(0, 8) + little(name.size() + 31, 2) + little(0, 4) + little(name.size(), 1) +
+                     name + '\0';
         data += packed;
     }
     const std::size_t foldersAt = 59 + data.size(), filesAt = foldersAt + folderTable.size();

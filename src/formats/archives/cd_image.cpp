@@ -59,7 +59,8 @@ private:
 
 std::unique_ptr<ByteSource> sectorsOf(ByteSource& source) {
     std::array<std::uint8_t, 6> cooked;
-    if (source.read(16 * kSector, cooked) && cooked == std::array<std::uint8_t, 6>{1, 'C', 'D', '0', '0', '1'})
+    if (source.read(16 * kSector, cooked) &&
+        cooked == std::array<std::uint8_t, 6>{1, 'C', 'D', '0', '0', '1'})
         return std::make_unique<SubSource>(source, 0, source.size() / kSector * kSector);
     std::array<std::uint8_t, 24> raw;
     if (source.read(16 * kRawSector, raw) && std::ranges::equal(std::span(raw).first(12), kSync))
@@ -105,7 +106,8 @@ std::string cueImageFile(const std::string& cuePath) {
         if (lowered(line.substr(0, 5)) != "file ") continue;
         line.erase(0, std::min(line.find_first_not_of(blanks, 5), line.size()));
         const bool quoted = line.starts_with('"');
-        const std::size_t end = quoted ? line.find('"', 1) : std::min(line.find_first_of(blanks), line.size());
+        const std::size_t end =
+            quoted ? line.find('"', 1) : std::min(line.find_first_of(blanks), line.size());
         if (end == std::string::npos) continue;
         const std::string name = line.substr(quoted, end - quoted);
         if (name.empty()) continue;
@@ -232,7 +234,8 @@ const Entry* Image::find(std::string_view path) const {
     std::string wanted = lowered(std::string(path));
     std::ranges::replace(wanted, '\\', '/');
     wanted.erase(0, std::min(wanted.find_first_not_of('/'), wanted.size()));
-    const auto found = std::ranges::find_if(entries, [&](const Entry& e) { return lowered(e.path) == wanted; });
+    const auto found =
+        std::ranges::find_if(entries, [&](const Entry& e) { return lowered(e.path) == wanted; });
     return found == entries.end() ? nullptr : &*found;
 }
 

@@ -56,7 +56,8 @@ Archive open(ByteSource& source) {
         if (folder.remaining() < kFolderSize) fail("directory table too short");
         ByteReader entry(folders, folder.pos + 2);
         const std::size_t length = entry.u16(), nameLength = entry.u16();
-        if (nameLength + kFolderSize > length || length > folder.remaining()) fail("malformed directory entry");
+        if (nameLength + kFolderSize > length || length > folder.remaining())
+            fail("malformed directory entry");
         folder.skip(length);
         std::string path = text(entry.take(nameLength));
         std::ranges::replace(path, '\\', '/');

@@ -31,14 +31,9 @@ using ImportProgress = std::function<bool(const formats::nsis::Progress&)>; // f
 ImportResult importInstaller(const std::string& installer, const std::string& currentDataDir,
                              const std::string& importRoot, const ImportProgress& progress);
 
-inline bool isCdSource(const std::string& /*path*/) {
-    return false;
-}
-inline ImportResult importCd(const std::string& /*source*/, const std::string& /*importRoot*/,
-                             const ImportProgress&) {
-    ImportResult result;
-    result.message = "Discs cannot be imported yet";
-    return result;
-}
+// Is it an image of a disc, or a folder or file on the older game's disc?
+bool isCdSource(const std::string& path);
+ImportResult importCd(const std::string& source, const std::string& importRoot,
+                      const ImportProgress& progress);
 
 } // namespace vyr::platform

@@ -44,7 +44,8 @@ std::vector<std::string> pathsOf(const iso9660::Image& image) {
 TEST(CdImage, ReadsEveryKindOfImage) {
     const test::TempDir dir;
     const std::string longText(5000, 'z');
-    const std::string image = cdOf({{"Setup/setup.z", "archive"}, {"Readme.", "hi"}, {"movies/a.vqa", longText}});
+    const std::string image =
+        cdOf({{"Setup/setup.z", "archive"}, {"Readme.", "hi"}, {"movies/a.vqa", longText}});
     writeText(dir / "disc.iso", image);
     writeText(dir / "disc1.bin", rawCd(image, 1));
     writeText(dir / "DISC 2.BIN", rawCd(image, 2));
@@ -54,7 +55,8 @@ TEST(CdImage, ReadsEveryKindOfImage) {
         iso9660::Image disc;
         ASSERT_TRUE(disc.open((dir / name).string())) << disc.error;
         EXPECT_EQ(disc.volumeId, "SAMPLE");
-        EXPECT_THAT(pathsOf(disc), ElementsAre("SETUP/", "README", "MOVIES/", "SETUP/SETUP.Z", "MOVIES/A.VQA"));
+        EXPECT_THAT(pathsOf(disc),
+                    ElementsAre("SETUP/", "README", "MOVIES/", "SETUP/SETUP.Z", "MOVIES/A.VQA"));
         EXPECT_EQ(contentOf(disc, "\\setup\\Setup.z"), "archive");
         EXPECT_EQ(contentOf(disc, "/movies/a.vqa"), longText);
     }
@@ -107,7 +109,8 @@ TEST(CdImage, SaysWhatIsWrong) {
 }
 
 TEST(SetupArchive, UnpacksItsFiles) {
-    MemorySource source(setupArchiveOf({{"top", "hi"}, {"GAME/DATA/X.BIN", "data"}, {"GAME/DATA/EMPTY", ""}}));
+    MemorySource source(
+        setupArchiveOf({{"top", "hi"}, {"GAME/DATA/X.BIN", "data"}, {"GAME/DATA/EMPTY", ""}}));
     const is3::Archive archive = is3::open(source);
     EXPECT_THAT(archive.directories, ElementsAre("", "GAME/DATA"));
     ASSERT_EQ(archive.files.size(), 3u);
@@ -126,7 +129,8 @@ TEST(SetupArchive, UnpacksItsFiles) {
 TEST(SetupArchive, UnpacksCopies) {
     const std::vector<std::uint8_t> packed{0x00, 0x04, 0x82, 0x24, 0x25, 0x8f, 0x80, 0x7f};
     EXPECT_EQ(test::textOf(is3::explode(packed, 13)), "AIAIAIAIAIAIA");
-    EXPECT_THAT(test::errorOf([&] { is3::explode(std::span(packed).first(6), 13); }), HasSubstr("DCL error 2"));
+    EXPECT_THAT(test::errorOf([&] { is3::explode(std::span(packed).first(6), 13); }),
+                HasSubstr("DCL error 2"));
 }
 
 TEST(SetupArchive, DamageGivesAnError) {

@@ -1,11 +1,13 @@
 #include "platform/data/game_import.h"
 
 #include "platform/data/data_folder.h"
+#include "support/cd_maker.h"
 #include "support/nsis_maker.h"
 #include "support/temp_dir.h"
 
 #include <gmock/gmock.h>
 
+#include <map>
 #include <thread>
 
 namespace vyr::platform {
@@ -106,6 +108,94 @@ TEST_F(GameImport, TwoAtOnceGiveOneWholeImport) {
         EXPECT_TRUE(importInstaller(path, "", root, {}).ok);
     }
     EXPECT_EQ(readText(root + "/a/Torvana/DATA/data.r16"), "sprites");
+}
+
+// --- From the CD -------------------------------------------------------------------------------------------
+
+std::vector<test::CdFile> cdFiles(const std::string& spare = "OTHER/X") {
+    return {{"SETUP/SETUP.Z", test::setupArchiveOf({{"Game/DATA/DATA.R16", "sprites"},
+                                                    {"Game/DATA/bin/Templates.bin", "rules"},
+                                                    {"Game/DATA/MISSIONS/EXTRA.MIS", "extra"},
+                                                    {"Game/readme.txt", "hi"},
+                                                    {spare, "x"}})},
+            {"MISSIONS/V1V1.MIS", "mission"},
+            {"MUSIC/A.AUD", "music"},
+            {"MUSICX/A.AUD", "no music"},
+            {"MOVIES/A.VQA", std::string(0x280000, 'v')}};
+}
+
+class CdImport : public GameImport {
+protected:
+    std::string image(const std::vector<test::CdFile>& files, const std::string& label = "MY DISC!") {
+        writeText(dir / "disc.iso", test::cdOf(files, label));
+        return (dir / "disc.iso").string();
+    }
+    static std::map<std::string, std::string> tree(const fs::path& root) {
+        std::map<std::string, std::string> files;
+        for (const auto& entry : fs::recursive_directory_iterator(root))
+            if (entry.is_regular_file() && entry.path().filename() != kExtractedMarker)
+                files[entry.path().lexically_relative(root).string()] = readText(entry.path());
+        return files;
+    }
+};
+
+TEST_F(CdImport, AnImageAndAFolderGiveTheSame) {
+    const ImportResult fromImage = importCd(image(cdFiles()), root, {});
+    ASSERT_TRUE(fromImage.ok) << fromImage.message;
+    EXPECT_EQ(fromImage.dataDir, root + "/Torvana CD (MY DISC_)/Torvana/data");
+    EXPECT_EQ(fromImage.files, 7u);
+    const auto files = tree(root + "/Torvana CD (MY DISC_)/Torvana");
+    EXPECT_EQ(files.size(), 7u);
+    EXPECT_EQ(files.at("readme.txt"), "hi");
+    EXPECT_EQ(files.at("data/MISSIONS/EXTRA.MIS"), "extra");
+    EXPECT_EQ(files.at("data/MISSIONS/V1V1.MIS"), "mission") << "one folder, not a second in another case";
+    EXPECT_EQ(files.at("movies/A.VQA").size(), 0x280000u);
+    EXPECT_TRUE(importCd(image(cdFiles()), root, {}).reused);
+
+    for (const test::CdFile& file : cdFiles()) writeText(dir / ("My disc!/" + file.path), file.data);
+    fs::create_symlink("nowhere", dir / "My disc!/dead link");
+    for (const char* picked : {"My disc!", "My disc!/", "My disc!/SETUP/SETUP.Z", "My disc!/MUSIC/A.AUD"}) {
+        const std::string path = dir.path().string() + "/" + picked;
+        EXPECT_TRUE(isCdSource(path));
+        const std::string other = (dir / "other").string();
+        const ImportResult fromFolder = importCd(path, other, {});
+        ASSERT_TRUE(fromFolder.ok) << fromFolder.message;
+        EXPECT_EQ(tree(other + "/Torvana CD (My disc_)/Torvana"), files);
+    }
+}
+
+TEST_F(CdImport, StopsWithinAFilm) {
+    const ImportResult result = importCd(
+        image(cdFiles()), root, [](const formats::nsis::Progress& p) { return p.bytesWritten < 0x180000; });
+    EXPECT_TRUE(result.cancelled);
+    EXPECT_EQ(result.message, "Cancelled");
+    EXPECT_TRUE(imports().empty());
+}
+
+TEST_F(CdImport, SaysWhatIsWrongWithTheDisc) {
+    EXPECT_EQ(importCd(image(cdFiles("Game/../X")), root, {}).message, "unsafe path in SETUP.Z: Game/../X");
+    EXPECT_FALSE(fs::exists(root)) << "nothing is written";
+    EXPECT_EQ(importCd(image({{"A", "x"}}), root, {}).message,
+              "Not a usable Torvana CD: no SETUP/SETUP.Z: not the Torvana CD");
+    EXPECT_EQ(importCd(image({{"SETUP/SETUP.Z", test::setupArchiveOf({{"A", "x"}})}}), root, {}).message,
+              "This CD contains no Torvana data (no DATA.R16 in SETUP.Z)");
+    EXPECT_EQ(importCd(image({{"SETUP/SETUP.Z", test::setupArchiveOf({{"DATA/DATA.R16", "x"}})}}), root, {})
+                  .message,
+              "The CD did not contain a complete Torvana data folder");
+    EXPECT_EQ(importCd(dir.path().string(), root, {}).message,
+              "Not a usable Torvana CD: no SETUP/SETUP.Z found: not the Torvana CD");
+}
+
+TEST_F(CdImport, KnowsADiscWhenItSeesOne) {
+    const std::string folder = dir.path().string();
+    EXPECT_TRUE(isCdSource(folder + "/missing.ISO"));
+    EXPECT_FALSE(isCdSource(folder + "/setup.exe"));
+    EXPECT_FALSE(isCdSource(""));
+    EXPECT_FALSE(isCdSource(folder));
+    fs::create_directories(dir / "folder.iso");
+    EXPECT_FALSE(isCdSource(folder + "/folder.iso"));
+    writeText(dir / "folder.iso/setup/Setup.z", "x");
+    EXPECT_TRUE(isCdSource(folder + "/folder.iso"));
 }
 
 } // namespace
