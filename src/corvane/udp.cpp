@@ -60,7 +60,8 @@ bool resolveHost(const std::string& host, std::uint32_t& ip, std::string& error)
     addrinfo hints{}, *found = nullptr;
     hints.ai_family = AF_INET;
     hints.ai_socktype = SOCK_DGRAM;
-    if (getaddrinfo(host.c_str(), nullptr, &hints, &found) != 0 || !found) {
+    const bool reserved = host.ends_with(".invalid"); // never exists: no need to ask the network
+    if (reserved || getaddrinfo(host.c_str(), nullptr, &hints, &found) != 0 || !found) {
         error = "cannot find the address of \"" + host + "\"";
         return false;
     }

@@ -2,6 +2,7 @@
 #include "menu_pages.h"
 #include "platform/multiplayer/net_connect.h"
 #include "support/port.h"
+#include "support/rendezvous_server.h"
 
 #include <gtest/gtest.h>
 
@@ -44,6 +45,7 @@ public:
 
 TEST_F(Lobbies, AGameIsHostedJoinedAndStarted) {
     click("Multiplayer");
+    click("Host on LAN");
     click("Host game");
     ASSERT_EQ(menu.page, MenuPage::Lobby);
     guest.click("Multiplayer");
@@ -66,6 +68,7 @@ TEST_F(Lobbies, AGameIsHostedJoinedAndStarted) {
 
 TEST_F(Lobbies, ALostHostIsTold) {
     click("Multiplayer");
+    click("Host on LAN");
     click("Host game");
     guest.click("Multiplayer");
     guest.click("Join on LAN");
@@ -75,4 +78,48 @@ TEST_F(Lobbies, ALostHostIsTold) {
     EXPECT_EQ(menu.page, MenuPage::Multiplayer);
     EXPECT_TRUE(await(guest, "The host refused: the host closed the game"));
     EXPECT_EQ(guest.menu.page, MenuPage::Multiplayer);
+}
+
+TEST_F(Lobbies, AnOnlineRoomIsHostedFoundInTheListAndJoined) {
+    test::RendezvousServer server, silent;
+    silent.answering = false;
+    server.region = "EU";
+    server.run();
+    settings.mpServers = guest.settings.mpServers =
+        "EU=" + server.address() + ",US=" + silent.address() + ",AS=host.invalid";
+
+    click("Multiplayer");
+    ASSERT_TRUE(await(*this, "No public games right now. Host one, or join a friend's private game with its "
+                             "room code."));
+    EXPECT_TRUE(find("America offline"));
+    EXPECT_TRUE(find("Asia offline"));
+    screen.save("internet");
+    click("Choose map...");
+    click("Use this and go back");
+    click("Host public game");
+    ASSERT_EQ(menu.page, MenuPage::Lobby);
+
+    ASSERT_TRUE(await(*this, "Copy invite link"));
+    for (int i = 0; i < 200 && !server.hosted; ++i) await(*this, "Copy invite link");
+
+    guest.click("Multiplayer");
+    std::string row;
+    for (int i = 0; i < 200 && row.empty(); ++i) {
+        await(guest, "Internet");
+        for (const render::DrawnItem& item : guest.drawn)
+            if (item.text.starts_with("Ann's game  -  ")) row = item.text;
+    }
+    guest.click(row);
+    EXPECT_EQ(guest.settings.mpRoomCode, "EU-" + server.rooms.begin()->second.code);
+    guest.screen.save("internet-list");
+    guest.click("Join game");
+    ASSERT_TRUE(await(guest, "Press Ready when you are set."));
+    ASSERT_TRUE(await(*this, "Ben"));
+    screen.save("internet-lobby");
+    guest.click("Ready");
+    for (int i = 0; i < 100 && find("waiting for Ben to be ready"); ++i) await(*this, "Start game");
+    click("Start game");
+    for (int i = 0; i < 200 && results.second.action != MenuResult::Action::NetGame; ++i) await(guest, "-");
+    ASSERT_EQ(results.first.action, MenuResult::Action::NetGame);
+    EXPECT_TRUE(menu.takeNet()->online && guest.menu.takeNet()->online);
 }

@@ -1,4 +1,4 @@
-// Games on the local network: host one, join one, or watch a replay.
+// The tabs of network games, and those for the local network: host a game, join one, or watch a replay.
 #include "formats/data/content.h"
 #include "platform/menu/net/net_pages.h"
 #include "platform/multiplayer/net_text.h"
@@ -16,12 +16,12 @@ namespace vyr::platform {
 using render::tr;
 using render::trf;
 
-static constexpr const char* kModes[]{"Versus", "Co-op skirmish", "Co-op mission"};
 static constexpr std::size_t kNameBytes = 24;
 
 void NetPages::leaveLan() {
     drop();
     scanner_.reset();
+    directory_.reset();
     menu_.open(MenuPage::Main);
 }
 
@@ -32,12 +32,14 @@ MenuResult NetPages::lanPage() {
     if (portText_.empty() && !fields_.editing(Port)) portText_ = std::to_string(settings_.mpPort);
     const bool joining = connect_ && connect_->lobbyClient, bold = ui_.bold;
     float x = 28;
-    for (const auto& [tab, label] : {std::pair{Tab::Host, "Host on LAN"}, std::pair{Tab::Join, "Join on LAN"},
-                                     std::pair{Tab::Replays, "Replays"}}) {
+    for (const auto& [tab, label] :
+         {std::pair{Tab::Internet, "Internet"}, std::pair{Tab::Host, "Host on LAN"},
+          std::pair{Tab::Join, "Join on LAN"}, std::pair{Tab::Replays, "Replays"}}) {
         ui_.bold = tab == tab_;
         if (ui_.button(at(x, 50, 140, 20), tr(label),
                        tab == tab_ ? ButtonStyle::Emphasised : ButtonStyle::Normal, !joining)) {
             tab_ = tab;
+            picksForRoom_ = false;
             replays_.reset();
             fields_.stop();
         }
@@ -47,7 +49,10 @@ MenuResult NetPages::lanPage() {
 
     MenuResult result;
     if (tab_ != Tab::Join) scanner_.reset();
-    if (tab_ == Tab::Host) hostTab();
+    if (tab_ == Tab::Internet)
+        internetTab();
+    else if (tab_ == Tab::Host)
+        hostTab();
     if (tab_ == Tab::Join) joinTab();
     if (tab_ == Tab::Replays) replaysTab(result);
     return result;
@@ -55,22 +60,29 @@ MenuResult NetPages::lanPage() {
 
 // --- Host --------------------------------------------------------------------------------------------------
 
-void NetPages::hostTab() {
-    const int mode = std::clamp(settings_.mpMode, 0, 2);
-    const bool mission = mode == 2;
-    int& chosen = mission ? choice_.mission : choice_.map;
+int& NetPages::chosen(bool mission) {
     if (choice_.map < 0) { // the one played last
         const auto last = std::ranges::find(maps(), settings_.skirmishMap, &MpMap::name);
         choice_.map = last == maps().end() ? 0 : static_cast<int>(last - maps().begin());
     }
+    int& choice = mission ? choice_.mission : choice_.map;
+    const std::size_t count = mission ? missions().size() : maps().size();
+    choice = std::clamp(choice, 0, std::max(static_cast<int>(count) - 1, 0));
+    return choice;
+}
+
+void NetPages::hostTab() {
+    const int mode = std::clamp(settings_.mpMode, 0, 2);
+    const bool mission = mode == 2;
+    int& choice = chosen(mission);
     const std::vector<Entry> list = entries(mission);
-    groupedList(at(28, 100, 282, 252), list, chosen, listScroll_);
+    groupedList(at(28, 100, 282, 252), list, choice, listScroll_);
     fields_.field(ui_, at(326, 100, 286, 20), tr("Your name"), settings_.playerName, Name, kNameBytes);
 
     const bool bold = ui_.bold;
     for (int i = 0; i < 3; ++i) {
         ui_.bold = i == mode;
-        if (!ui_.button(at(28 + 196 * static_cast<float>(i), 76, 190, 20), tr(kModes[i]),
+        if (!ui_.button(at(28 + 196 * static_cast<float>(i), 76, 190, 20), tr(kMultiplayerModes[i]),
                         i == mode ? ButtonStyle::Emphasised : ButtonStyle::Normal) ||
             i == mode)
             continue;
@@ -79,32 +91,41 @@ void NetPages::hostTab() {
         menu_.dirty = true;
     }
     ui_.bold = bold;
-    fields_.field(ui_, at(326, 124, 286, 20), tr("UDP port"), portText_, Port, 5);
+    if (!picksForRoom_) fields_.field(ui_, at(326, 124, 286, 20), tr("UDP port"), portText_, Port, 5);
 
     std::string name;
-    if (!list.empty()) name = mission ? missions()[chosen].name : maps()[chosen].mapFile;
+    if (!list.empty()) name = mission ? missions()[choice].name : maps()[choice].mapFile;
     preview(name, at(326, 150, 286, 150));
     if (!list.empty())
-        ui_.wrapped(choiceSummary(mission, chosen), at(326, 304, 286, 40), theme::kDim, menu_.bodyScale_);
+        ui_.wrapped(choiceSummary(mission, choice), at(326, 304, 286, 40), theme::kDim, menu_.bodyScale_);
 
     const bool back = ui_.button(at(84, 367, 82, 22), tr("Back")) || std::exchange(ui_.back, false);
-    if (ui_.button(at(470, 367, 142, 22), tr("Host game"), ButtonStyle::Emphasised, !list.empty()) && !back)
+    const bool done = picksForRoom_ ? ui_.button(at(412, 367, 200, 22), tr("Use this and go back"),
+                                                 ButtonStyle::Emphasised, !list.empty())
+                                    : ui_.button(at(470, 367, 142, 22), tr("Host game"),
+                                                 ButtonStyle::Emphasised, !list.empty());
+    if (picksForRoom_ && (back || done)) {
+        fields_.stop();
+        picksForRoom_ = false;
+        tab_ = Tab::Internet;
+        menu_.dirty = true;
+    } else if (back) {
+        leaveLan();
+    } else if (done) {
         host();
-    if (back) leaveLan();
+    }
 }
 
-void NetPages::host() {
-    fields_.stop();
-    const int port = std::atoi(portText_.c_str());
-    settings_.mpPort = port >= 1024 && port <= 65535 ? port : net::kGamePort;
-    portText_ = std::to_string(settings_.mpPort);
-
-    net::LobbySettings lobby;
+// What the chosen map or mission and the player's own rules make of a new lobby.
+bool NetPages::hostSettings(net::LobbySettings& lobby, net::LobbyPlayer& me) {
     lobby.mode = static_cast<net::LobbyMode>(std::clamp(settings_.mpMode, 0, 2));
-    if (lobby.mode != net::LobbyMode::CoopMission)
-        mapInto(lobby, choice_.map);
-    else if (!missionInto(lobby, choice_.mission))
-        return menu_.showNotice(tr("This mission cannot be played here"));
+    const bool mission = lobby.mode == net::LobbyMode::CoopMission;
+    if (!mission) {
+        mapInto(lobby, chosen(false));
+    } else if (!missionInto(lobby, chosen(true))) {
+        menu_.showNotice(tr("This mission cannot be played here"));
+        return false;
+    }
     lobby.techLevel = settings_.skirmishTech;
     lobby.credits = settings_.skirmishCredits;
     lobby.startingUnits = settings_.skirmishUnits;
@@ -114,22 +135,36 @@ void NetPages::host() {
     lobby.rules = lobbyRulesOf(settings_);
     lobby.gameSpeed = settings_.gameSpeed;
     lobby.takeover = lobby.mode == net::LobbyMode::Versus;
-    net::LobbyPlayer me;
     me.name = playerName();
     me.house = settings_.skirmishHouse;
     me.colour = settings_.skirmishColour & 7;
     me.rgb = static_cast<std::uint32_t>(settings_.customColour);
+    return true;
+}
 
+void NetPages::openHostedLobby() {
+    connect_->attachContent(menu_.dataDir_);
+    if (connect_->lobby().settings.mode == net::LobbyMode::CoopSkirmish) connect_->lobbyHost->addComputer();
+    rulesScroll_ = 0;
+    menu_.open(MenuPage::Lobby);
+}
+
+void NetPages::host() {
+    fields_.stop();
+    const int port = std::atoi(portText_.c_str());
+    settings_.mpPort = port >= 1024 && port <= 65535 ? port : net::kGamePort;
+    portText_ = std::to_string(settings_.mpPort);
+
+    net::LobbySettings lobby;
+    net::LobbyPlayer me;
+    if (!hostSettings(lobby, me)) return;
     std::string error;
     connect_ = NetConnect::host(lobby, me, static_cast<std::uint16_t>(settings_.mpPort),
                                 formats::rulesFingerprint(menu_.dataDir_), error);
     if (!connect_)
         return menu_.showNotice(
             trf("Could not host on UDP port %d: %s", settings_.mpPort, trNet(error).c_str()));
-    connect_->attachContent(menu_.dataDir_);
-    if (lobby.mode == net::LobbyMode::CoopSkirmish) connect_->lobbyHost->addComputer();
-    rulesScroll_ = 0;
-    menu_.open(MenuPage::Lobby);
+    openHostedLobby();
 }
 
 // --- Join --------------------------------------------------------------------------------------------------
@@ -141,8 +176,8 @@ void NetPages::joinTab() {
     for (const net::LanScanner::Found& found : scanner_->found) {
         const net::LanGame& game = found.game;
         rows.push_back({game.hostName + "  -  " + game.title,
-                        std::string(tr(kModes[game.mode])) + "  " + std::to_string(game.players) + "/" +
-                            std::to_string(game.maxPlayers) + "  " + game.address,
+                        std::string(tr(kMultiplayerModes[game.mode])) + "  " + std::to_string(game.players) +
+                            "/" + std::to_string(game.maxPlayers) + "  " + game.address,
                         game.protocol == net::kProtocol});
     }
     const SDL_FRect list = at(28, 76, 400, 256);

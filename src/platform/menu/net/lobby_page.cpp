@@ -60,9 +60,10 @@ MenuResult NetPages::lobbyPage() {
     menu_.title(std::string(tr("Lobby")) + "  -  " + (mission ? settings.missionTitle : settings.mapTitle),
                 30, 18);
     const float labelScale = std::exchange(ui_.labelScale, view.scale);
-    constexpr const char* kModes[]{"Versus", "Co-op skirmish", "Co-op mission"};
-    std::string header = std::string(tr(kModes[static_cast<int>(settings.mode)])) + "   ";
-    if (hosts) {
+    std::string header = std::string(tr(kMultiplayerModes[static_cast<int>(settings.mode)])) + "   ";
+    if (hosts && connect_->online) {
+        header += lobbyRoomLine(view.state);
+    } else if (hosts) {
         std::string addresses;
         for (const std::string& address : net::localAddresses())
             addresses += (addresses.empty() ? "" : ", ") + address;
@@ -71,8 +72,9 @@ MenuResult NetPages::lobbyPage() {
     } else {
         header += trf("Host: %s (%s)", view.state.rows[0].name.c_str(), connect_->targetText.c_str());
     }
-    const SDL_FRect line = at(32, 44, 580, 0);
+    const SDL_FRect line = at(32, 44, connect_->online ? 466 : 580, 0);
     ui_.text(ui_.ellipsize(header, line.w, view.scale), line.x, line.y, theme::kDim, view.scale);
+    if (hosts && connect_->online) copyLinkButton(at(504, 40, 120, 15));
 
     seatTable(view);
     filesPanel(view);

@@ -4,6 +4,7 @@
 
 #include "game/saves/mp_start.h"
 #include "net/lan_discovery.h"
+#include "net/region_directory.h"
 #include "platform/menu/colour_picker.h"
 #include "platform/menu/menu.h"
 #include "platform/multiplayer/game_folders.h"
@@ -20,6 +21,7 @@
 
 namespace vyr::platform {
 
+inline constexpr const char* kMultiplayerModes[]{"Versus", "Co-op skirmish", "Co-op mission"};
 std::string coopModeLabel(const net::LobbySettings& settings, int mode); // 0 to 2
 
 class NetPages {
@@ -41,9 +43,9 @@ public:
     MenuResult resultPage();
 
 private:
-    enum class Tab { Host, Join, Replays };
+    enum class Tab { Internet, Host, Join, Replays };
     enum class Picker { None, Maps, Missions };
-    enum Field { Name, Port, Address, Chat };
+    enum Field { Name, Port, Address, Chat, Code, JoinPassword, HostPassword };
     struct Entry { // of a list with headings
         std::string label, detail, group;
     };
@@ -68,9 +70,24 @@ private:
     void hostTab();
     void joinTab();
     void replaysTab(MenuResult& result);
+    int& chosen(bool mission); // in the list of maps or missions
+    bool hostSettings(net::LobbySettings& lobby, net::LobbyPlayer& me);
+    void openHostedLobby();
     void host();
     void join();
     void leaveLan();
+
+    // internet_page.cpp
+    net::RegionDirectory& regions();
+    void internetTab();
+    bool roomList(const net::RegionDirectory& directory);
+    void pasteRoomCode();
+    void joinRoom(const std::string& homeRegion);
+    bool hostRows(const net::RegionDirectory& directory, int region, bool joining);
+    void hostRoom(const std::string& server);
+    std::string farRegionHint(int region) const;
+    std::string lobbyRoomLine(const net::LobbyState& state) const;
+    void copyLinkButton(const SDL_FRect& rect);
 
     // lobby_page.cpp
     struct LobbyView { // of one frame
@@ -118,12 +135,20 @@ private:
 
     std::unique_ptr<NetConnect> connect_;
     std::unique_ptr<net::LanScanner> scanner_;
-    Tab tab_ = Tab::Host;
+    Tab tab_ = Tab::Internet;
+    bool picksForRoom_ = false; // the Host tab chooses the map of an online room
     Choice choice_;
     float listScroll_ = 0;
     std::string portText_;
     int lanRow_ = 0;
     float lanScroll_ = 0;
+
+    std::unique_ptr<net::RegionDirectory> directory_;
+    std::string regionList_; // the setting that it was made from
+    int roomFilter_ = 0;     // 0: all regions
+    int roomRow_ = 0;
+    float roomScroll_ = 0;
+    std::string hostPassword_, joinPassword_; // never stored
 
     std::vector<MpMap> maps_;
     std::vector<MpMission> missions_;
