@@ -35,6 +35,7 @@ void Session::handleEvent(const SDL_Event& event) {
     syncGraphics();
     layout();
     if (netPlay_ && netPlay_->handleEvent(event)) return;
+    if (replayPlayer_ && handleReplayEvent(event)) return;
     const bool freePress = event.type == SDL_EVENT_KEY_DOWN && !event.key.repeat &&
                            !(event.key.mod & (SDL_KMOD_CTRL | SDL_KMOD_ALT | SDL_KMOD_GUI));
     if (freePress && (event.key.key == SDLK_PAUSE || event.key.key == SDLK_SPACE) &&

@@ -1,8 +1,8 @@
 // One frame of a running game, from the ground up to the panels. What is changed in the world for drawing
 // (units between two ticks, the viewed side's shroud) is put back before anything may be saved.
 #include "platform/app/environment.h"
-#include "platform/session/rally.h"
 #include "platform/session/net_play.h"
+#include "platform/session/rally.h"
 #include "platform/session/session.h"
 #include "render/frame_probe.h"
 #include "render/hud/classic_sidebar.h"
@@ -112,8 +112,9 @@ void Session::render(Ui& ui) {
     if (netPlay_) netPlay_->draw(ui);
     if (paused)
         drawPauseMenu(ui);
-    else if (endState() != End::Running)
+    else if (endState() != End::Running && !replayPlayer_) // a replay goes on: others may still fight
         drawEndPrompt(ui);
+    if (replayPlayer_) drawReplayBar(ui);
     static const bool check = environment("VYR_INPUT_CHECK").find_first_not_of('0') == 0;
     if (check) inputCheck();
 }

@@ -448,6 +448,11 @@ private:
     void beginClassicFrame();
     void endClassicFrame();
 
+    // replay_bar.cpp
+    double replaySpeedFactor() const; // 0: paused
+    bool handleReplayEvent(const SDL_Event& event);
+    void drawReplayBar(Ui& ui);
+
     // cheats.cpp
     void drawCheats(Ui& ui);
     void closeCheats();
@@ -535,6 +540,10 @@ private:
     std::uint64_t frames_ = 0;
 
     std::unique_ptr<game::ReplayPlayer> replayPlayer_;
+    struct ReplayView {
+        int speed = 3, speedBeforePause = 3; // steps; 0: paused
+        bool wholeMap = false;
+    } replayView_;
     render::ScrollClassifier scrollDevice_;
     ScrollState scrolling_;
     std::optional<SDL_FPoint> mouseAtStart_;

@@ -21,7 +21,7 @@ constexpr std::uint32_t kMessageTicks = 400;
 } // namespace
 
 void Session::stepSimulation(double seconds) {
-    ticksOwed_ += seconds * ruleTicksPerSecond();
+    ticksOwed_ += seconds * ruleTicksPerSecond() * (replayPlayer_ ? replaySpeedFactor() : 1);
     const int most = replayPlayer_ ? kMostReplayTicks : kMostTicks;
     for (int done = 0; ticksOwed_ >= 1 && done < most; ++done) {
         if (replayPlayer_ && world->ticks >= replayPlayer_->endTick) {

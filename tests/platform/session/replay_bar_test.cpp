@@ -1,0 +1,85 @@
+// A recorded game, watched.
+#include "platform/multiplayer/start_records.h"
+#include "platform/session/running_game.h"
+
+using namespace vyr;
+using namespace vyr::platform;
+
+namespace {
+
+class Watching : public test::RunningGame {
+protected:
+    void watch(game::u32 ticks, game::u64 otherHash = 0) {
+        GameStart request = skirmish();
+        request.map = "4PLAY1.MAP";
+        auto replay = std::make_shared<game::Replay>();
+        replay->start = hotSeatStart(request, {0, 1}, Settings(), 77, {});
+        replay->start.players[0].name = "Ann";
+        replay->start.players[1].name = "Ben";
+        replay->title = "Basin";
+        auto data =
+            std::make_unique<GameData>(loadGameData(CORVANE_SAMPLE_DIR "/data", gameStartOf(replay->start)));
+        const std::unique_ptr<game::World> world = makeMpWorld(*data, replay->start);
+        world->discardPendingOrders();
+        for (game::OrderStream stream; world->ticks < ticks;) stepWithStream(*world, stream);
+        replay->endTick = ticks;
+        replay->endHash = worldSyncHash(*world) ^ otherHash;
+        SessionConfig config;
+        config.interactive = true;
+        config.replay = replay;
+        session =
+            std::make_unique<Session>(screen.renderer, std::move(data), settings, nullptr, nullptr, config);
+        session->fixedFrameSeconds = 0.05;
+    }
+    void press(SDL_Keycode key) {
+        SDL_Event event{};
+        event.type = SDL_EVENT_KEY_DOWN;
+        event.key.key = key;
+        session->handleEvent(event);
+    }
+    std::string bar(int line = 0) {
+        const std::vector<render::DrawnItem> drawn = look();
+        for (std::size_t i = 0; i < drawn.size(); ++i)
+            if (drawn[i].text.starts_with("REPLAY  Basin"))
+                return drawn[i + static_cast<std::size_t>(line)].text;
+        return "";
+    }
+    game::u32 ticksIn(int updates) {
+        const game::u32 before = session->world->ticks;
+        for (int i = 0; i < updates; ++i) session->update();
+        return session->world->ticks - before;
+    }
+};
+
+} // namespace
+
+TEST_F(Watching, KeysChangeTheSpeedTheViewAndTheShroud) {
+    watch(2000);
+    const auto normal = ticksIn(20);
+    EXPECT_GE(normal, 19u);
+    press(SDLK_PLUS);
+    EXPECT_NEAR(ticksIn(20), 2 * normal, 2);
+    press(SDLK_SPACE);
+    EXPECT_EQ(ticksIn(20), 0u);
+    EXPECT_TRUE(bar().contains("   paused   View: Ann")) << bar();
+    press(SDLK_SPACE);
+    press(SDLK_F9);
+    press(SDLK_R);
+    EXPECT_TRUE(bar().ends_with("   speed x2   View: Ben   whole map")) << bar();
+    screen.save("replay");
+    for (int i = 0; i < 9; ++i) press(SDLK_MINUS);
+    EXPECT_TRUE(bar().contains("speed x0.25"));
+    for (int i = 0; i < 9; ++i) press(SDLK_RIGHTBRACKET);
+    EXPECT_NEAR(ticksIn(10), 4 * normal, 8);
+    press(SDLK_ESCAPE);
+    EXPECT_EQ(session->leave, Session::Leave::ToMenu);
+}
+
+TEST_F(Watching, TheEndTellsWhetherItWasTheSameGame) {
+    watch(60);
+    EXPECT_EQ(ticksIn(100), 60u);
+    EXPECT_EQ(bar(1), "Replay finished: it reproduces the recorded game (1 checks, final hash matches)");
+    watch(60, 1);
+    ticksIn(100);
+    EXPECT_EQ(bar(1), "Replay finished: it differs from the recorded game (first at tick 0)");
+}
