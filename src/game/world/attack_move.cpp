@@ -47,8 +47,7 @@ void World::processAttackMoveOrder(const Order& o) {
     }
     if (!unitCanTakeOrders(u, true) || !unitAdjustState(*u, UnitState::Moving)) return;
     u->resumeState = UnitState::None;
-    u->destX = o.x;
-    u->destY = o.y;
+    sendTo(*u, o.x, o.y);
     u->targetSlot = kNoSlot;
     attackMoves.push_back({o.side, o.slot, static_cast<int>(u->type), o.x, o.y, 0, 0, 0});
 }
@@ -56,8 +55,7 @@ void World::processAttackMoveOrder(const Order& o) {
 bool World::resumeMarch(Unit& u, AttackMove& r) {
     if (!unitAdjustState(u, UnitState::Moving)) return false;
     u.resumeState = UnitState::None;
-    u.destX = r.x;
-    u.destY = r.y;
+    sendTo(u, r.x, r.y);
     u.targetSlot = kNoSlot;
     r.engaged = 0;
     return true;

@@ -60,8 +60,7 @@ Unit* World::changeUnitOwner(int from, int to, int slot, bool keepState) {
     unit.targetSide = 0xff;
     unit.targetSlot = kNoSlot;
     unit.resumeState = UnitState::Idle;
-    unit.destX = unit.nextCellX;
-    unit.destY = unit.nextCellY;
+    sendTo(unit, unit.nextCellX, unit.nextCellY);
     unit.group = 0xff;
     if (!keepState) unitAdjustState(unit, UnitState::Moving);
     if (next) markVehicle(next, to);

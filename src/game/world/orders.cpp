@@ -233,8 +233,7 @@ void World::processUnitOrder(Unit& unit, const Order& order) {
             unit.orderCellY = unit.destY = order.y;
         } else {
             if (!enter(UnitState::Moving)) return;
-            unit.destX = order.x;
-            unit.destY = order.y;
+            sendTo(unit, order.x, order.y);
             if (modernMovement && isModernVehicle(unit)) {
                 formationEntries.push_back({side, order.slot, order.x, order.y});
             }
@@ -245,8 +244,7 @@ void World::processUnitOrder(Unit& unit, const Order& order) {
         if (cannotBeInterrupted(unit.state)) return;
         unitAdjustState(unit, UnitState::Moving);
         unit.resumeState = UnitState::None;
-        unit.destX = unit.nextCellX;
-        unit.destY = unit.nextCellY;
+        sendTo(unit, unit.nextCellX, unit.nextCellY);
         return;
 
     case OrderType::AttackUnit: {
@@ -302,8 +300,7 @@ void World::processUnitOrder(Unit& unit, const Order& order) {
             sides[side].groupCount[special(Special::RefineryGroup) % kBuildingTypes] > 0) {
             unitAdjustState(unit, UnitState::MovingToRefinery);
         } else if (unitAdjustState(unit, UnitState::Moving)) {
-            unit.destX = order.x;
-            unit.destY = order.y;
+            sendTo(unit, order.x, order.y);
         }
         return;
 
@@ -332,8 +329,7 @@ void World::processUnitOrder(Unit& unit, const Order& order) {
             if (!unitAdjustState(unit, UnitState::MovingAway)) return;
             unit.resumeState = UnitState::Moving;
         }
-        unit.destX = x & 0xff;
-        unit.destY = y & 0xff;
+        sendTo(unit, x & 0xff, y & 0xff);
         return;
     }
 
@@ -395,6 +391,12 @@ void World::specialWeapon(int side, int weaponKind, int x, int y) {
     case kind::Saboteur: return release(Special::SaboteurType, 1);
     default: return;
     }
+}
+
+// Where the unit goes, and stays near if others hold the place.
+void World::sendTo(Unit& unit, int x, int y) {
+    unit.destX = unit.orderCellX = x;
+    unit.destY = unit.orderCellY = y;
 }
 
 bool World::unitAdjustState(Unit& unit, UnitState state) {

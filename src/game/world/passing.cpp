@@ -20,6 +20,7 @@ constexpr int kPatience = 250;         // ticks held up after which a unit press
 constexpr int kMostPatience = 4 * kPatience;
 constexpr int kWorthIt = 2;     // cells
 constexpr int kPastParked = 30; // three steps
+constexpr int kNearEnough = 8;  // cells from where a unit was sent
 
 constexpr PathPoint kNeighbours[8] = {{0, -1}, {1, 0}, {0, 1}, {-1, 0}, {1, -1}, {1, 1}, {-1, 1}, {-1, -1}};
 
@@ -211,16 +212,23 @@ bool World::modernCross(Unit& u) {
 void World::countDelay(Unit& u, int ticksLost) {
     if (u.heldUp < kPatience && u.heldUp + ticksLost >= kPatience && travels(u)) {
         u.routeLen = 0;
-        if (u.state == UnitState::Moving) {
-            u.orderCellX = u.destX; // it may have to make do with a place near it
-            u.orderCellY = u.destY;
-        }
     }
     u.heldUp = static_cast<u16>(std::min(u.heldUp + ticksLost, 0xffff));
 }
 
 void World::pressOnFromHere(Unit& u) {
     countDelay(u, std::max(kPatience - u.heldUp, 0));
+}
+
+// A unit about to park far from where it was sent drives on if there is room nearer by.
+bool World::closesUp(Unit& u) {
+    if (u.heldUp >= kPatience) return false; // it has come as near as it could
+    if (apart(u.cellX, u.cellY, u.orderCellX, u.orderCellY) <= kNearEnough &&
+        openGround(u.orderCellX, u.orderCellY, u.cellX, u.cellY, u))
+        return false;
+    if (!findNearestPlace(u, kNearEnough) || (u.destX == u.cellX && u.destY == u.cellY)) return false;
+    pressOnFromHere(u);
+    return true;
 }
 
 bool World::pressesOn(const Unit& u) const {
@@ -243,9 +251,9 @@ u16 World::nextSearch() {
     return routeStamp;
 }
 
-// The free cell nearest to where the unit was sent becomes its destination; its own cell if none is nearer.
-// False while others who are still under way hold a nearer one.
-bool World::findNearestPlace(Unit& u) {
+// The free cell nearest to where the unit was sent becomes its destination; its own cell if none is nearer or
+// if that lies within so many steps. False while others who are still under way hold a nearer one.
+bool World::findNearestPlace(Unit& u, int nearEnough) {
     const u16 stamp = nextSearch();
     auto& queue = routePath;
     queue.clear();
@@ -269,9 +277,9 @@ bool World::findNearestPlace(Unit& u) {
     for (std::size_t head = 0; head < queue.size(); ++head) {
         const int cell = queue[head], steps = routeCells[cell].cost;
         const int x = cell % width, y = cell / width;
-        if (place >= 0 && steps > routeCells[place].cost + kWorthIt) break;
+        if (place >= 0 && steps > std::max(routeCells[place].cost + kWorthIt, nearEnough)) break;
         if (x == u.cellX && y == u.cellY) {
-            if (place < 0 && wait && u.heldUp < kMostPatience) return false;
+            if (place < 0 && wait && steps > nearEnough && u.heldUp < kMostPatience) return false;
             place = cell;
             break;
         }
@@ -333,6 +341,14 @@ bool World::findShortestWay(Unit& u) {
         }
     }
     u.routeLen = 0;
+    if (bestLeft != 0) { // the rest of the way is closed: the nearest cell within reach has to do
+        u.destX = best % width;
+        u.destY = best / width;
+        if (u.state == UnitState::Moving) {
+            u.orderCellX = u.destX;
+            u.orderCellY = u.destY;
+        }
+    }
     if (best == start) return false;
     auto& path = routePath;
     path.clear();
@@ -360,7 +376,7 @@ bool World::pressOn(Unit& u, int& x, int& y) {
         const Unit* there = getUnitOnTile(u.destX * 32, u.destY * 32, side, slot, false);
         const bool taken = there && there != &u && !travels(*there);
         if (u.state == UnitState::Moving && (taken || !groundPass(u.destX, u.destY, u))) {
-            if (!turn || !findNearestPlace(u)) return false;
+            if (!turn || !findNearestPlace(u, 0)) return false;
             u.routeLen = 0;
         }
         if (u.destX == u.cellX && u.destY == u.cellY) return false;
@@ -384,9 +400,29 @@ bool World::pressOn(Unit& u, int& x, int& y) {
     }
     if (alliance[u.side][cellAt(x, y)->flags & 7] != 0)
         u.heldUp = 0; // an enemy in the way is met as always
-    else if (turn)
+    else if (turn && !handOver(u, x, y))
         changePlaces(u, x, y);
     return false;
+}
+
+// A friend parked in the way who was sent to the same place drives on to the unit's destination instead, and
+// the unit takes over its cell. A column so closes up from the front, and nobody has to get past anybody.
+bool World::handOver(Unit& u, int x, int y) {
+    int side = 0, slot = 0;
+    Unit* other = getUnitOnTile(x * 32, y * 32, side, slot, false);
+    if (!other || other->side != u.side || other->state != UnitState::Idle || !isAtRest(*other) ||
+        other->orderCellX != u.orderCellX || other->orderCellY != u.orderCellY ||
+        (u.destX == x && u.destY == y) || templateOf(*other).isInfantry != templateOf(u).isInfantry ||
+        !unitAdjustState(*other, UnitState::Moving))
+        return false;
+    other->resumeState = UnitState::None;
+    other->destX = u.destX;
+    other->destY = u.destY;
+    other->heldUp = u.heldUp;
+    u.destX = x;
+    u.destY = y;
+    u.routeLen = 0;
+    return true;
 }
 
 // The same for a modern vehicle: a tick of standing, turning toward the next cell or setting out for it.
@@ -401,7 +437,7 @@ bool World::modernPressOn(Unit& u) {
     int x = u.cellX, y = u.cellY;
     const bool arrived = x == u.destX && y == u.destY;
     if (arrived && u.x == x0 && u.y == y0) {
-        u.heldUp = 0;
+        if (u.state != UnitState::Moving) u.heldUp = 0;
         u.modernGoalX = static_cast<i16>(x);
         u.modernGoalY = static_cast<i16>(y);
         u.modernAnchorX = x0;

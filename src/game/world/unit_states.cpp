@@ -163,6 +163,7 @@ bool World::updateUnitState(Unit& u) {
             moveUnit(u);
         } else if (!(u.state == UnitState::AttackUnit ? attackUnit(u) : attackBuilding(u))) {
             unitAdjustState(u, UnitState::Moving);
+            sendTo(u, u.destX, u.destY);
             u.resumeState = UnitState::None;
             u.targetSlot = kNoSlot;
         }
@@ -276,6 +277,7 @@ void World::updateMoving(Unit& u) {
     if (moveUnit(u)) return;
     const bool nothingToResume = u.resumeState == UnitState::None || u.resumeState == UnitState::Moving ||
                                  u.resumeState == UnitState::AwaitingAirlift;
+    if ((nothingToResume || u.resumeState == UnitState::Idle) && closesUp(u)) return;
     unitAdjustState(u, nothingToResume ? UnitState::Idle : u.resumeState);
 }
 

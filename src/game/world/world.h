@@ -262,6 +262,7 @@ public:
     void processUnitOrder(Unit& unit, const Order& order);
     void processBuildingAttackOrder(const Order& order);
     void specialWeapon(int side, int kind, int x, int y);
+    static void sendTo(Unit& unit, int x, int y);
     // The one way an order changes a unit's state; false when the unit refuses.
     bool unitAdjustState(Unit& unit, UnitState state);
     Unit* unit(int side, int slot);
@@ -385,7 +386,9 @@ public:
     bool pressesOn(const Unit& unit) const;
     bool groundPass(int x, int y, const Unit& unit) const;
     u16 nextSearch(); // of those that mark cells in routeCells
-    bool findNearestPlace(Unit& unit);
+    bool findNearestPlace(Unit& unit, int nearEnough);
+    bool closesUp(Unit& unit);
+    bool handOver(Unit& unit, int x, int y);
     bool findShortestWay(Unit& unit);
     bool pressOn(Unit& unit, int& x, int& y);
     bool modernPressOn(Unit& unit);
