@@ -133,11 +133,13 @@ bool World::changePlaces(Unit& asker, int x, int y) {
         Unit& u = *units[i];
         moveTo(u, places[1 - from].x, places[1 - from].y);
         startCrossing(u);
-        // Whoever had parked there goes back when the other one is through.
+        // Whoever had parked there goes back when the other one is through, unless both were sent to the same
+        // place: then one cell near it is as good as the other.
         if (u.state == UnitState::Idle && unitAdjustState(u, UnitState::Moving)) {
+            const bool goesBack = u.orderCellX != asker.orderCellX || u.orderCellY != asker.orderCellY;
             u.resumeState = UnitState::None;
-            u.destX = places[from].x;
-            u.destY = places[from].y;
+            u.destX = goesBack ? places[from].x : u.cellX;
+            u.destY = goesBack ? places[from].y : u.cellY;
         }
     }
     for (int i = 0; i < 2; ++i) {
@@ -374,7 +376,8 @@ bool World::pressOn(Unit& u, int& x, int& y) {
     if (u.routeLen == 0 || turn) {
         int side = 0, slot = 0;
         const Unit* there = getUnitOnTile(u.destX * 32, u.destY * 32, side, slot, false);
-        const bool taken = there && there != &u && !travels(*there);
+        const bool taken = there && there != &u && !travels(*there) &&
+                           !canUnitUseSquare(u.destX, u.destY, u, static_cast<int>(u.side), 0);
         if (u.state == UnitState::Moving && (taken || !groundPass(u.destX, u.destY, u))) {
             if (!turn || !findNearestPlace(u, 0)) return false;
             u.routeLen = 0;
