@@ -4,6 +4,7 @@
 #include "platform/menu/community_text.h"
 #include "platform/menu/downloads/download_pages.h"
 #include "platform/menu/menu.h"
+#include "platform/menu/net/net_pages.h"
 
 #include <algorithm>
 #include <charconv>
@@ -39,7 +40,6 @@ constexpr Name kNames[]{
     {"datadir", MenuPage::DataDir},
     {"load", MenuPage::Load},
     {"movies", MenuPage::Movies},
-    {"multiplayer", MenuPage::Multiplayer},
 };
 
 // The number at a place of the name, 0 without one.
@@ -53,6 +53,8 @@ int numberAt(std::string_view name, std::size_t place) {
 
 bool Menu::openByName(const std::string& name) {
     if (name.starts_with("artpack") || name.starts_with("updates")) return downloads_->openByName(name);
+    if (name.starts_with("multiplayer") || name.starts_with("lobby") || name == "mp-result")
+        return net_->openPreview(name);
     const auto* known = std::ranges::find(kNames, name, &Name::name);
     // Some pages have the same name in every look.
     if ((originalLook() || (known == std::end(kNames) && !dataDir_.empty())) &&

@@ -137,7 +137,13 @@ bool FileExchange::canRequestFiles() const {
             receiver_->contentKey != client_->state.settings.contentHash);
 }
 
+void FileExchange::showInstead(const TransferStatus& status) {
+    transfer = status;
+    posed_ = true;
+}
+
 void FileExchange::pollClient(std::uint64_t now) {
+    if (posed_) return report(now);
     const net::LobbySettings& settings = client_->state.settings;
     if (receiver_ && receiver_->contentKey != settings.contentHash) {
         receiver_->cancel(kOtherChoice);

@@ -33,6 +33,7 @@ public:
     void poll(std::uint64_t now);
     bool canRequestFiles() const; // a joining player by hand
     void requestFiles(std::uint64_t now);
+    void showInstead(const TransferStatus& status); // from now on, without a transfer
 
     TransferStatus transfer;
 
@@ -60,6 +61,7 @@ private:
     std::uint64_t failedKey_ = 0; // not asked for again without being told to
     std::uint64_t lastReport_ = 0;
     bool ended_ = false; // the transfer, and everybody knows
+    bool posed_ = false; // the status is made up
 };
 
 } // namespace vyr::platform

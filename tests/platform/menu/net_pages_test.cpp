@@ -123,3 +123,23 @@ TEST_F(Lobbies, AnOnlineRoomIsHostedFoundInTheListAndJoined) {
     ASSERT_EQ(results.first.action, MenuResult::Action::NetGame);
     EXPECT_TRUE(menu.takeNet()->online && guest.menu.takeNet()->online);
 }
+
+// The previews use one port of the machine; where another program has it there is nothing to see.
+TEST_F(Lobbies, PreviewsShowRealLobbies) {
+    struct Case {
+        const char *name, *text;
+    };
+    for (const auto& [name, text] :
+         {Case{"lobby-client", "Waiting for the host to start the game..."},
+          Case{"lobby-files", "Osprey has other files than the host for this map"},
+          Case{"lobby-transfer-client", "Getting the files from the host: 42% (1.4 of 3.3 MB)"},
+          Case{"lobby-colour-taken", "Practically the same as another player's colour."},
+          Case{"mp-result", "Victory"}}) {
+        if (!menu.openByName(name)) GTEST_SKIP() << "port 47190 is taken";
+        frame();
+        EXPECT_TRUE(find(text)) << name;
+        screen.save(name);
+    }
+    EXPECT_FALSE(menu.openByName("lobby-none"));
+    EXPECT_EQ(menu.page, MenuPage::MpResult);
+}

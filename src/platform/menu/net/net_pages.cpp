@@ -28,11 +28,13 @@ void NetPages::drop() {
     fields_.stop();
     if (connect_) connect_->leave();
     connect_.reset();
+    previewPeer_.reset();
 }
 
 void NetPages::poll(MenuResult& result) {
     if (!connect_) return;
     connect_->poll(SDL_GetTicks());
+    if (previewPeer_) previewPeer_->poll(SDL_GetTicks());
     const bool ownPage = menu_.page == MenuPage::Multiplayer || menu_.page == MenuPage::Lobby;
     if (const std::string error = connect_->error; !error.empty()) {
         drop();

@@ -36,6 +36,7 @@ public:
     void dataChanged();                 // other maps, missions, or another language
     void showReplays();
     void showResult(const game::MpStart& start, bool won, const game::ScoreInput* score);
+    bool openPreview(const std::string& name); // previews.cpp: a page with something on it
 
     // --- lan_page.cpp, lobby_page.cpp, result_page.cpp -----------------------------------------------------
     MenuResult lanPage();
@@ -128,12 +129,19 @@ private:
     std::string missionMovie(const std::string& mission, int& house) const;
     void markOwnRow(bool net::LobbyPlayer::* mark);
 
+    // previews.cpp
+    bool previewResult();
+    bool previewLobby(const std::string& name);
+    bool previewRoom();
+    void awaitRegions();
+
     Menu& menu_;
     Ui& ui_;
     Settings& settings_;
     TextFields fields_;
 
     std::unique_ptr<NetConnect> connect_;
+    std::unique_ptr<NetConnect> previewPeer_; // who shares a preview's lobby
     std::unique_ptr<net::LanScanner> scanner_;
     Tab tab_ = Tab::Internet;
     bool picksForRoom_ = false; // the Host tab chooses the map of an online room
