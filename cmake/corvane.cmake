@@ -52,7 +52,8 @@ endfunction()
 # corvane_shaders(NAME): the shaders below src/NAME as SPIR-V, for "#embed" as "FILE.spv".
 function(corvane_shaders name)
   set(folder ${PROJECT_BINARY_DIR}/shaders/${name})
-  file(GLOB_RECURSE shaders CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/src/${name}/*.frag)
+  file(GLOB_RECURSE shaders CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/src/${name}/*.frag
+    ${PROJECT_SOURCE_DIR}/src/${name}/*.vert)
   file(GLOB_RECURSE included CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/src/${name}/*.glsl)
   set(compiled "")
   foreach(shader IN LISTS shaders)

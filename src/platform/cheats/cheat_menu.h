@@ -42,8 +42,14 @@ public:
     // --- While something is placed: cheat_placement.cpp ----------------------------------------------------
     // Points are in world pixels. False: it cannot stand there. `keep`: the next click places another.
     bool click(game::World& world, float worldX, float worldY, bool keep);
+    // The ground of a view: where a map point is seen, and how to paint one of its cells.
+    struct Ground {
+        std::function<SDL_FPoint(int worldX, int worldY)> screen;
+        std::function<void(int cellX, int cellY, render::Colour fill, render::Colour line)> paint;
+        int width = 0; // of the view, screen pixels
+    };
     void drawPlacement(Ui& ui, const game::World& world, float worldX, float worldY,
-                       const render::Camera& camera, render::SpriteCache* sprites, int viewW) const;
+                       const Ground& ground) const;
 
     bool placing = false;
     // Set at every opening.

@@ -103,27 +103,17 @@ std::string CheatMenu::placementHint() const {
 }
 
 void CheatMenu::drawPlacement(Ui& ui, const World& world, float worldX, float worldY,
-                              const render::Camera& camera, render::SpriteCache* sprites, int viewW) const {
+                              const Ground& ground) const {
     if (!placing || (!placingDrop_ && spawnType_ < 0)) return;
     const SDL_Point corner = placementTile(worldX, worldY);
-    const auto screen = [&](int x, int y) {
-        return SDL_FPoint{std::round((static_cast<float>(32 * x) - camera.x) * camera.zoom),
-                          std::round((static_cast<float>(32 * y) - camera.y) * camera.zoom)};
-    };
     const bool building = spawnBuildings_ && !placingDrop_;
     const auto paint = [&](int x, int y, bool valid) {
-        const SDL_FPoint at = screen(x, y);
-        const SDL_FRect place{at.x, at.y, 32 * camera.zoom, 32 * camera.zoom};
-        const render::Sprite* square = sprites && !placingDrop_ ? sprites->get(valid ? 0 : 1) : nullptr;
-        if (square && square->colour) {
-            SDL_RenderTexture(ui.renderer, square->level(camera.zoom).colour, nullptr, &place);
-            return;
-        }
-        ui.fill(place, !valid         ? rgba(230, 50, 40, 110)
-                       : building     ? rgba(60, 220, 90, 90)
-                       : placingDrop_ ? rgba(240, 184, 80, 110)
-                                      : rgba(240, 184, 80, 90));
-        ui.outline(place, rgba(255, 255, 255, placingDrop_ ? 160 : 120));
+        ground.paint(x, y,
+                     !valid         ? rgba(230, 50, 40, 110)
+                     : building     ? rgba(60, 220, 90, 90)
+                     : placingDrop_ ? rgba(240, 184, 80, 110)
+                                    : rgba(240, 184, 80, 90),
+                     rgba(255, 255, 255, placingDrop_ ? 160 : 120));
     };
     if (building) {
         const auto& rules = templates_.building(spawnType_);
@@ -144,8 +134,8 @@ void CheatMenu::drawPlacement(Ui& ui, const World& world, float worldX, float wo
     SDL_GetCurrentRenderOutputSize(ui.renderer, &w, &h);
     const float scale = w <= 1024 ? 0.8f : Ui::bodyScaleFor(w, h), width = ui.textWidth(text, scale),
                 height = ui.textHeight(scale);
-    const SDL_FPoint first = screen(corner.x, corner.y);
-    const float x = std::max(std::min(static_cast<float>(viewW) - width - 4, first.x), 2.0f),
+    const SDL_FPoint first = ground.screen(32 * corner.x, 32 * corner.y);
+    const float x = std::max(std::min(static_cast<float>(ground.width) - width - 4, first.x), 2.0f),
                 y = std::max(first.y - 2 - height, 2.0f);
     ui.fill({x - 3, y - 1, width + 6, height + 2}, 0xaa000000);
     ui.text(text, x, y, 0xffaae2ff, scale, Align::Left, false);

@@ -4,6 +4,8 @@
 
 #include <SDL3/SDL_keyboard.h>
 
+#include <cmath>
+
 namespace vyr::platform {
 
 void Session::openCheats(bool fromPause) {
@@ -69,7 +71,19 @@ void Session::drawCheatPlacement(Ui& ui) {
     if (!cheatPlacing() || !onBattlefield(input.x, input.y)) return;
     float worldX = 0, worldY = 0;
     screenToWorld(input.x, input.y, worldX, worldY, false);
-    cheats_->drawPlacement(ui, *world, worldX, worldY, camera, nullptr, viewWidth);
+    const auto screen = [&](int x, int y) {
+        SDL_FPoint at{};
+        worldToScreen(static_cast<float>(x), static_cast<float>(y), at.x, at.y);
+        return SDL_FPoint{std::round(at.x), std::round(at.y)};
+    };
+    const auto paint = [&](int x, int y, render::Colour fill, render::Colour line) {
+        if (in3d()) return fillCell3d(x, y, render::floatColour(fill), render::floatColour(line));
+        const SDL_FPoint at = screen(32 * x, 32 * y);
+        const SDL_FRect place{at.x, at.y, 32 * camera.zoom, 32 * camera.zoom};
+        ui.fill(place, fill);
+        ui.outline(place, line);
+    };
+    cheats_->drawPlacement(ui, *world, worldX, worldY, {screen, paint, viewWidth});
 }
 
 } // namespace vyr::platform

@@ -24,6 +24,7 @@ void Session::createWorld() {
     drive_.reset();
     vehicles_->reset();
     smoother.reset();
+    look3d_.jump = true;
     lastMotionTick_ = -1;
     minimap_->rebuild(*world, side, false);
     if (config_.select) unitResponse(false);

@@ -68,7 +68,7 @@ void Session::routeEvent(const SDL_Event& event) {
 }
 
 void Session::dropHeldInput() {
-    input.rightHeld = input.leftHeld = input.minimapDrag = false;
+    input.rightHeld = input.leftHeld = input.minimapDrag = input.rotating = false;
     input.attackMove = false;
     panel_->pressed = render::CommandPanel::NoButton;
     sidebar_->release();
@@ -78,6 +78,10 @@ void Session::mouseMotion(const SDL_MouseMotionEvent& event) {
     input.x = event.x;
     input.y = event.y;
     if (input.minimapDrag && !classicOn()) centreFromMinimap(event.x, event.y);
+    if (input.rotating && in3d()) {
+        look3d_.yaw += event.xrel * 0.006f;
+        setTilt(look3d_.tilt - event.yrel * 0.005f);
+    }
     if (!input.rightHeld) return;
     const float threshold = kDragStart * std::max(density, 1.0f);
     if (std::abs(event.x - input.rightX) > threshold || std::abs(event.y - input.rightY) > threshold)
@@ -93,6 +97,10 @@ void Session::mousePress(const SDL_MouseButtonEvent& event) {
     if (endState() != End::Running) return;
     const bool left = event.button == SDL_BUTTON_LEFT, right = event.button == SDL_BUTTON_RIGHT;
     const bool onField = event.x < static_cast<float>(fieldWidth);
+    if (event.button == SDL_BUTTON_MIDDLE && in3d() && onField) {
+        input.rotating = true;
+        return;
+    }
     const bool worksOnBuildings = input.mode == PointerMode::Repair || input.mode == PointerMode::Sell;
     if (right && worksOnBuildings) {
         input.mode = PointerMode::None;
@@ -142,6 +150,7 @@ void Session::mouseRelease(const SDL_MouseButtonEvent& event) {
     panel_->pressed = render::CommandPanel::NoButton;
     sidebar_->release();
     const bool running = endState() == End::Running;
+    if (event.button == SDL_BUTTON_MIDDLE) input.rotating = false;
     if (event.button == SDL_BUTTON_RIGHT && std::exchange(input.rightHeld, false)) {
         if (input.rightDragged) {
             if (settings_.smoothCamera) smoother.dragRelease(seconds(), kCoastSpeed / camera.zoom);
@@ -179,6 +188,7 @@ void Session::mouseWheel(const SDL_MouseWheelEvent& event) {
     }
     if (trackpad) input.rightDragged = true;
     if (event.y == 0) return;
+    if (in3d() && SDL_GetModState() & SDL_KMOD_CTRL) return setTilt(look3d_.tilt - event.y * 0.06f);
     smoothZoom(trackpad      ? std::exp(0.06f * std::clamp(event.y, -10.0f, 10.0f))
                : event.y > 0 ? 1.1f
                              : 1 / 1.1f,

@@ -83,7 +83,7 @@ void Session::render(Ui& ui) {
             const float right = (static_cast<float>(world->width * 32) - camera.x) * camera.zoom,
                         bottom = (static_cast<float>(world->height * 32) - camera.y) * camera.zoom;
             SDL_Rect area{0, 0, viewWidth, fieldHeight};
-            if (!cameraBeyond() || !map_->shroudOn || !map_->softShroudOn) {
+            if (!in3d() && (!cameraBeyond() || !map_->shroudOn || !map_->softShroudOn)) {
                 area.w = std::clamp(static_cast<int>(std::ceil(right)), 0, area.w);
                 area.h = std::clamp(static_cast<int>(std::ceil(bottom)), 0, area.h);
             }
@@ -91,7 +91,12 @@ void Session::render(Ui& ui) {
             drawBattlefield(seconds);
             if (!paused) feedback_.update(static_cast<double>(seconds));
             drawPlacement();
-            if (settings_.rallyPoints) drawRallyPoint(renderer_, *world, side, camera);
+            if (settings_.rallyPoints)
+                drawRallyPoint(renderer_, *world, side, camera.zoom, [&](int x, int y) {
+                    SDL_FPoint at{};
+                    worldToScreen(static_cast<float>(x), static_cast<float>(y), at.x, at.y);
+                    return at;
+                });
             drawCheatPlacement(ui);
             drawSelectionBox();
             if (netPlay_) netPlay_->drawMarkers(ui);
@@ -220,6 +225,23 @@ void Session::drawBattlefield(float seconds) {
         lastMotionTick_ = -1;
     }
 
+    if (in3d())
+        drawBattlefield3d(seconds, vehicles);
+    else
+        drawBattlefield2d(seconds, vehicles);
+    map_->vehicleMotion = nullptr;
+    map_->anchors = nullptr;
+    if (render::Effects* effects = map_->effects()) effects->anchors = nullptr;
+    logDriving();
+    between.reset();
+    if (!map_->originalLook) {
+        feedback_.drawModern(renderer_, *world, [&](float x, float y, float& screenX, float& screenY) {
+            return worldToScreen(x, y, screenX, screenY);
+        });
+    }
+}
+
+void Session::drawBattlefield2d(float seconds, render::VehicleMotion* vehicles) {
     const float area[4] = {camera.x, camera.y, camera.x + static_cast<float>(viewWidth) / camera.zoom,
                            camera.y + static_cast<float>(fieldHeight) / camera.zoom};
     bool lit = false;
@@ -233,19 +255,7 @@ void Session::drawBattlefield(float seconds) {
         const FrameProbe::Scope scope("mapDraw");
         map_->draw(*world, data->scenario, camera, viewWidth, fieldHeight);
     }
-    map_->vehicleMotion = nullptr;
-    map_->anchors = nullptr;
-    if (render::Effects* effects = map_->effects()) effects->anchors = nullptr;
     playDropInSounds();
-    logDriving();
-    between.reset();
-    if (!map_->originalLook) {
-        feedback_.drawModern(renderer_, *world, [&](float x, float y, float& screenX, float& screenY) {
-            screenX = (x - camera.x) * camera.zoom;
-            screenY = (y - camera.y) * camera.zoom;
-            return true;
-        });
-    }
 }
 
 void Session::configureMap(float seconds, bool lit, render::VehicleMotion* vehicles) {

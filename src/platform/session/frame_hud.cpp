@@ -67,7 +67,8 @@ void Session::drawMinimap() {
         radarOffFrames_ = 0;
         minimap_->rebuild(*world, side, !radarOn());
         skin_->fill(minimapRect, rgba(4, 4, 4));
-        minimap_->draw(minimapRect, camera, fieldWidth, fieldHeight);
+        const std::vector<SDL_FPoint> outline = in3d() ? viewFootprint3d() : std::vector<SDL_FPoint>();
+        minimap_->draw(minimapRect, camera, fieldWidth, fieldHeight, 1, true, in3d() ? &outline : nullptr);
         return;
     }
     radarOffFrames_ = std::max(radarOffFrames_, 1);

@@ -103,7 +103,7 @@ SDL_Scancode actionScancode(KeyAction action, KeyContext context) {
 // --- In the running game -----------------------------------------------------------------------------------
 
 KeyContext Session::keyContext() const {
-    return {.modern = modernControls(), .view3d = false};
+    return {.modern = modernControls(), .view3d = in3d()};
 }
 
 void Session::keyPress(const SDL_KeyboardEvent& event) {
@@ -172,6 +172,10 @@ bool Session::doHotkey(KeyAction action) {
             unitResponse(false);
         return true;
     case KeyAction::CentreOnSelection: centreOnSelection(); return true;
+    case KeyAction::ResetCamera:
+        if (!in3d()) return false;
+        resetCamera3d();
+        return true;
     case KeyAction::InGameMenu:
         if (running) setPaused(true);
         return true;

@@ -3,6 +3,7 @@
 #include "platform/session/session.h"
 #include "render/battlefield/haze_noise.h"
 #include "render3d/core/gpu.h"
+#include "render3d/core/renderer3d.h"
 
 #include <SDL3/SDL_log.h>
 
@@ -14,6 +15,7 @@ namespace vyr::platform {
 void Session::syncGraphics() {
     if (settings_.graphics != look_) changeLook();
     syncVisuals();
+    sync3d();
 }
 
 void Session::changeLook() {
@@ -35,6 +37,8 @@ void Session::changeLook() {
     pause_.fresh = paused;
     artChoice_ = hq ? "upscaled" : "";
     atlasKey_ = hq ? "hq|" : "classic";
+    look3d_.renderer.reset(); // it reads the old pictures
+    look3d_.jump = true;
     if (hq) // as a new game in this look begins
         camera.zoom =
             std::clamp(startZoom() * density, render::kMinZoom * density, render::kMaxZoom * density);

@@ -231,7 +231,9 @@ void NetPlay::drawMarkers(Ui& ui) {
                                static_cast<Uint8>(c >> 24));
     };
     const auto onScreen = [&](float worldX, float worldY) {
-        return SDL_FPoint{(worldX - game_.camera.x) * zoom, (worldY - game_.camera.y) * zoom};
+        SDL_FPoint at{};
+        game_.worldToScreen(worldX, worldY, at.x, at.y);
+        return at;
     };
 
     std::vector<SDL_FPoint> named;

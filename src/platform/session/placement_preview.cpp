@@ -31,11 +31,17 @@ void Session::drawPlacement() {
     SDL_SetRenderDrawBlendMode(renderer_, SDL_BLENDMODE_BLEND);
     for (int i = 0; i < 16; ++i) {
         if (!(mask >> i & 1)) continue;
+        const bool can = allowed[static_cast<std::size_t>(i)];
+        if (in3d()) {
+            fillCell3d(corner.x + i % 4, corner.y + i / 4,
+                       can ? SDL_FColor{0.24f, 0.86f, 0.35f, 0.35f} : SDL_FColor{0.9f, 0.2f, 0.16f, 0.43f},
+                       {1, 1, 1, 0.47f});
+            continue;
+        }
         const float size = 32 * camera.zoom;
         const SDL_FRect cell{
             std::round((static_cast<float>((corner.x + i % 4) * 32) - camera.x) * camera.zoom),
             std::round((static_cast<float>((corner.y + i / 4) * 32) - camera.y) * camera.zoom), size, size};
-        const bool can = allowed[static_cast<std::size_t>(i)];
         if (classicOn()) {
             if (const render::Sprite* mark = sprites_->get(can ? 0 : 1, -1, false); mark && mark->colour)
                 SDL_RenderTexture(renderer_, mark->colour, nullptr, &cell);

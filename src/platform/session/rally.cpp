@@ -44,19 +44,15 @@ bool rallyClick(game::World& world, int side, int worldX, int worldY) {
     return true;
 }
 
-void drawRallyPoint(SDL_Renderer* renderer, const game::World& world, int side,
-                    const render::Camera& camera) {
+void drawRallyPoint(SDL_Renderer* renderer, const game::World& world, int side, float zoom,
+                    const std::function<SDL_FPoint(int worldX, int worldY)>& screen) {
     const int slot = selectedRallyFactory(world, side);
     int cellX = 0, cellY = 0;
     if (slot < 0 || !world.rallyPoint(side, slot, cellX, cellY)) return;
     const SDL_Rect picture = pictureOf(world, *world.building(side, slot));
-    const auto screen = [&](int x, int y) {
-        return SDL_FPoint{(static_cast<float>(x) - camera.x) * camera.zoom,
-                          (static_cast<float>(y) - camera.y) * camera.zoom};
-    };
     const SDL_FPoint from = screen(picture.x + picture.w / 2, picture.y + picture.h / 2);
     const SDL_FPoint foot = screen(cellX * 32 + 16, cellY * 32 + 24);
-    const float s = std::max(camera.zoom, 1.0f);
+    const float s = std::max(zoom, 1.0f);
 
     const render::DrawStateGuard guard(renderer);
     SDL_SetRenderDrawBlendMode(renderer, SDL_BLENDMODE_BLEND);

@@ -2,9 +2,10 @@
 #pragma once
 
 #include "game/world/world.h"
-#include "render/battlefield/camera.h"
 
 #include <SDL3/SDL_render.h>
+
+#include <functional>
 
 namespace vyr::platform {
 
@@ -12,6 +13,7 @@ namespace vyr::platform {
 int selectedRallyFactory(const game::World& world, int side);
 // Sets its point, or clears it by a click on the building itself. False: the click is free.
 bool rallyClick(game::World& world, int side, int worldX, int worldY);
-void drawRallyPoint(SDL_Renderer* renderer, const game::World& world, int side, const render::Camera& camera);
+void drawRallyPoint(SDL_Renderer* renderer, const game::World& world, int side, float zoom,
+                    const std::function<SDL_FPoint(int worldX, int worldY)>& screen);
 
 } // namespace vyr::platform

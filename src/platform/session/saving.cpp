@@ -75,6 +75,7 @@ void Session::applySave(const game::SaveMeta& meta, std::span<const std::uint8_t
     drive_.reset();
     vehicles_->reset();
     smoother.reset();
+    look3d_.jump = true;
     lastMotionTick_ = -1;
     minimap_->rebuild(*world, side, false);
     ticksOwed_ = 0;

@@ -42,7 +42,7 @@ struct Track {
 struct CameraMove {
     bool on = false;
     double duration = 10, delay = 0;
-    Track zoom, x, y;
+    Track zoom, x, y, yaw, tilt; // the last two in degrees
 };
 
 // Calls `read` for each entry of a list separated by semicolons.
@@ -120,6 +120,8 @@ CameraMove readMove() {
         if (key == "secs") move.duration = std::max(std::atof(value), 0.01);
         if (key == "wait") move.delay = std::max(std::atof(value), 0.0);
         if (key == "zoom") move.zoom.on = std::sscanf(value, "%f:%f", &move.zoom.from, &move.zoom.to) == 2;
+        if (key == "yaw") move.yaw.on = std::sscanf(value, "%f:%f", &move.yaw.from, &move.yaw.to) == 2;
+        if (key == "tilt") move.tilt.on = std::sscanf(value, "%f:%f", &move.tilt.from, &move.tilt.to) == 2;
         if (key == "at")
             move.x.on =
                 std::sscanf(value, "%f:%f:%f:%f", &move.x.from, &move.y.from, &move.x.to, &move.y.to) == 4;
@@ -159,7 +161,8 @@ void Session::applyDemoInput(double seconds) {
     if (cameraLog_) {
         std::fprintf(cameraLog_.get(), "%.4f,%.4f,%.3f,%.3f,%.4f,%.4f,%.4f\n", cameraLogTime_, seconds,
                      static_cast<double>(camera.x), static_cast<double>(camera.y),
-                     static_cast<double>(camera.zoom / density), 0.0, 0.0);
+                     static_cast<double>(camera.zoom / density), static_cast<double>(look3d_.yaw),
+                     static_cast<double>(look3d_.tilt));
         std::fflush(cameraLog_.get());
     }
     cameraLogTime_ += seconds;
@@ -230,6 +233,12 @@ void Session::applyCameraMove(double seconds) {
     if (cameraClock_ < move.delay) return;
     const auto s = static_cast<float>(std::clamp((cameraClock_ - move.delay) / move.duration, 0.0, 1.0));
     const float e = s * s * (3 - 2 * s);
+    constexpr float kDegree = std::numbers::pi_v<float> / 180;
+    if (move.yaw.on) look3d_.yaw = move.yaw.at(e) * kDegree;
+    if (move.tilt.on) {
+        look3d_.tilt = std::clamp(move.tilt.at(e), 0.0f, 66.0f) * kDegree;
+        look3d_.manualTilt = true;
+    }
     const float w = static_cast<float>(fieldWidth) / 2, h = static_cast<float>(fieldHeight) / 2;
     float x = camera.x + w / camera.zoom, y = camera.y + h / camera.zoom;
     if (move.x.on) {

@@ -54,11 +54,20 @@ void Session::selectInRect(float x0, float y0, float x1, float y1, bool add) {
     const DrawnScope drawn(smoothsMotion(), motion_, *world);
     const SDL_FRect box = spanning(x0, y0, x1, y1);
     const bool click = box.w < kClickSize && box.h < kClickSize;
+    if (in3d() && !click) {
+        if (!add) deselectAll();
+        for (game::Unit& unit : liveUnits(ownSide()))
+            if (unitInBox3d(unit, box)) unit.selected = true;
+        return;
+    }
     SDL_FRect area{box.x / camera.zoom + camera.x, box.y / camera.zoom + camera.y, box.w / camera.zoom,
                    box.h / camera.zoom};
     SDL_FPoint at{area.x + area.w / 2, area.y + area.h / 2};
     if (click) {
-        if (infantryScaleDrawn() > 1) {
+        if (in3d()) {
+            pick3d(box.x + box.w / 2, box.y + box.h / 2, at.x, at.y, true);
+            area = {at.x, at.y, 0, 0};
+        } else if (infantryScaleDrawn() > 1) {
             snapToDrawnInfantry(at.x, at.y);
             area = {at.x, at.y, 0, 0};
         }
@@ -109,7 +118,8 @@ bool Session::originalBoxSelect(float x0, float y0, float x1, float y1, bool add
         const bool leaving = unit.state == game::UnitState::LeavingBuilding && unit.stepsLeft == 0;
         if (unit.state == game::UnitState::Dead || leaving || unit.flags & kAway) continue;
         const int x = game::pixelOf(unit.x), y = game::pixelOf(unit.y);
-        if (x > left && x < right && y > top && y < bottom) inside.push_back(&unit);
+        if (in3d() ? unitInBox3d(unit, box) : x > left && x < right && y > top && y < bottom)
+            inside.push_back(&unit);
     }
     if (inside.empty()) return false;
     if (!add) deselectAll();
@@ -159,7 +169,9 @@ bool Session::selectVisibleUnitsOfTypeAt(float screenX, float screenY, bool add)
         if (unit.type != clicked->type || unit.flags & kAway) continue;
         const SDL_FPoint place{static_cast<float>(game::pixelOf(unit.x)),
                                static_cast<float>(game::pixelOf(unit.y))};
-        if (add || SDL_PointInRectFloat(&place, &view)) unit.selected = true;
+        const SDL_FRect field{0, 0, static_cast<float>(fieldWidth), static_cast<float>(fieldHeight)};
+        if (add || (in3d() ? unitInBox3d(unit, field) : SDL_PointInRectFloat(&place, &view)))
+            unit.selected = true;
     }
     unitResponse(false);
     return true;

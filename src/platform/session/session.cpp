@@ -10,12 +10,14 @@
 #include "platform/multiplayer/net_connect.h"
 #include "platform/session/net_play.h"
 #include "render/hud/classic_sidebar.h"
+#include "render3d/core/renderer3d.h"
 
 #include <SDL3/SDL_log.h>
 #include <SDL3/SDL_timer.h>
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 
 namespace vyr::platform {
 
@@ -114,6 +116,12 @@ Session::Session(SDL_Renderer* sdlRenderer, std::unique_ptr<GameData> gameData, 
     camera.zoom = startZoom();
     if (camera.zoom != config_.zoom)
         SDL_Log("Zoom: %.2f (from the last game)", static_cast<double>(camera.zoom));
+    constexpr float kDegree = std::numbers::pi_v<float> / 180;
+    if (config_.cameraTilt) {
+        look3d_.tilt = std::clamp(*config_.cameraTilt, 0.0f, 66.0f) * kDegree;
+        look3d_.manualTilt = true;
+    }
+    look3d_.yaw = config_.cameraYaw.value_or(0) * kDegree;
     lastFrameNs_ = SDL_GetTicksNS();
     if (netGame) netPlay_ = std::make_unique<NetPlay>(*this, netGame);
     createWorld();

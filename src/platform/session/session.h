@@ -13,6 +13,7 @@
 #include "game/world/world.h"
 #include "platform/data/game_data.h"
 #include "platform/session/keys.h"
+#include "platform/session/resolution3d.h"
 #include "platform/session/save_slots.h"
 #include "platform/session/session_config.h"
 #include "platform/sound/channel_output.h"
@@ -47,6 +48,10 @@ namespace vyr::render {
 class ClassicSidebar;
 struct ClassicAction;
 } // namespace vyr::render
+
+namespace vyr::render3d {
+class Renderer3D;
+} // namespace vyr::render3d
 
 namespace vyr::platform {
 
@@ -184,13 +189,21 @@ public:
     bool beyondMap(float screenX, float screenY) const;
     float infantryScaleDrawn() const;
     void refreshBoxAnchor();
-    void panView(float worldDx, float worldDy);
+    void panView(float worldDx, float worldDy, bool slide = false);
     void zoomAround(float factor, float screenX, float screenY);
     void smoothZoom(float factor, float screenX, float screenY);
     void pinchZoom(float scale);
     void applyCameraSmoothing(float seconds, float scrollX, float scrollY);
     void glideViewOn(float worldX, float worldY);
     void centreViewOn(float worldX, float worldY);
+
+    // ---------------------------------------------------------------- look3d.cpp
+
+    // The 3D look draws the battlefield; false where it cannot.
+    bool in3d() const;
+    void resetCamera3d(); // north up
+    // Where a map point is seen; false: nowhere.
+    bool worldToScreen(float worldX, float worldY, float& screenX, float& screenY) const;
 
     // ---------------------------------------------------------------- frame.cpp
 
@@ -273,6 +286,7 @@ public:
         float leftX = 0, leftY = 0;
         float leftWorldX = 0, leftWorldY = 0; // the same point, which a moving view keeps in place
         bool minimapDrag = false;
+        bool rotating = false; // the 3D camera, by the middle button
         PointerMode mode = PointerMode::None;
         int weapon = 0;          // that is being aimed
         int placing = -1;        // the building type that waits for its place
@@ -408,6 +422,7 @@ private:
     void followDebugCamera();
     void pumpArt();
     void drawBattlefield(float seconds);
+    void drawBattlefield2d(float seconds, render::VehicleMotion* vehicles);
     void configureMap(float seconds, bool lit, render::VehicleMotion* motion);
     void drawSelectionBox();
     void drawWorldHud(const render::Camera& frameCamera);
@@ -426,6 +441,23 @@ private:
 
     // lighting.cpp
     static render::Rgb averageLight(const render::SceneLight& light);
+
+    // look3d.cpp
+    void sync3d();
+    float tiltZoomDelta() const;
+    void setTilt(float tilt); // without what the zoom adds
+    void turnCamera3d(double seconds);
+    SDL_FRect centreRange3d() const;
+    SDL_FPoint viewCentre() const; // of the battlefield's picture, world pixels
+    void setViewCentre(float worldX, float worldY);
+    void keepCamera3dInBounds();
+    void panView3d(float dx, float dy, bool slide);
+    void zoom3d(float factor, float screenX, float screenY);
+    bool pick3d(float screenX, float screenY, float& worldX, float& worldY, bool pick) const;
+    bool unitInBox3d(const game::Unit& unit, const SDL_FRect& box) const;
+    std::vector<SDL_FPoint> viewFootprint3d() const;
+    void fillCell3d(int cellX, int cellY, SDL_FColor fill, SDL_FColor line) const;
+    void drawBattlefield3d(float seconds, render::VehicleMotion* vehicles);
 
     // look.cpp
     void changeLook();
@@ -521,6 +553,19 @@ private:
     render::PackAnchors anchors_;
     std::unique_ptr<render::Hdr> hdr_;
     bool spriteBudget_ = false;
+
+    // The 3D look (look3d.cpp)
+    struct Look3D {
+        std::unique_ptr<render3d::Renderer3D> renderer; // null: the battlefield is drawn flat
+        float yaw = 0, tilt = 0.61f;                    // radians; the zoom adds to the tilt
+        bool manualTilt = false;                        // unless it was given
+        bool jump = true;                               // the next picture has nothing to do with the last
+        bool gaveUp = false;                            // for the rest of the game
+        int failuresBefore = 0;
+        Resolution3D resolution;
+        double workMs = 0; // of the last frame
+    };
+    Look3D look3d_;
 
     // Light (lighting.cpp)
     render::SceneLight light_;

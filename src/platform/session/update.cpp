@@ -68,6 +68,7 @@ void Session::update() {
     }
 
     scrollView(seconds);
+    if (in3d()) turnCamera3d(seconds);
     applyCameraMove(seconds);
     applyDemoClicks(seconds);
     keepCameraInBounds();
@@ -129,7 +130,7 @@ void Session::scrollView(double seconds) {
 // The sandstorm over unexplored ground goes on beyond the map, and the view a little way into it.
 bool Session::cameraBeyond() const {
     static const bool off = std::getenv("VYR_SANDSTORM_OFF") != nullptr;
-    return !originalLook() && settings_.shroudLook == 1 && !off;
+    return !originalLook() && !in3d() && settings_.shroudLook == 1 && !off;
 }
 
 Session::Bounds Session::cameraBounds(int mapCells, int viewPixels) const {
@@ -139,6 +140,7 @@ Session::Bounds Session::cameraBounds(int mapCells, int viewPixels) const {
 }
 
 void Session::keepCameraInBounds() {
+    if (in3d()) return keepCamera3dInBounds();
     const auto keep = [](float& at, const Bounds& bounds, float& velocity) {
         const float kept = std::max(std::min(at, bounds.high), bounds.low);
         if (std::exchange(at, kept) != kept) velocity = 0;

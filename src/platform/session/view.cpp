@@ -14,11 +14,12 @@ namespace vyr::platform {
 // With `pick` the point is meant for what is drawn there: enlarged soldiers catch it, and it lands where the
 // moving unit under it stands in the simulation.
 void Session::screenToWorld(float screenX, float screenY, float& worldX, float& worldY, bool pick) const {
+    if (pick3d(screenX, screenY, worldX, worldY, pick)) return;
     worldX = screenX / camera.zoom + camera.x;
     worldY = screenY / camera.zoom + camera.y;
     if (!pick) return;
     auto& motion = const_cast<render::MotionInterpolator&>(motion_); // which puts everything back
-    if (infantryScaleDrawn() > 1) {
+    if (infantryScaleDrawn() > 1 && !in3d()) {
         if (smoothsMotion()) motion.applyDrawn(*world);
         snapToDrawnInfantry(worldX, worldY);
         if (smoothsMotion()) motion.restoreDrawn(*world);
@@ -27,6 +28,7 @@ void Session::screenToWorld(float screenX, float screenY, float& worldX, float& 
 }
 
 bool Session::beyondMap(float screenX, float screenY) const {
+    if (in3d()) return false;
     const float x = screenX / camera.zoom + camera.x, y = screenY / camera.zoom + camera.y;
     return x < 0 || y < 0 || x >= static_cast<float>(world->width * 32) ||
            y >= static_cast<float>(world->height * 32);
@@ -64,18 +66,19 @@ void Session::snapToDrawnInfantry(float& worldX, float& worldY) const {
 
 // The corner of a box stays on its place of the map while the view moves.
 void Session::refreshBoxAnchor() {
-    input.leftX = (input.leftWorldX - camera.x) * camera.zoom;
-    input.leftY = (input.leftWorldY - camera.y) * camera.zoom;
+    worldToScreen(input.leftWorldX, input.leftWorldY, input.leftX, input.leftY);
 }
 
 // --- Moving ------------------------------------------------------------------------------------------------
 
-void Session::panView(float worldDx, float worldDy) {
+void Session::panView(float worldDx, float worldDy, bool slide) {
+    if (in3d()) return panView3d(worldDx, worldDy, slide);
     camera.x += worldDx;
     camera.y += worldDy;
 }
 
 void Session::zoomAround(float factor, float screenX, float screenY) {
+    if (in3d()) return zoom3d(factor, screenX, screenY);
     const float before = camera.zoom;
     camera.zoom = std::clamp(factor * before, render::kMinZoom * density, render::kMaxZoom * density);
     camera.x += screenX / before - screenX / camera.zoom;
@@ -91,7 +94,7 @@ void Session::zoomAround(float factor, float screenX, float screenY) {
 }
 
 void Session::smoothZoom(float factor, float screenX, float screenY) {
-    if (!settings_.smoothCamera) return zoomAround(factor, screenX, screenY);
+    if (!settings_.smoothCamera || in3d()) return zoomAround(factor, screenX, screenY);
     smoother.gliding = false;
     smoother.zoomBy(factor, camera.zoom, screenX, screenY, render::kMinZoom * density,
                     render::kMaxZoom * density);
@@ -109,21 +112,22 @@ void Session::applyCameraSmoothing(float seconds, float scrollX, float scrollY) 
     if (scrollX != 0 || scrollY != 0) smoother.gliding = false;
     float dx = 0, dy = 0;
     smoother.scroll(scrollX, scrollY, seconds, dx, dy);
-    panView(dx, dy);
-    if (classicOn()) smoother.zooming = smoother.gliding = false;
+    if (dx != 0 || dy != 0) panView(dx, dy, true);
+    if (classicOn() || in3d()) smoother.zooming = smoother.gliding = false;
     if (const float zoom = smoother.zoomStep(camera.zoom, seconds); zoom != camera.zoom)
         zoomAround(zoom / camera.zoom, smoother.zoomAnchorX, smoother.zoomAnchorY);
     smoother.glideStep(camera.x, camera.y, seconds);
 }
 
 void Session::centreViewOn(float worldX, float worldY) {
+    if (in3d()) return setViewCentre(worldX, worldY);
     camera.x = worldX - static_cast<float>(fieldWidth) / (2 * camera.zoom);
     camera.y = worldY - static_cast<float>(fieldHeight) / (2 * camera.zoom);
 }
 
 // Near places are glided to, far ones jumped to.
 void Session::glideViewOn(float worldX, float worldY) {
-    if (!settings_.smoothCamera || classicOn()) {
+    if (!settings_.smoothCamera || classicOn() || in3d()) {
         smoother.gliding = false;
         return centreViewOn(worldX, worldY);
     }

@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdlib>
 #include <numbers>
 
 namespace vyr::render {
@@ -187,6 +188,62 @@ bool starportLanding(const game::World& world, const game::Building& building,
     lights.lit = std::min(count, static_cast<int>(static_cast<float>(count - 1) * closer + 0.5f) + 1);
     lights.newest = fraction(clock / 0.3) < 0.5 ? 1 : 0.45f;
     return true;
+}
+
+// A wide glow in the first colour and a small bright one in the second.
+static void addGlow(const EffectAnchor& at, float scale, const GlowSpot& outer, const GlowSpot& inner,
+                    std::vector<GlowSpot>& out) {
+    for (GlowSpot glow : {outer, inner}) {
+        glow.x = at.x;
+        glow.y = at.y;
+        glow.height = at.height;
+        glow.size *= at.size * scale;
+        glow.alpha = std::min(glow.alpha, 1.0f);
+        out.push_back(glow);
+    }
+}
+
+void weldGlows(const game::World& world, const game::Building& building, const formats::Templates& templates,
+               const EffectAnchors& anchors, std::vector<GlowSpot>& out) {
+    static const bool all = std::getenv("VYR_WELD_ALL") != nullptr;
+    out.clear();
+    std::vector<EffectAnchor> places;
+    if (!anchors.buildingAnchors(world, static_cast<int>(building.side), static_cast<int>(building.slot),
+                                 "fx_weld", places))
+        return;
+    const int count = static_cast<int>(places.size());
+    WeldFlash flash{-1, 1, 1};
+    if (!all && !weldFlash(world, building, templates, count, flash)) return;
+    for (int i = 0; i < count; ++i)
+        if (all || i == flash.which)
+            addGlow(places[static_cast<std::size_t>(i)], flash.size,
+                    {0, 0, 0, 26, {0.55f, 0.75f, 1}, 0.75f * flash.intensity},
+                    {0, 0, 0, 9, {0.92f, 0.96f, 1}, flash.intensity}, out);
+}
+
+void workGlows(const game::World& world, const game::Building& building, const formats::Templates& templates,
+               const EffectAnchors& anchors, std::vector<GlowSpot>& out) {
+    static const bool all = std::getenv("VYR_WORK_ALL") != nullptr;
+    out.clear();
+    const int side = static_cast<int>(building.side), slot = static_cast<int>(building.slot);
+    std::vector<EffectAnchor> places;
+    if (anchors.buildingAnchors(world, side, slot, "fx_work", places)) {
+        std::array<float, 16> levels{};
+        const bool lit = workLamps(world, building, templates, static_cast<int>(places.size()), levels);
+        if (all) levels.fill(1);
+        for (std::size_t i = 0; (lit || all) && i < std::min(places.size(), levels.size()); ++i)
+            if (levels[i] > 0.01f)
+                addGlow(places[i], 1, {0, 0, 0, 18, {1, 0.62f, 0.16f}, levels[i]},
+                        {0, 0, 0, 7, {1, 0.93f, 0.75f}, levels[i]}, out);
+    }
+    if (anchors.buildingAnchors(world, side, slot, "fx_launch", places)) {
+        float strength = 0, size = 1;
+        const bool lit = launchFlame(world, building, templates, strength, size);
+        if (all) strength = size = 1;
+        for (std::size_t i = 0; (lit || all) && i < places.size(); ++i)
+            addGlow(places[i], size, {0, 0, 0, 64, {1, 0.45f, 0.1f}, 0.8f * strength},
+                    {0, 0, 0, 22, {1, 0.88f, 0.55f}, strength}, out);
+    }
 }
 
 TexturePtr makeWeldGlowTexture(SDL_Renderer* renderer) {

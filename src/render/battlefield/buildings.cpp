@@ -2,6 +2,7 @@
 #include "formats/data/r16_file.h"
 #include "formats/data/templates.h"
 #include "game/world/world.h"
+#include "render/battlefield/building_state.h"
 #include "render/battlefield/footprint.h"
 #include "render/battlefield/map_renderer.h"
 #include "render/battlefield/scene_lights.h"
@@ -23,40 +24,8 @@ constexpr int kDamagedBase = 15;            // of an art pack's extra frames
 constexpr int kRepairSign = 3;              // sprite frame
 constexpr int kAnimations = 100;            // build-up and working arts
 
-bool isDamaged(const game::Building& building, const formats::BuildingTemplate& rules) {
-    return 2 * static_cast<std::int64_t>(building.health) < rules.maxHealth;
-}
-
-bool isWallPiece(const formats::BuildingTemplate& rules) {
-    return rules.buildingClass == game::buildingclass::Wall ||
-           rules.buildingClass == game::buildingclass::Turret;
-}
-
 int lifeFrame(int frame) {
     return kLifeFrames + 16 * frame;
-}
-
-// Which of its pictures a wall piece shows, by the neighbours it joins: 1 left, 2 above, 4 right, 8 below.
-int wallShape(const game::World& world, const formats::Templates& templates, const game::Building& piece) {
-    static constexpr int kShapes[16] = {0, 2, 3, 12, 1, 6, 11, 7, 4, 13, 5, 9, 15, 10, 8, 14};
-    static constexpr int kStepX[4] = {-1, 0, 1, 0}, kStepY[4] = {0, -1, 0, 1};
-    int joined = 0;
-    for (int i = 0; i < 4; ++i) {
-        const int x = piece.cellX + kStepX[i], y = piece.cellY + kStepY[i];
-        const game::Cell* cell = world.cellAt(x, y);
-        if (!cell || cell->buildingSide >= game::kSides) continue;
-        const game::Building* other = world.building(cell->buildingSide, cell->buildingSlot);
-        if (other && other->cellX == x && other->cellY == y && isWallPiece(templates.building(other->type)))
-            joined |= 1 << i;
-    }
-    return kShapes[joined];
-}
-
-// A silo's pictures show how full the side's stores are.
-int fillLevel(const game::Side& side, int levels) {
-    if (side.storage <= 0) return 0;
-    const std::int64_t level = static_cast<std::int64_t>(side.spice) * 4500 / side.storage / 1500;
-    return static_cast<int>(std::clamp(level, std::int64_t{0}, std::int64_t{std::max(levels, 1) - 1}));
 }
 
 } // namespace
@@ -292,9 +261,15 @@ const Sprite* MapRenderer::drawBuilding(const game::World& world, const game::Bu
                  y - static_cast<float>(overlay->frame->y), camera, overlayBlend);
             object_.glowStrength = 0;
         }
-        if (welds) drawWeldFlashes(world, building, camera);
+        if (welds) {
+            weldGlows(world, building, templates_, *anchors, glowScratch_);
+            drawGlowSpots(glowScratch_, camera);
+        }
     }
-    if (anchored) drawWorkLamps(world, building, camera);
+    if (anchored) {
+        workGlows(world, building, templates_, *anchors, glowScratch_);
+        drawGlowSpots(glowScratch_, camera);
+    }
 
     if ((building.flags & game::building::Repairing) && ((world.ticks + building.slot) & 32)) {
         const Sprite* under = body ? body : sprites_.get(first, house);
@@ -342,60 +317,18 @@ void MapRenderer::drawCollapsed(const Sprite& sprite, float x, float y, const Ca
     }
 }
 
-// Two round glows, a wide one in the first colour and a small bright one in the second.
-void MapRenderer::drawGlow(const EffectAnchor& anchor, const Camera& camera, const Glow& outer,
-                           const Glow& inner) {
+void MapRenderer::drawGlowSpots(const std::vector<GlowSpot>& glows, const Camera& camera) {
     if (!glowTexture_) glowTexture_ = makeWeldGlowTexture(renderer_);
     SDL_Texture* texture = glowTexture_.get();
     if (!texture) return;
     const TextureStateGuard guard(texture);
-    const float x = (anchor.x - camera.x) * camera.zoom,
-                y = (anchor.y - anchor.height - camera.y) * camera.zoom;
-    for (const Glow& glow : {outer, inner}) {
-        const float size = anchor.size * glow.size * camera.zoom;
+    for (const GlowSpot& glow : glows) {
+        const float x = (glow.x - camera.x) * camera.zoom,
+                    y = (glow.y - glow.height - camera.y) * camera.zoom, size = glow.size * camera.zoom;
         SDL_SetTextureColorModFloat(texture, glow.colour[0], glow.colour[1], glow.colour[2]);
-        SDL_SetTextureAlphaModFloat(texture, std::min(1.0f, glow.alpha));
+        SDL_SetTextureAlphaModFloat(texture, glow.alpha);
         const SDL_FRect rect{x - size / 2, y - size / 2, size, size};
         SDL_RenderTexture(renderer_, texture, nullptr, &rect);
-    }
-}
-
-void MapRenderer::drawWeldFlashes(const game::World& world, const game::Building& building,
-                                  const Camera& camera) {
-    static const bool all = std::getenv("VYR_WELD_ALL") != nullptr;
-    if (!anchors->buildingAnchors(world, building.side, building.slot, "fx_weld", anchorScratch_)) return;
-    const int count = static_cast<int>(anchorScratch_.size());
-    WeldFlash flash{-1, 1, 1};
-    if (!all && !weldFlash(world, building, templates_, count, flash)) return;
-    for (int i = 0; i < count; ++i) {
-        if (all || i == flash.which)
-            drawGlow(anchorScratch_[i], camera, {26 * flash.size, {0.55f, 0.75f, 1}, 0.75f * flash.intensity},
-                     {9 * flash.size, {0.92f, 0.96f, 1}, flash.intensity});
-    }
-}
-
-void MapRenderer::drawWorkLamps(const game::World& world, const game::Building& building,
-                                const Camera& camera) {
-    static const bool all = std::getenv("VYR_WORK_ALL") != nullptr;
-    const int side = static_cast<int>(building.side), slot = static_cast<int>(building.slot);
-    if (anchors->buildingAnchors(world, side, slot, "fx_work", anchorScratch_) && !anchorScratch_.empty()) {
-        std::array<float, 16> levels{};
-        const bool lit =
-            workLamps(world, building, templates_, static_cast<int>(anchorScratch_.size()), levels);
-        if (all) levels.fill(1);
-        for (std::size_t i = 0; (lit || all) && i < std::min(anchorScratch_.size(), levels.size()); ++i) {
-            if (levels[i] > 0.01f)
-                drawGlow(anchorScratch_[i], camera, {18, {1, 0.62f, 0.16f}, levels[i]},
-                         {7, {1, 0.93f, 0.75f}, levels[i]});
-        }
-    }
-    if (anchors->buildingAnchors(world, side, slot, "fx_launch", anchorScratch_) && !anchorScratch_.empty()) {
-        float strength = 0, size = 1;
-        const bool lit = launchFlame(world, building, templates_, strength, size);
-        if (all) strength = size = 1;
-        for (std::size_t i = 0; (lit || all) && i < anchorScratch_.size(); ++i)
-            drawGlow(anchorScratch_[i], camera, {64 * size, {1, 0.45f, 0.1f}, 0.8f * strength},
-                     {22 * size, {1, 0.88f, 0.55f}, strength});
     }
 }
 

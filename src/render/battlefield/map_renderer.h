@@ -58,8 +58,6 @@ class WindLayer;
 
 // The row of the house colours in which a side's sprites are drawn.
 int colourSlotOf(const game::World& world, int side);
-// The number of a player's group beside a unit's bar: its right edge is at x, its middle at y.
-void drawGroupBadge(SDL_Renderer* renderer, TtfFont* font, int group, float x, float y, float scale);
 
 class MapRenderer {
 public:
@@ -220,11 +218,6 @@ private:
         Rgb soil{0.78f, 0.63f, 0.44f};
         SDL_FRect box{}; // its cells, in world pixels
     };
-    struct Glow {
-        float size; // world pixels
-        Rgb colour;
-        float alpha;
-    };
     struct UnitMark {
         float x, y, half; // screen pixels
     };
@@ -306,8 +299,7 @@ private:
                                const Camera& camera);
     void drawCollapsed(const Sprite& sprite, float x, float y, const Camera& camera,
                        const Effects::CollapseLook& look, bool asOne);
-    void drawGlow(const EffectAnchor& anchor, const Camera& camera, const Glow& outer, const Glow& inner);
-    void drawWeldFlashes(const game::World& world, const game::Building& building, const Camera& camera);
+    void drawGlowSpots(const std::vector<GlowSpot>& glows, const Camera& camera);
     void drawWorkLamps(const game::World& world, const game::Building& building, const Camera& camera);
 
     // buildup.cpp
@@ -334,12 +326,9 @@ private:
     void drawClassicUnitSelection(const game::Unit& unit, const Camera& camera);
     void drawClassicBuildingSelection(const game::World& world, const game::Building& building,
                                       const Sprite* sprite, const Camera& camera);
-    static int spicePips(const formats::BuildingTemplate& rules);
-    static int filledPips(const game::World& world, const game::Building& building, int pips);
     int groupOf(const game::Unit& unit) const;
     UnitMark unitMark(const game::Unit& unit, std::int32_t height, const Camera& camera) const;
     void drawSelection(const game::Unit& unit, const Camera& camera);
-    void drawBar(float x, float y, float w, float h, float fraction);
     void drawPipRow(float x, float y, float w, float h, int filled, int total, float scale);
     void drawBuildingMarks(const game::World& world, const game::Building& building, const Camera& camera);
     void drawHealthBars(const game::World& world, const Camera& camera);
@@ -374,6 +363,7 @@ private:
     std::vector<SDL_FPoint> points_, texturePoints_;
     std::vector<int> shape_;
     std::vector<EffectAnchor> anchorScratch_;
+    std::vector<GlowSpot> glowScratch_;
 
     // Made when first needed.
     std::vector<TexturePtr> shroudTextures_; // by shroud byte

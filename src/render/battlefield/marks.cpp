@@ -1,4 +1,5 @@
 // Selection marks, health bars, loads and group numbers, in the original look as sprites, else drawn.
+#include "render/battlefield/marks.h"
 #include "formats/data/r16_file.h"
 #include "formats/data/templates.h"
 #include "game/world/world.h"
@@ -28,17 +29,6 @@ constexpr std::array<int, 6> kBoxHeight = {19, 24, 32, 64, 96, 32};
 constexpr std::uint32_t kNoGroundMark =
     game::unit::Carried | game::unit::LaunchDelay | game::unit::UnderVehicle;
 
-// Marks grow more slowly than the picture.
-float markScale(float zoom) {
-    const float root = std::sqrt(zoom);
-    return root < 1 ? 1 : std::round(2 * std::min(root, 2.0f)) / 2;
-}
-
-float share(int health, std::uint32_t maxHealth) {
-    if (maxHealth == 0) return 1;
-    return std::clamp(static_cast<float>(health) / static_cast<float>(maxHealth), 0.0f, 1.0f);
-}
-
 void fill(SDL_Renderer* renderer, const SDL_FRect& rect, Colour colour) {
     SDL_SetRenderDrawColor(renderer, redOf(colour), greenOf(colour), blueOf(colour), alphaOf(colour));
     SDL_RenderFillRect(renderer, &rect);
@@ -49,6 +39,21 @@ Colour healthColour(float fraction) {
 }
 
 } // namespace
+
+float markScale(float zoom) {
+    const float root = std::sqrt(zoom);
+    return root < 1 ? 1 : std::round(2 * std::min(root, 2.0f)) / 2;
+}
+
+float healthShare(int health, std::uint32_t maxHealth) {
+    if (maxHealth == 0) return 1;
+    return std::clamp(static_cast<float>(health) / static_cast<float>(maxHealth), 0.0f, 1.0f);
+}
+
+void drawHealthBar(SDL_Renderer* renderer, float x, float y, float w, float h, float fraction) {
+    fill(renderer, {x, y, w, h}, rgba(0, 0, 0, 180));
+    fill(renderer, {x, y, std::round(w * fraction), h}, healthColour(fraction));
+}
 
 void drawGroupBadge(SDL_Renderer* renderer, TtfFont* font, int group, float x, float y, float scale) {
     if (!font || group < 1 || group > 10) return;
@@ -158,13 +163,13 @@ void MapRenderer::drawClassicBuildingSelection(const game::World& world, const g
 }
 
 // A refinery and a silo show how full the side's stores are; other buildings show nothing.
-int MapRenderer::spicePips(const formats::BuildingTemplate& rules) {
+int spicePips(const formats::BuildingTemplate& rules) {
     return rules.buildingClass == game::buildingclass::Refinery ? 15
            : rules.buildingClass == game::buildingclass::Silo   ? 7
                                                                 : 0;
 }
 
-int MapRenderer::filledPips(const game::World& world, const game::Building& building, int pips) {
+int filledPips(const game::World& world, const game::Building& building, int pips) {
     const game::Side& side = world.sides[building.side];
     if (side.storage < 1) return -1;
     return static_cast<int>(
@@ -200,7 +205,7 @@ void MapRenderer::drawSelection(const game::Unit& unit, const Camera& camera) {
             SDL_RenderLine(renderer_, x, y, x, y < mark.y ? y + arm : y - arm);
         }
     }
-    const float fraction = share(unit.health, rules.maxHealth);
+    const float fraction = healthShare(unit.health, rules.maxHealth);
     SDL_FRect bar{left, top - std::round(5 * scale), 2 * mark.half, std::round(3 * scale)};
     fill(renderer_, bar, rgba(0, 0, 0, 180));
     bar.w *= fraction;
@@ -208,11 +213,6 @@ void MapRenderer::drawSelection(const game::Unit& unit, const Camera& camera) {
     if (rules.kind == game::kind::Harvester && static_cast<int>(unit.side) == viewerSide)
         drawPipRow(left, std::round(bottom + 2 * scale), 2 * mark.half, std::round(3 * scale),
                    std::min<int>(unit.cloakCounter, 7), 7, scale);
-}
-
-void MapRenderer::drawBar(float x, float y, float w, float h, float fraction) {
-    fill(renderer_, {x, y, w, h}, rgba(0, 0, 0, 180));
-    fill(renderer_, {x, y, std::round(w * fraction), h}, healthColour(fraction));
 }
 
 void MapRenderer::drawPipRow(float x, float y, float w, float h, int filled, int total, float scale) {
@@ -240,7 +240,7 @@ void MapRenderer::drawBuildingMarks(const game::World& world, const game::Buildi
     if (building.state == game::UnitState::Dead || (building.flags & kNoPicture) ||
         rules.buildingClass == game::buildingclass::Concrete || rules.maxHealth == 0)
         return;
-    const float fraction = share(building.health, rules.maxHealth);
+    const float fraction = healthShare(building.health, rules.maxHealth);
     if (!building.selected && healthBarMode < 3 && (healthBarMode < 1 || fraction >= 1)) return;
 
     const float zoom = camera.zoom, scale = markScale(zoom);
@@ -288,7 +288,7 @@ void MapRenderer::drawBuildingMarks(const game::World& world, const game::Buildi
     }
     const float barWidth = std::max(right - left - std::round(6 * zoom), 8.0f);
     const float barLeft = std::round((left + right - barWidth) / 2);
-    drawBar(barLeft, pictureTop - 2 * barHeight, barWidth, barHeight, fraction);
+    drawHealthBar(renderer_, barLeft, pictureTop - 2 * barHeight, barWidth, barHeight, fraction);
     const int pips = building.selected && own ? spicePips(rules) : 0;
     const int filled = pips ? filledPips(world, building, pips) : -1;
     if (filled >= 0)
@@ -325,8 +325,8 @@ void MapRenderer::drawHealthBars(const game::World& world, const Camera& camera)
                 !nearView(unit, camera))
                 continue;
             const UnitMark mark = unitMark(unit, unit.z, camera);
-            drawBar(mark.x - mark.half, mark.y - mark.half - above, 2 * mark.half, barHeight,
-                    share(unit.health, maxHealth));
+            drawHealthBar(renderer_, mark.x - mark.half, mark.y - mark.half - above, 2 * mark.half, barHeight,
+                          healthShare(unit.health, maxHealth));
         }
     }
 }

@@ -61,6 +61,14 @@ double syncedCycleSeconds(int startPhase, std::uint32_t tick, double fraction);
 void calmDayCast(SceneLight& light);
 ShadowWarp spriteShadowWarp(const SceneLight& light, float artAzimuth);
 
+// A soft round glow, in world pixels.
+struct GlowSpot {
+    float x = 0, y = 0, height = 0;
+    float size = 0;
+    Rgb colour{};
+    float alpha = 1;
+};
+
 const char* timeOfDayName(TimeOfDay time);
 TimeOfDay timeOfDayFrom(const char* name);
 const char* lightingStyleName(LightingStyle style);

@@ -87,6 +87,10 @@ public:
     // Appends the screen rectangles of the lights on the ground, or of those in the air.
     void screenRects2D(const Camera& camera, int w, int h, bool airborne, std::vector<SDL_FRect>& out) const;
 
+    // For the 3D look; null when they could not be made.
+    SDL_Texture* flareTexture() const { return flareTexture_.get(); }
+    SDL_Texture* beamTexture() const { return beamTexture_.get(); }
+
     const DropInSource* dropIn = nullptr;
     bool coldHeadlights = false;
     Rgb gain{1, 1, 1};
@@ -185,6 +189,13 @@ struct WeldFlash {
     float intensity = 0;
     float size = 1;
 };
+
+// The weld flashes of a working building, and its lamps and launch flames, at the places that its pictures or
+// its model name. Both empty `out` first.
+void weldGlows(const game::World& world, const game::Building& building, const formats::Templates& templates,
+               const EffectAnchors& anchors, std::vector<GlowSpot>& out);
+void workGlows(const game::World& world, const game::Building& building, const formats::Templates& templates,
+               const EffectAnchors& anchors, std::vector<GlowSpot>& out);
 
 // Colours of the work lamps and of a launching missile's flame, as 0xRRGGBB.
 inline constexpr std::uint32_t kWorkLamp = 0xFFC880;

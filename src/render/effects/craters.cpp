@@ -197,21 +197,11 @@ void Effects::buildCraterTexture() {
     SDL_SetTextureBlendMode(craterTexture_.get(), SDL_BLENDMODE_BLEND);
 }
 
-bool Effects::drawCraters(const game::World& world, const TileAtlas& atlas, const Camera& camera, int x0,
-                          int y0, int x1, int y1, bool shroudOn) {
-    if (!craterTexture_) return false;
+void Effects::craterDecals(const game::World& world, const TileAtlas& atlas, int x0, int y0, int x1, int y1,
+                           bool shroudOn, std::vector<CraterDecal>& out) const {
     constexpr int kFirstMark = 17;
-    alphaBatch_.clear();
-    addBatch_.clear(); // the second layer, which comes after all of the first
-    const auto push = [&](std::vector<SDL_Vertex>& batch, float x, float y, float half, int tile, bool second,
-                          const SDL_FColor& colour) {
-        const float u0 = static_cast<float>(tile) / kTiles + 0.5f / kWidth,
-                    u1 = static_cast<float>(tile + 1) / kTiles - 0.5f / kWidth;
-        const float v0 = (second ? 0.5f : 0) + 0.5f / kHeight, v1 = v0 + 0.5f - 1.0f / kHeight;
-        const SDL_Vertex a{{x - half, y - half}, colour, {u0, v0}}, b{{x + half, y - half}, colour, {u1, v0}},
-            c{{x + half, y + half}, colour, {u1, v1}}, d{{x - half, y + half}, colour, {u0, v1}};
-        batch.insert(batch.end(), {a, b, c, a, c, d});
-    };
+    out.clear();
+    if (!craterTexture_) return;
     for (int y = std::max(y0 - 1, 0); y < std::min(y1 + 1, world.height); ++y) {
         for (int x = std::max(x0 - 1, 0); x < std::min(x1 + 1, world.width); ++x) {
             const game::Cell& cell = world.cells[world.cellIndex(x, y)];
@@ -221,26 +211,47 @@ bool Effects::drawCraters(const game::World& world, const TileAtlas& atlas, cons
             const int stage = cell.mark >> 4;
             const std::uint32_t q = lowbias32(static_cast<std::uint32_t>(x) * 92837111u ^
                                               static_cast<std::uint32_t>(y) * 689287499u);
-            const float size = (rock ? 24.0f : 26.0f) +
-                               (rock ? 26.0f : 30.0f) * std::sqrt(static_cast<float>(stage - 1) / 14);
-            const float centreX = static_cast<float>(x * 32 + 16) + static_cast<float>(q & 7) - 3.5f,
-                        centreY = static_cast<float>(y * 32 + 16) + static_cast<float>(q >> 3 & 7) - 3.5f;
-            const int tile = (rock ? 4 : 0) + static_cast<int>(q >> 6 & 3);
-            const Colour ground =
+            CraterDecal& crater = out.emplace_back();
+            crater.size = (rock ? 24.0f : 26.0f) +
+                          (rock ? 26.0f : 30.0f) * std::sqrt(static_cast<float>(stage - 1) / 14);
+            crater.x = static_cast<float>(x * 32 + 16) + static_cast<float>(q & 7) - 3.5f;
+            crater.y = static_cast<float>(y * 32 + 16) + static_cast<float>(q >> 3 & 7) - 3.5f;
+            const auto tile = static_cast<float>((rock ? 4 : 0) + static_cast<int>(q >> 6 & 3));
+            crater.u0 = tile / kTiles + 0.5f / kWidth;
+            crater.u1 = (tile + 1) / kTiles - 0.5f / kWidth;
+            for (std::size_t layer = 0; layer < 2; ++layer) {
+                crater.v0[layer] = (layer ? 0.5f : 0) + 0.5f / kHeight;
+                crater.v1[layer] = crater.v0[layer] + 0.5f - 1.0f / kHeight;
+            }
+            crater.ground =
                 rock ? groundOf(atlas, cell.tile, 1.2f, 0.92f) : groundOf(atlas, cell.tile, 1.35f, 0.9f);
-            const float half = size * camera.zoom / 2;
-            push(alphaBatch_, camera.exactX(centreX), camera.exactY(centreY), half, tile, false,
-                 floatColour(ground));
-            push(addBatch_, camera.exactX(centreX), camera.exactY(centreY), half, tile, true,
-                 {1, 1, 1, 0.55f + 0.45f * std::min(static_cast<float>(stage) / 8, 1.0f)});
+            crater.strength = 0.55f + 0.45f * std::min(static_cast<float>(stage) / 8, 1.0f);
         }
     }
-    for (std::vector<SDL_Vertex>* batch : {&alphaBatch_, &addBatch_}) {
-        if (!batch->empty())
-            SDL_RenderGeometry(renderer_, craterTexture_.get(), batch->data(),
-                               static_cast<int>(batch->size()), nullptr, 0);
-        batch->clear();
-    }
+}
+
+bool Effects::drawCraters(const game::World& world, const TileAtlas& atlas, const Camera& camera, int x0,
+                          int y0, int x1, int y1, bool shroudOn) {
+    if (!craterTexture_) return false;
+    craterDecals(world, atlas, x0, y0, x1, y1, shroudOn, craterScratch_);
+    if (craterScratch_.empty()) return true;
+    std::vector<SDL_Vertex>& batch = alphaBatch_;
+    batch.clear();
+    for (std::size_t layer = 0; layer < 2; ++layer)
+        for (const CraterDecal& crater : craterScratch_) {
+            const SDL_FColor colour =
+                layer ? SDL_FColor{1, 1, 1, crater.strength} : floatColour(crater.ground);
+            const float x = camera.exactX(crater.x), y = camera.exactY(crater.y),
+                        half = crater.size * camera.zoom / 2;
+            const SDL_Vertex a{{x - half, y - half}, colour, {crater.u0, crater.v0[layer]}},
+                b{{x + half, y - half}, colour, {crater.u1, crater.v0[layer]}},
+                c{{x + half, y + half}, colour, {crater.u1, crater.v1[layer]}},
+                d{{x - half, y + half}, colour, {crater.u0, crater.v1[layer]}};
+            batch.insert(batch.end(), {a, b, c, a, c, d});
+        }
+    SDL_RenderGeometry(renderer_, craterTexture_.get(), batch.data(), static_cast<int>(batch.size()), nullptr,
+                       0);
+    batch.clear();
     return true;
 }
 

@@ -43,6 +43,12 @@ Colour colourNow(const Particle& p, float t) {
                         mix(alphaOf(p.colour0), alphaOf(p.colour1)));
 }
 
+SDL_FColor faded(Colour colour, float alpha) {
+    SDL_FColor result = floatColour(colour);
+    result.a *= alpha;
+    return result;
+}
+
 bool outside(float x, float y, float reach, const SDL_Rect& view) {
     return x < -reach || y < -reach || x > static_cast<float>(view.w) + reach ||
            y > static_cast<float>(view.h) + reach;
@@ -53,11 +59,9 @@ bool outside(float x, float y, float reach, const SDL_Rect& view) {
 // --- Quads -------------------------------------------------------------------------------------------------
 
 void Effects::quad(std::vector<SDL_Vertex>& batch, float x, float y, float halfLength, float halfWidth,
-                   float angle, Colour colour, float alpha, Tex tex) {
+                   float angle, SDL_FColor shade, Tex tex) {
     const float c = angle == 0 ? 1 : std::cos(angle), s = angle == 0 ? 0 : std::sin(angle);
     const float ax = c * halfLength, ay = s * halfLength, bx = -s * halfWidth, by = c * halfWidth;
-    SDL_FColor shade = floatColour(colour);
-    shade.a *= alpha;
     float left = 0, top = 0, right = 0, bottom = 0;
     texRect(tex, left, top, right, bottom);
     const SDL_Vertex corners[4] = {{{x - ax - bx, y - ay - by}, shade, {left, top}},
@@ -107,7 +111,7 @@ void Effects::drawGround(const Camera& camera) {
         const float x = camera.exactX(tread.x - 6 * c), y = camera.exactY(tread.y - 6 * s);
         for (const float side : {-5.0f, 5.0f})
             quad(alphaBatch_, x + side * s * camera.zoom, y - side * c * camera.zoom, 2.6f * camera.zoom,
-                 1.5f * camera.zoom, tread.angle, kTreadColour, 0.28f * left * left, Tex::Print);
+                 1.5f * camera.zoom, tread.angle, faded(kTreadColour, 0.28f * left * left), Tex::Print);
     }
     flush(alphaBatch_, EffectBlend::Alpha);
 }
@@ -116,7 +120,7 @@ void Effects::drawMarks(const Camera& camera) {
     if (marks_.empty()) return;
     for (const GroundMark& mark : marks_)
         quad(batchOf(mark.blend), camera.exactX(mark.x), camera.exactY(mark.y), mark.halfLength * camera.zoom,
-             mark.halfWidth * camera.zoom, mark.angle, mark.colour, 1, mark.tex);
+             mark.halfWidth * camera.zoom, mark.angle, floatColour(mark.colour), mark.tex);
     if (tintOn) {
         for (SDL_Vertex& vertex : alphaBatch_) {
             vertex.color.r *= tint[0];
@@ -132,30 +136,39 @@ void Effects::drawMarks(const Camera& camera) {
 void Effects::drawAir(const Camera& camera) {
     SDL_Rect view{};
     SDL_GetRenderViewport(renderer_, &view);
-    if (!hidesParticles()) {
-        for (const Particle& particle : looks_) drawParticle(particle, camera, view);
-        for (const Particle& particle : particles_) drawParticle(particle, camera, view);
-    }
+    for (const std::span<const Particle> list : particles())
+        for (const Particle& particle : list) drawParticle(particle, camera, view);
     for (const EffectLight& light : lights_) drawLight(light, camera, view);
     flush(alphaBatch_, EffectBlend::Alpha);
     flush(lightBatch_, EffectBlend::Lighten);
     flush(addBatch_, EffectBlend::Additive);
 }
 
-void Effects::drawParticle(const Particle& p, const Camera& camera, const SDL_Rect& view) {
-    if (p.age < 0) return;
-    const float t = p.age / p.life, left = 1 - t;
-    const float size = (p.size0 + (p.size1 - p.size0) * (1 - left * left)) * camera.zoom;
-    const float x = camera.exactX(p.x), y = camera.exactY(p.y - p.z);
-    if (outside(x, y, std::max(p.length * camera.zoom, size), view)) return;
+std::array<std::span<const Particle>, 2> Effects::particles() const {
+    if (hidesParticles()) return {};
+    return {looks_, particles_};
+}
 
-    Colour colour = colourNow(p, t);
-    if (p.blend == EffectBlend::Lighten) { // this mode knows no opacity
-        const float opacity = alphaOf(colour) / 255.0f;
-        colour = withAlpha(fx::times(colour, opacity), 255);
-    }
+bool Effects::particleLook(const Particle& p, float& size, SDL_FColor& colour) const {
+    if (p.age < 0) return false;
+    const float t = p.age / p.life, left = 1 - t;
+    size = p.size0 + (p.size1 - p.size0) * (1 - left * left);
+    Colour now = colourNow(p, t);
+    if (p.blend == EffectBlend::Lighten) // this mode knows no opacity
+        now = withAlpha(fx::times(now, alphaOf(now) / 255.0f), 255);
     float alpha = p.tex == Tex::Smoke && t < 0.12f ? t / 0.12f : 1;
     if (p.lifeCap > 0 || p.seeThrough > 0) alpha *= budgetAlpha(p);
+    colour = faded(now, alpha);
+    return true;
+}
+
+void Effects::drawParticle(const Particle& p, const Camera& camera, const SDL_Rect& view) {
+    float size = 0;
+    SDL_FColor colour{};
+    if (!particleLook(p, size, colour)) return;
+    size *= camera.zoom;
+    const float x = camera.exactX(p.x), y = camera.exactY(p.y - p.z);
+    if (outside(x, y, std::max(p.length * camera.zoom, size), view)) return;
 
     float halfLength = size / 2, angle = p.angle;
     if (p.length > 0) {
@@ -166,7 +179,7 @@ void Effects::drawParticle(const Particle& p, const Camera& camera, const SDL_Re
         angle = std::atan2(vy, vx);
     }
     std::vector<SDL_Vertex>& batch = batchOf(p.blend);
-    quad(batch, x, y, halfLength, size / 2, angle, colour, alpha, p.tex);
+    quad(batch, x, y, halfLength, size / 2, angle, colour, p.tex);
     if (tintOn && p.blend == EffectBlend::Alpha) {
         for (std::size_t i = batch.size() - 6; i < batch.size(); ++i) {
             batch[i].color.r *= tint[0];
@@ -181,7 +194,7 @@ void Effects::drawLight(const EffectLight& light, const Camera& camera, const SD
     if (outside(x, y, size, view)) return;
     const float strength = alphaOf(light.colour) / 255.0f * 1.6f;
     const Colour colour = withAlpha(fx::times(light.colour, strength), 255);
-    if (!tintOn) return quad(lightBatch_, x, y, size / 2, size / 2, 0, colour, 1, Tex::Light);
+    if (!tintOn) return quad(lightBatch_, x, y, size / 2, size / 2, 0, floatColour(colour), Tex::Light);
 
     // The dark of the night has dimmed what the light falls on, so it must be stronger by as much. Above its
     // own full strength it is laid on in several passes.
@@ -195,7 +208,8 @@ void Effects::drawLight(const EffectLight& light, const Camera& camera, const SD
         value = std::min(value, 1.0f) * 255 + 0.5f;
     }
     for (int i = 0; i < passes; ++i)
-        quad(lightBatch_, x, y, size / 2, size / 2, 0, fx::colourOf(rgb[0], rgb[1], rgb[2]), 1, Tex::Light);
+        quad(lightBatch_, x, y, size / 2, size / 2, 0, floatColour(fx::colourOf(rgb[0], rgb[1], rgb[2])),
+             Tex::Light);
 }
 
 // A warm tint over everything, and darker corners.

@@ -17,6 +17,7 @@
 #include <array>
 #include <cstdint>
 #include <functional>
+#include <span>
 #include <vector>
 
 namespace vyr::game {
@@ -98,9 +99,32 @@ public:
     void buildHaze(std::vector<SDL_Vertex>& vertices, std::vector<int>& indices, const Project& project,
                    float w, float h, bool calmMiddle) const;
 
+    // For the 3D look, which draws the same things in its own way. All particles, in the order of drawing:
+    // those of this frame only, then the others; none while they are hidden.
+    std::array<std::span<const Particle>, 2> particles() const;
+    const std::vector<GroundMark>& marks() const { return marks_; }
+    const std::vector<EffectLight>& lights() const { return lights_; }
+    SDL_Texture* texture() const { return texture_.get(); }
+    // Its place in that texture.
+    static void texRect(Tex tex, float& left, float& top, float& right, float& bottom);
+    // Size (world pixels) and colour now; false while it waits.
+    bool particleLook(const Particle& particle, float& size, SDL_FColor& colour) const;
+
     // ---------------------------------------------------------------- craters.cpp
 
-    // The craters of a block of cells; false when they cannot be drawn.
+    // Two layers of the crater texture: the ground's relief in its colour, and soot and dust over it.
+    struct CraterDecal {
+        float x = 0, y = 0, size = 0; // world pixels, its middle
+        float u0 = 0, u1 = 1;
+        std::array<float, 2> v0{}, v1{}; // of the layers
+        Colour ground = 0;
+        float strength = 1; // of the second layer
+    };
+    // The craters of a block of cells.
+    void craterDecals(const game::World& world, const TileAtlas& atlas, int x0, int y0, int x1, int y1,
+                      bool shroudOn, std::vector<CraterDecal>& out) const;
+    SDL_Texture* craterTexture() const { return craterTexture_.get(); }
+    // Draws them; false when they cannot be drawn.
     bool drawCraters(const game::World& world, const TileAtlas& atlas, const Camera& camera, int x0, int y0,
                      int x1, int y1, bool shroudOn);
 
@@ -329,9 +353,8 @@ private:
 
     // ---------------------------------------------------------------- drawing.cpp
 
-    static void texRect(Tex tex, float& left, float& top, float& right, float& bottom);
     static void quad(std::vector<SDL_Vertex>& batch, float x, float y, float halfLength, float halfWidth,
-                     float angle, Colour colour, float alpha, Tex tex);
+                     float angle, SDL_FColor shade, Tex tex);
     void flush(std::vector<SDL_Vertex>& batch, EffectBlend blend);
     void drawParticle(const Particle& particle, const Camera& camera, const SDL_Rect& view);
     void drawLight(const EffectLight& light, const Camera& camera, const SDL_Rect& view);
@@ -544,6 +567,7 @@ private:
     bool customBlendOk_ = true;
 
     std::vector<SDL_Vertex> alphaBatch_, addBatch_, lightBatch_;
+    std::vector<CraterDecal> craterScratch_;
     std::vector<EffectAnchor> anchorScratch_;
 };
 

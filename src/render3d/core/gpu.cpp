@@ -1,6 +1,7 @@
 #include "render3d/core/gpu.h"
 
 #include "render/gpu_shader.h"
+#include "render3d/core/switches.h"
 
 #include <SDL3/SDL_hints.h>
 #include <SDL3/SDL_log.h>
@@ -21,11 +22,6 @@ bool gDepthClamp = false;
 bool gAnisotropy = false;
 bool gHdrOk = true;
 bool gSync3dFence = false;
-
-std::string_view environment(const char* name) {
-    const char* value = std::getenv(name);
-    return value ? value : "";
-}
 
 bool containsNoCase(std::string_view text, std::string_view part) {
     return !std::ranges::search(text, part, [](unsigned char a, unsigned char b) {

@@ -1,0 +1,345 @@
+// The 3D look of a running game: what draws it, its camera, and where its points lie. The camera of the flat
+// looks stays the measure of the view: its middle is what the 3D camera looks at, its zoom how near it is.
+#include "platform/app/environment.h"
+#include "platform/session/session.h"
+#include "render/frame_probe.h"
+#include "render3d/core/gpu.h"
+#include "render3d/core/renderer3d.h"
+
+#include <SDL3/SDL_keyboard.h>
+#include <SDL3/SDL_log.h>
+#include <SDL3/SDL_timer.h>
+
+#include <algorithm>
+#include <cmath>
+#include <format>
+#include <limits>
+#include <numbers>
+
+namespace vyr::platform {
+
+using render3d::Camera3D;
+using render3d::Renderer3D;
+
+namespace {
+
+constexpr float kBaseTilt = 0.61f; // radians
+
+} // namespace
+
+bool Session::in3d() const {
+    return look3d_.renderer != nullptr;
+}
+
+// --- What draws it -----------------------------------------------------------------------------------------
+
+void Session::sync3d() {
+    Look3D& state = look3d_;
+    if (look_ != Settings::k3dLook) {
+        state.renderer.reset();
+        return;
+    }
+    if (state.gaveUp) return;
+    const Renderer3D::Quality quality{settings_.msaa, settings_.aniso, hdrIfOn() != nullptr};
+    if (state.renderer && state.renderer->quality != quality) {
+        SDL_Log("Graphics: 3D quality changed - rebuilding the 3D renderer");
+        state.renderer.reset();
+    }
+    if (state.renderer) {
+        if (render3d::gpuFailures() > state.failuresBefore) {
+            const std::string reason = render3d::gpuFailureText();
+            SDL_LogError(SDL_LOG_CATEGORY_APPLICATION,
+                         "Graphics: 3D stopped (%s) - showing the Enhanced battlefield instead",
+                         reason.c_str());
+            state.renderer.reset();
+            state.gaveUp = true;
+            notice = render::trf(
+                "Graphics: 3D stopped working on this GPU (%s). This game continues with the Enhanced "
+                "battlefield; Options > Graphics can switch to Enhanced for good.",
+                reason.c_str());
+            return;
+        }
+    } else {
+        state.renderer = Renderer3D::create(renderer_, *sprites_, data->templates, quality);
+        state.failuresBefore = render3d::gpuFailures();
+        state.jump = true;
+        if (!state.renderer) {
+            state.gaveUp = true;
+            SDL_Log("Graphics: 3D is not available here - showing the Enhanced battlefield instead");
+            notice = render::tr("Graphics: 3D is not available on this GPU (see corvane.log). Showing the "
+                                "Enhanced battlefield "
+                                "instead.");
+            return;
+        }
+    }
+    state.renderer->setAtlas(*atlas_);
+}
+
+// --- Its camera --------------------------------------------------------------------------------------------
+
+// How much the nearness of the view adds to its tilt.
+float Session::tiltZoomDelta() const {
+    if (!settings_.tiltWithZoom || look3d_.manualTilt || !in3d()) return 0;
+    return Camera3D::tiltForZoom(camera.zoom / std::max(density, 0.01f)) - kBaseTilt;
+}
+
+void Session::setTilt(float tilt) {
+    const float delta = tiltZoomDelta();
+    look3d_.tilt = std::max(std::min(tilt, Camera3D::kMaxTilt - delta), -delta);
+}
+
+void Session::resetCamera3d() {
+    constexpr float kTurn = 2 * std::numbers::pi_v<float>;
+    look3d_.yaw = std::round(look3d_.yaw / kTurn) * kTurn;
+    look3d_.tilt = kBaseTilt;
+}
+
+void Session::turnCamera3d(double seconds) {
+    int count = 0;
+    const bool* keys = SDL_GetKeyboardState(&count);
+    const auto held = [&](KeyAction action) {
+        return config_.interactive && !cheatsOpen_ &&
+                       actionHeld(action, {keys, static_cast<std::size_t>(count)}, keyContext())
+                   ? 1.0f
+                   : 0.0f;
+    };
+    const float yaw = 1.6f * (held(KeyAction::TurnCameraRight) - held(KeyAction::TurnCameraLeft)),
+                tilt = 0.8f * (held(KeyAction::TiltCameraDown) - held(KeyAction::TiltCameraUp));
+    const auto time = static_cast<float>(seconds);
+    look3d_.yaw += settings_.smoothCamera ? smoother.yawRate.step(yaw, time, 0.06f) : yaw * time;
+    setTilt(look3d_.tilt +
+            (settings_.smoothCamera ? smoother.tiltRate.step(tilt, time, 0.06f) : tilt * time));
+    look3d_.renderer->view.constrainPose(look3d_.yaw, look3d_.tilt);
+}
+
+// Where the middle of the view may lie.
+SDL_FRect Session::centreRange3d() const {
+    static const std::string margin = environment("VYR_CAM_MARGIN");
+    const float beyond = margin.empty() ? 0 : std::strtof(margin.c_str(), nullptr) * 32;
+    const float c = std::cos(look3d_.yaw), s = std::sin(look3d_.yaw);
+    const float hw = static_cast<float>(fieldWidth) / (2 * camera.zoom),
+                hh = static_cast<float>(fieldHeight) / (2 * camera.zoom);
+    const auto range = [&](int cells, float half, float& from, float& length) {
+        const float extent = 32 * static_cast<float>(cells);
+        const bool room = 2 * beyond + extent > 2 * half;
+        from = room ? half - beyond : extent / 2;
+        length = room ? extent + 2 * beyond - 2 * half : 0;
+    };
+    SDL_FRect result{};
+    range(world->width, hw * c * c + hh * s * s, result.x, result.w);
+    range(world->height, hh * c * c + hw * s * s, result.y, result.h);
+    return result;
+}
+
+SDL_FPoint Session::viewCentre() const {
+    return {camera.x + static_cast<float>(viewWidth) / (2 * camera.zoom),
+            camera.y + static_cast<float>(fieldHeight) / (2 * camera.zoom)};
+}
+
+void Session::setViewCentre(float worldX, float worldY) {
+    camera.x = worldX - static_cast<float>(viewWidth) / (2 * camera.zoom);
+    camera.y = worldY - static_cast<float>(fieldHeight) / (2 * camera.zoom);
+}
+
+void Session::keepCamera3dInBounds() {
+    const SDL_FRect range = centreRange3d();
+    const SDL_FPoint centre = viewCentre();
+    setViewCentre(std::clamp(centre.x, range.x, range.x + range.w),
+                  std::clamp(centre.y, range.y, range.y + range.h));
+}
+
+// The way given in directions of the screen. Where one edge of the map stops it, it slides along.
+void Session::panView3d(float dx, float dy, bool slide) {
+    const float yaw = look3d_.renderer->view.camera.yaw, c = std::cos(yaw), s = std::sin(yaw);
+    const SDL_FPoint way{dx * c - dy * s, dx * s + dy * c}, centre = viewCentre();
+    const SDL_FRect range = centreRange3d();
+    const auto kept = [](float at, float from, float length) { return std::clamp(at, from, from + length); };
+    SDL_FPoint moved{kept(centre.x + way.x, range.x, range.w) - centre.x,
+                     kept(centre.y + way.y, range.y, range.h) - centre.y};
+    const float length = std::hypot(way.x, way.y);
+    const auto blocked = [](float wanted, float got) {
+        return std::abs(wanted) > 0.001f && std::abs(wanted - got) > 0.001f;
+    };
+    const bool blockedX = blocked(way.x, moved.x), blockedY = blocked(way.y, moved.y);
+    if (slide && length >= 0.000001f && blockedX != blockedY) {
+        const float free = blockedX ? way.y : way.x, share = std::abs(free) / length;
+        const float t = std::clamp((share - 0.5f) / 0.2071068f, 0.0f, 1.0f);
+        const float along = std::copysign((share + (1 - share) * t) * length, free);
+        if (blockedX)
+            moved.y = kept(centre.y + along, range.y, range.h) - centre.y;
+        else
+            moved.x = kept(centre.x + along, range.x, range.w) - centre.x;
+    }
+    camera.x += moved.x;
+    camera.y += moved.y;
+}
+
+// The ground under the pointer stays there.
+void Session::zoom3d(float factor, float screenX, float screenY) {
+    constexpr float kNearest = 6, kFarthest = 0.3f;
+    const float before = camera.zoom,
+                zoom = std::clamp(factor * before, kFarthest * density, kNearest * density);
+    SDL_FPoint centre = viewCentre();
+    float x = 0, y = 0;
+    if (look3d_.renderer->view.screenToGround(screenX, screenY, x, y))
+        centre = {x + (centre.x - x) * before / zoom, y + (centre.y - y) * before / zoom};
+    camera.zoom = zoom;
+    setViewCentre(centre.x, centre.y);
+}
+
+// --- Its points --------------------------------------------------------------------------------------------
+
+bool Session::worldToScreen(float worldX, float worldY, float& screenX, float& screenY) const {
+    if (in3d()) return look3d_.renderer->view.worldToScreen(worldX, worldY, 0, screenX, screenY);
+    screenX = (worldX - camera.x) * camera.zoom;
+    screenY = (worldY - camera.y) * camera.zoom;
+    return true;
+}
+
+bool Session::pick3d(float screenX, float screenY, float& worldX, float& worldY, bool pick) const {
+    if (!in3d() || !look3d_.renderer->drawn()) return false;
+    render3d::View3D& view = look3d_.renderer->view;
+    if (!pick) return view.screenToGround(screenX, screenY, worldX, worldY);
+    auto& motion = const_cast<render::MotionInterpolator&>(motion_); // which puts everything back
+    if (smoothsMotion()) motion.applyDrawn(*world);
+    const bool found = view.pick(*world, screenX, screenY, worldX, worldY);
+    if (smoothsMotion()) motion.restoreDrawn(*world);
+    if (found && smoothsMotion()) motion.toSim(*world, worldX, worldY);
+    return found;
+}
+
+bool Session::unitInBox3d(const game::Unit& unit, const SDL_FRect& box) const {
+    SDL_FPoint at{};
+    return look3d_.renderer->view.worldToScreen(static_cast<float>(game::pixelOf(unit.x)),
+                                                static_cast<float>(game::pixelOf(unit.y)),
+                                                static_cast<float>(game::pixelOf(unit.z)), at.x, at.y) &&
+           at.x > box.x && at.y > box.y && at.x < box.x + box.w && at.y < box.y + box.h;
+}
+
+// The ground in view, as an outline within the map.
+std::vector<SDL_FPoint> Session::viewFootprint3d() const {
+    constexpr int kEdge = 8;
+    std::vector<SDL_FPoint> outline;
+    const auto w = static_cast<float>(fieldWidth), h = static_cast<float>(fieldHeight);
+    const auto add = [&](float x, float y) {
+        SDL_FPoint& at = outline.emplace_back();
+        look3d_.renderer->view.camera.groundPoint(x, y, at.x, at.y);
+    };
+    const auto part = [](int i, float length) { return static_cast<float>(i) * length / kEdge; };
+    for (int i = 0; i < kEdge; ++i) add(part(i, w), 0);
+    for (int i = 0; i < kEdge; ++i) add(w, part(i, h));
+    for (int i = 0; i < kEdge; ++i) add(w - part(i, w), h);
+    for (int i = 0; i < kEdge; ++i) add(0, h - part(i, h));
+
+    // Keeps what lies on the inner side of one edge of the map.
+    const auto cut = [&](float SDL_FPoint::* axis, float limit, float sign) {
+        std::vector<SDL_FPoint> kept;
+        for (std::size_t i = 0; i < outline.size(); ++i) {
+            const SDL_FPoint from = outline[i], to = outline[(i + 1) % outline.size()];
+            const float a = sign * (from.*axis - limit), b = sign * (to.*axis - limit);
+            if (a >= 0) kept.push_back(from);
+            if ((a >= 0) != (b >= 0)) {
+                const float t = a / (a - b);
+                kept.push_back({from.x + t * (to.x - from.x), from.y + t * (to.y - from.y)});
+            }
+        }
+        outline = std::move(kept);
+    };
+    cut(&SDL_FPoint::x, 0, 1);
+    cut(&SDL_FPoint::x, 32 * static_cast<float>(world->width), -1);
+    cut(&SDL_FPoint::y, 0, 1);
+    cut(&SDL_FPoint::y, 32 * static_cast<float>(world->height), -1);
+    return outline;
+}
+
+void Session::fillCell3d(int cellX, int cellY, SDL_FColor fill, SDL_FColor line) const {
+    look3d_.renderer->fillGroundRect({32 * static_cast<float>(cellX), 32 * static_cast<float>(cellY), 32, 32},
+                                     fill, line);
+}
+
+// --- One frame ---------------------------------------------------------------------------------------------
+
+void Session::drawBattlefield3d(float seconds, render::VehicleMotion* vehicles) {
+    Look3D& state = look3d_;
+    render3d::View3D& view = state.renderer->view;
+    view.constrainPose(state.yaw, state.tilt);
+    const SDL_FPoint focus = viewCentre();
+    const render3d::CameraPose pose{
+        focus.x, focus.y, camera.zoom, state.yaw,
+        std::clamp(state.tilt + tiltZoomDelta(), Camera3D::kMinTilt, Camera3D::kMaxTilt)};
+
+    // Light and animals are needed where the camera sees, which is more than the flat view.
+    const float w = static_cast<float>(viewWidth) / camera.zoom,
+                h = static_cast<float>(fieldHeight) / camera.zoom;
+    float area[4] = {focus.x - w, focus.y - h, focus.x + w, focus.y + h};
+    for (int i = 0; i < 9 && view.camera.valid; ++i) {
+        constexpr float kRoom = 64;
+        float x = 0, y = 0;
+        view.camera.groundPoint(static_cast<float>(i % 3 * view.camera.width) / 2,
+                                static_cast<float>(i / 3 * view.camera.height) / 2, x, y);
+        x = std::clamp(x, -kRoom, 32 * static_cast<float>(world->width) + kRoom);
+        y = std::clamp(y, -kRoom, 32 * static_cast<float>(world->height) + kRoom);
+        area[0] = std::min(area[0], x);
+        area[1] = std::min(area[1], y);
+        area[2] = std::max(area[2], x);
+        area[3] = std::max(area[3], y);
+    }
+    const bool lit = prepareLighting(area);
+    configureMap(seconds, lit, vehicles);
+    render::Effects* effects = map_->effects();
+    if (effects) {
+        const render::FrameProbe::Scope scope("fxUpdate3d");
+        if (view.models()) effects->anchors = state.renderer.get();
+        effects->hulksOn = false; // they are pictures for the flat view
+        effects->hulks.clear();
+        const render::Camera wide{focus.x - w, focus.y - h, camera.zoom / 2};
+        map_->updateEffects(*world, wide, viewWidth, fieldHeight);
+        playDropInSounds();
+    }
+
+    render3d::Options3D options;
+    options.shroud = map_->shroudOn;
+    options.shroudFade = map_->shroudFade;
+    options.viewerSide = side;
+    options.healthBars = settings_.healthBars;
+    options.groupNumbers = settings_.groupNumbers;
+    options.hudFont = skin_->font(true);
+    options.groups = &groups;
+    options.infantryScale = infantryScaleDrawn();
+    options.originalInfantry = settings_.infantry3d == 1 && settings_.models3d == 0;
+    options.snapCamera = std::exchange(state.jump, false);
+    options.shadows = settings_.shadows3d;
+    options.effects = effects;
+    options.vehicles = vehicles;
+    options.anchors = map_->anchors;
+    options.sceneLight = map_->sceneLight;
+    options.lamps = map_->sceneLights;
+    options.bloom = map_->bloom;
+    options.hdr = hdrIfOn();
+    if (effects) {
+        options.shakeX = effects->shakeX;
+        options.shakeY = effects->shakeY;
+    }
+    SDL_Window* window = SDL_GetRenderWindow(renderer_);
+    const SDL_DisplayMode* mode = SDL_GetCurrentDisplayMode(SDL_GetDisplayForWindow(window));
+    const double rate = mode && mode->refresh_rate > 0 ? static_cast<double>(mode->refresh_rate) : 60;
+    const bool watched = (SDL_GetWindowFlags(window) & (SDL_WINDOW_INPUT_FOCUS | SDL_WINDOW_MINIMIZED)) ==
+                         SDL_WINDOW_INPUT_FOCUS;
+    options.renderScale = state.resolution.update(
+        settings_.resolution3d, viewWidth, fieldHeight, settings_.msaa,
+        {static_cast<double>(seconds) * 1000, state.workMs,
+         std::max(1000 / rate, settings_.fpsLimit >= 1 ? 1000.0 / settings_.fpsLimit : 0),
+         config_.interactive && fixedFrameSeconds <= 0 && !paused && watched});
+    {
+        const render::FrameProbe::Scope scope("3dRender");
+        state.renderer->render(*world, pose, viewWidth, fieldHeight, seconds, options);
+    }
+    {
+        const render::FrameProbe::Scope scope("3dOverlays");
+        state.renderer->drawOverlays(*world, options);
+    }
+    state.workMs = static_cast<double>(SDL_GetTicksNS() - lastFrameNs_) / 1e6;
+    if (effects) effects->drawPost(viewWidth, fieldHeight);
+}
+
+} // namespace vyr::platform

@@ -1,0 +1,83 @@
+// The finished picture goes into the window, with the halo of bright light and the refraction of the air.
+#include "render/battlefield/bloom.h"
+#include "render/battlefield/hdr.h"
+#include "render3d/core/renderer3d.h"
+#include "render3d/core/switches.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+namespace vyr::render3d {
+
+void Renderer3D::compose(int width, int height, const Options3D& options) {
+    static const bool bloomOff = isSet("VYR_BLOOM_OFF");
+    const SDL_FRect source{0, 0, static_cast<float>(frameWidth_), static_cast<float>(frameHeight_)},
+        target{0, 0, static_cast<float>(width), static_cast<float>(height)};
+    const render::SceneLight* light = options.sceneLight;
+    const float strength = light ? light->bloom : 0, threshold = light ? light->bloomThreshold : 1;
+    const bool halo = options.bloom && !bloomOff && strength > 0.001f;
+    const render::Rgb tint =
+        light && !light->neutral ? render::Bloom::nightTint(light->sun) : render::Rgb{1, 1, 1};
+
+    bool shown = false;
+    const bool hdr = sceneFormat_ == SDL_GPU_TEXTUREFORMAT_R16G16B16A16_FLOAT && options.hdr;
+    if (hdr) {
+        SDL_Texture* bloom =
+            halo ? options.bloom->compute(sceneView_.get(), frameWidth_, frameHeight_, threshold, &tint)
+                 : nullptr;
+        shown = options.hdr->compose(sceneView_.get(), frameWidth_, frameHeight_, bloom, halo ? strength : 0,
+                                     target, light != nullptr, {});
+    }
+    if (!shown) SDL_RenderTexture(renderer_, sceneView_.get(), &source, &target);
+    drawRefraction(width, height, options);
+    if (!hdr && halo)
+        options.bloom->apply(sceneView_.get(), frameWidth_, frameHeight_, target, strength, threshold, &tint);
+}
+
+// Parts of the picture once more, through distorted meshes.
+void Renderer3D::drawRefraction(int width, int height, const Options3D& options) {
+    const auto w = static_cast<float>(width), h = static_cast<float>(height);
+    std::vector<SDL_Vertex> vertices;
+    std::vector<int> indices;
+    if (options.effects && options.effects->hasHaze) {
+        const render::TextureStateGuard guard(sceneView_.get());
+        SDL_SetTextureScaleMode(sceneView_.get(), SDL_SCALEMODE_LINEAR);
+        options.effects->buildHaze(
+            vertices, indices,
+            [&](float x, float y, float& screenX, float& screenY) {
+                return view.worldToScreen(x, y, 2, screenX, screenY);
+            },
+            w, h, true);
+        if (!indices.empty())
+            SDL_RenderGeometry(renderer_, sceneView_.get(), vertices.data(),
+                               static_cast<int>(vertices.size()), indices.data(),
+                               static_cast<int>(indices.size()));
+    }
+    vertices.clear();
+    indices.clear();
+    constexpr int kCorners = 32;
+    for (const Scene3D::Ring& ring : scene.rings) {
+        if (ring.x < -ring.radius || ring.y < -ring.radius || ring.x > w + ring.radius ||
+            ring.y > h + ring.radius)
+            continue;
+        const int first = static_cast<int>(vertices.size());
+        const auto corner = [&](float dx, float dy, float seen) {
+            vertices.push_back({{ring.x + dx, ring.y + dy},
+                                {1, 1, 1, 1},
+                                {(ring.x + seen * dx) / w, (ring.y + seen * dy) / h}});
+        };
+        corner(0, 0, 1);
+        for (int k = 0; k <= kCorners; ++k) {
+            const float angle = static_cast<float>(k) * 2 * std::numbers::pi_v<float> / kCorners;
+            corner(ring.radius * std::cos(angle), ring.radius * std::sin(angle),
+                   2.0f / 3); // its middle, enlarged
+            if (k > 0) indices.insert(indices.end(), {first, first + k, first + k + 1});
+        }
+    }
+    if (!indices.empty())
+        SDL_RenderGeometry(renderer_, sceneView_.get(), vertices.data(), static_cast<int>(vertices.size()),
+                           indices.data(), static_cast<int>(indices.size()));
+}
+
+} // namespace vyr::render3d

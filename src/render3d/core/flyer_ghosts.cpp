@@ -1,0 +1,94 @@
+#include "render3d/core/flyer_ghosts.h"
+
+#include "game/world/world.h"
+#include "render3d/core/flight.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace vyr::render3d {
+
+namespace {
+
+constexpr std::size_t kMostGhosts = 24;
+constexpr std::uint32_t kFirstSlot = 60000; // beyond the slots of any living unit
+constexpr std::uint32_t kCarriesDelivery = 0x20000000;
+
+bool overMap(const game::World& world, float x, float y) {
+    return world.cellAt(static_cast<int>(std::floor(x / 32)), static_cast<int>(std::floor(y / 32))) !=
+           nullptr;
+}
+
+} // namespace
+
+void FlyerGhosts::update(const game::World& world, float seconds, const Fade& fade) {
+    if (world_ != &world || world.ticks < tick_ || !fade) {
+        tracks_.clear();
+        ghosts.clear();
+    }
+    world_ = &world;
+    tick_ = world.ticks;
+    if (!fade) return;
+    seconds = std::clamp(seconds, 0.0f, 0.1f);
+    ++frame_;
+    watch(world, seconds, fade);
+
+    std::erase_if(tracks_, [&](const auto& entry) {
+        const Track& track = entry.second;
+        if (track.frame == frame_) return false;
+        // One that was destroyed has no health left.
+        if (track.frame + 1 == frame_ && track.fade > 0 && track.moving &&
+            std::hypot(track.vx, track.vy) > 4 && track.unit.health >= 1 && ghosts.size() < kMostGhosts) {
+            Ghost& ghost = ghosts.emplace_back();
+            ghost.unit = track.unit;
+            ghost.slot = track.unit.slot;
+            ghost.unit.slot = kFirstSlot + serial_++ % 1000;
+            ghost.unit.flags &= ~kCarriesDelivery;
+            ghost.x = static_cast<float>(track.unit.x) / 65536;
+            ghost.y = static_cast<float>(track.unit.y) / 65536;
+            ghost.vx = track.vx;
+            ghost.vy = track.vy;
+        }
+        return true;
+    });
+    std::erase_if(ghosts, [&](Ghost& ghost) {
+        ghost.x += ghost.vx * seconds;
+        ghost.y += ghost.vy * seconds;
+        ghost.age += seconds;
+        if (overMap(world, ghost.x, ghost.y) || ghost.age > 12 || fade(ghost.x, ghost.y) <= 0) return true;
+        ghost.unit.x = static_cast<game::i32>(std::lround(ghost.x * 65536));
+        ghost.unit.y = static_cast<game::i32>(std::lround(ghost.y * 65536));
+        return false;
+    });
+}
+
+void FlyerGhosts::watch(const game::World& world, float seconds, const Fade& fade) {
+    for (const game::Side& side : world.sides)
+        for (const game::Unit& unit : liveUnits(side)) {
+            if (!(unit.flags & (game::unit::Airborne | game::unit::Carried)) ||
+                (unit.flags & game::unit::LaunchDelay))
+                continue;
+            const float x = static_cast<float>(unit.x) / 65536, y = static_cast<float>(unit.y) / 65536;
+            Track& track = tracks_[FlightSmoother::keyOf(unit)];
+            if (track.frame + 1 != frame_ || track.unit.type != unit.type) {
+                track = {};
+                track.x = x;
+                track.y = y;
+            }
+            track.still += seconds;
+            if ((x != track.x || y != track.y) && track.still > 0) {
+                const float vx = (x - track.x) / track.still, vy = (y - track.y) / track.still;
+                track.vx = track.moving ? track.vx + 0.4f * (vx - track.vx) : vx;
+                track.vy = track.moving ? track.vy + 0.4f * (vy - track.vy) : vy;
+                track.moving = true;
+                track.x = x;
+                track.y = y;
+                track.still = 0;
+            }
+            track.frame = frame_;
+            track.unit = unit;
+            track.fade = overMap(world, x, y) ? 0 : fade(x, y);
+        }
+}
+
+} // namespace vyr::render3d

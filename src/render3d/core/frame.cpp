@@ -1,0 +1,274 @@
+#include "game/world/world.h"
+#include "render/battlefield/scene_light.h"
+#include "render/battlefield/soft_shroud.h"
+#include "render/frame_probe.h"
+#include "render/sprites/tile_atlas.h"
+#include "render3d/core/gpu.h"
+#include "render3d/core/renderer3d.h"
+#include "render3d/core/switches.h"
+
+#include <SDL3/SDL_log.h>
+#include <SDL3/SDL_timer.h>
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <limits>
+
+namespace vyr::render3d {
+
+using render::FrameProbe;
+
+void Renderer3D::render(const game::World& world, const CameraPose& pose, int width, int height, float dt,
+                        const Options3D& options) {
+    drawCalls = 0;
+    const float scale = std::clamp(options.renderScale, 0.25f, 1.0f);
+    const auto scaled = [&](int size) {
+        return scale < 0.999f ? std::max(static_cast<int>(std::lround(static_cast<float>(size) * scale)), 1)
+                              : size;
+    };
+    if (!ensureTargets(scaled(width), scaled(height))) return;
+    frameWidth_ = targetWidth_;
+    frameHeight_ = targetHeight_;
+    SDL_SetTextureScaleMode(sceneView_.get(), frameWidth_ != width || frameHeight_ != height
+                                                  ? SDL_SCALEMODE_LINEAR
+                                                  : SDL_SCALEMODE_NEAREST);
+    view.world = &world;
+    view.shroudShown = options.shroud;
+    view.viewerSide = options.viewerSide;
+    view.infantryScale = options.infantryScale;
+
+    bool snap = options.snapCamera;
+    updateGround(world, dt, snap);
+    updateCamera(pose, width, height, dt, snap, options);
+    updateLight(options);
+    scene.cards.texturesAdded = false;
+    {
+        const FrameProbe::Scope scope("3dCollect");
+        scene.collect(world, options, *softShroud_, dt, {white_.get(), ring_.get()});
+    }
+    syncShroud(world, dt, options);
+    if (tilesChanged_ && atlas_) scene.cards.textureOf(atlas_->texture.get());
+    // Pictures that the 2D renderer has yet to send must be there before they are read.
+    if (scene.cards.texturesAdded) submitRendererWork(renderer_);
+    packCards();
+    if (tilesChanged_) buildTileArray();
+
+    SDL_GPUCommandBuffer* commands = gpuAcquire(device_, "3D frame");
+    if (!commands) return;
+    upload(commands);
+    const bool shadows = options.shadows && terrainVertices_ && terrainIndices_;
+    float depthRange = 1;
+    lightVP_ = shadows ? fitLight(depthRange) : Mat4::identity();
+    shadow_ = {shadows ? 1.0f : 0, 1 / 4096.0f, 0.12f, shadows ? 1 / depthRange : 0};
+    buildPointLights(options, commands, dt, snap);
+    const ModelFrame models = modelFrame(world, options, dt);
+    if (view.models()) {
+        const FrameProbe::Scope scope("3dModelPrep");
+        view.hook->prepare(device_, commands, models);
+    }
+    if (shadows) shadowPass(commands, models);
+    mainPass(commands, models, options);
+    {
+        const FrameProbe::Scope scope("3dSubmit");
+        if (gpuSync3dFence()) {
+            if (SDL_GPUFence* fence = gpuSubmitWithFence(commands, "3D frame (fenced)")) {
+                gpuBreadcrumb("SDL_WaitForGPUFences (3D frame)");
+                SDL_WaitForGPUFences(device_, true, &fence, 1);
+                SDL_ReleaseGPUFence(device_, fence);
+            }
+        } else {
+            gpuSubmit(commands, "3D frame");
+        }
+    }
+    const FrameProbe::Scope scope("3dPost");
+    compose(width, height, options);
+}
+
+// --- Ground and camera -------------------------------------------------------------------------------------
+
+void Renderer3D::updateGround(const game::World& world, float dt, bool& snap) {
+    constexpr std::uint64_t kSpiceEvery = 400'000'000; // ns
+    Terrain& terrain = view.terrain;
+    const auto raiseCeiling = [&] {
+        for (const TerrainVertex& vertex : terrain.vertices) maxHeight_ = std::max(maxHeight_, vertex.pos.y);
+    };
+    if (terrainWorld_ != &world || !view.built || terrain.mapWidth != world.width ||
+        terrain.mapHeight != world.height) {
+        const std::uint64_t start = SDL_GetTicksNS();
+        terrainWorld_ = &world;
+        terrain.build(world, {}, false, nullptr);
+        maxHeight_ = 0;
+        raiseCeiling();
+        SDL_Log("3D: terrain (%s) %dx%d vertices, %zu triangles in %.0f ms", "original tiles", terrain.vertsX,
+                terrain.vertsY, terrain.indices.size() / 3,
+                static_cast<double>(SDL_GetTicksNS() - start) / 1e6);
+        view.built = terrainChanged_ = true;
+        changedRows_ = {-1, -1};
+        tileOfCell_.assign(world.cells.size(), -1);
+        tileMap_ = makeTexture(device_, SDL_GPU_TEXTUREFORMAT_R32_FLOAT, world.width, world.height,
+                               SDL_GPU_TEXTUREUSAGE_SAMPLER);
+        snap = true;
+    } else if (const std::uint64_t now = SDL_GetTicksNS(); now - spiceCheckedAt_ > kSpiceEvery) {
+        spiceCheckedAt_ = now;
+        if (terrain.refreshSpice(world)) {
+            changedRows_ = terrainChanged_ ? std::array{-1, -1} : terrain.reliefRows;
+            terrainChanged_ = true;
+        }
+    }
+    if (terrain.updateFoundations(world, dt)) {
+        terrainChanged_ = true;
+        changedRows_ = {-1, -1};
+        raiseCeiling();
+    }
+
+    const int count = atlas_ ? atlas_->count : 0;
+    for (std::size_t i = 0; i < tileOfCell_.size(); ++i) {
+        const float tile = world.cells[i].tile < count ? world.cells[i].tile : 0;
+        if (tileOfCell_[i] == tile) continue;
+        tileOfCell_[i] = tile;
+        tileMapChanged_ = true;
+    }
+}
+
+void Renderer3D::updateCamera(const CameraPose& pose, int width, int height, float dt, bool snap,
+                              const Options3D& options) {
+    static const std::string_view forced = environment("VYR_CAMERA_GROUND");
+    float ground = 0; // around the focus, so that a single hill does not lift the view
+    if (!forced.empty()) {
+        ground = std::strtof(forced.data(), nullptr);
+    } else {
+        for (int dy = -2; dy <= 2; ++dy)
+            for (int dx = -2; dx <= 2; ++dx)
+                ground += view.terrain.height(pose.x + 64 * static_cast<float>(dx),
+                                              pose.y + 64 * static_cast<float>(dy)) /
+                          25;
+    }
+    CameraPose limited = pose;
+    view.constrainPose(limited.yaw, limited.tilt);
+    Camera3D& camera = view.camera;
+    camera.width = width;
+    camera.height = height;
+    camera.offsetX = options.shakeX;
+    camera.offsetY = options.shakeY;
+    camera.update(limited, ground, dt, snap);
+}
+
+// --- Light -------------------------------------------------------------------------------------------------
+
+void Renderer3D::updateLight(const Options3D& options) {
+    lights_ = {};
+    sun_ = Terrain::sunDirection();
+    fog_ = {0.5f, 0.42f, 0.33f};
+    const render::SceneLight* light = options.sceneLight;
+    if (!light || light->neutral) return;
+    const auto sun = light->sunDirection({sun_.x, sun_.y, sun_.z});
+    sun_ = formats::normalised({sun[0], sun[1], sun[2]});
+    const float direct = 0.55f * sun_.y, all = direct + 0.62f;
+    for (std::size_t i = 0; i < 3; ++i) {
+        lights_.spriteTint[i] = all > 0 ? (direct * light->sun[i] + 0.62f * light->ambient[i]) / all : 1;
+        lights_.sunColor[i] = light->sun[i];
+        lights_.ambColor[i] = light->ambient[i];
+        fog_[i] *= light->tint[i];
+    }
+    lights_.info[1] = light->specular;
+    lights_.info[2] = light->saturation;
+}
+
+void Renderer3D::syncShroud(const game::World& world, float dt, const Options3D& options) {
+    shroudTexture_ = nullptr;
+    if (options.shroud) {
+        const FrameProbe::Scope scope("3dShroud");
+        softShroud_->pendingSeconds += dt;
+        softShroud_->animate = options.shroudFade;
+        softShroud_->sync(world);
+        shroudTexture_ = scene.cards.textureOf(softShroud_->texture.get());
+    }
+    if (!shroudTexture_) shroudTexture_ = clear_.get();
+}
+
+// The part of the world that the camera sees, from the ground to above its highest point, as the sun sees it.
+// Its size and place move in steps, so that the shadows' edges do not crawl.
+Mat4 Renderer3D::fitLight(float& depthRange) const {
+    const Camera3D& camera = view.camera;
+    constexpr float kMargin = 64;
+    const float mapWidth = 32 * static_cast<float>(view.terrain.mapWidth),
+                mapHeight = 32 * static_cast<float>(view.terrain.mapHeight);
+    const float ceiling = maxHeight_ + 64;
+    std::array<Vec3, 8> slab;
+    for (std::size_t i = 0; i < 4; ++i) {
+        Vec3 origin, way;
+        camera.ray(i % 2 ? static_cast<float>(camera.width) : 0,
+                   i / 2 ? static_cast<float>(camera.height) : 0, origin, way);
+        const auto at = [&](float height) {
+            const float t = way.y < -0.001f ? std::max((origin.y - height) / -way.y, 0.0f) : 20000;
+            const Vec3 p = origin + way * t;
+            return Vec3{std::clamp(p.x, -kMargin, mapWidth + kMargin), height,
+                        std::clamp(p.z, -kMargin, mapHeight + kMargin)};
+        };
+        slab[2 * i] = at(0);
+        slab[2 * i + 1] = at(ceiling);
+    }
+    Vec3 centre;
+    for (const Vec3& p : slab) centre = centre + p * 0.125f;
+    const Vec3 eye = centre + sun_ * 4000, forward = formats::normalised(centre - eye),
+               side = formats::normalised(formats::cross(forward, {0, 1, 0})),
+               up = formats::cross(side, forward);
+    const Mat4 look{{side.x, up.x, -forward.x, 0, side.y, up.y, -forward.y, 0, side.z, up.z, -forward.z, 0,
+                     -formats::dot(side, eye), -formats::dot(up, eye), formats::dot(forward, eye), 1}};
+    constexpr float kMost = std::numeric_limits<float>::max();
+    float left = kMost, right = -kMost, bottom = kMost, top = -kMost, nearest = kMost, farthest = -kMost;
+    for (const Vec3& p : slab) {
+        const Vec3 seen = formats::transformPoint(look, p);
+        left = std::min(left, seen.x);
+        right = std::max(right, seen.x);
+        bottom = std::min(bottom, seen.y);
+        top = std::max(top, seen.y);
+    }
+    for (const float x : {-kMargin, mapWidth + kMargin})
+        for (const float y : {-16.0f, ceiling + 64})
+            for (const float z : {-kMargin, mapHeight + kMargin}) {
+                const float depth = formats::dot(Vec3{x, y, z} - eye, forward);
+                nearest = std::min(nearest, depth);
+                farthest = std::max(farthest, depth);
+            }
+    depthRange = std::max(farthest - nearest, 1.0f);
+    const auto stepped = [](float extent) { return std::ceil((extent + 48) / 64) * 64; };
+    const float w = stepped(right - left), h = stepped(top - bottom), texelX = w / 4096, texelY = h / 4096;
+    left = std::floor((left - 24) / texelX) * texelX;
+    bottom = std::floor((bottom - 24) / texelY) * texelY;
+    const float near = std::max(nearest - 1, 1.0f), depth = farthest + 1 - near;
+    const Mat4 projection{{2 / w, 0, 0, 0, 0, 2 / h, 0, 0, 0, 0, -1 / depth, 0, -(2 * left + w) / w,
+                           -(2 * bottom + h) / h, -near / depth, 1}};
+    return projection * look;
+}
+
+ModelFrame Renderer3D::modelFrame(const game::World& world, const Options3D& options, float dt) const {
+    ModelFrame frame;
+    frame.world = &world;
+    frame.view = &view;
+    frame.viewProj = view.camera.viewProj;
+    frame.eye = view.camera.eye;
+    frame.sun = sun_;
+    frame.fogColor = fog_;
+    frame.fogStart = 1.8f * view.camera.distance;
+    frame.fogEnd = 6 * view.camera.distance;
+    frame.shroud = {shroudTexture_, linear_.get()};
+    frame.colorFormat = sceneFormat_;
+    frame.depthFormat = depthFormat_;
+    frame.shadowFormat = shadowFormat_;
+    frame.samples = samples_;
+    frame.anisotropy = quality.anisotropy;
+    frame.lightVP = lightVP_;
+    frame.shadowMap = {shadowMap_.get(), shadowSampler_.get()};
+    frame.shadow = shadow_;
+    frame.lights = &lights_;
+    frame.lightGrid = gridBuffer_.buffer();
+    frame.ghosts = &scene.ghosts.ghosts;
+    frame.night = options.sceneLight && !options.sceneLight->neutral ? options.sceneLight->night : 0;
+    frame.seconds = world.ticks / 20.0;
+    frame.dt = dt;
+    return frame;
+}
+
+} // namespace vyr::render3d

@@ -1,0 +1,48 @@
+// GPU objects with an owner: each is released on its device.
+#pragma once
+
+#include <SDL3/SDL_gpu.h>
+
+#include <cstdint>
+#include <utility>
+
+namespace vyr::render3d {
+
+template<class Object, void (*Release)(SDL_GPUDevice*, Object*)> class GpuHandle {
+public:
+    GpuHandle() = default;
+    GpuHandle(SDL_GPUDevice* device, Object* object) : device_(device), object_(object) {}
+    GpuHandle(GpuHandle&& other) noexcept
+        : device_(other.device_), object_(std::exchange(other.object_, nullptr)) {}
+    GpuHandle& operator=(GpuHandle&& other) noexcept {
+        std::swap(device_, other.device_);
+        std::swap(object_, other.object_);
+        return *this;
+    }
+    ~GpuHandle() { reset(); }
+
+    void reset() {
+        if (object_) Release(device_, object_);
+        object_ = nullptr;
+    }
+    Object* get() const { return object_; }
+    explicit operator bool() const { return object_ != nullptr; }
+
+private:
+    SDL_GPUDevice* device_ = nullptr;
+    Object* object_ = nullptr;
+};
+
+using GpuTexture = GpuHandle<SDL_GPUTexture, SDL_ReleaseGPUTexture>;
+using GpuBuffer = GpuHandle<SDL_GPUBuffer, SDL_ReleaseGPUBuffer>;
+using GpuTransfer = GpuHandle<SDL_GPUTransferBuffer, SDL_ReleaseGPUTransferBuffer>;
+using GpuSampler = GpuHandle<SDL_GPUSampler, SDL_ReleaseGPUSampler>;
+using GpuPipeline = GpuHandle<SDL_GPUGraphicsPipeline, SDL_ReleaseGPUGraphicsPipeline>;
+using GpuShaderHandle = GpuHandle<SDL_GPUShader, SDL_ReleaseGPUShader>;
+
+GpuTexture makeTexture(SDL_GPUDevice* device, SDL_GPUTextureFormat format, int width, int height,
+                       SDL_GPUTextureUsageFlags usage, int levels = 1, int layers = 0, // 0: no array
+                       SDL_GPUSampleCount samples = SDL_GPU_SAMPLECOUNT_1);
+GpuBuffer makeBuffer(SDL_GPUDevice* device, SDL_GPUBufferUsageFlags usage, std::uint32_t bytes);
+
+} // namespace vyr::render3d

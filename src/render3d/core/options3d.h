@@ -1,0 +1,44 @@
+// What the running game tells the 3D view for one frame. Pointers are borrowed for the frame; null switches
+// off what needs them.
+#pragma once
+
+namespace vyr::render {
+class Bloom;
+class ControlGroups;
+class EffectAnchors;
+class Effects;
+class Hdr;
+class SceneLights;
+class SoftShroud;
+class TtfFont;
+class VehicleMotion;
+class Wildlife;
+struct SceneLight;
+} // namespace vyr::render
+
+namespace vyr::render3d {
+
+struct Options3D {
+    bool shroud = true;
+    bool shroudFade = false; // newly seen ground fades in
+    int viewerSide = 0;
+    int healthBars = 3;   // 0 selected, 1 and damaged buildings, 2 and damaged units, 3 all
+    int groupNumbers = 0; // 0 none, 1 selected units, 2 all units
+    render::TtfFont* hudFont = nullptr;
+    const render::ControlGroups* groups = nullptr;
+    float infantryScale = 1;
+    bool originalInfantry = false; // as the older game drew them
+    bool snapCamera = false;       // it jumps
+    float shakeX = 0, shakeY = 0;  // world pixels
+    bool shadows = true;
+    const render::Effects* effects = nullptr;
+    const render::VehicleMotion* vehicles = nullptr;
+    const render::SceneLight* sceneLight = nullptr;
+    const render::SceneLights* lamps = nullptr;
+    const render::EffectAnchors* anchors = nullptr; // of the art pack
+    render::Bloom* bloom = nullptr;
+    render::Hdr* hdr = nullptr;
+    float renderScale = 1; // of the picture's size, 0.25 to 1
+};
+
+} // namespace vyr::render3d

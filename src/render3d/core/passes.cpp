@@ -1,0 +1,158 @@
+#include "game/world/world.h"
+#include "render3d/core/gpu.h"
+#include "render3d/core/renderer3d.h"
+
+#include <algorithm>
+#include <array>
+
+namespace vyr::render3d {
+
+namespace {
+
+constexpr float kAmbient = 0.62f, kDiffuse = 0.55f;
+
+void bindVertices(SDL_GPURenderPass* pass, const GpuBuffer& vertices, const GpuBuffer& indices) {
+    const SDL_GPUBufferBinding vertex{vertices.get(), 0}, index{indices.get(), 0};
+    SDL_BindGPUVertexBuffers(pass, 0, &vertex, 1);
+    SDL_BindGPUIndexBuffer(pass, &index, SDL_GPU_INDEXELEMENTSIZE_32BIT);
+}
+
+} // namespace
+
+void Renderer3D::shadowPass(SDL_GPUCommandBuffer* commands, const ModelFrame& models) {
+    SDL_GPUDepthStencilTargetInfo target{};
+    target.texture = shadowMap_.get();
+    target.clear_depth = 1;
+    target.load_op = SDL_GPU_LOADOP_CLEAR;
+    target.store_op = SDL_GPU_STOREOP_STORE;
+    target.stencil_load_op = SDL_GPU_LOADOP_DONT_CARE;
+    target.stencil_store_op = SDL_GPU_STOREOP_DONT_CARE;
+    SDL_GPURenderPass* pass = SDL_BeginGPURenderPass(commands, nullptr, 0, &target);
+    if (!pass) return;
+    SDL_BindGPUGraphicsPipeline(pass, terrainDepthPipe_.get());
+    SDL_PushGPUVertexUniformData(commands, 0, &lightVP_, sizeof lightVP_);
+    bindVertices(pass, terrainVertices_, terrainIndices_);
+    SDL_DrawGPUIndexedPrimitives(pass, static_cast<Uint32>(indexCount_), 1, 0, 0, 0);
+    ++drawCalls;
+    if (view.models()) {
+        ModelFrame depthOnly = models;
+        depthOnly.mainPass = false;
+        drawCalls += view.hook->drawShadowDepth(pass, commands, depthOnly);
+    }
+    SDL_EndGPURenderPass(pass);
+}
+
+void Renderer3D::mainPass(SDL_GPUCommandBuffer* commands, const ModelFrame& models,
+                          const Options3D& options) {
+    SDL_GPUColorTargetInfo colour{};
+    colour.texture = multisampled_ ? multisampled_.get() : scene_.get();
+    colour.clear_color = {0, 0, 0, 1};
+    colour.load_op = SDL_GPU_LOADOP_CLEAR;
+    colour.store_op = multisampled_ ? SDL_GPU_STOREOP_RESOLVE : SDL_GPU_STOREOP_STORE;
+    colour.resolve_texture = multisampled_ ? scene_.get() : nullptr;
+    SDL_GPUDepthStencilTargetInfo depth{};
+    depth.texture = depth_.get();
+    depth.clear_depth = 1;
+    depth.load_op = SDL_GPU_LOADOP_CLEAR;
+    depth.store_op = SDL_GPU_STOREOP_DONT_CARE;
+    const bool stencil = depthFormat_ == SDL_GPU_TEXTUREFORMAT_D24_UNORM_S8_UINT ||
+                         depthFormat_ == SDL_GPU_TEXTUREFORMAT_D32_FLOAT_S8_UINT;
+    depth.stencil_load_op = stencil ? SDL_GPU_LOADOP_CLEAR : SDL_GPU_LOADOP_DONT_CARE;
+    depth.stencil_store_op = SDL_GPU_STOREOP_DONT_CARE;
+    const Pass pass{SDL_BeginGPURenderPass(commands, &colour, 1, &depth), commands};
+    if (!pass.pass) return;
+    SDL_PushGPUFragmentUniformData(commands, 1, &lights_, sizeof lights_);
+    drawTerrain(pass, options);
+    if (view.models()) drawCalls += view.hook->draw(pass.pass, commands, models);
+    drawCards(pass, options);
+    SDL_EndGPURenderPass(pass.pass);
+}
+
+void Renderer3D::bindLightGrid(const Pass& pass) {
+    SDL_GPUBuffer* buffer = gridBuffer_.buffer();
+    if (buffer) SDL_BindGPUFragmentStorageBuffers(pass.pass, 0, &buffer, 1);
+}
+
+void Renderer3D::drawTerrain(const Pass& pass, const Options3D& options) {
+    if (!terrainVertices_ || !terrainIndices_ || !tiles_ || !tileMap_) return;
+    const Camera3D& camera = view.camera;
+    struct {
+        Float4 sunDir, light, fogColor, fog, fog2;
+        Mat4 lightVP;
+        Float4 shadow;
+    } const uniforms{{sun_.x, sun_.y, sun_.z, 0},
+                     {kAmbient, kDiffuse, 1 / (kDiffuse * sun_.y + kAmbient), shadow_[0] > 0 ? 0.12f : 0.42f},
+                     {fog_[0], fog_[1], fog_[2], 1},
+                     {camera.eye.x, camera.eye.y, camera.eye.z, 1.8f * camera.distance},
+                     {6 * camera.distance, 32 * static_cast<float>(view.terrain.mapWidth),
+                      32 * static_cast<float>(view.terrain.mapHeight), options.shroud ? 1.0f : 0},
+                     lightVP_,
+                     shadow_};
+    static_assert(sizeof uniforms == 160);
+    SDL_BindGPUGraphicsPipeline(pass.pass, terrainPipe_.get());
+    bindLightGrid(pass);
+    SDL_PushGPUVertexUniformData(pass.commands, 0, &camera.viewProj, sizeof camera.viewProj);
+    SDL_PushGPUFragmentUniformData(pass.commands, 0, &uniforms, sizeof uniforms);
+    const std::array<SDL_GPUTextureSamplerBinding, 4> textures{{{tiles_.get(), trilinear_.get()},
+                                                                {tileMap_.get(), nearest_.get()},
+                                                                {shroudTexture_, linear_.get()},
+                                                                {shadowMap_.get(), shadowSampler_.get()}}};
+    SDL_BindGPUFragmentSamplers(pass.pass, 0, textures.data(), textures.size());
+    bindVertices(pass.pass, terrainVertices_, terrainIndices_);
+    SDL_DrawGPUIndexedPrimitives(pass.pass, static_cast<Uint32>(indexCount_), 1, 0, 0, 0);
+    ++drawCalls;
+}
+
+void Renderer3D::drawCards(const Pass& pass, const Options3D& options) {
+    const std::vector<Card>& list = scene.cards.list;
+    if (list.empty() || cardsIndexed_ == 0) return;
+    const Camera3D& camera = view.camera;
+    struct {
+        Mat4 viewProj;
+        Float4 eye, fogEnd;
+        Mat4 lightVP;
+    } const vertex{camera.viewProj,
+                   {camera.eye.x, camera.eye.y, camera.eye.z, 1.8f * camera.distance},
+                   {6 * camera.distance, 0, 0, 0},
+                   lightVP_};
+    static_assert(sizeof vertex == 160);
+    SDL_PushGPUVertexUniformData(pass.commands, 0, &vertex, sizeof vertex);
+    const float inShadow = (kAmbient + 0.12f * kDiffuse * sun_.y) / (kAmbient + kDiffuse * sun_.y);
+
+    bool first = true;
+    Card::Pipe bound{};
+    for (std::size_t start = 0; start < list.size();) {
+        const Card& card = list[start];
+        std::size_t end = start + 1;
+        while (end < list.size() && list[end].texture == card.texture && list[end].pipe == card.pipe) ++end;
+        if (first || bound != card.pipe) {
+            const float mode = card.pipe == Card::Pipe::Alpha      ? 0
+                               : card.pipe == Card::Pipe::Multiply ? 2
+                               : card.pipe == Card::Pipe::Relief   ? 3
+                                                                   : 1;
+            struct {
+                Float4 mode, fogColor, shadow;
+            } const fragment{{mode, options.shroud ? 1.0f : 0, 32 * static_cast<float>(view.terrain.mapWidth),
+                              32 * static_cast<float>(view.terrain.mapHeight)},
+                             {fog_[0], fog_[1], fog_[2], 1},
+                             {shadow_[0], shadow_[1], inShadow, shadow_[3]}};
+            SDL_BindGPUGraphicsPipeline(pass.pass, cardPipes_[static_cast<std::size_t>(card.pipe)].get());
+            bindLightGrid(pass);
+            bindVertices(pass.pass, cardBuffer_, cardIndices_);
+            SDL_PushGPUFragmentUniformData(pass.commands, 0, &fragment, sizeof fragment);
+            bound = card.pipe;
+            first = false;
+        }
+        const std::array<SDL_GPUTextureSamplerBinding, 3> textures{
+            {{card.texture, linear_.get()},
+             {shroudTexture_, linear_.get()},
+             {shadowMap_.get(), shadowSampler_.get()}}};
+        SDL_BindGPUFragmentSamplers(pass.pass, 0, textures.data(), textures.size());
+        SDL_DrawGPUIndexedPrimitives(pass.pass, static_cast<Uint32>(6 * (end - start)), 1,
+                                     static_cast<Uint32>(6 * start), 0, 0);
+        ++drawCalls;
+        start = end;
+    }
+}
+
+} // namespace vyr::render3d

@@ -1,0 +1,71 @@
+// Which picture stands for an object without a model. Pictures drawn for the flat view of the older game look
+// wrong here, so they are used only where that is wanted.
+#include "formats/data/templates.h"
+#include "render/sprites/art_pack.h"
+#include "render3d/core/scene3d.h"
+#include "render3d/core/switches.h"
+
+#include <SDL3/SDL_log.h>
+
+namespace vyr::render3d {
+
+namespace {
+
+std::uint64_t noteKey(int form, const char* kind, int type) {
+    return static_cast<std::uint64_t>(form) << 48 |
+           static_cast<std::uint64_t>(static_cast<unsigned char>(kind[0])) << 40 |
+           static_cast<std::uint64_t>(static_cast<unsigned char>(kind[1])) << 32 |
+           static_cast<std::uint32_t>(2 * type);
+}
+
+} // namespace
+
+// Pictures that a campaign brought itself.
+bool Scene3D::isCampaignArt(int frame) const {
+    const render::ModArt* art = sprites_.pack ? sprites_.pack->modArt : nullptr;
+    return art && !art->frameMap.empty() &&
+           (static_cast<std::size_t>(frame) >= art->frameMap.size() ||
+            art->frameMap[static_cast<std::size_t>(frame)] < 0);
+}
+
+const render::Sprite* Scene3D::objectSprite(int frame, int colour, const Object& object) {
+    static const bool allowOriginal = isOne("VYR_3D_ORIGINAL_FALLBACK");
+    if (frame < 0) return nullptr;
+    const auto firstTime = [&](int form) {
+        return noted_.insert(noteKey(form, object.name, object.type)).second;
+    };
+    const bool isBuilding = object.kind == 'b';
+    const auto typeName = [&] {
+        return std::string(isBuilding ? templates_.buildingName(object.type)
+                                      : templates_.unitName(object.type));
+    };
+    if (originalSprites && view_.models() && view_.hook->originalFallback()) {
+        if (firstTime(3))
+            SDL_Log("3D fallback: %s %d %s: no PS1 model, billboard of the original sprite (frame %d)",
+                    object.name, object.type, typeName().c_str(), frame);
+        return originalSprites->get(frame, colour);
+    }
+    if (options_->originalInfantry && originalSprites && !isBuilding && object.kind != 'f' &&
+        templates_.unit(object.type).isInfantry)
+        return originalSprites->get(frame, colour);
+
+    const bool inPack = sprites_.pack && sprites_.pack->hasFrame(frame);
+    const bool own = !inPack && isCampaignArt(frame);
+    if (firstTime(inPack ? 1 : 0))
+        SDL_Log("3D fallback: %s %d %s: no model, %s (frame %d)", object.name, object.type,
+                typeName().c_str(),
+                inPack          ? "billboard of the redesigned art-pack frame"
+                : own           ? "billboard of the campaign's own sprite"
+                : allowOriginal ? "ORIGINAL sprite (VYR_3D_ORIGINAL_FALLBACK)"
+                                : "no redesigned frame - not drawn",
+                frame);
+    return inPack || own || allowOriginal ? sprite(frame, colour) : nullptr;
+}
+
+void Scene3D::noteOriginalArt(const char* kind, int type, int frame) {
+    if (frame < 0 || (sprites_.pack && sprites_.pack->hasFrame(frame)) || isCampaignArt(frame)) return;
+    if (noted_.insert(noteKey(4, kind, type)).second)
+        SDL_Log("3D original art: %s %d (frame %d, not in the art pack)", kind, type, frame);
+}
+
+} // namespace vyr::render3d

@@ -1,0 +1,160 @@
+// Explosions, fires and lamps light what is near them. There is room for only so many: those that light most
+// of the picture are kept, and lamps fade in and out instead of popping.
+#include "game/world/world.h"
+#include "render3d/core/renderer3d.h"
+#include "render3d/core/switches.h"
+#include "render3d/terrain/value_noise.h"
+
+#include <SDL3/SDL_log.h>
+
+#include <algorithm>
+#include <charconv>
+#include <cmath>
+
+namespace vyr::render3d {
+
+namespace {
+
+constexpr float kFadeSeconds = 0.3f;
+
+std::size_t mostLights() {
+    static const std::size_t most = [] {
+        int wanted = -1;
+        const std::string_view text = environment("VYR_MAX_LIGHTS");
+        std::from_chars(text.data(), text.data() + text.size(), wanted);
+        return wanted < 0 ? LightGrid::kMostLights
+                          : std::min<std::size_t>(static_cast<std::size_t>(wanted), LightGrid::kMostLights);
+    }();
+    return most;
+}
+
+GridLight roundLight(Vec3 pos, float radius, Vec3 colour) {
+    GridLight light;
+    light.pos = pos;
+    light.radius = light.binRadius = radius;
+    light.color = colour;
+    light.binX = pos.x;
+    light.binZ = pos.z;
+    return light;
+}
+
+// A cone lights a smaller circle than its reach.
+void fitBin(GridLight& light) {
+    const float flat = std::hypot(light.spotDir.x, light.spotDir.z);
+    if (flat < 0.8f || light.spotCos < 0.5f) return;
+    const float angle = std::acos(std::min(light.spotCos, 1.0f)) + std::acos(std::min(flat, 1.0f)) + 0.05f;
+    if (angle >= 1) return;
+    const float half = light.radius / 2;
+    const float radius =
+        std::max(half, std::hypot(light.radius * std::cos(angle) - half, light.radius * std::sin(angle))) + 1;
+    if (radius >= light.radius) return;
+    light.binX += half * light.spotDir.x / flat;
+    light.binZ += half * light.spotDir.z / flat;
+    light.binRadius = radius;
+}
+
+GridLight lampLight(const render::Lamp& lamp, float ground, float weight) {
+    const Vec3 colour = Vec3{lamp.red, lamp.green, lamp.blue} * (lamp.intensity * smoothstep(weight));
+    if (lamp.shape != 1) {
+        const float lift = 0.05f * lamp.reach + 6;
+        return roundLight({lamp.x, ground + lamp.height + lift, lamp.y}, 0.55f * lamp.reach + lift,
+                          colour * 1.05f);
+    }
+    const bool beam = !lamp.cold;
+    const float above = beam ? 1 : 2, aim = (beam ? 0.9f : 0.5f) * lamp.reach;
+    GridLight light = roundLight({lamp.x, ground + lamp.height + above, lamp.y},
+                                 (beam ? 1.25f : 1.1f) * lamp.reach, colour * (beam ? 1.4f : 1.8f));
+    light.beam = beam;
+    light.spotDir =
+        formats::normalised({lamp.dirX * aim, lamp.tilt * aim - lamp.height - above, lamp.dirY * aim});
+    light.spotCos = std::cos(std::min(lamp.spread * (beam ? 1.35f : 1.15f), 1.3f));
+    fitBin(light);
+    return light;
+}
+
+} // namespace
+
+void Renderer3D::buildPointLights(const Options3D& options, SDL_GPUCommandBuffer* commands, float dt,
+                                  bool snap) {
+    struct Candidate {
+        float score = 0;
+        const render::EffectLight* effect = nullptr;
+        const render::Lamp* lamp = nullptr;
+    };
+    std::vector<Candidate> candidates;
+    const Camera3D& camera = view.camera;
+    // How much of the picture it can light, as the side of a square.
+    const auto area = [&](Vec3 at, float reach) -> float {
+        float x = 0, y = 0;
+        if (!std::isfinite(at.x + at.y + at.z + reach) || view.pointHidden(at.x, at.z) ||
+            !camera.project(at, x, y))
+            return 0;
+        const float r = std::max(reach * camera.focal / std::max(camera.depthOf(at), 1.0f), 1.0f);
+        const float w = std::min(x + r, static_cast<float>(camera.width)) - std::max(x - r, 0.0f),
+                    h = std::min(y + r, static_cast<float>(camera.height)) - std::max(y - r, 0.0f);
+        return w > 0 && h > 0 ? std::sqrt(std::max(w * h, 1.0f)) : 0;
+    };
+    const auto ground = [&](float x, float y) { return view.terrain.height(x, y); };
+    if (options.effects)
+        for (const render::EffectLight& light : options.effects->lights()) {
+            const float strength = static_cast<float>(render::alphaOf(light.colour)) / 255;
+            if (light.size < 2 || strength < 0.02f) continue;
+            const float size = area({light.x, ground(light.x, light.y), light.y}, 0.5f * light.size);
+            if (size > 0) candidates.push_back({size * 4 * strength * light.size, &light, nullptr});
+        }
+    if (options.lamps)
+        for (const render::Lamp& lamp : options.lamps->lights) {
+            const float ahead = lamp.shape == 1 ? lamp.reach / 2 : 0;
+            const float size = area({lamp.x + lamp.dirX * ahead, ground(lamp.x, lamp.y) + lamp.height,
+                                     lamp.y + lamp.dirY * ahead},
+                                    0.6f * lamp.reach);
+            if (size > 0) candidates.push_back({size * lamp.intensity * lamp.reach, nullptr, &lamp});
+        }
+    std::ranges::stable_sort(candidates, std::ranges::greater(), &Candidate::score);
+
+    const std::size_t most = mostLights();
+    const float step = snap ? 2 : std::clamp(dt, 0.0f, 0.25f) / kFadeSeconds;
+    std::unordered_map<std::uint32_t, float> weights;
+    std::size_t leaving = 0; // that fade out beyond the limit
+    gridLights_.clear();
+    for (std::size_t i = 0; i < candidates.size(); ++i) {
+        const auto& [score, effect, lamp] = candidates[i];
+        if (effect) {
+            if (i >= most) continue;
+            const SDL_FColor colour = render::floatColour(effect->colour);
+            const float lift = 0.06f * effect->size + 8;
+            gridLights_.push_back(roundLight({effect->x, ground(effect->x, effect->y) + lift, effect->y},
+                                             0.55f * effect->size + lift,
+                                             Vec3{colour.r, colour.g, colour.b} * (colour.a * 1.35f)));
+            continue;
+        }
+        const float target = i < most ? 1 : 0;
+        float weight = target;
+        if (const auto before = lampWeights_.find(lamp->id); lamp->id != 0 && before != lampWeights_.end())
+            weight = target > before->second ? std::min(before->second + step, target)
+                                             : std::max(before->second - step, target);
+        if (lamp->id != 0) weights[lamp->id] = weight;
+        if (weight <= 0.001f || (i >= most && leaving++ >= most / 4)) continue;
+        gridLights_.push_back(lampLight(*lamp, ground(lamp->x, lamp->y), weight));
+    }
+    lampWeights_ = std::move(weights);
+
+    grid_.build(gridLights_, 40, 32);
+    const bool room =
+        gridBuffer_.ensure(device_, LightGrid::kMostBytes); // the shaders want one even without lights
+    lights_.info[0] = room ? static_cast<float>(grid_.count) : 0;
+    lights_.grid = {grid_.originX, grid_.originZ, 1 / grid_.cellSize, static_cast<float>(grid_.across)};
+    lights_.grid2 = {static_cast<float>(grid_.down), static_cast<float>(grid_.tableStart),
+                     static_cast<float>(grid_.indexStart), 0};
+    if (grid_.count > 0) gridBuffer_.upload(commands, std::as_bytes(std::span(grid_.data)));
+
+    static const bool logs = isSet("VYR_LIGHT_LOG");
+    static int calls = 0;
+    if (logs && calls++ % 60 == 0)
+        SDL_Log("3D lights: %zu candidates, %d drawn, grid %dx%d cells of %.0f px, max %d in a cell, %d "
+                "entries dropped",
+                candidates.size(), grid_.count, grid_.across, grid_.down, static_cast<double>(grid_.cellSize),
+                grid_.maxInCell, grid_.dropped);
+}
+
+} // namespace vyr::render3d

@@ -1,0 +1,181 @@
+// The 3D look of the battlefield. One frame keeps the ground up to date, collects what stands on it, and
+// draws it with the GPU into a picture of its own, which then goes into the window through the 2D renderer.
+// Main thread only. Nothing here reports a failure: a frame leaves out what cannot be drawn, and
+// gpuFailures() counts.
+//
+// The functions are grouped by the file that defines them.
+#pragma once
+
+#include "render/sprites/effect_anchors.h"
+#include "render3d/core/gpu_objects.h"
+#include "render3d/core/light_grid.h"
+#include "render3d/core/scene3d.h"
+#include "render3d/core/view3d.h"
+
+#include <array>
+#include <memory>
+#include <unordered_map>
+#include <vector>
+
+namespace vyr::render {
+class SoftShroud;
+} // namespace vyr::render
+
+namespace vyr::render3d {
+
+class Renderer3D : public render::EffectAnchors {
+public:
+    struct Quality {
+        int msaa = 4; // samples
+        int anisotropy = 16;
+        bool hdr = false;
+
+        bool operator==(const Quality&) const = default;
+    };
+
+    // ---------------------------------------------------------------- renderer3d.cpp
+
+    // Null, with the reason in the log, where the 3D look cannot be shown.
+    static std::unique_ptr<Renderer3D> create(SDL_Renderer* renderer, render::SpriteCache& sprites,
+                                              const formats::Templates& templates, const Quality& wanted);
+    ~Renderer3D() override;
+    void setAtlas(const render::TileAtlas& tiles); // again whenever it is rebuilt
+
+    const Quality quality;
+    View3D view;
+    Scene3D scene;
+
+    // ---------------------------------------------------------------- frame.cpp
+
+    void render(const game::World& world, const CameraPose& pose, int width, int height, float dt,
+                const Options3D& options);
+    bool drawn() const { return view.camera.valid && view.built; }
+
+    int drawCalls = 0; // of the last frame
+
+    // ---------------------------------------------------------------- overlays3d.cpp
+
+    // Health bars, group numbers and loads, flat over the finished picture.
+    void drawOverlays(const game::World& world, const Options3D& options);
+    // A rectangle of the map, laid on the ground.
+    void fillGroundRect(const SDL_FRect& place, SDL_FColor fill, SDL_FColor line);
+
+    // ---------------------------------------------------------------- anchors3d.cpp: asked of the models
+
+    bool buildingAnchors(const game::World& world, int side, int index, std::string_view kind,
+                         std::vector<render::EffectAnchor>& out) const override;
+    bool unitAnchors(const game::World& world, int side, int index, std::string_view kind,
+                     std::vector<render::EffectAnchor>& out) const override;
+    bool buildingSurface(const game::World& world, int side, int index, float& x, float& y,
+                         float& height) const override;
+    int buildingGlowBlink(int type) const override;
+
+private:
+    struct Uploads; // the copies of one frame
+    struct Pass {
+        SDL_GPURenderPass* pass;
+        SDL_GPUCommandBuffer* commands;
+    };
+
+    Renderer3D(SDL_Renderer* renderer, render::SpriteCache& sprites, const formats::Templates& templates,
+               const Quality& wanted);
+
+    // renderer3d.cpp
+    bool init();
+    bool initPipelines();
+    bool initShadows();
+    void chooseFormats();
+    bool ensureTargets(int width, int height);
+    void releaseTargets();
+    void buildTileArray();
+
+    // frame.cpp
+    void updateGround(const game::World& world, float dt, bool& snap);
+    void updateCamera(const CameraPose& pose, int width, int height, float dt, bool snap,
+                      const Options3D& options);
+    void updateLight(const Options3D& options);
+    void syncShroud(const game::World& world, float dt, const Options3D& options);
+    Mat4 fitLight(float& depthRange) const;
+    ModelFrame modelFrame(const game::World& world, const Options3D& options, float dt) const;
+
+    // uploads.cpp
+    void packCards();
+    void upload(SDL_GPUCommandBuffer* commands);
+    void uploadBuiltins(Uploads& uploads);
+    void uploadTerrain(Uploads& uploads);
+
+    // passes.cpp
+    void shadowPass(SDL_GPUCommandBuffer* commands, const ModelFrame& models);
+    void mainPass(SDL_GPUCommandBuffer* commands, const ModelFrame& models, const Options3D& options);
+    void drawTerrain(const Pass& pass, const Options3D& options);
+    void drawCards(const Pass& pass, const Options3D& options);
+    void bindLightGrid(const Pass& pass);
+
+    // point_lights.cpp
+    void buildPointLights(const Options3D& options, SDL_GPUCommandBuffer* commands, float dt, bool snap);
+
+    // composition.cpp
+    void compose(int width, int height, const Options3D& options);
+    void drawRefraction(int width, int height, const Options3D& options);
+
+    SDL_Renderer* renderer_;
+    SDL_GPUDevice* device_;
+    render::SpriteCache& sprites_;
+    std::unique_ptr<render::SoftShroud> softShroud_;
+
+    // Formats and pipelines
+    SDL_GPUTextureFormat sceneFormat_ = SDL_GPU_TEXTUREFORMAT_R8G8B8A8_UNORM,
+                         depthFormat_ = SDL_GPU_TEXTUREFORMAT_D32_FLOAT,
+                         shadowFormat_ = SDL_GPU_TEXTUREFORMAT_D32_FLOAT;
+    SDL_GPUSampleCount samples_ = SDL_GPU_SAMPLECOUNT_1;
+    GpuPipeline terrainPipe_, terrainDepthPipe_;
+    std::array<GpuPipeline, Card::kPipes> cardPipes_;
+    GpuSampler linear_, trilinear_, nearest_, shadowSampler_;
+
+    // Targets
+    GpuTexture scene_, multisampled_, depth_;
+    render::TexturePtr sceneView_; // the 2D renderer's view of it
+    int targetWidth_ = 0, targetHeight_ = 0;
+    int frameWidth_ = 0, frameHeight_ = 0; // the part that this frame fills
+
+    // Pictures
+    GpuTexture white_, clear_, ring_;
+    bool builtinsUploaded_ = false;
+    const render::TileAtlas* atlas_ = nullptr;
+    bool tilesChanged_ = false;
+    GpuTexture tiles_;   // a layer for each tile
+    GpuTexture tileMap_; // a texel for each cell
+    std::vector<float> tileOfCell_;
+    bool tileMapChanged_ = false;
+
+    // Ground
+    const game::World* terrainWorld_ = nullptr; // only compared
+    bool terrainChanged_ = false;
+    std::array<int, 2> changedRows_{-1, -1}; // -1: all
+    std::uint64_t spiceCheckedAt_ = 0;       // ns
+    float maxHeight_ = 0;
+    GpuBuffer terrainVertices_, terrainIndices_;
+    int uploadedIndices_ = -1; // version
+    std::size_t indexCount_ = 0;
+
+    // Cards
+    std::vector<float> cardVertices_;
+    GpuBuffer cardBuffer_, cardIndices_;
+    GpuTransfer cardTransfer_;
+    std::uint32_t cardRoom_ = 0, cardsIndexed_ = 0;
+
+    // Light
+    PointLights lights_;
+    Vec3 sun_ = Terrain::sunDirection();
+    std::array<float, 3> fog_{};
+    GpuTexture shadowMap_;
+    Mat4 lightVP_ = Mat4::identity();
+    Float4 shadow_{}; // on, texel size, -, bias
+    SDL_GPUTexture* shroudTexture_ = nullptr;
+    std::vector<GridLight> gridLights_;
+    LightGrid grid_;
+    LightGridBuffer gridBuffer_;
+    std::unordered_map<std::uint32_t, float> lampWeights_; // how far each has faded in
+};
+
+} // namespace vyr::render3d

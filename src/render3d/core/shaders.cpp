@@ -1,0 +1,73 @@
+#include "render3d/core/shaders.h"
+
+#include <SDL3/SDL_error.h>
+#include <SDL3/SDL_log.h>
+
+#include <array>
+#include <span>
+
+namespace vyr::render3d {
+
+namespace {
+
+constexpr unsigned char kTerrainVertex[] = {
+#embed "terrain.vert.spv"
+};
+constexpr unsigned char kTerrainFragment[] = {
+#embed "terrain.frag.spv"
+};
+constexpr unsigned char kSpriteVertex[] = {
+#embed "sprite.vert.spv"
+};
+constexpr unsigned char kSpriteFragment[] = {
+#embed "sprite.frag.spv"
+};
+constexpr unsigned char kDepthFragment[] = {
+#embed "depth.frag.spv"
+};
+
+struct Entry {
+    const char* name;
+    SDL_GPUShaderStage stage;
+    std::span<const unsigned char> code;
+    Uint32 samplers, uniforms, storage;
+};
+constexpr auto kVertex = SDL_GPU_SHADERSTAGE_VERTEX;
+constexpr auto kFragment = SDL_GPU_SHADERSTAGE_FRAGMENT;
+
+// By ShaderId.
+constexpr std::array<Entry, 5> kShaders{{
+    {"terrain_vs", kVertex, kTerrainVertex, 0, 1, 0},
+    {"terrain_fs", kFragment, kTerrainFragment, 4, 2, 1},
+    {"sprite_vs", kVertex, kSpriteVertex, 0, 1, 0},
+    {"sprite_fs", kFragment, kSpriteFragment, 3, 2, 1},
+    {"depth_fs", kFragment, kDepthFragment, 0, 0, 0},
+}};
+
+} // namespace
+
+bool deviceHasShaders(SDL_GPUDevice* device) {
+    return device && (SDL_GetGPUShaderFormats(device) & SDL_GPU_SHADERFORMAT_SPIRV);
+}
+
+GpuShaderHandle createShader(SDL_GPUDevice* device, ShaderId id) {
+    const Entry& entry = kShaders[static_cast<std::size_t>(id)];
+    if (!deviceHasShaders(device)) {
+        SDL_Log("3D: no shader format for GPU driver %s", device ? SDL_GetGPUDeviceDriver(device) : "none");
+        return {};
+    }
+    SDL_GPUShaderCreateInfo info{};
+    info.code = entry.code.data();
+    info.code_size = entry.code.size();
+    info.entrypoint = "main";
+    info.format = SDL_GPU_SHADERFORMAT_SPIRV;
+    info.stage = entry.stage;
+    info.num_samplers = entry.samplers;
+    info.num_uniform_buffers = entry.uniforms;
+    info.num_storage_buffers = entry.storage;
+    GpuShaderHandle shader(device, SDL_CreateGPUShader(device, &info));
+    if (!shader) SDL_Log("3D: shader %s failed: %s", entry.name, SDL_GetError());
+    return shader;
+}
+
+} // namespace vyr::render3d

@@ -1,0 +1,22 @@
+// The shaders built into the program, as SPIR-V.
+#pragma once
+
+#include "render3d/core/gpu_objects.h"
+
+#include <cstdint>
+
+namespace vyr::render3d {
+
+enum class ShaderId : std::uint8_t {
+    TerrainVertex,
+    TerrainFragment,
+    SpriteVertex,
+    SpriteFragment,
+    DepthFragment
+};
+
+bool deviceHasShaders(SDL_GPUDevice* device);
+// Empty, and the reason logged, when the device refuses it.
+GpuShaderHandle createShader(SDL_GPUDevice* device, ShaderId id);
+
+} // namespace vyr::render3d

@@ -1,0 +1,21 @@
+// Switches for tests and tuning, from environment variables.
+#pragma once
+
+#include <cstdlib>
+#include <string_view>
+
+namespace vyr::render3d {
+
+// Empty when it is not set.
+inline std::string_view environment(const char* name) {
+    const char* value = std::getenv(name);
+    return value ? value : "";
+}
+inline bool isSet(const char* name) { // to anything
+    return std::getenv(name) != nullptr;
+}
+inline bool isOne(const char* name) { // to a text that begins with 1
+    return environment(name).starts_with('1');
+}
+
+} // namespace vyr::render3d

@@ -1,0 +1,178 @@
+// Everything of a frame that changed goes to the GPU in one pass.
+#include "game/world/world.h"
+#include "render3d/core/renderer3d.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstddef>
+#include <cstring>
+#include <span>
+
+namespace vyr::render3d {
+
+namespace {
+
+constexpr std::uint32_t kFloats = 19, kCardBytes = 4 * kFloats * sizeof(float),
+                        kIndexBytes = 6 * sizeof(std::uint32_t);
+
+template<class T> std::span<const std::byte> bytesOf(const std::vector<T>& list) {
+    return std::as_bytes(std::span(list));
+}
+
+} // namespace
+
+struct Renderer3D::Uploads {
+    SDL_GPUDevice* device;
+    SDL_GPUCopyPass* pass;
+
+    // A buffer that holds the bytes until the copy is done; empty on failure.
+    GpuTransfer stage(std::span<const std::byte> bytes) const {
+        SDL_GPUTransferBufferCreateInfo info{};
+        info.usage = SDL_GPU_TRANSFERBUFFERUSAGE_UPLOAD;
+        info.size = static_cast<Uint32>(bytes.size());
+        GpuTransfer transfer(device, bytes.empty() ? nullptr : SDL_CreateGPUTransferBuffer(device, &info));
+        void* mapped = transfer ? SDL_MapGPUTransferBuffer(device, transfer.get(), false) : nullptr;
+        if (!mapped) return {};
+        std::memcpy(mapped, bytes.data(), bytes.size());
+        SDL_UnmapGPUTransferBuffer(device, transfer.get());
+        return transfer;
+    }
+    // These tell whether the copy was recorded; otherwise it is tried again with the next frame.
+    bool toBuffer(const GpuBuffer& buffer, std::span<const std::byte> bytes, std::size_t offset = 0) const {
+        const GpuTransfer transfer = buffer ? stage(bytes) : GpuTransfer();
+        if (!transfer) return false;
+        const SDL_GPUTransferBufferLocation from{transfer.get(), 0};
+        const SDL_GPUBufferRegion to{buffer.get(), static_cast<Uint32>(offset),
+                                     static_cast<Uint32>(bytes.size())};
+        SDL_UploadToGPUBuffer(pass, &from, &to, false);
+        return true;
+    }
+    bool toTexture(const GpuTexture& texture, std::span<const std::byte> bytes, int width, int height) const {
+        const GpuTransfer transfer = texture ? stage(bytes) : GpuTransfer();
+        if (!transfer) return false;
+        const auto w = static_cast<Uint32>(width), h = static_cast<Uint32>(height);
+        const SDL_GPUTextureTransferInfo from{transfer.get(), 0, w, h};
+        const SDL_GPUTextureRegion to{texture.get(), 0, 0, 0, 0, 0, w, h, 1};
+        SDL_UploadToGPUTexture(pass, &from, &to, false);
+        return true;
+    }
+};
+
+// --- Cards -------------------------------------------------------------------------------------------------
+
+// What lies on the ground first, as it was added; then the cards from far to near. Where several are nearly
+// as far away, the order of adding decides.
+void Renderer3D::packCards() {
+    std::vector<Card>& list = scene.cards.list;
+    const auto cards = std::ranges::stable_partition(list, [](const Card& card) { return !card.billboard; });
+    std::ranges::sort(cards, [](const Card& a, const Card& b) {
+        return a.depth != b.depth ? a.depth > b.depth : a.order < b.order;
+    });
+    for (auto first = cards.begin(); first != cards.end();) {
+        const auto last = std::find_if(first, cards.end(),
+                                       [&](const Card& card) { return first->depth - card.depth > 0.01f; });
+        std::ranges::sort(first, last, {}, &Card::order);
+        first = last;
+    }
+
+    cardVertices_.resize(list.size() * 4 * kFloats);
+    float* out = cardVertices_.data();
+    const auto put = [&](auto... values) { ((*out++ = values), ...); };
+    for (const Card& card : list)
+        for (std::size_t k = 0; k < 4; ++k) {
+            const Vec3 corner = card.corner[k], anchor = card.billboard ? card.anchor : corner,
+                       shaded = card.spos[k];
+            put(corner.x, corner.y, corner.z, anchor.x, anchor.y, anchor.z);
+            put(card.uv[k % 2 ? 2 : 0], card.uv[k / 2 ? 3 : 1]);
+            put(card.color[0], card.color[1], card.color[2], card.color[3] * card.cornerAlpha[k]);
+            put(card.air ? 2.0f : card.billboard ? 1.0f : 0.0f, card.flash, card.groundX[k], card.groundZ[k]);
+            put(shaded.x, shaded.y, shaded.z);
+        }
+
+    const auto count = static_cast<std::uint32_t>(list.size());
+    if (count <= cardRoom_) return;
+    std::uint32_t room = std::max(cardRoom_, 8192u);
+    while (room < count) room *= 2;
+    cardBuffer_ = makeBuffer(device_, SDL_GPU_BUFFERUSAGE_VERTEX, room * kCardBytes);
+    cardIndices_ = makeBuffer(device_, SDL_GPU_BUFFERUSAGE_INDEX, room * kIndexBytes);
+    SDL_GPUTransferBufferCreateInfo info{};
+    info.usage = SDL_GPU_TRANSFERBUFFERUSAGE_UPLOAD;
+    info.size = room * kCardBytes;
+    cardTransfer_ = {device_, SDL_CreateGPUTransferBuffer(device_, &info)};
+    const bool made = cardBuffer_ && cardIndices_ && cardTransfer_;
+    cardRoom_ = made ? room : 0;
+    cardsIndexed_ = 0;
+}
+
+// --- The pass ----------------------------------------------------------------------------------------------
+
+void Renderer3D::upload(SDL_GPUCommandBuffer* commands) {
+    Uploads uploads{device_, SDL_BeginGPUCopyPass(commands)};
+    if (!uploads.pass) return;
+    if (!builtinsUploaded_) uploadBuiltins(uploads);
+    if (terrainChanged_) uploadTerrain(uploads);
+    if (tileMapChanged_)
+        tileMapChanged_ =
+            !uploads.toTexture(tileMap_, bytesOf(tileOfCell_), view.terrain.mapWidth, view.terrain.mapHeight);
+
+    const std::size_t bytes = cardVertices_.size() * sizeof(float);
+    if (bytes > 0 && cardRoom_ > 0) {
+        if (cardsIndexed_ != cardRoom_) {
+            std::vector<std::uint32_t> indices;
+            indices.reserve(std::size_t{6} * cardRoom_);
+            for (std::uint32_t b = 0; b < 4 * cardRoom_; b += 4)
+                indices.insert(indices.end(), {b, b + 1, b + 2, b + 2, b + 1, b + 3});
+            if (uploads.toBuffer(cardIndices_, bytesOf(indices))) cardsIndexed_ = cardRoom_;
+        }
+        if (void* mapped = SDL_MapGPUTransferBuffer(device_, cardTransfer_.get(), true)) {
+            std::memcpy(mapped, cardVertices_.data(), bytes);
+            SDL_UnmapGPUTransferBuffer(device_, cardTransfer_.get());
+            const SDL_GPUTransferBufferLocation from{cardTransfer_.get(), 0};
+            const SDL_GPUBufferRegion to{cardBuffer_.get(), 0, static_cast<Uint32>(bytes)};
+            SDL_UploadToGPUBuffer(uploads.pass, &from, &to, true);
+        }
+    }
+    SDL_EndGPUCopyPass(uploads.pass);
+}
+
+void Renderer3D::uploadBuiltins(Uploads& uploads) {
+    constexpr int kRing = 64;
+    std::vector<std::uint32_t> ring; // white, thin
+    for (int y = 0; y < kRing; ++y)
+        for (int x = 0; x < kRing; ++x) {
+            const auto place = [](int i) { return (static_cast<float>(i) + 0.5f) / (kRing / 2) - 1; };
+            const float edge = 1 - std::abs(std::hypot(place(x), place(y)) - 0.86f) / 0.09f;
+            ring.push_back(0xffffffu | static_cast<std::uint32_t>(255 * std::clamp(edge, 0.0f, 1.0f)) << 24);
+        }
+    builtinsUploaded_ = uploads.toTexture(white_, bytesOf(std::vector{0xffffffffu}), 1, 1) &&
+                        uploads.toTexture(clear_, bytesOf(std::vector{0u}), 1, 1) &&
+                        uploads.toTexture(ring_, bytesOf(ring), kRing, kRing);
+}
+
+void Renderer3D::uploadTerrain(Uploads& uploads) {
+    const Terrain& terrain = view.terrain;
+    const std::span<const std::byte> all = bytesOf(terrain.vertices);
+    if (!terrainVertices_ || !terrainIndices_ || uploadedIndices_ != terrain.indexVersion) {
+        terrainVertices_ =
+            makeBuffer(device_, SDL_GPU_BUFFERUSAGE_VERTEX, static_cast<std::uint32_t>(all.size()));
+        terrainIndices_ = makeBuffer(device_, SDL_GPU_BUFFERUSAGE_INDEX,
+                                     static_cast<std::uint32_t>(bytesOf(terrain.indices).size()));
+        changedRows_ = {-1, -1};
+        if (!uploads.toBuffer(terrainIndices_, bytesOf(terrain.indices))) {
+            terrainIndices_.reset(); // nothing is drawn before it is there
+            return;
+        }
+        uploadedIndices_ = terrain.indexVersion;
+        indexCount_ = terrain.indices.size();
+    }
+    const auto [first, last] = changedRows_;
+    const std::size_t row = static_cast<std::size_t>(terrain.vertsX) * sizeof(TerrainVertex);
+    const bool some = first >= 0 && last >= first && last < terrain.vertsY;
+    const std::size_t from = some ? row * static_cast<std::size_t>(first) : 0,
+                      size = some ? row * static_cast<std::size_t>(last - first + 1) : all.size();
+    if (!uploads.toBuffer(terrainVertices_, all.subspan(from, size), from)) return;
+    terrainChanged_ = false;
+    changedRows_ = {-1, -1};
+}
+
+} // namespace vyr::render3d

@@ -1,0 +1,3 @@
+#version 450
+// For passes that only draw depth.
+void main() {}

@@ -1,0 +1,47 @@
+// Smooth noise over the map, the same on every machine.
+#pragma once
+
+#include <algorithm>
+#include <cmath>
+#include <cstdint>
+
+namespace vyr::render3d {
+
+inline float clamp01(float t) {
+    return std::clamp(t, 0.0f, 1.0f);
+}
+inline float smoothstep(float t) { // of a share from 0 to 1
+    return t * t * (3 - 2 * t);
+}
+
+inline float valueNoise(float a, float b) {
+    constexpr std::uint32_t kA = 0x8DA6B343, kB = 0xD8163841;
+    const float ia = std::floor(a), ib = std::floor(b);
+    const float sa = smoothstep(a - ia), sb = smoothstep(b - ib);
+    const std::uint32_t ha = static_cast<std::uint32_t>(static_cast<std::int32_t>(ia)) * kA,
+                        hb = static_cast<std::uint32_t>(static_cast<std::int32_t>(ib)) * kB;
+    const auto corner = [](std::uint32_t key) {
+        const std::uint32_t m = ((key >> 13) ^ key) * 0x5BD1E995u;
+        return static_cast<float>((m & 0xFFFFFF) ^ (m >> 15)) / 16777215;
+    };
+    const float top = (1 - sa) * corner(ha ^ hb) + sa * corner((ha + kA) ^ hb);
+    const float bottom = (1 - sa) * corner(ha ^ (hb + kB)) + sa * corner((ha + kA) ^ (hb + kB));
+    return (1 - sb) * top + sb * bottom;
+}
+
+// One to three octaves of it, 0 to 1.
+inline float fbm(float a, float b, float scale, int octaves) {
+    float frequency = 1 / scale, weight = 0.5f, sum = 0, total = 0, shiftA = 0, shiftB = 0;
+    const int count = octaves == 1 || octaves == 2 ? octaves : 3;
+    for (int i = 0; i < count; ++i) {
+        sum += weight * valueNoise(a * frequency + shiftA, b * frequency + shiftB);
+        total += weight;
+        frequency *= 2.03f;
+        weight /= 2;
+        shiftA += 17.3f;
+        shiftB -= 9.1f;
+    }
+    return sum / total;
+}
+
+} // namespace vyr::render3d
