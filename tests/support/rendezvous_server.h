@@ -8,6 +8,7 @@
 #include <atomic>
 #include <chrono>
 #include <map>
+#include <random>
 #include <string>
 #include <thread>
 #include <vector>
@@ -28,7 +29,7 @@ public:
     void poll() {
         corvane::Endpoint from;
         for (corvane::Bytes datagram; socket_.receiveFrom(from, datagram);) {
-            if (!answering || (lost > 0 && ++received_ % 100 < lost)) continue;
+            if (!answering || static_cast<int>(random_() % 100) < lost) continue;
             try {
                 hear(from, datagram);
             } catch (const corvane::DecodeError&) { // not for a server
@@ -190,7 +191,7 @@ private:
     corvane::UdpSocket socket_;
     std::thread thread_;
     std::atomic<bool> stopped_ = false;
-    int received_ = 0;
+    std::minstd_rand random_;
 };
 
 } // namespace vyr::test

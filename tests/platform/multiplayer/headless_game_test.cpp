@@ -61,6 +61,7 @@ TEST_F(NetworkGame, TwoProgramsPlayTheSameGame) {
 TEST_F(NetworkGame, TheyMeetInAnOnlineRoomAndReachEachOtherDirectlyOrThroughTheServer) {
     for (const bool relayOnly : {false, true}) {
         vyr::test::RendezvousServer server;
+        server.lost = relayOnly ? 20 : 0;
         server.nextCode = "ABCDEF";
         server.run();
         const std::string regions = "TT=" + server.address();

@@ -4,6 +4,7 @@
 #include "platform/menu/net/net_pages.h"
 #include "platform/multiplayer/game_rules.h"
 
+#include <algorithm>
 #include <utility>
 
 namespace vyr::platform {
@@ -60,12 +61,14 @@ MenuResult NetPages::resultPage() {
 
     ui_.panel(at(420, 52, 204, 300), 0xd60d141e);
     text(tr("Rules of this game"), 428, 58, theme::kTitle);
+    const auto rules = mpRulesRows(start);
+    const float step = std::min(13.0f, 274 / static_cast<float>(rules.size())); // all stay on the panel
     float y = 74;
-    for (const auto& [label, value] : mpRulesRows(start)) {
+    for (const auto& [label, value] : rules) {
         const SDL_FRect row = at(428, y, 188, 0);
         ui_.text(ui_.ellipsize(label, 0.6f * row.w, t), row.x, row.y, theme::kDim, t);
         ui_.text(ui_.ellipsize(value, 0.4f * row.w, t), row.x + row.w, row.y, theme::kText, t, Align::Right);
-        y += 13;
+        y += step;
     }
     if (ui_.button(at(520, 367, 104, 22), tr("Continue"), ButtonStyle::Emphasised) ||
         std::exchange(ui_.back, false) || std::exchange(ui_.activate, false))
