@@ -1,0 +1,108 @@
+#include "render3d/models/model_library.h"
+
+#include <algorithm>
+
+namespace vyr::render3d {
+
+namespace {
+
+namespace buildingclass = game::buildingclass;
+
+template<std::size_t N> int entry(const std::array<std::int32_t, N>& models, int type) {
+    return type >= 0 && static_cast<std::size_t>(type) < N ? models[static_cast<std::size_t>(type)] : -1;
+}
+
+float heightOf(const std::vector<float>& heights, int model) {
+    return model >= 0 && static_cast<std::size_t>(model) < heights.size()
+               ? heights[static_cast<std::size_t>(model)]
+               : -1;
+}
+
+} // namespace
+
+int ModelLibrary::unitModels() const {
+    return static_cast<int>(std::ranges::count_if(unitModel, [](int model) { return model >= 0; }));
+}
+
+int ModelLibrary::buildingModels() const {
+    return static_cast<int>(std::ranges::count_if(buildingModel, [](int model) { return model >= 0; }));
+}
+
+bool ModelLibrary::spriteInfantry(int unitType) const {
+    return infantryAsSprites && unitType >= 0 && unitType < static_cast<int>(kUnitModels) &&
+           templates.unit(unitType).isInfantry;
+}
+
+bool ModelLibrary::hasUnitModel(int unitType) const {
+    if (!active() || unitType < 0 || unitType >= static_cast<int>(kUnitModels) || spriteInfantry(unitType))
+        return false;
+    const auto type = static_cast<std::size_t>(unitType);
+    return unitModel[type] >= 0 || unitPending_[type];
+}
+
+bool ModelLibrary::hasBuildingModel(int buildingType) const {
+    if (!active() || buildingType < 0 || buildingType >= static_cast<int>(kBuildingModels)) return false;
+    const auto type = static_cast<std::size_t>(buildingType);
+    return buildingModel[type] >= 0 || buildingPending_[type];
+}
+
+float ModelLibrary::unitModelHeight(int unitType) const {
+    if (!active() || spriteInfantry(unitType)) return -1;
+    const float height = heightOf(modelHeights, entry(unitModel, unitType));
+    return height >= 0 && templates.unit(unitType).isInfantry ? height * infantryHeightScale : height;
+}
+
+float ModelLibrary::buildingModelHeight(int buildingType) const {
+    return active() ? heightOf(modelHeights, entry(buildingModel, buildingType)) : -1;
+}
+
+GltfAdjust::Glow ModelLibrary::buildingGlowBlink(int buildingType) const {
+    const auto model = static_cast<std::size_t>(entry(buildingModel, buildingType));
+    return active() && model < glow.size() ? glow[model] : GltfAdjust::Glow::None;
+}
+
+bool ModelLibrary::unitTrackContact(int unitType, TrackContact& out) const {
+    const auto model = static_cast<std::size_t>(entry(unitModel, unitType));
+    return active() && model < driveContacts.size() && trackContactFromGear(driveContacts[model], out);
+}
+
+int wallLinkFrame(const game::World& world, const formats::Templates& templates,
+                  const game::Building& building) {
+    const auto isWall = [&](int x, int y) {
+        const game::Cell* cell = world.cellAt(x, y);
+        if (!cell || cell->buildingSide >= world.sides.size()) return false;
+        const auto& buildings = world.sides[cell->buildingSide].buildings;
+        if (cell->buildingSlot >= buildings.size()) return false;
+        const game::Building& other = buildings[cell->buildingSlot];
+        if (other.inUse != 1 || other.cellX != x || other.cellY != y || other.type >= kBuildingModels)
+            return false;
+        const int kind = templates.building(static_cast<int>(other.type)).buildingClass;
+        return kind == buildingclass::Wall || kind == buildingclass::Turret;
+    };
+    const int x = building.cellX, y = building.cellY;
+    const int bits = isWall(x - 1, y) | isWall(x, y - 1) << 1 | isWall(x + 1, y) << 2 | isWall(x, y + 1) << 3;
+    static constexpr std::array<int, 16> kFrames = {0, 2, 3, 12, 1, 6, 11, 7, 4, 13, 5, 9, 15, 10, 8, 14};
+    return kFrames[static_cast<std::size_t>(bits)];
+}
+
+int ModelLibrary::modelOf(const game::Building& building, const game::World* world) const {
+    if (building.type >= buildingModel.size()) return -1;
+    const formats::BuildingTemplate& rules = templates.building(static_cast<int>(building.type));
+    int intact = buildingModel[building.type], damaged = damagedModel[building.type];
+    if (source == Source::Ps1Disc && wallModels[0] >= 0 && rules.buildingClass == buildingclass::Wall &&
+        intact >= 0) {
+        if (!world) return wallModels[0];
+        const int wall = wallModels[static_cast<std::size_t>(wallLinkFrame(*world, templates, building))];
+        return wall >= 0 ? wall : intact;
+    }
+    if (usesEmperorBarracks(building)) {
+        intact = emperorBarracks_;
+        damaged = emperorBarracksDamaged_;
+    }
+    const bool showsDamage = building.state != game::UnitState::Dead &&
+                             !(building.flags & (game::building::BuildingUp | game::building::Selling)) &&
+                             2 * std::int64_t{building.health} < rules.maxHealth;
+    return damaged >= 0 && showsDamage ? damaged : intact;
+}
+
+} // namespace vyr::render3d
