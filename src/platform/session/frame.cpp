@@ -226,12 +226,16 @@ void Session::drawBattlefield(float seconds) {
     }
 
     if (in3d())
-        drawBattlefield3d(seconds, vehicles);
+        drawBattlefield3d(seconds, vehicles, drive);
     else
         drawBattlefield2d(seconds, vehicles);
     map_->vehicleMotion = nullptr;
     map_->anchors = nullptr;
-    if (render::Effects* effects = map_->effects()) effects->anchors = nullptr;
+    if (render::Effects* effects = map_->effects()) {
+        effects->anchors = nullptr;
+        effects->dropInSource = nullptr;
+    }
+    if (lamps_) lamps_->dropIn = nullptr;
     logDriving();
     between.reset();
     if (!map_->originalLook) {

@@ -5,6 +5,7 @@
 #include "render/frame_probe.h"
 #include "render3d/core/gpu.h"
 #include "render3d/core/renderer3d.h"
+#include "render3d/models/renderer/model_renderer.h"
 
 #include <SDL3/SDL_keyboard.h>
 #include <SDL3/SDL_log.h>
@@ -73,6 +74,68 @@ void Session::sync3d() {
         }
     }
     state.renderer->setAtlas(*atlas_);
+    if (world) syncModels();
+}
+
+void Session::syncModels() {
+    using render3d::ModelLibrary;
+    Look3D& state = look3d_;
+    const bool fromDisc = settings_.models3d == 1;
+    const ModelChoice wanted{settings_.models3d, fromDisc ? "" : settings_.modelPack,
+                             fromDisc ? settings_.ps1Image : "", !fromDisc && settings_.reimagined};
+    if (!state.models || state.chosen != wanted) {
+        const std::uint64_t start = SDL_GetTicks();
+        state.chosen = wanted;
+        state.renderer->view.hook = nullptr;
+        auto library = std::make_unique<ModelLibrary>(data->templates);
+        const render::ModArt& art = data->modArt;
+        library->campaignUnits = {art.unitBaseName, art.unitBaseArt};
+        library->campaignBuildings = {art.buildingBaseName, art.buildingBaseArt};
+        std::string pack;
+        if (!fromDisc) {
+            pack = ModelLibrary::packPath(wanted.pack, artChoice_);
+            if (pack.empty()) SDL_Log("3D models: no model pack found (artpacks/<name>/models)");
+            const std::string over =
+                wanted.reimagined && !pack.empty() ? ModelLibrary::packPath("models-reimagined") : "";
+            if (over != pack) library->reimaginedRoot = over;
+        }
+        library->textureCaps.blockCompression = render3d::modelTextureCaps(render3d::gpuDeviceOf(renderer_));
+        library->wanted = render3d::wantedFor(data->templates, *world);
+        library->lazy = true; // what appears later is read later
+        library->load(fromDisc ? ModelLibrary::Source::Ps1Disc : ModelLibrary::Source::GltfPack, wanted.image,
+                      pack);
+        SDL_Log("3D models: %d unit + %d building models read in %llu ms", library->unitModels(),
+                library->buildingModels(), static_cast<unsigned long long>(SDL_GetTicks() - start));
+        state.models = std::make_unique<render3d::ModelRenderer>(std::move(library), sprites_->houseColours);
+        state.jump = true;
+        logModelCoverage();
+    }
+    ModelLibrary& library = state.models->library();
+    library.infantryAsSprites = fromDisc || settings_.infantry3d == 1;
+    library.infantryHeightScale = infantryScaleDrawn();
+    state.models->arrival = static_cast<render3d::ModelRenderer::Arrival>(settings_.buildingPlacement);
+    state.renderer->view.hook = state.models.get();
+}
+
+void Session::logModelCoverage() const {
+    const render3d::ModelLibrary& library = look3d_.models->library();
+    const formats::Templates& templates = data->templates;
+    const bool each = environment("VYR_3D_COVERAGE").starts_with('1');
+    int missing = 0;
+    const auto without = [&](const char* kind, int type, std::string_view name) {
+        ++missing;
+        if (each)
+            SDL_Log("3D coverage: %s %d %.*s: no model", kind, type, static_cast<int>(name.size()),
+                    name.data());
+    };
+    for (int type = 0; type < templates.unitCount(); ++type)
+        if (!library.hasUnitModel(type) && templates.unit(type).kind != game::kind::Worm)
+            without("unit", type, templates.unitName(type));
+    for (int type = 0; type < templates.buildingCount(); ++type)
+        if (!library.hasBuildingModel(type) &&
+            templates.building(type).buildingClass != game::buildingclass::Concrete)
+            without("building", type, templates.buildingName(type));
+    SDL_Log("3D coverage: %d unit / building types without a model", missing);
 }
 
 // --- Its camera --------------------------------------------------------------------------------------------
@@ -259,7 +322,8 @@ void Session::fillCell3d(int cellX, int cellY, SDL_FColor fill, SDL_FColor line)
 
 // --- One frame ---------------------------------------------------------------------------------------------
 
-void Session::drawBattlefield3d(float seconds, render::VehicleMotion* vehicles) {
+void Session::drawBattlefield3d(float seconds, render::VehicleMotion* vehicles,
+                                const render::SmoothDrive* drive) {
     Look3D& state = look3d_;
     render3d::View3D& view = state.renderer->view;
     view.constrainPose(state.yaw, state.tilt);
@@ -284,14 +348,17 @@ void Session::drawBattlefield3d(float seconds, render::VehicleMotion* vehicles) 
         area[2] = std::max(area[2], x);
         area[3] = std::max(area[3], y);
     }
+    const render::DropInSource* dropIn = view.models() ? state.models.get() : nullptr;
+    if (lamps_) lamps_->dropIn = dropIn;
     const bool lit = prepareLighting(area);
     configureMap(seconds, lit, vehicles);
     render::Effects* effects = map_->effects();
     if (effects) {
         const render::FrameProbe::Scope scope("fxUpdate3d");
         if (view.models()) effects->anchors = state.renderer.get();
-        effects->hulksOn = false; // they are pictures for the flat view
-        effects->hulks.clear();
+        effects->dropInSource = dropIn;
+        effects->hulksOn = settings_.vehicleWrecks && view.models();
+        if (!effects->hulksOn) effects->hulks.clear();
         const render::Camera wide{focus.x - w, focus.y - h, camera.zoom / 2};
         map_->updateEffects(*world, wide, viewWidth, fieldHeight);
         playDropInSounds();
@@ -330,6 +397,9 @@ void Session::drawBattlefield3d(float seconds, render::VehicleMotion* vehicles) 
         {static_cast<double>(seconds) * 1000, state.workMs,
          std::max(1000 / rate, settings_.fpsLimit >= 1 ? 1000.0 / settings_.fpsLimit : 0),
          config_.interactive && fixedFrameSeconds <= 0 && !paused && watched});
+    if (state.models)
+        state.models->setMotion(vehicles, drive, effects,
+                                std::clamp(static_cast<float>(ticksOwed_), 0.0f, 1.0f));
     {
         const render::FrameProbe::Scope scope("3dRender");
         state.renderer->render(*world, pose, viewWidth, fieldHeight, seconds, options);

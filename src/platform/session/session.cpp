@@ -11,6 +11,7 @@
 #include "platform/session/net_play.h"
 #include "render/hud/classic_sidebar.h"
 #include "render3d/core/renderer3d.h"
+#include "render3d/models/renderer/model_renderer.h"
 
 #include <SDL3/SDL_log.h>
 #include <SDL3/SDL_timer.h>

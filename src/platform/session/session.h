@@ -50,6 +50,7 @@ struct ClassicAction;
 } // namespace vyr::render
 
 namespace vyr::render3d {
+class ModelRenderer;
 class Renderer3D;
 } // namespace vyr::render3d
 
@@ -444,6 +445,8 @@ private:
 
     // look3d.cpp
     void sync3d();
+    void syncModels();
+    void logModelCoverage() const;
     float tiltZoomDelta() const;
     void setTilt(float tilt); // without what the zoom adds
     void turnCamera3d(double seconds);
@@ -457,7 +460,7 @@ private:
     bool unitInBox3d(const game::Unit& unit, const SDL_FRect& box) const;
     std::vector<SDL_FPoint> viewFootprint3d() const;
     void fillCell3d(int cellX, int cellY, SDL_FColor fill, SDL_FColor line) const;
-    void drawBattlefield3d(float seconds, render::VehicleMotion* vehicles);
+    void drawBattlefield3d(float seconds, render::VehicleMotion* vehicles, const render::SmoothDrive* drive);
 
     // look.cpp
     void changeLook();
@@ -555,8 +558,17 @@ private:
     bool spriteBudget_ = false;
 
     // The 3D look (look3d.cpp)
+    struct ModelChoice { // where the 3D models come from
+        int source = -1;
+        std::string pack, image;
+        bool reimagined = false;
+
+        bool operator==(const ModelChoice&) const = default;
+    };
     struct Look3D {
         std::unique_ptr<render3d::Renderer3D> renderer; // null: the battlefield is drawn flat
+        std::unique_ptr<render3d::ModelRenderer> models;
+        ModelChoice chosen;                             // for which they were read
         float yaw = 0, tilt = 0.61f;                    // radians; the zoom adds to the tilt
         bool manualTilt = false;                        // unless it was given
         bool jump = true;                               // the next picture has nothing to do with the last

@@ -76,7 +76,7 @@ void SceneLights::addBuilding(const game::Building& building, Art art) {
     float level = night_;
     if (dropIn) {
         const float progress = dropIn->buildingDropIn(*world_, building.side, building.slot);
-        if (progress >= 0) level *= dropInFade(progress);
+        if (progress >= 0) level *= dropInPose(progress, false, 0).finish;
         if (level <= 0) return;
     }
     if (const float progress = art == Art::Game ? -1 : buildupProgress(templates_, building, 0);

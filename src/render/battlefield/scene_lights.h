@@ -5,6 +5,7 @@
 #include "render/battlefield/camera.h"
 #include "render/battlefield/scene_light.h"
 #include "render/drawing.h"
+#include "render/effects/drop_ins.h"
 #include "render/sprites/effect_anchors.h"
 
 #include <SDL3/SDL_rect.h>
@@ -31,13 +32,6 @@ class World;
 namespace vyr::render {
 
 class Effects;
-
-// How far a delivered building has dropped in: 0 to 1, negative when it is not dropping.
-class DropInSource {
-public:
-    virtual ~DropInSource() = default;
-    virtual float buildingDropIn(const game::World& world, int side, int slot) const = 0;
-};
 
 // A pool of light on the ground, or a cone. World pixels.
 struct Lamp {

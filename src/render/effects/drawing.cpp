@@ -103,16 +103,24 @@ void Effects::flush(std::vector<SDL_Vertex>& batch, EffectBlend blend) {
 
 // --- The passes --------------------------------------------------------------------------------------------
 
-void Effects::drawGround(const Camera& camera) {
+void Effects::treadMarks(std::vector<GroundMark>& out) const {
     if (!treadsLaid_) return;
     for (const Tread& tread : treads_) {
         if (tread.age >= kTreadLife) continue;
         const float c = std::cos(tread.angle), s = std::sin(tread.angle), left = 1 - tread.age / kTreadLife;
-        const float x = camera.exactX(tread.x - 6 * c), y = camera.exactY(tread.y - 6 * s);
+        const Colour colour = fx::faded(kTreadColour, 255 * 0.28f * left * left);
         for (const float side : {-5.0f, 5.0f})
-            quad(alphaBatch_, x + side * s * camera.zoom, y - side * c * camera.zoom, 2.6f * camera.zoom,
-                 1.5f * camera.zoom, tread.angle, faded(kTreadColour, 0.28f * left * left), Tex::Print);
+            out.push_back({tread.x - 6 * c + side * s, tread.y - 6 * s - side * c, 2.6f, 1.5f, tread.angle,
+                           Tex::Print, EffectBlend::Alpha, colour});
     }
+}
+
+void Effects::drawGround(const Camera& camera) {
+    treadScratch_.clear();
+    treadMarks(treadScratch_);
+    for (const GroundMark& mark : treadScratch_)
+        quad(alphaBatch_, camera.exactX(mark.x), camera.exactY(mark.y), mark.halfLength * camera.zoom,
+             mark.halfWidth * camera.zoom, mark.angle, floatColour(mark.colour), mark.tex);
     flush(alphaBatch_, EffectBlend::Alpha);
 }
 

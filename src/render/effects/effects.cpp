@@ -71,6 +71,7 @@ void Effects::reset() {
     burnSites_.clear();
     deathPoints_.clear();
     hulks.clear();
+    dropIns_.clear();
     landings.clear();
     for (std::size_t side = 0; side < 8; ++side) {
         explosionsSeen_[side].clear();

@@ -8,6 +8,7 @@
 #include "formats/data/templates.h"
 #include "render/battlefield/camera.h"
 #include "render/drawing.h"
+#include "render/effects/drop_ins.h"
 #include "render/effects/effect_records.h"
 #include "render/sprites/effect_anchors.h"
 #include "render/sprites/sprite_cache.h"
@@ -103,6 +104,7 @@ public:
     // those of this frame only, then the others; none while they are hidden.
     std::array<std::span<const Particle>, 2> particles() const;
     const std::vector<GroundMark>& marks() const { return marks_; }
+    void treadMarks(std::vector<GroundMark>& out) const; // adds them
     const std::vector<EffectLight>& lights() const { return lights_; }
     SDL_Texture* texture() const { return texture_.get(); }
     // Its place in that texture.
@@ -153,6 +155,7 @@ public:
     const MuzzleTips* muzzleTips = nullptr;
     const EffectAnchors* anchors = nullptr;
     const SmoothDrive* drive = nullptr;
+    const DropInSource* dropInSource = nullptr;
 
 private:
     static constexpr std::size_t kMostFires = 160;
@@ -218,6 +221,15 @@ private:
     struct Tread {
         float x = 0, y = 0, angle = 0;
         float age = 1e9f;
+    };
+    struct DropIn {
+        std::int32_t side = 0, slot = 0, type = 0;
+        std::int32_t cellX = 0, cellY = 0;
+        float progress = 0, burn = 0;
+        double landed = -1e9; // on the clock
+        SDL_FRect area{};     // world pixels
+        Colour ground = 0;
+        bool popsUp = false, seen = true;
     };
     struct TailLight {
         EffectLight light;
@@ -493,6 +505,12 @@ private:
     void throwSand(float x, float y, int count, Colour ground, float spread, float slow, float fast,
                    float low, float high, float gravity, std::uint8_t flags);
 
+    // ---------------------------------------------------------------- drop_ins.cpp
+
+    void updateDropIns(const Frame& frame);
+    void raiseLandingDust(const DropIn& drop);
+    void dropInMarks();
+
     // ---------------------------------------------------------------- hulks.cpp
 
     void updateHulks(const Frame& frame);
@@ -534,6 +552,7 @@ private:
     std::vector<Flash> flashes_;
     std::vector<Scorch> scorches_;
     std::vector<Fire> fires_;
+    std::vector<DropIn> dropIns_;
     std::vector<Tread> treads_; // a ring
     std::size_t nextTread_ = 0;
     bool treadsLaid_ = false;
@@ -568,10 +587,8 @@ private:
 
     std::vector<SDL_Vertex> alphaBatch_, addBatch_, lightBatch_;
     std::vector<CraterDecal> craterScratch_;
+    std::vector<GroundMark> treadScratch_;
     std::vector<EffectAnchor> anchorScratch_;
 };
-
-// How much of a delivered building's light shows while it drops in.
-float dropInFade(float progress);
 
 } // namespace vyr::render

@@ -19,6 +19,7 @@ void Effects::buildMarks() {
     bloomMarks();
     wormMarks();
     burnMarks();
+    dropInMarks();
     for (const Wreck& wreck : wrecks_) wreckMarks(wreck);
     for (const Scorch& scorch : scorches_) scorchMarks(scorch);
 }

@@ -50,6 +50,7 @@ void Effects::update(const game::World& world, const TileAtlas& atlas, float sec
     updateRefineryVents(frame);
     updateWorkshops(frame);
     updateBurns(frame);
+    updateDropIns(frame);
     showShots(frame);
     for (int side = 0; side < game::kSides; ++side) {
         watchExplosions(frame, side);

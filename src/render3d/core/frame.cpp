@@ -243,7 +243,7 @@ Mat4 Renderer3D::fitLight(float& depthRange) const {
     return projection * look;
 }
 
-ModelFrame Renderer3D::modelFrame(const game::World& world, const Options3D& options, float dt) const {
+ModelFrame Renderer3D::modelFrame(const game::World& world, const Options3D& options, float dt) {
     ModelFrame frame;
     frame.world = &world;
     frame.view = &view;

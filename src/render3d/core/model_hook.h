@@ -32,7 +32,7 @@ class Terrain;
 // One pass of a frame.
 struct ModelFrame {
     const game::World* world = nullptr;
-    const View3D* view = nullptr; // camera, ground and what the shroud hides
+    View3D* view = nullptr; // camera, ground and what the shroud hides
     Mat4 viewProj = Mat4::identity();
     Vec3 eye, sun;
     float ambient = 0.62f, diffuse = 0.55f;

@@ -96,7 +96,7 @@ private:
     void updateLight(const Options3D& options);
     void syncShroud(const game::World& world, float dt, const Options3D& options);
     Mat4 fitLight(float& depthRange) const;
-    ModelFrame modelFrame(const game::World& world, const Options3D& options, float dt) const;
+    ModelFrame modelFrame(const game::World& world, const Options3D& options, float dt);
 
     // uploads.cpp
     void packCards();

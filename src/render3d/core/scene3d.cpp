@@ -138,7 +138,10 @@ void Scene3D::addCraters(const game::World& world) {
 void Scene3D::addGroundMarks(const game::World& world, const Pictures& pictures) {
     if (effects_) {
         SDL_GPUTexture* texture = cards.textureOf(effects_->texture());
-        for (const render::GroundMark& mark : effects_->marks()) {
+        marks_.clear();
+        effects_->treadMarks(marks_);
+        marks_.insert(marks_.end(), effects_->marks().begin(), effects_->marks().end());
+        for (const render::GroundMark& mark : marks_) {
             if (view_.pointHidden(mark.x, mark.y)) continue;
             const SDL_FColor colour = render::floatColour(mark.colour);
             Cards::Look look;

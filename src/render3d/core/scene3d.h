@@ -126,6 +126,7 @@ private:
     render::TexturePtr glow_;
     std::vector<render::GlowSpot> glows_;
     std::vector<render::Effects::CraterDecal> craters_;
+    std::vector<render::GroundMark> marks_;
 };
 
 } // namespace vyr::render3d

@@ -25,6 +25,21 @@ constexpr unsigned char kSpriteFragment[] = {
 constexpr unsigned char kDepthFragment[] = {
 #embed "depth.frag.spv"
 };
+constexpr unsigned char kModelVertex[] = {
+#embed "model.vert.spv"
+};
+constexpr unsigned char kModelShadowVertex[] = {
+#embed "model_shadow.vert.spv"
+};
+constexpr unsigned char kModelFragment[] = {
+#embed "model.frag.spv"
+};
+constexpr unsigned char kModelPbrFragment[] = {
+#embed "model_pbr.frag.spv"
+};
+constexpr unsigned char kModelShadowFragment[] = {
+#embed "model_shadow.frag.spv"
+};
 
 struct Entry {
     const char* name;
@@ -36,12 +51,17 @@ constexpr auto kVertex = SDL_GPU_SHADERSTAGE_VERTEX;
 constexpr auto kFragment = SDL_GPU_SHADERSTAGE_FRAGMENT;
 
 // By ShaderId.
-constexpr std::array<Entry, 5> kShaders{{
+constexpr std::array<Entry, 10> kShaders{{
     {"terrain_vs", kVertex, kTerrainVertex, 0, 1, 0},
     {"terrain_fs", kFragment, kTerrainFragment, 4, 2, 1},
     {"sprite_vs", kVertex, kSpriteVertex, 0, 1, 0},
     {"sprite_fs", kFragment, kSpriteFragment, 3, 2, 1},
     {"depth_fs", kFragment, kDepthFragment, 0, 0, 0},
+    {"model_vs", kVertex, kModelVertex, 0, 1, 1},
+    {"model_shadow_vs", kVertex, kModelShadowVertex, 0, 1, 1},
+    {"model_fs", kFragment, kModelFragment, 3, 2, 1},
+    {"model_pbr_fs", kFragment, kModelPbrFragment, 5, 3, 1},
+    {"model_shadow_fs", kFragment, kModelShadowFragment, 0, 1, 0},
 }};
 
 } // namespace

@@ -12,7 +12,12 @@ enum class ShaderId : std::uint8_t {
     TerrainFragment,
     SpriteVertex,
     SpriteFragment,
-    DepthFragment
+    DepthFragment,
+    ModelVertex,
+    ModelShadowVertex,
+    ModelFragment,
+    ModelPbrFragment,
+    ModelShadowFragment
 };
 
 bool deviceHasShaders(SDL_GPUDevice* device);

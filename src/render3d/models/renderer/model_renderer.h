@@ -1,0 +1,241 @@
+// Draws units, buildings and crates of the 3D look as 3D models. A frame goes: prepare collects what is to be
+// drawn and where, then the passes draw that list.
+//
+// The functions are grouped by the file that defines them. Main thread only.
+#pragma once
+
+#include "render/effects/drop_ins.h"
+#include "render/sprites/sprite_cache.h"
+#include "render3d/core/gpu_objects.h"
+#include "render3d/core/model_hook.h"
+#include "render3d/models/model_library.h"
+
+#include <array>
+#include <cstdint>
+#include <memory>
+#include <unordered_map>
+#include <vector>
+
+namespace vyr::game {
+struct Building;
+struct Unit;
+} // namespace vyr::game
+
+namespace vyr::render3d {
+
+class ModelRenderer final : public ModelHook, public render::DropInSource {
+public:
+    ModelRenderer(std::unique_ptr<ModelLibrary> models, const render::HouseColours& colours);
+    ~ModelRenderer() override;
+
+    ModelLibrary& library() { return *library_; }
+    bool failed() const { return failed_; } // nothing will ever be drawn
+
+    // How new buildings arrive, as the settings number it.
+    enum Arrival : std::uint8_t { Rise, DropIn, Assemble };
+    Arrival arrival = Rise;
+
+    // ---------------------------------------------------------------- model_renderer.cpp
+
+    bool active() const override { return !failed_ && library_->active(); }
+    bool fixedYaw() const override { return library_->source == ModelLibrary::Source::Ps1Disc; }
+    bool originalFallback() const override { return fixedYaw(); }
+    bool hasUnitModel(int type) const override { return library_->hasUnitModel(type); }
+    bool hasBuildingModel(int type) const override { return library_->hasBuildingModel(type); }
+    bool hasCrateModel() const override { return uploaded(library_->crateModel); }
+    float unitModelHeight(int type) const override { return library_->unitModelHeight(type); }
+    float buildingModelHeight(int type) const override { return library_->buildingModelHeight(type); }
+    int buildingGlowBlink(int type) const override;
+    void setMotion(const render::VehicleMotion* vehicles, const render::SmoothDrive* drive,
+                   const render::Effects* effects, float tickPhase) override;
+    void prepare(SDL_GPUDevice* device, SDL_GPUCommandBuffer* commands, const ModelFrame& frame) override;
+
+    // ---------------------------------------------------------------- placement.cpp
+
+    float buildingDropIn(const game::World& world, int side, int slot) const override;
+    float groundOffset(const game::World& world, float x, float z) const override;
+    float walkableBias(const game::World& world, float x, float z) const override;
+
+    // ---------------------------------------------------------------- picking.cpp
+
+    bool buildingAnchors(const game::World& world, const Terrain& terrain, int side, int slot,
+                         std::string_view name, std::vector<AnchorWorld>& out) const override;
+    bool unitAnchors(const game::World& world, const Terrain& terrain, int side, int slot,
+                     std::string_view name, std::vector<AnchorWorld>& out) const override;
+    bool buildingSurface(const game::World& world, const Terrain& terrain, int side, int slot, float& x,
+                         float& y, float& top) const override;
+    float rayUnit(const game::World& world, const Terrain& terrain, int side, int slot, Vec3 origin,
+                  Vec3 direction) const override;
+    float rayBuilding(const game::World& world, const Terrain& terrain, int side, int slot, Vec3 origin,
+                      Vec3 direction) const override;
+
+    // ---------------------------------------------------------------- passes.cpp
+
+    int draw(SDL_GPURenderPass* pass, SDL_GPUCommandBuffer* commands, const ModelFrame& frame) override;
+    int drawShadowDepth(SDL_GPURenderPass* pass, SDL_GPUCommandBuffer* commands,
+                        const ModelFrame& frame) override;
+
+private:
+    struct Range { // of a page's indices
+        std::uint32_t first = 0, count = 0;
+
+        bool empty() const { return count == 0; }
+    };
+    struct Page { // what one upload brought
+        GpuBuffer vertices, indices;
+    };
+    struct GpuModel {
+        std::size_t page = 0;
+        Range body, turret, blob, rider;
+        Range simpleBody, simpleTurret, simpleRider;
+        std::vector<Range> poses;
+        float top = 0, bottom = 0;
+        bool simplified = false, riderOnTurret = false, ownShadow = false, pointSampled = false,
+             glows = false;
+        GpuTexture albedo, material, relief;
+
+        bool pbr() const { return material && relief; }
+    };
+    struct Draw {
+        int model = -1;
+        Mat4 world = Mat4::identity(), turret = Mat4::identity(), blob = Mat4::identity();
+        Float4 ground{0, 1, 0, 0}; // the plane it stands on: normal, distance
+        std::array<float, 3> house{1, 1, 1};
+        float flash = 0, alpha = 1, glow = 0;
+        float cut = 0, cutBand = 0, drift = 0; // building up: the height it has reached
+        float shadowScale = 1;
+        float assembly = 0;              // 1 and how far it is put together; 0: not at all
+        float unfolding = 0, height = 0; // the same for one that drops in, and how high it gets
+        int joints = -1;                 // in the frame's palette
+        int pose = -1;                   // drawn in place of the body
+        int walkId = 0;                  // shared by a building and the units on it
+        Float4 walk{};
+        std::array<float, 3> drive{};
+        float dustBand = 0;
+        float charred = 0, ember = 0; // below 0: the share that has crumbled away
+        bool simplified = false, air = false;
+        enum Parts : std::uint8_t { All, Hull, Turret };
+        Parts parts = All;
+    };
+    struct Placed {
+        Mat4 model = Mat4::identity(), turret = Mat4::identity(), tilt = Mat4::identity();
+        Vec3 at;          // of a unit
+        float ground = 0; // under a building
+    };
+    struct WalkBuilding {
+        int cellX, cellY;
+        std::uint16_t mask;
+        std::size_t draw;
+    };
+    struct Facings {
+        float body, turret; // of 32 steps
+    };
+    struct RoofGrid {
+        int columns = 0, rows = 0;
+        float originX = 0, originZ = 0, top = 0;
+        std::vector<float> heights; // -1: none
+    };
+    struct PickRun {
+        const formats::MeshPart* part;
+        bool turns;               // with the turret
+        std::size_t first, count; // triangles
+        Vec3 low, high;
+    };
+    struct PickBox {
+        Vec3 bodyLow, bodyHigh, turretLow, turretHigh;
+        std::vector<PickRun> runs;
+    };
+    enum Pipe : std::uint8_t {
+        Blended,
+        Opaque,
+        Walk,
+        BlendedPbr,
+        OpaquePbr,
+        WalkPbr,
+        Blob,
+        FlatShadow,
+        kPipes
+    };
+    struct Drawing; // what one pass has bound
+
+    bool uploaded(int model) const { return model >= 0 && static_cast<std::size_t>(model) < models_.size(); }
+    static Mat4 turnedTurret(const Mat4& model, Vec3 pivot, float angle, float kick = 0);
+
+    // collect.cpp
+    void collect(const ModelFrame& frame);
+    void addBuilding(const ModelFrame& frame, const game::Building& building);
+    void addUnit(const ModelFrame& frame, const game::Unit& unit, int type, float lift, bool flyer,
+                 float fade);
+    void addFlyer(const ModelFrame& frame, const game::Unit& unit);
+    void addCrates(const ModelFrame& frame);
+    void linkToBuilding(const game::Unit& unit, Draw& draw);
+    std::array<float, 3> colourOf(int slot) const;
+    bool smallOnScreen(const ModelFrame& frame, int model, Vec3 at) const;
+    int jointsOf(int model, int animation, float seconds);
+
+    // hulks.cpp
+    bool isHulk(const game::Unit& unit) const;
+    void addHulks(const ModelFrame& frame);
+
+    // placement.cpp
+    static Mat4 slopeAt(const Terrain& terrain, float x, float z);
+    bool placeBuilding(const Terrain& terrain, const game::Building& building, Placed& out) const;
+    bool placeUnit(const Terrain& terrain, const game::World& world, const game::Unit& unit, int type,
+                   float lift, bool flyer, Placed& out) const;
+    Facings facingsOf(const game::Unit& unit, int type) const;
+    float deckAt(const game::World& world, float x, float z, int cx, int cy) const;
+    float arrivalProgress(const game::Building& building, Arrival how) const; // -1: it does not arrive so
+    std::uint16_t walkMask(int buildingType) const;
+    int buildingPose(const game::World& world, const game::Building& building, int model) const;
+
+    // picking.cpp
+    bool placeDrawn(const Terrain& terrain, const game::World& world, const game::Unit& unit,
+                    Placed& out) const;
+    const RoofGrid& roofOf(int model) const;
+    const PickBox& pickBox(int model) const;
+
+    // upload.cpp
+    void upload(SDL_GPUDevice* device);
+
+    // passes.cpp
+    bool ensurePipelines(SDL_GPUDevice* device, const ModelFrame& frame);
+    void uploadPalette(SDL_GPUDevice* device, SDL_GPUCommandBuffer* commands);
+    bool bindPage(Drawing& to, const GpuModel& model) const;
+    void drawRange(Drawing& to, Range range, const Mat4& place) const;
+    void drawOne(Drawing& to, const Draw& draw, float walkMode) const;
+    void drawParts(Drawing& to, const Draw& draw, const Mat4& before) const;
+
+    std::unique_ptr<ModelLibrary> library_;
+    const render::HouseColours& colours_;
+    bool failed_ = false;
+    const render::VehicleMotion* vehicles_ = nullptr;
+    const render::SmoothDrive* drive_ = nullptr;
+    const render::Effects* effects_ = nullptr;
+    float tickPhase_ = 0;
+
+    // On the GPU
+    std::vector<Page> pages_;
+    std::vector<GpuModel> models_; // by the library's index
+    GpuTexture white_;
+    std::array<GpuPipeline, kPipes> pipes_;
+    GpuPipeline depthPipe_;
+    GpuSampler pointSampler_, linearSampler_;
+    bool walkStencil_ = false, pbr_ = false;
+    GpuBuffer paletteBuffer_;
+    GpuTransfer paletteTransfer_;
+    std::size_t paletteRoom_ = 0; // matrices
+
+    // Of this frame
+    std::vector<Draw> draws_;
+    std::vector<float> palette_;                        // 16 for each joint
+    std::unordered_map<std::uint64_t, int> framePoses_; // where a pose begins in it
+    std::vector<WalkBuilding> walkBuildings_;
+    int walkIds_ = 0;
+    std::unordered_map<std::uint32_t, float> flyerFloors_; // what a flyer's height counts from
+
+    std::unordered_map<std::uint64_t, std::vector<float>> poses_; // all that were ever needed
+    mutable std::unordered_map<int, RoofGrid> roofs_;
+    mutable std::unordered_map<int, PickBox> pickBoxes_;
+};
+
+} // namespace vyr::render3d

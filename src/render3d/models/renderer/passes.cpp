@@ -1,0 +1,351 @@
+// How the frame's list of models is drawn: their depth for the sun's shadows, then the models themselves.
+#include "game/world/world.h"
+#include "render3d/core/gpu.h"
+#include "render3d/core/shaders.h"
+#include "render3d/core/view3d.h"
+#include "render3d/models/renderer/model_renderer.h"
+
+#include <SDL3/SDL_log.h>
+
+#include <algorithm>
+#include <cstring>
+#include <limits>
+
+namespace vyr::render3d {
+
+namespace {
+
+struct VertexUniforms {
+    Mat4 viewProj{}, model{};
+    Float4 sun{}, plane{}, skin{}, drive{};
+};
+static_assert(sizeof(VertexUniforms) == 192);
+
+struct FragmentUniforms {
+    Float4 house, sunDir, light, fogColor, fog, map;
+    Mat4 lightVP;
+    Float4 shadow, walk, walkMode, ground, dust, consoleAmbient;
+};
+static_assert(sizeof(FragmentUniforms) == 256);
+
+constexpr std::array<SDL_GPUVertexAttribute, 10> kAttributes{{
+    {0, 0, SDL_GPU_VERTEXELEMENTFORMAT_FLOAT3, 0},
+    {1, 0, SDL_GPU_VERTEXELEMENTFORMAT_FLOAT3, 12},
+    {2, 0, SDL_GPU_VERTEXELEMENTFORMAT_FLOAT2, 24},
+    {3, 0, SDL_GPU_VERTEXELEMENTFORMAT_FLOAT4, 32},
+    {4, 0, SDL_GPU_VERTEXELEMENTFORMAT_FLOAT4, 48},
+    {5, 0, SDL_GPU_VERTEXELEMENTFORMAT_FLOAT2, 64},
+    {6, 0, SDL_GPU_VERTEXELEMENTFORMAT_UBYTE4_NORM, 72},
+    {7, 0, SDL_GPU_VERTEXELEMENTFORMAT_UBYTE4_NORM, 76},
+    {8, 0, SDL_GPU_VERTEXELEMENTFORMAT_FLOAT4, 80},
+    {9, 0, SDL_GPU_VERTEXELEMENTFORMAT_UBYTE4_NORM, 96},
+}};
+constexpr SDL_GPUVertexBufferDescription kVertices{0, 100, SDL_GPU_VERTEXINPUTRATE_VERTEX, 0};
+constexpr std::size_t kMatrix = sizeof(Mat4);
+
+SDL_GPUGraphicsPipelineCreateInfo pipelineInfo(SDL_GPUTextureFormat depth) {
+    SDL_GPUGraphicsPipelineCreateInfo info{};
+    info.vertex_input_state = {&kVertices, 1, kAttributes.data(), kAttributes.size()};
+    info.primitive_type = SDL_GPU_PRIMITIVETYPE_TRIANGLELIST;
+    info.rasterizer_state.enable_depth_clip = !gpuDepthClamp();
+    info.depth_stencil_state.enable_depth_test = true;
+    info.depth_stencil_state.enable_depth_write = true;
+    info.depth_stencil_state.compare_op = SDL_GPU_COMPAREOP_LESS_OR_EQUAL;
+    info.target_info.has_depth_stencil_target = true;
+    info.target_info.depth_stencil_format = depth;
+    return info;
+}
+
+bool hasStencil(SDL_GPUTextureFormat format) {
+    return format == SDL_GPU_TEXTUREFORMAT_D24_UNORM_S8_UINT ||
+           format == SDL_GPU_TEXTUREFORMAT_D32_FLOAT_S8_UINT;
+}
+
+} // namespace
+
+struct ModelRenderer::Drawing {
+    static constexpr std::size_t kNone = std::numeric_limits<std::size_t>::max();
+
+    SDL_GPURenderPass* pass;
+    SDL_GPUCommandBuffer* commands;
+    const ModelFrame& frame;
+    VertexUniforms vertex;
+    FragmentUniforms fragment{};
+    const GpuPipeline* pipe = nullptr;
+    std::size_t page = kNone;
+    int stencil = 0;
+    int calls = 0;
+};
+
+// --- Pipelines ---------------------------------------------------------------------------------------------
+
+bool ModelRenderer::ensurePipelines(SDL_GPUDevice* device, const ModelFrame& frame) {
+    if (failed_) return false;
+    const bool pbr = std::ranges::any_of(library_->models, &Model3D::pbr);
+    if (pipes_[Blended] && (pbr_ || !pbr)) return true;
+    pbr_ = pbr;
+    walkStencil_ = hasStencil(frame.depthFormat);
+
+    const GpuShaderHandle vertex = createShader(device, ShaderId::ModelVertex),
+                          flat = createShader(device, ShaderId::ModelShadowVertex),
+                          surface = createShader(device, ShaderId::ModelFragment),
+                          shade = createShader(device, ShaderId::ModelShadowFragment),
+                          depth = createShader(device, ShaderId::DepthFragment),
+                          rich = pbr ? createShader(device, ShaderId::ModelPbrFragment) : GpuShaderHandle();
+    const auto make = [&](Pipe pipe, const GpuShaderHandle& fragment, const char* name) {
+        const bool shadow = pipe == Blob || pipe == FlatShadow, walk = pipe == Walk || pipe == WalkPbr,
+                   opaque = pipe == Opaque || pipe == OpaquePbr;
+        SDL_GPUGraphicsPipelineCreateInfo info = pipelineInfo(frame.depthFormat);
+        info.vertex_shader = pipe == FlatShadow ? flat.get() : vertex.get();
+        info.fragment_shader = fragment.get();
+        info.multisample_state.sample_count = frame.samples;
+        SDL_GPUDepthStencilState& state = info.depth_stencil_state;
+        if (shadow) {
+            state.enable_depth_write = false;
+            if (pipe == FlatShadow) state.compare_op = SDL_GPU_COMPAREOP_LESS;
+        } else if (walkStencil_) {
+            state.enable_stencil_test = true;
+            state.compare_mask = 0xff;
+            state.write_mask = walk ? 0 : 0xff;
+            state.front_stencil_state = {
+                SDL_GPU_STENCILOP_KEEP, walk ? SDL_GPU_STENCILOP_KEEP : SDL_GPU_STENCILOP_REPLACE,
+                SDL_GPU_STENCILOP_KEEP, walk ? SDL_GPU_COMPAREOP_NOT_EQUAL : SDL_GPU_COMPAREOP_ALWAYS};
+            state.back_stencil_state = state.front_stencil_state;
+        }
+        SDL_GPUColorTargetDescription colour{};
+        colour.format = frame.colorFormat;
+        if (opaque) {
+            colour.blend_state.enable_color_write_mask = true;
+            colour.blend_state.color_write_mask =
+                SDL_GPU_COLORCOMPONENT_R | SDL_GPU_COLORCOMPONENT_G | SDL_GPU_COLORCOMPONENT_B;
+        } else {
+            colour.blend_state.enable_blend = true;
+            colour.blend_state.src_color_blendfactor = SDL_GPU_BLENDFACTOR_SRC_ALPHA;
+            colour.blend_state.dst_color_blendfactor = SDL_GPU_BLENDFACTOR_ONE_MINUS_SRC_ALPHA;
+            colour.blend_state.src_alpha_blendfactor = SDL_GPU_BLENDFACTOR_ZERO;
+            colour.blend_state.dst_alpha_blendfactor = SDL_GPU_BLENDFACTOR_ONE;
+        }
+        info.target_info.color_target_descriptions = &colour;
+        info.target_info.num_color_targets = 1;
+        if (info.vertex_shader && info.fragment_shader)
+            pipes_[pipe] = {device, createPipeline(device, info, name)};
+    };
+    make(Blended, surface, "models meshPipe");
+    make(Opaque, surface, "models meshOpaquePipe");
+    make(Blob, shade, "models shadowPipe");
+    make(FlatShadow, shade, "models projShadowPipe");
+    if (walkStencil_) make(Walk, surface, "models walkPipe");
+    if (rich) {
+        make(BlendedPbr, rich, "models meshPipe with maps");
+        make(OpaquePbr, rich, "models meshOpaquePipe with maps");
+        if (walkStencil_) make(WalkPbr, rich, "models walkPipe with maps");
+    }
+
+    SDL_GPUGraphicsPipelineCreateInfo shadowMap = pipelineInfo(frame.shadowFormat);
+    shadowMap.vertex_shader = vertex.get();
+    shadowMap.fragment_shader = depth.get();
+    shadowMap.rasterizer_state.enable_depth_bias = true;
+    shadowMap.rasterizer_state.depth_bias_constant_factor = 2;
+    shadowMap.rasterizer_state.depth_bias_slope_factor = 2.5f;
+    if (vertex && depth) depthPipe_ = {device, createPipeline(device, shadowMap, "models depthPipe")};
+
+    SDL_GPUSamplerCreateInfo sampler{};
+    sampler.address_mode_u = sampler.address_mode_v = sampler.address_mode_w =
+        SDL_GPU_SAMPLERADDRESSMODE_CLAMP_TO_EDGE;
+    pointSampler_ = {device, SDL_CreateGPUSampler(device, &sampler)};
+    sampler = {};
+    sampler.min_filter = sampler.mag_filter = SDL_GPU_FILTER_LINEAR;
+    sampler.mipmap_mode = SDL_GPU_SAMPLERMIPMAPMODE_LINEAR;
+    sampler.max_lod = 1000;
+    sampler.enable_anisotropy = frame.anisotropy >= 2 && gpuAnisotropy();
+    sampler.max_anisotropy = static_cast<float>(std::max(frame.anisotropy, 1));
+    linearSampler_ = {device, SDL_CreateGPUSampler(device, &sampler)};
+
+    failed_ = !pipes_[Blended] || !pipes_[Opaque] || !pipes_[Blob] || !pipes_[FlatShadow] || !depthPipe_ ||
+              !pointSampler_ || !linearSampler_;
+    if (failed_) SDL_Log("3D models: pipeline failed: %s", SDL_GetError());
+    return !failed_;
+}
+
+void ModelRenderer::uploadPalette(SDL_GPUDevice* device, SDL_GPUCommandBuffer* commands) {
+    if (palette_.empty()) palette_.assign(Mat4::identity().m.begin(), Mat4::identity().m.end());
+    const std::size_t count = palette_.size() / 16;
+    if (count > paletteRoom_) {
+        const std::size_t room = std::max<std::size_t>(256, count + count / 2);
+        const auto bytes = static_cast<std::uint32_t>(room * kMatrix);
+        paletteBuffer_ = makeBuffer(device, SDL_GPU_BUFFERUSAGE_GRAPHICS_STORAGE_READ, bytes);
+        SDL_GPUTransferBufferCreateInfo info{};
+        info.usage = SDL_GPU_TRANSFERBUFFERUSAGE_UPLOAD;
+        info.size = bytes;
+        paletteTransfer_ = {device, SDL_CreateGPUTransferBuffer(device, &info)};
+        paletteRoom_ = paletteBuffer_ && paletteTransfer_ ? room : 0;
+    }
+    void* mapped =
+        paletteRoom_ > 0 ? SDL_MapGPUTransferBuffer(device, paletteTransfer_.get(), true) : nullptr;
+    if (!mapped) {
+        SDL_Log("3D models: joint palette buffer failed: %s", SDL_GetError());
+        draws_.clear();
+        return;
+    }
+    std::memcpy(mapped, palette_.data(), count * kMatrix);
+    SDL_UnmapGPUTransferBuffer(device, paletteTransfer_.get());
+    SDL_GPUCopyPass* pass = SDL_BeginGPUCopyPass(commands);
+    const SDL_GPUTransferBufferLocation from{paletteTransfer_.get(), 0};
+    const SDL_GPUBufferRegion to{paletteBuffer_.get(), 0, static_cast<Uint32>(count * kMatrix)};
+    SDL_UploadToGPUBuffer(pass, &from, &to, true);
+    SDL_EndGPUCopyPass(pass);
+}
+
+// --- One model ---------------------------------------------------------------------------------------------
+
+bool ModelRenderer::bindPage(Drawing& to, const GpuModel& model) const {
+    const Page& page = pages_[model.page];
+    if (!page.vertices || !page.indices) return false;
+    if (to.page == model.page) return true;
+    const SDL_GPUBufferBinding vertices{page.vertices.get(), 0}, indices{page.indices.get(), 0};
+    SDL_BindGPUVertexBuffers(to.pass, 0, &vertices, 1);
+    SDL_BindGPUIndexBuffer(to.pass, &indices, SDL_GPU_INDEXELEMENTSIZE_32BIT);
+    to.page = model.page;
+    return true;
+}
+
+void ModelRenderer::drawRange(Drawing& to, Range range, const Mat4& place) const {
+    if (range.empty()) return;
+    to.vertex.model = place;
+    SDL_PushGPUVertexUniformData(to.commands, 0, &to.vertex, sizeof to.vertex);
+    SDL_DrawGPUIndexedPrimitives(to.pass, range.count, 1, range.first, 0, 0);
+    ++to.calls;
+}
+
+void ModelRenderer::drawParts(Drawing& to, const Draw& draw, const Mat4& before) const {
+    const GpuModel& model = models_[static_cast<std::size_t>(draw.model)];
+    if (!bindPage(to, model)) return;
+    const auto part = [&](Range range, bool turret) {
+        if (draw.parts == (turret ? Draw::Hull : Draw::Turret)) return;
+        to.vertex.skin = {turret ? -1.0f : static_cast<float>(draw.joints), draw.unfolding, draw.height,
+                          draw.assembly};
+        to.vertex.drive = turret ? Float4{} : Float4{draw.drive[0], draw.drive[1], draw.drive[2], 0};
+        drawRange(to, range, before * (turret ? draw.turret : draw.world));
+    };
+    part(draw.simplified  ? model.simpleBody
+         : draw.pose >= 0 ? model.poses[static_cast<std::size_t>(draw.pose)]
+                          : model.body,
+         false);
+    part(draw.simplified ? model.simpleRider : model.rider, model.riderOnTurret);
+    part(draw.simplified ? model.simpleTurret : model.turret, true);
+}
+
+void ModelRenderer::drawOne(Drawing& to, const Draw& draw, float walkMode) const {
+    const GpuModel& model = models_[static_cast<std::size_t>(draw.model)];
+    const bool maps = model.pbr() && pipes_[BlendedPbr];
+    const Pipe plain = walkMode > 1.5f ? Walk : draw.alpha < 1 || draw.cutBand > 0 ? Blended : Opaque;
+    const GpuPipeline& pipe = pipes_[static_cast<std::size_t>(plain) + (maps ? BlendedPbr - Blended : 0)];
+    if (&pipe != to.pipe) {
+        SDL_BindGPUGraphicsPipeline(to.pass, pipe.get());
+        SDL_GPUBuffer *joints = paletteBuffer_.get(), *grid = to.frame.lightGrid;
+        SDL_BindGPUVertexStorageBuffers(to.pass, 0, &joints, 1);
+        SDL_BindGPUFragmentStorageBuffers(to.pass, 0, &grid, 1);
+        to.pipe = &pipe;
+    }
+    // Units keep their place in the stencil, so that the roof above them is not drawn over them.
+    const int stencil = draw.walkId > 0 && (draw.walk[2] <= 0 || walkMode > 1.5f) ? draw.walkId : 0;
+    if (walkStencil_ && stencil != to.stencil) {
+        SDL_SetGPUStencilReference(to.pass, static_cast<Uint8>(stencil));
+        to.stencil = stencil;
+    }
+
+    FragmentUniforms& u = to.fragment;
+    u.house = {draw.house[0], draw.house[1], draw.house[2], draw.flash};
+    u.sunDir[3] = draw.alpha;
+    u.light[3] = to.frame.view->shroudShown ? draw.air ? 2.0f : 1.0f : 0.0f;
+    u.map[3] = draw.glow;
+    u.walk = draw.walk;
+    u.walkMode = {walkMode, draw.cut, draw.cutBand, draw.drift};
+    u.ground = draw.ground;
+    u.dust = {draw.dustBand > 0 ? 1 / draw.dustBand : 0, draw.charred > 0 ? 0.25f : 1, draw.charred,
+              draw.ember};
+    SDL_PushGPUFragmentUniformData(to.commands, 0, &u, sizeof u);
+
+    SDL_GPUSampler* sampler = model.pointSampled ? pointSampler_.get() : linearSampler_.get();
+    const std::array<SDL_GPUTextureSamplerBinding, 5> textures{
+        {{model.albedo ? model.albedo.get() : white_.get(), sampler},
+         to.frame.shroud,
+         to.frame.shadowMap,
+         {model.material.get(), linearSampler_.get()},
+         {model.relief.get(), linearSampler_.get()}}};
+    SDL_BindGPUFragmentSamplers(to.pass, 0, textures.data(), maps ? 5 : 3);
+    drawParts(to, draw, Mat4::identity());
+}
+
+// --- The passes --------------------------------------------------------------------------------------------
+
+int ModelRenderer::draw(SDL_GPURenderPass* pass, SDL_GPUCommandBuffer* commands, const ModelFrame& frame) {
+    if (draws_.empty() || !frame.lightGrid) return 0;
+    const Terrain& terrain = frame.view->terrain;
+    Drawing to{.pass = pass, .commands = commands, .frame = frame, .vertex = {.viewProj = frame.viewProj}};
+    FragmentUniforms& u = to.fragment;
+    u.sunDir = {frame.sun.x, frame.sun.y, frame.sun.z, 1};
+    u.light = {frame.ambient, frame.diffuse, 1 / (frame.diffuse * frame.sun.y + frame.ambient), 0};
+    u.fogColor = {frame.fogColor[0], frame.fogColor[1], frame.fogColor[2], frame.fogStart};
+    u.fog = {frame.eye.x, frame.eye.y, frame.eye.z, frame.fogEnd};
+    u.map = {32 * static_cast<float>(terrain.mapWidth), 32 * static_cast<float>(terrain.mapHeight), 0, 0};
+    u.lightVP = frame.lightVP;
+    u.shadow = frame.shadow;
+
+    if (frame.shadow[0] < 0.5f) { // without the sun's shadows each model brings its own
+        const Float4 strength{0.45f, 0, 0, 0};
+        SDL_GPUBuffer* joints = paletteBuffer_.get();
+        to.vertex.sun = {frame.sun.x, frame.sun.y, frame.sun.z, 0};
+        for (const Pipe pipe : {Blob, FlatShadow}) {
+            SDL_BindGPUGraphicsPipeline(pass, pipes_[pipe].get());
+            SDL_BindGPUVertexStorageBuffers(pass, 0, &joints, 1);
+            SDL_PushGPUFragmentUniformData(commands, 0, &strength, sizeof strength);
+            for (const Draw& draw : draws_) {
+                const GpuModel& model = models_[static_cast<std::size_t>(draw.model)];
+                if (draw.alpha < 1 || model.ownShadow != (pipe == Blob)) continue;
+                if (pipe == Blob) {
+                    if (!bindPage(to, model)) continue;
+                    to.vertex.skin = {-1, 0, 0, 0};
+                    to.vertex.drive = {};
+                    drawRange(to, model.blob, draw.blob);
+                } else {
+                    to.vertex.plane = draw.ground;
+                    drawParts(to, draw, Mat4::identity());
+                }
+            }
+        }
+    }
+
+    if (pbr_) {
+        constexpr std::array<Float4, 2> kTuning{{{1, 1, 1, 1}, {1, 0, 0, 0}}};
+        SDL_PushGPUFragmentUniformData(commands, 2, &kTuning, sizeof kTuning);
+    }
+    // What is solid first, then what is being built, then what can be seen through
+    const auto stage = [](const Draw& draw) { return draw.alpha < 1 ? 2 : draw.cutBand > 0 ? 1 : 0; };
+    for (int now = 0; now < 3; ++now)
+        for (const Draw& draw : draws_)
+            if (stage(draw) == now) drawOne(to, draw, draw.walkId > 0 && draw.walk[2] > 0 ? 1.0f : 0.0f);
+    for (const Draw& draw : draws_)
+        if (draw.walkId > 0 && draw.walk[2] > 0) drawOne(to, draw, 2);
+    if (to.stencil != 0) SDL_SetGPUStencilReference(pass, 0);
+    return to.calls;
+}
+
+int ModelRenderer::drawShadowDepth(SDL_GPURenderPass* pass, SDL_GPUCommandBuffer* commands,
+                                   const ModelFrame& frame) {
+    if (draws_.empty()) return 0;
+    Drawing to{.pass = pass, .commands = commands, .frame = frame, .vertex = {.viewProj = frame.lightVP}};
+    SDL_GPUBuffer* joints = paletteBuffer_.get();
+    SDL_BindGPUGraphicsPipeline(pass, depthPipe_.get());
+    SDL_BindGPUVertexStorageBuffers(pass, 0, &joints, 1);
+    for (const Draw& draw : draws_) {
+        if (draw.alpha < 1) continue;
+        Mat4 squash = Mat4::identity(); // a building casts the shadow of what is already built
+        squash[5] = draw.shadowScale;
+        squash[13] = draw.ground[3] * (1 - draw.shadowScale);
+        drawParts(to, draw, squash);
+    }
+    return to.calls;
+}
+
+} // namespace vyr::render3d

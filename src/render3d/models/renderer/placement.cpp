@@ -1,0 +1,248 @@
+// Where models stand: buildings on their pads, vehicles leaning on the slope, flyers in the air.
+#include "formats/data/templates.h"
+#include "game/world/world.h"
+#include "render/battlefield/building_state.h"
+#include "render/battlefield/buildup.h"
+#include "render/battlefield/motion.h"
+#include "render/effects/effects.h"
+#include "render3d/models/renderer/model_renderer.h"
+#include "render3d/models/renderer/transforms.h"
+#include "render3d/terrain/terrain.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace vyr::render3d {
+
+namespace {
+
+constexpr float kAbovePad = 0.75f;
+
+bool covers(std::uint32_t mask, int dx, int dy) {
+    return dx >= 0 && dy >= 0 && dx < 4 && dy < 4 && (mask >> (4 * dy + dx) & 1);
+}
+
+const Terrain& flatGround() {
+    static const Terrain terrain;
+    return terrain;
+}
+
+} // namespace
+
+// --- Buildings ---------------------------------------------------------------------------------------------
+
+bool ModelRenderer::placeBuilding(const Terrain& terrain, const game::Building& building, Placed& out) const {
+    const int index = building.inUse == 1 ? library_->modelOf(building, nullptr) : -1;
+    if (!uploaded(index)) return false;
+    const Model3D& model = library_->models[static_cast<std::size_t>(index)];
+    const formats::BuildingTemplate& rules = library_->templates.building(static_cast<int>(building.type));
+    const int columns = std::max(rules.pixelWidth / 32, 1), rows = std::max(rules.offsetY / 32, 1);
+    int count = 0, sumX = 0, sumY = 0, firstX = 4, firstY = 4;
+    for (int i = 0; i < 16; ++i)
+        if (rules.placementMask >> i & 1) {
+            ++count;
+            sumX += i % 4;
+            sumY += i / 4;
+            firstX = std::min(firstX, i % 4);
+            firstY = std::min(firstY, i / 4);
+        }
+    const float left = 32 * static_cast<float>(building.cellX), top = 32 * static_cast<float>(building.cellY);
+    const auto middle = [&](int sum, int cells) {
+        return count > 0 ? 32 * (static_cast<float>(sum) / static_cast<float>(count) + 0.5f)
+                         : 16 * static_cast<float>(cells);
+    };
+    if (count == 0) firstX = firstY = 0;
+    // The console's buildings begin at their south-west corner.
+    const bool corner = model.ps1Kind == 2;
+    const float x = left + (corner ? 0 : middle(sumX, columns)),
+                z = top + (corner ? 32 * static_cast<float>(rows) : middle(sumY, rows));
+    out.ground =
+        terrain.foundationAt(building.cellX + firstX, building.cellY + firstY,
+                             terrain.maxHeight(building.cellX, building.cellY, building.cellX + columns - 1,
+                                               building.cellY + rows - 1));
+    out.model = moved({x, out.ground + kAbovePad, z});
+    if (const float progress = arrivalProgress(building, DropIn); progress >= 0) {
+        const render::DropInPose pose =
+            render::dropInPose(progress, rules.buildingClass == game::buildingclass::ConstructionYard,
+                               std::max(models_[static_cast<std::size_t>(index)].top, 2.0f));
+        const Vec3 centre{left + middle(sumX, columns), out.ground + kAbovePad, top + middle(sumY, rows)};
+        Mat4 shape = scaled(pose.scale);
+        shape[5] = pose.squash;
+        out.model = moved(centre + Vec3{0, pose.height, 0}) * shape * moved(centre * -1) * out.model;
+    }
+    const bool turns = formats::Templates::isBuildingArt(rules.art) || rules.canFire;
+    const float angle = turns ? static_cast<float>(building.turretFacing & 31) * kFacing : 0;
+    out.turret = turnedTurret(out.model, model.turretPivot, angle);
+    return true;
+}
+
+float ModelRenderer::arrivalProgress(const game::Building& building, Arrival how) const {
+    const int kind = library_->templates.building(static_cast<int>(building.type)).buildingClass;
+    return arrival == how && kind != game::buildingclass::Wall && kind != game::buildingclass::Concrete
+               ? render::buildupProgress(library_->templates, building, tickPhase_)
+               : -1;
+}
+
+float ModelRenderer::buildingDropIn(const game::World& world, int side, int slot) const {
+    const auto& buildings = world.sides[static_cast<std::size_t>(side)].buildings;
+    const auto at = static_cast<std::size_t>(slot);
+    if (!active() || arrival == Rise || at >= buildings.size() || buildings[at].inUse != 1 ||
+        !library_->hasBuildingModel(static_cast<int>(buildings[at].type)))
+        return -1;
+    return arrivalProgress(buildings[at], arrival);
+}
+
+std::uint16_t ModelRenderer::walkMask(int type) const {
+    if (!library_->hasBuildingModel(type)) return 0;
+    const formats::BuildingTemplate& rules = library_->templates.building(type);
+    return static_cast<std::uint16_t>(rules.placementMask & ~rules.footprint);
+}
+
+// Which numbered pose the building shows; -1: as it was made.
+int ModelRenderer::buildingPose(const game::World& world, const game::Building& building, int model) const {
+    using namespace game::building;
+    const ModelLibrary::AnimInfo& info = library_->animInfo[static_cast<std::size_t>(model)];
+    if (info.poseCount == 0 || (building.flags & (BuildingUp | Selling))) return -1;
+    const formats::Templates& templates = library_->templates;
+    const formats::BuildingTemplate& rules = templates.building(static_cast<int>(building.type));
+    const auto from = [&](const std::vector<std::int32_t>& map, int frame) {
+        const int pose = map.empty() ? frame - 1
+                         : frame >= 0 && static_cast<std::size_t>(frame) < map.size()
+                             ? map[static_cast<std::size_t>(frame)]
+                             : -1;
+        return pose < info.poseCount ? pose : -1;
+    };
+    if ((building.flags & HasWorkingArt) && (building.flags & (Producing | WorksOnce)) &&
+        !render::isDamaged(building, rules)) {
+        if (rules.workingArt >= 100) return -1;
+        const int frame =
+            building.animTick / std::max<int>(templates.building(rules.workingArt).workingSpeed, 1);
+        return frame < templates.workingFrames(rules.workingArt) ? from(info.poses.animFrames, frame) : -1;
+    }
+    if (rules.buildingClass == game::buildingclass::Silo)
+        return from(info.poses.levels,
+                    render::fillLevel(world.sides[building.side],
+                                      formats::Templates::isBuildingArt(rules.imageArt)
+                                          ? std::max(templates.buildingArtStates(rules.imageArt), 1)
+                                          : 1));
+    if (render::isWallPiece(rules) && !info.poses.levels.empty())
+        return from(info.poses.levels, wallLinkFrame(world, templates, building));
+    return -1;
+}
+
+// --- What stands on buildings ------------------------------------------------------------------------------
+
+float ModelRenderer::deckAt(const game::World& world, float x, float z, int cx, int cy) const {
+    for (const game::Side& side : world.sides)
+        for (const game::Building& building : liveBuildings(side)) {
+            const formats::BuildingTemplate& rules =
+                library_->templates.building(static_cast<int>(building.type));
+            const int dx = cx - building.cellX, dy = cy - building.cellY;
+            if (!covers(rules.placementMask, dx, dy)) continue;
+            const int kind = rules.buildingClass;
+            const bool pad =
+                kind == game::buildingclass::RepairPad ||
+                (kind == game::buildingclass::Refinery && dx == rules.exitX && dy == rules.exitY) ||
+                (kind == 7 && dx == 2 && dy == 1) || (kind == 8 && dx == 0 && dy == 2);
+            const int model = pad ? library_->modelOf(building, &world) : -1;
+            Placed place;
+            if (!uploaded(model) || !placeBuilding(flatGround(), building, place)) return 0;
+            const ModelLibrary::Deck& deck = library_->decks[static_cast<std::size_t>(model)];
+            float highest = -1;
+            for (const float a : {-5.0f, 0.0f, 5.0f})
+                for (const float b : {-5.0f, 0.0f, 5.0f}) {
+                    const int column =
+                                  static_cast<int>(std::floor((x - place.model[12] + a - deck.originX) / 2)),
+                              row =
+                                  static_cast<int>(std::floor((z - place.model[14] + b - deck.originZ) / 2));
+                    if (column >= 0 && row >= 0 && column < deck.cols && row < deck.rows)
+                        highest = std::max(highest,
+                                           deck.heights[static_cast<std::size_t>(row * deck.cols + column)]);
+                }
+            return highest > 0 ? highest + kAbovePad : 0;
+        }
+    return 0;
+}
+
+float ModelRenderer::groundOffset(const game::World& world, float x, float z) const {
+    return active() ? deckAt(world, x, z, static_cast<int>(std::floor(x / 32)),
+                             static_cast<int>(std::floor(z / 32)))
+                    : 0;
+}
+
+float ModelRenderer::walkableBias(const game::World& world, float x, float z) const {
+    if (!active() || !pipes_[Walk]) return 0;
+    const int cx = static_cast<int>(std::floor(x / 32)), cy = static_cast<int>(std::floor(z / 32));
+    for (const game::Side& side : world.sides)
+        for (const game::Building& building : liveBuildings(side))
+            if (covers(walkMask(static_cast<int>(building.type)), cx - building.cellX, cy - building.cellY))
+                return 14;
+    return 0;
+}
+
+// Leans with the ground.
+Mat4 ModelRenderer::slopeAt(const Terrain& terrain, float x, float z) {
+    const auto h = [&](float dx, float dz) { return terrain.height(x + dx, z + dz); };
+    const Vec3 normal = formats::normalised({h(-8, 0) - h(8, 0), 16, h(0, -8) - h(0, 8)});
+    const float steep = std::hypot(normal.x, normal.z);
+    return steep < 1e-5f ? Mat4::identity()
+                         : turnedAbout({normal.z / steep, 0, -normal.x / steep}, std::acos(normal.y));
+}
+
+// --- Units -------------------------------------------------------------------------------------------------
+
+ModelRenderer::Facings ModelRenderer::facingsOf(const game::Unit& unit, int type) const {
+    Facings result{static_cast<float>(unit.facing & 31), static_cast<float>(unit.turretFacing & 31)};
+    const int side = static_cast<int>(unit.side), slot = static_cast<int>(unit.slot);
+    if (type == static_cast<int>(unit.type)) {
+        if (const auto* driven = drive_ ? drive_->out(side, slot) : nullptr)
+            result = {driven->facing, driven->turret};
+        else if (const auto* seen = effects_ ? effects_->unitVisual(side, slot) : nullptr)
+            result = {seen->facing, seen->turretFacing};
+    }
+    if (!formats::Templates::isUnitArt(library_->templates.unit(type).turretArt)) result.turret = result.body;
+    return result;
+}
+
+Mat4 ModelRenderer::turnedTurret(const Mat4& model, Vec3 pivot, float angle, float kick) {
+    return model * moved(pivot) * yawed(angle) * moved(Vec3{0, 0, kick} - pivot);
+}
+
+// `lift`: above the ground, or for a flyer above the floor it flies over.
+bool ModelRenderer::placeUnit(const Terrain& terrain, const game::World& world, const game::Unit& unit,
+                              int type, float lift, bool flyer, Placed& out) const {
+    if (type < 0 || type >= static_cast<int>(kUnitModels) || library_->spriteInfantry(type)) return false;
+    const int index = library_->unitModel[static_cast<std::size_t>(type)];
+    if (!uploaded(index)) return false;
+    const float x = static_cast<float>(unit.x) / 65536, z = static_cast<float>(unit.y) / 65536;
+    float ground = terrain.height(x, z);
+    if (flyer) {
+        if (const auto floor = flyerFloors_.find(unit.side << 16 | unit.slot); floor != flyerFloors_.end())
+            ground = floor->second;
+    } else {
+        ground +=
+            deckAt(world, x, z, static_cast<int>(std::floor(x / 32)), static_cast<int>(std::floor(z / 32)));
+        out.tilt = slopeAt(terrain, x, z);
+    }
+    out.at = {x, ground + lift, z};
+    const Facings facings = facingsOf(unit, type);
+    Vec3 at = out.at;
+    Mat4 body = yawed(facings.body * kFacing);
+    float kick = 0;
+    const auto* pose = vehicles_ && !flyer
+                           ? vehicles_->pose(static_cast<int>(unit.side), static_cast<int>(unit.slot))
+                           : nullptr;
+    if (pose) {
+        at = at + Vec3{-pose->bodyKick * pose->kickX, pose->bounce, -pose->bodyKick * pose->kickY};
+        body = body * rolled(pose->roll) * pitched(pose->pitch);
+        kick = pose->turretKick;
+    }
+    out.model = moved(at) * out.tilt * body;
+    if (!flyer && library_->templates.unit(type).isInfantry)
+        out.model = out.model * scaled(library_->infantryHeightScale);
+    out.turret = turnedTurret(out.model, library_->models[static_cast<std::size_t>(index)].turretPivot,
+                              (facings.turret - facings.body) * kFacing, kick);
+    return true;
+}
+
+} // namespace vyr::render3d
