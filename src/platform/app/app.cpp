@@ -57,11 +57,6 @@ App::App(Options given) : options(std::move(given)), scripted(options.frames) {
     updates.autoCheckAllowed = interactive || !options.updateUrl.empty();
 
     applyOptions(options, settings, interactive);
-    if (settings.graphics == Settings::k3dLook && !Settings::modelPackInstalled()) {
-        SDL_Log("Graphics: 3D needs the Corvane 3D art pack (artpacks/<name>/ with models/ and DATA/) - none "
-                "installed, using Enhanced");
-        settings.graphics = Settings::kEnhancedLook;
-    }
 }
 
 void App::openLog() const {

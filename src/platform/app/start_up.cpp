@@ -57,6 +57,11 @@ std::optional<int> App::runWithoutWindow() {
 bool App::findData() {
     std::vector<std::string> candidates;
     const std::string found = discoverDataDir(options.dataDir, settings.dataDir, &candidates);
+    if (settings.graphics == Settings::k3dLook && !Settings::modelPackInstalled()) {
+        SDL_Log("Graphics: 3D needs the Corvane 3D art pack (artpacks/<name>/ with models/ and DATA/) - none "
+                "installed, using Enhanced");
+        settings.graphics = Settings::kEnhancedLook;
+    }
     if (!found.empty() && loadData(found)) {
         if (interactive && options.dataDir.empty() && settings.dataDir != found) {
             settings.dataDir = found;

@@ -2,6 +2,7 @@
 
 #include "formats/data/files.h"
 #include "formats/data/names.h"
+#include "render/sprites/art_pack.h"
 
 #include <SDL3/SDL_filesystem.h>
 #include <SDL3/SDL_log.h>
@@ -10,6 +11,7 @@
 #include <array>
 #include <cstdlib>
 #include <filesystem>
+#include <functional>
 #include <string_view>
 #include <system_error>
 #include <utility>
@@ -85,15 +87,8 @@ std::vector<std::string> programFolders(int levels) {
     return folders;
 }
 
-std::string discoverDataDir(const std::string& explicitDir, const std::string& settingsDir,
-                            std::vector<std::string>* examined) {
-    const auto tried = [examined](const std::string& candidate) {
-        if (candidate.empty()) return std::string();
-        if (examined) examined->push_back(candidate);
-        return normalizeDataDir(candidate);
-    };
-    if (!explicitDir.empty()) return tried(explicitDir);
-
+static std::string searchDataDir(const std::string& settingsDir,
+                                 const std::function<std::string(const std::string&)>& tried) {
     const char* game = names::kGameFolder;
     if (std::string found = tried(walk(portableDir(), {game, "data"})); !found.empty()) return found;
     if (std::string found = tried(settingsDir); !found.empty()) return found;
@@ -111,11 +106,28 @@ std::string discoverDataDir(const std::string& explicitDir, const std::string& s
             return found;
     for (const std::string& import : finishedImports(gameDataRoot({})))
         if (std::string found = tried(walk(import, {game})); !found.empty()) return found;
-    // Without the player's own data the sample game is played, with the campaign that belongs to it.
+    // Without the player's own data the sample game is played.
     const char* sample = std::getenv("VYR_SAMPLE_GAME");
-    if (!sample || !*sample) return {};
-    setenv("VYR_CAMPAIGNS_DIR", joined(sample, "campaigns").c_str(), 0);
-    return tried(joined(sample, "data"));
+    return sample && *sample ? tried(joined(sample, "data")) : std::string();
+}
+
+std::string discoverDataDir(const std::string& explicitDir, const std::string& settingsDir,
+                            std::vector<std::string>* examined) {
+    const auto tried = [examined](const std::string& candidate) {
+        if (candidate.empty()) return std::string();
+        if (examined) examined->push_back(candidate);
+        return normalizeDataDir(candidate);
+    };
+    if (!explicitDir.empty()) return tried(explicitDir);
+    const std::string found = searchDataDir(settingsDir, tried);
+    // The sample game comes with a campaign and art packs of its own.
+    const char* sample = std::getenv("VYR_SAMPLE_GAME");
+    std::error_code failed;
+    if (sample && *sample && !found.empty() && fs::equivalent(found, joined(sample, "data"), failed)) {
+        setenv("VYR_CAMPAIGNS_DIR", joined(sample, "campaigns").c_str(), 0);
+        render::ArtPack::setShippedDir(joined(sample, "artpacks"));
+    }
+    return found;
 }
 
 std::string gameDataRoot(const std::string& importRoot) {

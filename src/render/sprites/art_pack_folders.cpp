@@ -29,6 +29,7 @@ void ArtPack::setUserDir(const std::string& dir) {
 }
 void ArtPack::setShippedDir(const std::string& dir) {
     gShippedDir = dir;
+    invalidate();
 }
 void ArtPack::setExclusiveDir(const std::string& dir) {
     gExclusiveDir = dir;
