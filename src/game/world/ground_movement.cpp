@@ -73,6 +73,12 @@ int World::stepTicks(const Unit& u, int& speed) {
     return std::clamp(distance / speed, 2, 255);
 }
 
+void World::startStep(Unit& u) {
+    u.stepSpeed = std::max(stepSpeed(u).first, 1);
+    u.stepsLeft = static_cast<u8>(stepTicks(u, u.stepSpeed));
+    u.halfSteps = u.stepsLeft >> 1;
+}
+
 // Marks the next cell as the unit's; soldiers also choose their place in it.
 void World::reserveCell(Unit& u, bool mark) {
     const auto& t = templateOf(u);
@@ -181,9 +187,7 @@ bool World::moveUnit(Unit& u) {
             }
             if (!free) return stand(1);
             reserveCell(u, true);
-            u.stepSpeed = std::max(stepSpeed(u).first, 1);
-            u.stepsLeft = static_cast<u8>(stepTicks(u, u.stepSpeed));
-            u.halfSteps = u.stepsLeft >> 1;
+            startStep(u);
         }
     }
 
@@ -204,6 +208,7 @@ bool World::moveUnit(Unit& u) {
     advanceAxis(u.y, u.stepY, u.stepSpeed, u.stepSpeed >> 1);
     --u.stepsLeft;
     if (u.stepsLeft < u.halfSteps) enterNextCell(u, true);
+    if (u.stepsLeft == 0) endStep(u);
     return true;
 }
 

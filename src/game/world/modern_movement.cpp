@@ -52,6 +52,7 @@ public:
           perStep(std::abs(i64{end} - start)), forward(end >= start) {
         findNext();
     }
+    int front() const { return forward ? last : first; }
     bool advance() { return (away += perStep) >= next; } // true when the cells change
     // Takes up the change; true when a cell was added and not just left behind.
     bool change() {
@@ -185,19 +186,20 @@ bool World::modernLineClear(const Unit& u, int x0, int y0, int x1, int y1) const
     const i64 steps = (std::max(std::abs(i64{x1} - x0), std::abs(i64{y1} - y0)) >> 16) / 6 + 1;
     const int sight = modernSight(u);
     LineAxis across(x0, x1, steps), down(y0, y1, steps);
-    const auto enters = [&] {
-        for (int y = down.first; y <= down.last; ++y) {
-            if (openCells.vehicles.all(across.first, across.last, y)) continue;
-            for (int x = across.first; x <= across.last; ++x)
+    const auto enters = [&](int left, int right, int top, int bottom) {
+        for (int y = top; y <= bottom; ++y) {
+            if (openCells.vehicles.all(left, right, y)) continue;
+            for (int x = left; x <= right; ++x)
                 if (!modernLineEnters(x, y, u, sight)) return false;
         }
         return true;
     };
-    if (!enters()) return false;
+    if (!enters(across.first, across.last, down.first, down.last)) return false;
     for (i64 i = 0; i < steps; ++i) {
         const bool newColumn = across.advance() && across.change();
         const bool newRow = down.advance() && down.change();
-        if ((newColumn || newRow) && !enters()) return false;
+        if (newColumn && !enters(across.front(), across.front(), down.first, down.last)) return false;
+        if (newRow && !enters(across.first, across.last, down.front(), down.front())) return false;
     }
     return true;
 }

@@ -289,12 +289,32 @@ Unit* World::getNextUnitOnTile(int x, int y, int side, int& slot) {
     if (side < 0 || side > 7) return nullptr;
     Side& s = sides[side];
     if (slot != kNoSlot && (slot < 0 || slot >= static_cast<int>(s.links.size()))) return nullptr;
-    for (int i = slot == kNoSlot ? s.first(SlotKind::Unit) : s.next(slot); i != -1; i = s.next(i)) {
-        Unit& u = s.units[i];
+    const auto stands = [&](const Unit& u) {
         const bool here = (u.nextCellX == x && u.nextCellY == y) || (u.cellX == x && u.cellY == y);
-        if (!here || templateOf(u).kind == kind::Worm || (u.flags & unit::OffMap)) continue;
+        return here && templateOf(u).kind != kind::Worm && !(u.flags & unit::OffMap);
+    };
+    // The one before tells where in the side's list to go on.
+    if (unitGrid.ready() && (slot == kNoSlot || stands(s.units[slot]))) {
+        i64 before = -1, nearest = INT64_MAX;
+        int found = -1;
+        if (slot != kNoSlot)
+            unitGrid.visitCell(side, x, y, [&](u32 order, int candidate) {
+                if (candidate == slot) before = order;
+            });
+        unitGrid.visitCell(side, x, y, [&](u32 order, int candidate) {
+            if (order <= before || order >= nearest || !s.holds(candidate, SlotKind::Unit) ||
+                !stands(s.units[candidate]))
+                return;
+            nearest = order;
+            found = candidate;
+        });
+        if (found != -1) slot = found;
+        return found == -1 ? nullptr : &s.units[found];
+    }
+    for (int i = slot == kNoSlot ? s.first(SlotKind::Unit) : s.next(slot); i != -1; i = s.next(i)) {
+        if (!stands(s.units[i])) continue;
         slot = i;
-        return &u;
+        return &s.units[i];
     }
     return nullptr;
 }

@@ -16,7 +16,8 @@ namespace {
 constexpr int kCrossingTicks = 24; // of an exchange under the modern movement
 constexpr int kSameWayWait = 96;
 constexpr int kAside = 14 * (1 << 16); // how far each keeps to its right meanwhile
-constexpr int kPatience = 250;         // ticks held up after which a unit presses on
+constexpr int kHardBy = 24 * (1 << 16);
+constexpr int kPatience = 250; // ticks held up after which a unit presses on
 constexpr int kMostPatience = 4 * kPatience;
 constexpr int kWorthIt = 2;     // cells
 constexpr int kPastParked = 30; // three steps
@@ -84,8 +85,14 @@ void World::startCrossing(Unit& u) {
         u.modernFlags |= modernflag::KeepsRight;
         modernVehicleIndex[cellIndex(u.cellX, u.cellY)] = static_cast<int>(u.side << 16 | u.slot) + 1;
     } else {
-        u.stepSpeed = std::max(stepSpeed(u).first, 1);
-        u.stepsLeft = static_cast<u8>(stepTicks(u, u.stepSpeed));
+        if (!templateOf(u).isInfantry) {
+            // By way of a point to its right; endStep takes it from there to the middle of the cell.
+            const int dx = (u.stepX - u.x) / 2, dy = (u.stepY - u.y) / 2;
+            const i64 half = std::max<i64>(dist16(dx, dy), 1);
+            u.stepX = u.x + dx - static_cast<int>(i64{dy} * kAside / half);
+            u.stepY = u.y + dy + static_cast<int>(i64{dx} * kAside / half);
+        }
+        startStep(u);
         u.halfSteps = 0;
     }
     if (u.routeLen == 0 || u.routeX[u.routeLen - 1] != u.cellX || u.routeY[u.routeLen - 1] != u.cellY) return;
@@ -94,6 +101,32 @@ void World::startCrossing(Unit& u) {
     u.waiting = 0;
     u.waitTimer = 0;
     if (u.passLevel != 1) u.passLevel = 0;
+}
+
+// A vehicle that has made way for another one in the middle of its step goes on to the cell's middle.
+void World::endStep(Unit& u) {
+    const int x = cellCentre(u.cellX), y = cellCentre(u.cellY);
+    if (templateOf(u).isInfantry || (u.stepX == x && u.stepY == y)) return;
+    u.stepX = x;
+    u.stepY = y;
+    startStep(u);
+    u.halfSteps = 0;
+}
+
+// A vehicle that has stopped at the edge of its cell, hard by another one, drives to the cell's middle first.
+bool World::makesRoom(Unit& u) {
+    const int x = cellCentre(u.cellX), y = cellCentre(u.cellY);
+    if (!isModernVehicle(u) || (u.x == x && u.y == y)) return false;
+    for (const auto [dx, dy] : kNeighbours) {
+        const Unit* other = modernVehicleAt(u.cellX + dx, u.cellY + dy);
+        if (!other || dist16(i64{other->x} - u.x, i64{other->y} - u.y) >= kHardBy) continue;
+        u.stepX = x;
+        u.stepY = y;
+        u.halfSteps = kCrossingTicks;
+        u.stepsLeft = 1;
+        return true;
+    }
+    return false;
 }
 
 // All who stand in the unit's cell change places with all who stand in a neighbouring one, if nobody minds.
@@ -315,6 +348,14 @@ bool World::findShortestWay(Unit& u) {
     const int start = u.cellY * width + u.cellX;
     int best = start, bestLeft = left(u.cellX, u.cellY);
     routeOpen.start(bestLeft);
+    // What the parked one on a cell counts for; -1 where the ground is closed.
+    const auto enter = [&](int x, int y) {
+        if (!groundPass(x, y, u)) return -1;
+        if (!(cells[cellIndex(x, y)].flags & cell::Units)) return 0;
+        int side = 0, slot = 0;
+        const Unit* other = getUnitOnTile(x * 32, y * 32, side, slot, false);
+        return other && !travels(*other) ? kPastParked : 0;
+    };
     routeCells[start] = {.cost = 0, .stamp = stamp, .enter = 0, .from = -1};
     routeOpen.push({bestLeft, bestLeft, static_cast<u8>(u.cellX), static_cast<u8>(u.cellY)});
     for (RouteQueue::Entry entry; bestLeft != 0 && routeOpen.pop(entry);) {
@@ -326,18 +367,17 @@ bool World::findShortestWay(Unit& u) {
         }
         for (int i = 0; i < 8; ++i) {
             const auto [dx, dy] = kNeighbours[i];
-            const int nx = x + dx, ny = y + dy, next = ny * width + nx;
-            if (!groundPass(nx, ny, u)) continue;
+            const int nx = x + dx, ny = y + dy;
+            if (!onMap(nx, ny)) continue;
+            RouteCell& info = routeCells[ny * width + nx];
+            if (info.stamp != stamp)
+                info = {
+                    .cost = INT32_MAX, .stamp = stamp, .enter = static_cast<i8>(enter(nx, ny)), .from = -1};
+            const int newCost = cost + info.enter + (i < 4 ? 10 : 14);
+            if (info.enter < 0 || info.cost <= newCost) continue;
             if (i >= 4 && !squeezes && !(groundPass(nx, y, u) && groundPass(x, ny, u))) continue;
-            RouteCell& info = routeCells[next];
-            int newCost = cost + (i < 4 ? 10 : 14);
-            if (cellAt(nx, ny)->flags & cell::Units) {
-                int side = 0, slot = 0;
-                const Unit* other = getUnitOnTile(nx * 32, ny * 32, side, slot, false);
-                if (other && !travels(*other)) newCost += kPastParked;
-            }
-            if (info.stamp == stamp && info.cost <= newCost) continue;
-            info = {.cost = newCost, .stamp = stamp, .enter = 0, .from = static_cast<i8>(i)};
+            info.cost = newCost;
+            info.from = static_cast<i8>(i);
             const int rest = left(nx, ny);
             routeOpen.push({newCost + rest, rest, static_cast<u8>(nx), static_cast<u8>(ny)});
         }

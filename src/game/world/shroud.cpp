@@ -84,13 +84,13 @@ void World::revealCircleOf(int side, int x, int y, int radius) {
     ShroudRef ref = shroudRef(side);
     if (!ref) return;
     const int v = std::clamp(radius, 0, 7);
-    for (int row = 0; row <= 2 * v; ++row) {
-        const int cy = y - v + row;
-        if (cy < 0 || cy >= height) continue;
-        for (int col = 0; col <= 2 * v; ++col) {
-            const int cx = x - v + col;
-            if (cx >= 0 && cx < width) ref[static_cast<size_t>(cy * width + cx)] &= circleMask(v, row, col);
-        }
+    const bool masks = rules.revealMasks && rules.revealMasks->size() >= kRevealMaskBytes;
+    for (int row = std::max(v - y, 0); row <= std::min(2 * v, height - 1 - y + v); ++row) {
+        const int half = masks ? v : kCircleHalfWidth[v][row];
+        const u8* mask =
+            masks ? &(*rules.revealMasks)[maskStart(v) + static_cast<size_t>(row * (2 * v + 1))] : nullptr;
+        for (int cx = std::max(x - half, 0); cx <= std::min(x + half, width - 1); ++cx)
+            ref[(y - v + row) * width + cx] &= mask ? mask[cx - x + v] : 0;
     }
     updateShroudInRegionOf(side, std::max(x - v - 1, 0), std::max(y - v - 1, 0), x + v + 2, y + v + 2);
 }

@@ -33,11 +33,20 @@ void UnitGrid::build(const std::array<Side, kSides>& sides, int width, int heigh
                 static_cast<u8>(1 << side.index);
         }
     }
+    regionColumns = (columns >> kRegionShift) + 1;
+    regions.assign(static_cast<std::size_t>(regionColumns * ((rows >> kRegionShift) + 1)), {});
     u32 next = 0;
-    for (Block& block : blocks) {
-        const u32 count = block.end;
-        block.first = block.end = next;
-        next += count;
+    for (int row = 0; row < rows; ++row) {
+        for (int column = 0; column < columns; ++column) {
+            Block& block = blocks[static_cast<std::size_t>(row * columns + column)];
+            const u32 count = block.end;
+            block.first = block.end = next;
+            next += count;
+            Presence& region = regions[static_cast<std::size_t>((row >> kRegionShift) * regionColumns +
+                                                                (column >> kRegionShift))];
+            region.units |= block.sides;
+            region.buildings |= block.buildingSides;
+        }
     }
     entries.resize(blockOf.size());
     u32 order = 0;
@@ -76,27 +85,31 @@ UnitGrid::Area UnitGrid::blocksNear(int left, int top, int right, int bottom) co
             std::clamp((bottom + margin) >> kBlockShift, 0, rows - 1)};
 }
 
-u32 UnitGrid::sidesNear(int left, int top, int right, int bottom) const {
-    const Area area = blocksNear(left, top, right, bottom);
-    u32 found = addedSides;
-    for (int row = area.top; row <= area.bottom; ++row) {
-        for (int column = area.left; column <= area.right; ++column) {
-            found |= blocks[static_cast<std::size_t>(row * columns + column)].sides;
-        }
+bool UnitGrid::near(u32 sides, const Area& area, u8 Presence::* kind, u8 Block::* exact) const {
+    u32 about = 0;
+    for (int row = area.top >> kRegionShift; row <= area.bottom >> kRegionShift; ++row) {
+        const Presence* region = &regions[static_cast<std::size_t>(row * regionColumns)];
+        for (int column = area.left >> kRegionShift; column <= area.right >> kRegionShift; ++column)
+            about |= region[column].*kind;
     }
-    return found;
+    if (!(about & sides)) return false;
+    for (int row = area.top; row <= area.bottom; ++row) {
+        const Block* block = &blocks[static_cast<std::size_t>(row * columns)];
+        for (int column = area.left; column <= area.right; ++column)
+            if (block[column].*exact & sides) return true;
+    }
+    return false;
 }
 
-u32 UnitGrid::buildingSidesNear(int left, int top, int right, int bottom) const {
+bool UnitGrid::unitsNear(u32 sides, int left, int top, int right, int bottom) const {
+    return (addedSides & sides) ||
+           near(sides, blocksNear(left, top, right, bottom), &Presence::units, &Block::sides);
+}
+
+bool UnitGrid::buildingsNear(u32 sides, int left, int top, int right, int bottom) const {
     // Buildings are entered by their top-left cell and reach three cells farther.
-    const Area area = blocksNear(left - 96, top - 96, right, bottom);
-    u32 found = addedBuildings;
-    for (int row = area.top; row <= area.bottom; ++row) {
-        for (int column = area.left; column <= area.right; ++column) {
-            found |= blocks[static_cast<std::size_t>(row * columns + column)].buildingSides;
-        }
-    }
-    return found;
+    return (addedBuildings & sides) || near(sides, blocksNear(left - 96, top - 96, right, bottom),
+                                            &Presence::buildings, &Block::buildingSides);
 }
 
 } // namespace vyr::game

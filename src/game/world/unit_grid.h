@@ -20,9 +20,10 @@ public:
     bool ready() const { return built; }
     bool unused = false; // tests play the same game without the grid: nothing may change
 
-    // The sides (a bit each) with any unit near the rectangle of pixels. A worm counts for every side.
-    u32 sidesNear(int left, int top, int right, int bottom) const;
-    u32 buildingSidesNear(int left, int top, int right, int bottom) const;
+    // Whether any of the sides (a bit each) has a unit near the rectangle of pixels. A worm counts for every
+    // side.
+    bool unitsNear(u32 sides, int left, int top, int right, int bottom) const;
+    bool buildingsNear(u32 sides, int left, int top, int right, int bottom) const;
 
     // Calls visit(order, side, slot) for every unit near the rectangle, in no particular sequence;
     // `order` rises from side to side and along each side's list.
@@ -79,7 +80,13 @@ private:
     struct Area {
         int left, top, right, bottom;
     };
-    static constexpr int kBlockShift = 7; // of pixels
+    struct Presence {
+        u8 units = 0, buildings = 0; // sides, a bit each
+    };
+    static constexpr int kBlockShift = 7;  // of pixels
+    static constexpr int kRegionShift = 2; // of blocks
+
+    bool near(u32 sides, const Area& area, u8 Presence::* kind, u8 Block::* exact) const;
 
     Area blocksNear(int left, int top, int right, int bottom) const;
     bool wasAdded(const Entry& entry) const; // the slot was freed and holds another unit now
@@ -87,7 +94,9 @@ private:
     bool built = false;
     int columns = 0, rows = 0;
     int margin = 0;
+    int regionColumns = 0;
     std::vector<Block> blocks;
+    std::vector<Presence> regions; // the same for four by four blocks, to rule out whole areas at once
     std::vector<Entry> entries;
     std::vector<Entry> added;
     std::vector<u32> blockOf; // scratch of build()

@@ -278,6 +278,7 @@ void World::updateMoving(Unit& u) {
     const bool nothingToResume = u.resumeState == UnitState::None || u.resumeState == UnitState::Moving ||
                                  u.resumeState == UnitState::AwaitingAirlift;
     if ((nothingToResume || u.resumeState == UnitState::Idle) && closesUp(u)) return;
+    if (makesRoom(u)) return;
     unitAdjustState(u, nothingToResume ? UnitState::Idle : u.resumeState);
 }
 

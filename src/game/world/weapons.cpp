@@ -213,8 +213,8 @@ bool World::findNearestEnemy(int px, int py, int side, u32 rangeOverride, int& o
     const auto& relation = alliance[side & 7];
     if (unitGrid.ready()) {
         const int range = static_cast<int>(std::max(groundRange, reach.ground())) + 64;
-        const u32 near = unitGrid.sidesNear(px - range, py - range, px + range, py + range);
-        if (!(near & hostileMask(side))) return false;
+        if (!unitGrid.unitsNear(hostileMask(side), px - range, py - range, px + range, py + range))
+            return false;
     }
     if (scan(groundRange, [&](const Cell& cell, int x, int y) {
             if (!(cell.flags & cell::Units) || relation[cell.flags & cell::Side] != 1) return false;
@@ -269,7 +269,7 @@ bool World::findNearestEnemyBuilding(int px, int py, int side, int& outX, int& o
     const u32 range = Reach(*this, weapon1, weapon2).ground();
     if (unitGrid.ready()) {
         const int reach = static_cast<int>(range) + 64;
-        if (!(unitGrid.buildingSidesNear(px - reach, py - reach, px + reach, py + reach) & hostileMask(side)))
+        if (!unitGrid.buildingsNear(hostileMask(side), px - reach, py - reach, px + reach, py + reach))
             return false;
     }
     const int bound = spiralBound(range);

@@ -371,6 +371,7 @@ public:
     void enterNextCell(Unit& unit, bool clearOld);
     void storeRoute(Unit& unit, const PathPoint* points, int count);
     static int stepTicks(const Unit& unit, int& speed);
+    void startStep(Unit& unit);
 
     // ---------------------------------------------------------------- passing.cpp
 
@@ -388,6 +389,8 @@ public:
     u16 nextSearch(); // of those that mark cells in routeCells
     bool findNearestPlace(Unit& unit, int nearEnough);
     bool closesUp(Unit& unit);
+    bool makesRoom(Unit& unit);
+    void endStep(Unit& unit);
     bool handOver(Unit& unit, int x, int y);
     bool findShortestWay(Unit& unit);
     bool pressOn(Unit& unit, int& x, int& y);
