@@ -141,6 +141,16 @@ void AiController::doUnitFacings() {
     }
 }
 
+// From now on all money goes into fighters.
+void AiController::goForBroke() {
+    set(mind::sellOffMode, 1);
+    for (const ProductionSlot& slot : own.unitSlots) {
+        if (slot.type == -1 || templates.unit(slot.type).primaryWeapon != -1) continue;
+        if (!slot.onHold) world.append(OrderType::CancelUnit, side, kNoSlot, slot.type); // holds it
+        world.append(OrderType::CancelUnit, side, kNoSlot, slot.type);
+    }
+}
+
 // A side without base, money or hope goes for broke.
 void AiController::autoBerserkCheck() {
     const int berserk = get(mind::berserkMode);
@@ -155,14 +165,13 @@ void AiController::autoBerserkCheck() {
     }
     if (own.unitCount == 0 && own.buildingCount == 0) return;
 
-    const bool refinery = ownedRefineries() & 0xff, poor = money() <= 399;
+    const bool poor = money() <= 399;
     const bool noBase = own.primary[0] == kNoSlot && !mcv;
     // Vehicle factories, the starport and the palaces.
     const bool noFactory = std::ranges::all_of(std::array{1u, 2u, 5u, 7u, 8u, 9u, 10u},
                                                [&](u32 i) { return (own.primary[i] & 0xffff) == kNoSlot; });
-    if ((noBase && (noFactory || (!refinery && poor))) ||
-        (poor && ((own.harvesterCount & 0xff) == 0 || !refinery)))
-        set(mind::sellOffMode, 1);
+    const bool hopeless = (isLate() && noBase) || (!earnsMoney() && lifeline().type == -1);
+    if ((noBase && noFactory) || (poor && hopeless)) goForBroke();
 }
 
 } // namespace vyr::game

@@ -57,6 +57,8 @@ bool AiController::needBuilding(int group) const {
 
 // The building group to build next, or the one after `passedOver` better ones; -1 for none.
 int AiController::bestBuildingToBuild(int passedOver) {
+    if (const Lifeline needed = lifeline(); needed.building) return templates.building(needed.type).group;
+    if (!canAfford(0)) return -1;
     if (money() <= get(mind::buildingReserve) && !get(mind::ignoreBuildingReserve)) return -1;
     std::bitset<kBuildingTypes> passed;
     int answer = bestBuildingBeside(passed);
@@ -230,7 +232,7 @@ void AiController::placePiece() {
 }
 
 void AiController::upgradeBuildings() {
-    if (world.ticks % 64 != 0) return;
+    if (world.ticks % 64 != 0 || lifeline().type != -1) return;
     if (own.upgradeSlot.type != -1) {
         if (own.upgradeSlot.onHold && money() != 0)
             world.append(OrderType::Upgrade, side, kNoSlot, templates.building(own.upgradeSlot.type).group);

@@ -1,7 +1,15 @@
 // The computer player's turn: what it does every tick, and how it begins.
 #include "game/computer/ai_controller.h"
 
+#include <algorithm>
+
 namespace vyr::game {
+
+namespace {
+
+constexpr u32 kPoor = 400;
+
+} // namespace
 
 void World::aiUpdate(int side) {
     AiController(*this, side).update();
@@ -60,6 +68,7 @@ void AiController::update() {
     monitorBuildings();
     doDefendChecks();
     doBuildCarryalls();
+    recover();
     if (get(mind::rebuildBuildings)) rebuildBuildings();
     if (get(mind::upgradeBuildings)) upgradeBuildings();
     if (get(mind::starportBuying)) buyUnitsFromStarport();
@@ -76,19 +85,55 @@ void AiController::update() {
 void AiController::sellOff() {
     const int mode = get(mind::sellOffMode);
     if (mode != 1 && mode != 2) return;
+    // What trains fighters, and the power for it, goes last: the money is for them.
+    const auto isAffordable = [this](int type) {
+        const formats::UnitTemplate& model = templates.unit(type);
+        return model.primaryWeapon != -1 && model.cost != 0 &&
+               money() >= static_cast<u32>(world.unitCost(type, side));
+    };
+    const auto trains = [&](const formats::BuildingTemplate& model) {
+        return std::ranges::any_of(own.buildableUnits, [&](int type) {
+            return isAffordable(type) && templates.unit(type).builtAt == model.group;
+        });
+    };
+    const bool spends = money() > kPoor && std::ranges::any_of(own.buildableUnits, isAffordable);
     for (Building& building : liveBuildings(own)) {
         if (building.flags & (kSaleOrdered | building::BuildingUp | building::Selling)) continue;
+        if (const auto& model = world.templateOf(building); spends && (model.power < 0 || trains(model)))
+            continue;
         world.draw();
         if (world.seed & 0x1f0000 || world.classOf(building) == buildingclass::Wall) continue;
         world.append(OrderType::SellBuilding, side, static_cast<int>(building.slot));
         building.flags |= kSaleOrdered;
     }
+    sendStragglers();
     const int g = static_cast<int>(world.ticks % group::kCount);
     if (gB(g, group::Task) == task::Hunt || gB(g, group::InUse) != 1) return;
     const int age = gD(g, group::Age);
     huntHere(g);
     gSD(g, group::Age, age);
     gSB(g, group::TargetSide, 0);
+}
+
+// Those without a gun go too: saboteurs and engineers to a building, the others to run over who stands there.
+void AiController::sendStragglers() {
+    if (world.ticks % 128 != static_cast<u32>(side)) return;
+    for (Unit& unit : liveUnits(own)) {
+        const int unitKind = world.kindOf(unit);
+        if (armed(unit) || kind::holdsNoCell(unitKind) || unit.state != UnitState::Idle ||
+            !world.unitCanTakeOrders(&unit, false))
+            continue;
+        const bool entersBuildings = unitKind == kind::Capturer || unitKind == kind::Saboteur;
+        int x = unit.cellX, y = unit.cellY, slot = kNoSlot, targetSide = 255;
+        if (!nearestHostileThing(x, y, slot, targetSide, true) &&
+            (entersBuildings || !nearestHostileThing(x, y, slot, targetSide)))
+            continue;
+        selectOnly(unit);
+        if (entersBuildings)
+            attackBuildingOrder(targetSide, slot);
+        else
+            moveOrder(x, y);
+    }
 }
 
 void AiController::activate() {

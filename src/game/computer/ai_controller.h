@@ -84,6 +84,7 @@ public:
     void update();
     void activate();
     void sellOff();
+    void sendStragglers();
     void doRepairUnits(int group1, int group2);
     void repairOrder(int targetSlot);
 
@@ -133,7 +134,7 @@ public:
     void guardOrder();
     void validateTarget(int group);
     void bestBasePosition(int& x, int& y);
-    bool nearestHostileThing(int& x, int& y, int& slot, int& targetSide) const;
+    bool nearestHostileThing(int& x, int& y, int& slot, int& targetSide, bool buildingsOnly = false) const;
     Building* bestBuilding(int targetSide, int x, int y, float nearWeight);
     Unit* bestUnit(int targetSide, int x, int y);
     bool attackBestBuilding(int group, int targetSide, int x, int y);
@@ -194,6 +195,28 @@ public:
     void endSite();
     void upgradeBuildings();
 
+    // ---------------------------------------------------------------- ai_recovery.cpp
+
+    // What a side must have first.
+    struct Lifeline {
+        int type = -1; // -1: nothing
+        bool building = false;
+        bool urgent = false; // worth the buildings it can spare
+        int price = 0;
+    };
+    bool isLate() const;
+    int harvesters() const;
+    bool earnsMoney() const;
+    Lifeline missing() const;
+    Lifeline lifeline() const;
+    bool canSpare(const Building& building, const Lifeline& needed) const;
+    u32 saleOf(const Building& building) const;
+    u32 paidFor(const Lifeline* only) const;
+    bool canAfford(int price) const;
+    void resumeUnits();
+    void recover();
+    void sellToPay(const Lifeline& needed, u32 lacking);
+
     // ---------------------------------------------------------------- ai_upkeep.cpp
 
     void doMcvs();
@@ -216,6 +239,7 @@ public:
     void reinforceArea(int area, const BaseArea& record);
     void doAttackApproachers();
     void doUnitFacings();
+    void goForBroke();
     void autoBerserkCheck();
 
     // ---------------------------------------------------------------- ai_infantry.cpp

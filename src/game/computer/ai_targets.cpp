@@ -91,7 +91,7 @@ void AiController::bestBasePosition(int& x, int& y) {
     if (y >= world.height - 1) y = (world.height - 1) & 0xff;
 }
 
-bool AiController::nearestHostileThing(int& x, int& y, int& slot, int& targetSide) const {
+bool AiController::nearestHostileThing(int& x, int& y, int& slot, int& targetSide, bool buildingsOnly) const {
     const int fromX = x & 0xff, fromY = y & 0xff;
     u32 best = kEnemyFar;
     const auto consider = [&](int atX, int atY, int candidateSide, u32 candidate) {
@@ -113,6 +113,7 @@ bool AiController::nearestHostileThing(int& x, int& y, int& slot, int& targetSid
                 continue;
             consider(markX(building), markY(building), t, building.slot);
         }
+        if (buildingsOnly) continue;
         for (const Unit& unit : liveUnits(std::as_const(world.sides[static_cast<u32>(t)]))) {
             if (unit.state == UnitState::Dead || unit.flags & (unit::OffMap | unit::Cloaked) ||
                 world.kindOf(unit) == kind::Worm)
@@ -228,7 +229,7 @@ int AiController::bestSideToAttack() {
     return get(mind::attackSide);
 }
 
-// Prefers large sides, near ones, and people.
+// Prefers large sides, near ones, and people; late in a game small ones, so that it comes to an end.
 int AiController::recalculateSideToAttack() {
     const auto centre = [](const Side& s) {
         const auto& box = s.baseBox;
@@ -246,7 +247,10 @@ int AiController::recalculateSideToAttack() {
             }
             const PathPoint a = centre(own), b = centre(other);
             const u32 distance = squareRoot(static_cast<u64>(square(a.x - b.x) + square(a.y - b.y)));
-            if (distance != 0) size = size * 128 / distance;
+            if (isLate())
+                size = world.sidePresent(t) ? (1u << 24) / (size + 1) : 0;
+            else if (distance != 0)
+                size = size * 128 / distance;
         }
         const u32 luck = static_cast<u32>(world.draw() % 40 + 80);
         u32 score = std::max(size, 1u) * luck / 100;

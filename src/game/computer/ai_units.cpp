@@ -28,8 +28,8 @@ bool AiController::shouldIBuildUnit(int type) const {
 
 bool AiController::lacksMcv() const {
     const int type = world.special(Special::McvType);
-    return get(mind::rebuildMcv) && own.primary[0] == kNoSlot && type < kUnitTypes &&
-           own.unitsAlive[static_cast<u32>(type)] == 0;
+    return get(mind::rebuildMcv) && get(mind::sellOffMode) == 0 && own.primary[0] == kNoSlot &&
+           type < kUnitTypes && own.unitsAlive[static_cast<u32>(type)] == 0;
 }
 
 // Whether a unit of the type would cost the money for a new base vehicle. Enemies at home come first.
@@ -46,7 +46,7 @@ int AiController::findBestUnitToBuild() {
     const bool needed =
         (own.harvesterCount & 0xff) < get(mind::harvestersPerRefinery) * (ownedRefineries() & 0xff);
     set(mind::needHarvester, needed);
-    if (needed && canBuildUnit(harvester)) return harvester;
+    if (needed && get(mind::sellOffMode) == 0 && canBuildUnit(harvester)) return harvester;
     if (lacksMcv() && world.draw() % 8 == 1) return world.special(Special::McvType);
 
     i32 allUnits = 0;
@@ -56,6 +56,8 @@ int AiController::findBestUnitToBuild() {
         allUnits += own.unitsAlive[static_cast<u32>(type)];
         allWeights += get(mind::unitWeights, type);
     }
+    // Nothing is a share of no army: the choice would fall on the last type, wanted or not.
+    if (allUnits == 0 && get(mind::rebuildMcv)) allUnits = 1;
     const int spread = std::max<int>(get(mind::unitChoiceSpread), 1);
     int best = -1;
     float bestScore = kWorstScore;
@@ -72,7 +74,8 @@ int AiController::findBestUnitToBuild() {
         best = type;
         bestScore = score;
     }
-    if (best == -1 || !shouldIBuildUnit(best) || (needed && !canBuildUnit(best)) || savesForMcv(best))
+    if (best == -1 || !shouldIBuildUnit(best) || (needed && !canBuildUnit(best)) || savesForMcv(best) ||
+        !canAfford(world.unitCost(best, side)))
         return -1;
     return best;
 }
@@ -115,7 +118,9 @@ bool AiController::shouldIBuyUnit(int type) {
 }
 
 void AiController::buyUnitsFromStarport() {
-    if (world.ticks % 128 != 0 || own.primary[buildingclass::kStarport] == kNoSlot || own.frigateBusy) return;
+    if (world.ticks % 128 != 0 || own.primary[buildingclass::kStarport] == kNoSlot || own.frigateBusy ||
+        lifeline().type != -1)
+        return;
     int accepted = 0;
     bool bought = false;
     for (const int type : own.starportOffer) {

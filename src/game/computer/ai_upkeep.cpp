@@ -71,6 +71,7 @@ void AiController::monitorHarvesters() {
             }
         }
         if (model.kind != kind::Harvester || unit.flags & unit::Carried) continue;
+        if (get(mind::sellOffMode) != 0 && ownedRefineries() == 0) continue;
         if (unit.state == UnitState::Idle) world.unitAdjustState(unit, UnitState::MovingToHarvest);
         if (justHit && unit.health < static_cast<i32>(model.maxHealth / 4) &&
             unit.state != UnitState::MovingToRefinery)

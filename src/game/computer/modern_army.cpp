@@ -320,6 +320,13 @@ int ModernAiController::inPlace(const std::vector<PathPoint>& places, bool fight
 }
 
 void ModernAiController::gather(u32 tick) {
+    // Nobody needs to gather against a side whose base is gone.
+    const Side& target = world.sides[static_cast<u32>(state.targetSide)];
+    if (target.buildingCount != 0 && target.first(SlotKind::Building) == -1 && !army.empty()) {
+        state.marchSize = static_cast<i32>(army.size());
+        startAssault(tick);
+        return;
+    }
     avoidStageThreat(tick);
     const auto places = formation(army, state.rallyX, state.rallyY, state.stageX, state.stageY);
     takePlaces(places);

@@ -81,6 +81,52 @@ TEST(ComputerPlayer, PlaysASkirmish) {
     EXPECT_GT(killed, 10);
 }
 
+// A side that has lost what it earns its money with, and the money too, gets it back; late in a game it puts
+// all it has left into an attack.
+TEST(ComputerPlayer, RecoversFromPovertyUnlessItIsLate) {
+    enum Loss { Harvesters, Refineries, Yard };
+    for (const bool late : {false, true}) {
+        for (const Loss loss : {Harvesters, Refineries, Yard}) {
+            const auto world = computerSkirmish({});
+            const auto run = [&](int ticks) {
+                for (; ticks > 0; --ticks) {
+                    world->tick();
+                    world->messages.clear();
+                }
+            };
+            Side& own = world->sides[0];
+            run(9000);
+            world->ai[1][1] = 0; // nobody disturbs it
+            const AiController player(*world, 0);
+            for (Unit& unit : liveUnits(own)) {
+                if (world->kindOf(unit) == kind::Harvester) unit.state = UnitState::Dead;
+            }
+            for (Building& building : liveBuildings(own)) {
+                const int lost = world->classOf(building);
+                if ((loss == Refineries && lost == buildingclass::Refinery) ||
+                    (loss == Yard && lost == buildingclass::ConstructionYard))
+                    world->destroyBuilding(building, false);
+            }
+            own.credits = own.spice = own.creditsDrip = own.spiceDrip = 0;
+            if (late) world->ticks = 60000;
+            const int fighters = own.unitsMade[0];
+            run(400);
+            EXPECT_EQ(player.get(mind::sellOffMode), late) << loss;
+            run(6000);
+            if (late) {
+                EXPECT_GT(own.unitsMade[0], fighters) << loss;
+                int left = 0; // a barracks stays while it has money to train with
+                for (const Building& building : liveBuildings(own))
+                    left += world->classOf(building) != buildingclass::Wall;
+                EXPECT_LE(left, 1) << loss;
+            } else {
+                EXPECT_TRUE(player.earnsMoney()) << loss;
+                EXPECT_NE(own.primary[0], kNoSlot) << loss;
+            }
+        }
+    }
+}
+
 // A side that keeps the base it was given, and what it has had made.
 struct Keeper {
     Game game;

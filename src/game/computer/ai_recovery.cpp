@@ -1,0 +1,166 @@
+// Keeps a side that builds its whole base going: it pays for a missing harvester, refinery or base
+// vehicle before anything else, and sells buildings it can spare when it would starve without.
+//
+// Only for so long: a war in which everybody recovers for ever has no end. Later the beaten go for broke.
+#include "game/computer/ai_controller.h"
+
+#include <algorithm>
+
+namespace vyr::game {
+
+namespace {
+
+constexpr u32 kRecoveryEnds = 25000; // ticks
+constexpr u32 kOnSale = building::Selling | building::SoldAtOnce;
+
+} // namespace
+
+bool AiController::isLate() const {
+    return get(mind::rebuildMcv) && world.ticks > kRecoveryEnds;
+}
+
+// Harvesters that work, and those on their way to a new refinery.
+int AiController::harvesters() const {
+    const auto brings = [&](const Delivery& delivery) {
+        return delivery.active == 1 && delivery.types[0] == world.special(Special::HarvesterType);
+    };
+    return own.harvesterCount + static_cast<int>(std::ranges::count_if(own.deliveries, brings));
+}
+
+bool AiController::earnsMoney() const {
+    return ownedRefineries() != 0 && harvesters() != 0;
+}
+
+// What the side lacks to earn money and to build, and could make; type -1 for nothing.
+AiController::Lifeline AiController::missing() const {
+    if (!get(mind::rebuildMcv) || isLate()) return {};
+    const int refineries = ownedRefineries(), working = harvesters();
+    const int harvester = world.special(Special::HarvesterType), mcv = world.special(Special::McvType);
+    const bool makesHarvesters = refineries != 0 && inIconList(harvester);
+    const auto unit = [&](int type, bool urgent) {
+        return Lifeline{type, false, urgent, world.unitCost(type, side)};
+    };
+    if (working == 0 && makesHarvesters) return unit(harvester, true);
+    if (own.primary[0] == kNoSlot) return lacksMcv() && inIconList(mcv) ? unit(mcv, true) : Lifeline{};
+    if (earnsMoney()) return working < refineries && makesHarvesters ? unit(harvester, false) : Lifeline{};
+
+    // A new refinery brings a harvester. It may need another building first.
+    int type = world.sideVersionOfBuilding(side, world.special(Special::RefineryGroup), false);
+    for (int steps = 0; steps < 2 && type >= 0; ++steps) {
+        if (std::ranges::find(own.buildableBuildings, type) != own.buildableBuildings.end())
+            return {type, true, true, world.buildingCost(type, 0, side)};
+        const int before = templates.building(type).prerequisiteGroup;
+        type = before < 0 ? -1 : world.sideVersionOfBuilding(side, before, false);
+    }
+    return {};
+}
+
+// What has to be had before anything else; type -1 when nothing, or when it is out of reach.
+AiController::Lifeline AiController::lifeline() const {
+    const Lifeline needed = missing();
+    if (!needed.urgent) return needed;
+    u32 worth = money() + paidFor(nullptr) + static_cast<u32>(own.creditsDrip);
+    for (const Building& building : liveBuildings(std::as_const(own))) {
+        if (building.flags & kOnSale || canSpare(building, needed)) worth += saleOf(building);
+    }
+    return worth >= static_cast<u32>(needed.price) ? needed : Lifeline{};
+}
+
+bool AiController::canSpare(const Building& building, const Lifeline& needed) const {
+    const formats::BuildingTemplate& model = world.templateOf(building);
+    if (building.flags & (kOnSale | building::BuildingUp | kSaleOrdered) ||
+        building.state == UnitState::Dead || model.power < 0)
+        return false;
+    switch (model.buildingClass) {
+    case buildingclass::ConstructionYard:
+    case buildingclass::Refinery:
+    case buildingclass::Wall:
+    case buildingclass::Concrete: return false;
+    default:
+        return needed.building || model.group != templates.unit(needed.type).builtAt ||
+               owned(model.group) > 1;
+    }
+}
+
+u32 AiController::saleOf(const Building& building) const {
+    return static_cast<u32>(world.buildingCost(static_cast<int>(building.type), 0, side)) / 2;
+}
+
+// What the side has paid for it, or (null) for all that is being made.
+u32 AiController::paidFor(const Lifeline* only) const {
+    u32 paid = 0;
+    const auto add = [&](const ProductionSlot& slot, bool isBuilding) {
+        if (slot.type != -1 && (!only || (slot.type == only->type && only->building == isBuilding)))
+            paid += static_cast<u32>(slot.paid);
+    };
+    add(own.buildingSlot, true);
+    for (const ProductionSlot& slot : own.unitSlots) add(slot, false);
+    return paid;
+}
+
+// Whether the side has the money for something beside what it must have first.
+bool AiController::canAfford(int price) const {
+    const Lifeline needed = lifeline();
+    return needed.type == -1 ||
+           money() + paidFor(&needed) >= static_cast<u32>(needed.price) + static_cast<u32>(price);
+}
+
+// What was begun without a credit, or put aside, stands still and keeps its factory until it is ordered
+// again.
+void AiController::resumeUnits() {
+    if (money() == 0) return;
+    const Lifeline needed = lifeline();
+    for (const ProductionSlot& slot : own.unitSlots) {
+        if (slot.type == -1 || !slot.onHold) continue;
+        if (!needed.urgent || (!needed.building && slot.type == needed.type))
+            world.append(OrderType::BuildUnit, side, kNoSlot, slot.type);
+    }
+}
+
+// Puts other things aside, sells one building at a time until the price is there, and orders what is needed.
+void AiController::recover() {
+    if ((world.ticks + static_cast<u32>(side)) % 16 != 0) return;
+    resumeUnits();
+    const Lifeline needed = get(mind::sellOffMode) == 0 ? lifeline() : Lifeline{};
+    if (needed.type == -1) return;
+
+    const u32 price = static_cast<u32>(needed.price);
+    const u32 have = money() + static_cast<u32>(own.creditsDrip) + paidFor(&needed);
+    const bool poor = have < price;
+    const ProductionSlot& item = own.buildingSlot;
+    const bool itsSite = needed.building && get(mind::siteActive) && get(mind::siteType) == needed.type;
+    if (poor && item.type != -1 && item.progress != kProgressDone && !itsSite) {
+        cancelBuildingOrder(item.type); // holds it; the next time it is paid back
+        endSite();
+    }
+    for (const ProductionSlot& slot : own.unitSlots) {
+        if (!needed.urgent || slot.type == -1 || (!needed.building && slot.type == needed.type)) continue;
+        const bool inTheWay = slot.onHold && !needed.building &&
+                              templates.unit(slot.type).builtAt == templates.unit(needed.type).builtAt;
+        if ((poor && slot.paid != 0) || inTheWay)
+            world.append(OrderType::CancelUnit, side, kNoSlot, slot.type);
+    }
+    if (poor && needed.urgent) sellToPay(needed, price - have);
+    if (!needed.building && money() != 0 && !poor)
+        world.append(OrderType::BuildUnit, side, kNoSlot, needed.type);
+}
+
+// The cheapest building that brings enough, or else the dearest.
+void AiController::sellToPay(const Lifeline& needed, u32 lacking) {
+    Building* best = nullptr;
+    u32 bestPrice = 0;
+    for (Building& building : liveBuildings(own)) {
+        if (building.flags & kOnSale) return; // one at a time
+        if (!canSpare(building, needed)) continue;
+        const u32 price = saleOf(building);
+        if (best && (bestPrice < lacking ? price <= bestPrice : price >= bestPrice || price < lacking))
+            continue;
+        best = &building;
+        bestPrice = price;
+    }
+    if (!best) return;
+    world.append(OrderType::SellBuilding, side, static_cast<int>(best->slot));
+    best->flags |= kSaleOrdered;
+}
+
+} // namespace vyr::game
