@@ -1,12 +1,16 @@
 #include "platform/data/game_import.h"
 
 #include "platform/data/data_folder.h"
+#include "platform/data/download_watch.h"
+#include "platform/data/import_task.h"
 #include "support/cd_maker.h"
 #include "support/nsis_maker.h"
 #include "support/temp_dir.h"
 
 #include <gmock/gmock.h>
 
+#include <chrono>
+#include <cstdlib>
 #include <map>
 #include <thread>
 
@@ -196,6 +200,81 @@ TEST_F(CdImport, KnowsADiscWhenItSeesOne) {
     EXPECT_FALSE(isCdSource(folder + "/folder.iso"));
     writeText(dir / "folder.iso/setup/Setup.z", "x");
     EXPECT_TRUE(isCdSource(folder + "/folder.iso"));
+}
+
+// --- In the background -------------------------------------------------------------------------------------
+
+const ImportResult& resultOf(const InstallerImportTask& task) {
+    while (!task.done) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    return task.result;
+}
+
+TEST_F(GameImport, ATaskReportsAndCleansUpWhenItIsDropped) {
+    auto files = kGame;
+    for (int i = 0; i < 3000; i++) files.push_back({"Torvana/many/" + std::to_string(i), std::to_string(i)});
+    writeText(dir / "a.exe", installerOf(files));
+    const std::string path = (dir / "a.exe").string();
+    {
+        const InstallerImportTask dropped(path, "", root, false);
+        while (dropped.filesDone < 3 && !dropped.done) std::this_thread::yield();
+        EXPECT_FALSE(dropped.done);
+    }
+    EXPECT_TRUE(imports().empty());
+    const InstallerImportTask task(path, "", root, false);
+    EXPECT_TRUE(resultOf(task).ok) << task.result.message;
+    EXPECT_EQ(task.filesDone, 3003u);
+    EXPECT_EQ(task.filesTotal, 3003u);
+    EXPECT_EQ(task.progress, 1.0f);
+    EXPECT_TRUE(isDataDir(task.result.dataDir));
+}
+
+TEST_F(GameImport, ATaskCopiesWhatAPickerNames) {
+    const fs::path before = fs::current_path();
+    fs::current_path(dir.path()); // here the address is a path as well
+    writeText("content:/picked%3AFenwright%20*.exe", installerOf(kGame));
+    writeText(fs::path(prefPath()) / "Fenwright _.exe", "the player's own");
+    {
+        const InstallerImportTask task("content://picked%3AFenwright%20*.exe", "", root, false);
+        EXPECT_TRUE(resultOf(task).ok) << task.result.message;
+        EXPECT_EQ(imports(), std::vector<std::string>{"Fenwright _"});
+        EXPECT_FALSE(fs::exists(fs::path(task.source).parent_path())) << "the copy is gone";
+    }
+    EXPECT_EQ(readText(fs::path(prefPath()) / "Fenwright _.exe"), "the player's own");
+    const InstallerImportTask missing("content://17", "", root, true);
+    EXPECT_THAT(resultOf(missing).message, StartsWith("Cannot open the chosen file: "));
+    EXPECT_TRUE(missing.source.ends_with("/cd.iso"));
+    fs::current_path(before);
+}
+
+TEST(DownloadWatch, ReportsFinishedInstallers) {
+    EXPECT_TRUE(isFenwrightEditionInstallerName("Torvana_Fenwright_Edition_1.0.EXE"));
+    EXPECT_TRUE(isFenwrightEditionInstallerName("torvana fenwright edition.exe"));
+    EXPECT_FALSE(isFenwrightEditionInstallerName("torvana fenwright edition.zip"));
+    EXPECT_FALSE(isFenwrightEditionInstallerName("torvana fenwright.exe"));
+
+    const test::TempDir dir;
+    const auto add = [&](const std::string& version, int secondsAgo) {
+        const fs::path path = dir / ("Torvana Fenwright Edition " + version + ".exe");
+        writeText(path, version);
+        fs::last_write_time(path, fs::file_time_type::clock::now() - std::chrono::seconds(secondsAgo));
+        return path.string();
+    };
+    setenv("VYR_DOWNLOADS_DIR", dir.path().c_str(), 1);
+    FenwrightDownloadWatch watch;
+    const std::string older = add("1", 100), newer = add("2", 50);
+    add("3", 0);
+    writeText(add("4", 10) + ".crdownload", "");
+    EXPECT_EQ(watch.poll(5000), newer);
+    fs::remove(newer);
+    EXPECT_EQ(watch.poll(6999), newer) << "it looks every two seconds";
+    EXPECT_EQ(watch.poll(7000), older);
+    writeText(older, "still grows");
+    fs::last_write_time(older, fs::file_time_type::clock::now() - std::chrono::seconds(9));
+    EXPECT_EQ(watch.poll(9000), "");
+    EXPECT_EQ(watch.poll(11000), older);
+    setenv("VYR_DOWNLOADS_DIR", "-", 1);
+    EXPECT_EQ(watch.poll(13000), "");
+    unsetenv("VYR_DOWNLOADS_DIR");
 }
 
 } // namespace
