@@ -88,10 +88,9 @@ inline std::string installerOf(const std::vector<InstallerFile>& files, const In
     std::string fileData, entries;
     std::map<std::string, std::uint64_t> offsets; // files with the same data share it
     InstallerStrings strings(form.unicode);
-    const int words = form.wideEntries ? 9 : 7;
-    const auto entry = [&](std::vector<std::uint32_t> values) {
-        values.resize(static_cast<std::size_t>(words));
-        for (const std::uint32_t value : values) entries += little(value, 4);
+    const std::size_t words = form.wideEntries ? 9 : 7;
+    const auto entry = [&](const std::array<std::uint32_t, 9>& values) {
+        for (std::size_t i = 0; i < words; ++i) entries += little(values[i], 4);
     };
     for (const InstallerFile& file : files) {
         const auto [place, isNew] = offsets.try_emplace(file.data, fileData.size());
@@ -112,8 +111,8 @@ inline std::string installerOf(const std::vector<InstallerFile>& files, const In
     const auto stringsAt = static_cast<std::uint32_t>(entriesAt + entries.size());
     const auto end = static_cast<std::uint32_t>(stringsAt + strings.bytes.size());
     std::string header = little(0, 12) + little(68, 4) + little(1, 4) + little(entriesAt, 4) +
-                         little(entries.size() / static_cast<std::size_t>(4 * words), 4) +
-                         little(stringsAt, 4) + little(0, 4) + little(end, 4);
+                         little(entries.size() / (4 * words), 4) + little(stringsAt, 4) + little(0, 4) +
+                         little(end, 4);
     header.resize(entriesAt);
     header += entries + strings.bytes;
 

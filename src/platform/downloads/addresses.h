@@ -12,6 +12,9 @@ inline constexpr const char* kReleaseRecord = "https://api.corvane.invalid/relea
 inline constexpr const char* kReleasePage = "https://corvane.invalid/releases/latest";
 inline constexpr const char* kArtPackManifest =
     "https://corvane.invalid/releases/latest/download/artpack-manifest.json";
+// The older game's community edition, which is free, and the films that it lacks.
+inline constexpr const char* kEditionPage = "https://edition.corvane.invalid/";
+inline constexpr const char* kCutscenePage = "https://edition.corvane.invalid/cutscenes";
 
 inline bool isChosen(std::string_view url) {
     return !url.contains(".invalid/");

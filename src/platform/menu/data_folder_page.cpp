@@ -1,30 +1,27 @@
 // The folder with the older game's data: where it is, where it was looked for, and the choice of another.
-#include "formats/data/names.h"
 #include "platform/app/user_folders.h"
-#include "platform/data/data_folder.h"
+#include "platform/data/language.h"
+#include "platform/downloads/addresses.h"
+#include "platform/menu/imports.h"
 #include "platform/menu/menu.h"
+#include "platform/sound/movies.h"
 
-#include <SDL3/SDL_dialog.h>
 #include <SDL3/SDL_error.h>
 #include <SDL3/SDL_log.h>
 #include <SDL3/SDL_misc.h>
+#include <SDL3/SDL_timer.h>
 
 #include <algorithm>
 #include <cmath>
-#include <mutex>
+#include <cstdlib>
+#include <filesystem>
+#include <initializer_list>
 #include <utility>
 
 namespace vyr::platform {
 
 using render::tr;
-
-// What the system's dialogs answer, on threads of their own. Every open dialog holds on to it, so that an
-// answer after the menu's end does no harm.
-struct DialogAnswers {
-    std::mutex mutex;
-    std::string folder;
-    std::string error;
-};
+using render::trf;
 
 std::string fileUrl(std::string_view path) {
     static constexpr char kDigits[] = "0123456789ABCDEF";
@@ -54,50 +51,156 @@ bool openUserDataFolder() {
     return opened;
 }
 
-static void SDLCALL folderAnswered(void* data, const char* const* files, int) {
-    const std::unique_ptr<std::shared_ptr<DialogAnswers>> held(
-        static_cast<std::shared_ptr<DialogAnswers>*>(data));
-    DialogAnswers& answers = **held;
-    const std::scoped_lock lock(answers.mutex);
-    if (!files) {
-        answers.error = SDL_GetError();
-        SDL_Log("Folder dialog: %s", answers.error.c_str());
-    } else if (*files) { // else the player gave up
-        answers.folder = *files;
+// The page from top to bottom: each part is drawn below the one before.
+class DataFolderPage {
+public:
+    DataFolderPage(Ui& to, float w, float scale, float phonePixels)
+        : ui(to), width(w), s(scale), buttonWidth(280 * s), buttonHeight(18 * s + 8) {
+        if (phonePixels <= 0) return;
+        buttonHeight = std::max(std::round(48 * phonePixels), buttonHeight);
+        buttonWidth = std::min(std::max(std::round(320 * phonePixels), buttonWidth), 0.6f * w);
+    }
+
+    void line(std::string_view text, Colour colour, float gap, float margin = 80) {
+        ui.text(ui.ellipsize(text, width - margin, s), width / 2, y, colour, s, Align::Centre);
+        y += ui.textHeight(s) + gap * s;
+    }
+
+    struct Button {
+        const char* label;
+        ButtonStyle style = ButtonStyle::Normal;
+        bool enabled = true;
+    };
+    // Side by side over the page's width. Returns the one that was clicked, or -1.
+    int row(std::initializer_list<Button> buttons) {
+        const float gap = 16 * s, all = 2 * buttonWidth + gap;
+        const auto count = static_cast<float>(buttons.size());
+        const float each = (all - gap * (count - 1)) / count;
+        float x = (width - all) / 2;
+        int clicked = -1, i = 0;
+        for (const Button& button : buttons) {
+            if (*button.label &&
+                ui.button({x, y, each, buttonHeight}, ui.ellipsize(tr(button.label), each - 12 * s, s),
+                          button.style, button.enabled))
+                clicked = i;
+            x += each + gap;
+            i++;
+        }
+        y += buttonHeight + 10 * s;
+        return clicked;
+    }
+
+    bool wideButton(const std::string& label) {
+        const float all = 2 * buttonWidth + 16 * s;
+        const bool clicked = ui.button({(width - all) / 2, y, all, buttonHeight},
+                                       ui.ellipsize(label, 2 * buttonWidth, s), ButtonStyle::Emphasised);
+        y += buttonHeight + 10 * s;
+        return clicked;
+    }
+
+    Ui& ui;
+    float width, s, buttonWidth, buttonHeight, y = 0; // pixels
+};
+
+static std::string translationLine(bool chosen) {
+    const formats::lang::Sources& sources = languageSources();
+    const formats::lang::Translation& files = sources.translation;
+    if (files.root.empty()) return tr("Translation folder: none");
+    std::string found;
+    for (const auto& [path, name] : {std::pair{&files.textDir, "text"}, std::pair{&files.voicesDir, "voices"},
+                                     std::pair{&files.moviesDir, "movies"}})
+        if (!path->empty()) found += (found.empty() ? "" : ", ") + std::string(tr(name));
+    return std::string(tr("Translation folder:")) + " " + files.root +
+           (chosen ? "" : std::string(" ") + tr("(found)")) + "  - " +
+           (found.empty() ? tr("nothing usable") : found);
+}
+
+static void drawImport(DataFolderPage& column, Imports& imports) {
+    const Imports::Running import = imports.state();
+    Ui& ui = column.ui;
+    const float s = column.s, lineHeight = ui.textHeight(s);
+    column.line(trs("Unpacking %s", import.source), theme::kText, 14);
+    const SDL_FRect bar{column.width / 2 - 220 * s, column.y, 440 * s, 14 * s};
+    ui.fill(bar, 0xa0000000);
+    ui.fill({bar.x, bar.y, bar.w * import.progress, bar.h}, theme::kAccent);
+    ui.outline(bar, theme::kEdge);
+    column.y += 24 * s;
+    column.line(trf("%d%%   %d / %d files", static_cast<int>(import.progress * 100 + 0.5f), import.filesDone,
+                    import.filesTotal),
+                theme::kDim, 6);
+    column.line(import.currentFile, theme::kDim, 20);
+    const SDL_FRect button{(column.width - column.buttonWidth) / 2, column.y + lineHeight - 10 * s,
+                           column.buttonWidth, column.buttonHeight};
+    if (ui.button(button, tr(import.cancelling ? "Cancelling..." : "Cancel"), ButtonStyle::Normal,
+                  !import.cancelling) |
+        std::exchange(ui.back, false))
+        imports.cancel();
+}
+
+bool Menu::watchesDownloads() const {
+    return dataDir_.empty() || imports_->watchDownloads || std::getenv("VYR_DOWNLOADS_DIR");
+}
+
+// Data from the community edition, a folder, an installer or the older game's disc.
+void Menu::dataSources(DataFolderPage& column) {
+    const bool loaded = !dataDir_.empty();
+    if (!loaded) column.y += 10 * column.s;
+    const auto emphasised = ButtonStyle::Emphasised;
+    switch (column.row({{"Get the free Fenwright Edition", loaded ? ButtonStyle::Normal : emphasised,
+                         addresses::isChosen(addresses::kEditionPage)},
+                        {"Choose folder...", emphasised},
+                        {"Choose installer (.exe)...", emphasised}})) {
+    case 0:
+        SDL_OpenURL(addresses::kEditionPage);
+        imports_->watchDownloads = true;
+        break;
+    case 1: imports_->request(Pick::Folder); break;
+    case 2: imports_->request(Pick::Installer); break;
+    default: break;
+    }
+    column.y -= 2 * column.s;
+    if (column.row({{""}, {""}, {"Original CD / ISO..."}}) == 2) imports_->request(Pick::Cd);
+
+    if (!watchesDownloads()) return;
+    const std::string found = imports_->downloads.poll(SDL_GetTicks());
+    if (!found.empty()) {
+        const std::string label = trs("Found: %s - Unpack", std::filesystem::path(found).filename().string());
+        if (column.wideButton(label)) imports_->start(found, false);
+    } else if (!imports_->downloads.folder.empty()) {
+        column.line(trs("Watching %s for the downloaded installer...", imports_->downloads.folder),
+                    theme::kDim, 8);
     }
 }
 
-void Menu::requestFolder() {
-    if (!dialogs_) dialogs_ = std::make_shared<DialogAnswers>();
-    auto held = std::make_unique<std::shared_ptr<DialogAnswers>>(dialogs_);
-    SDL_ShowOpenFolderDialog(folderAnswered, held.release(), window_,
-                             dataDir_.empty() ? nullptr : dataDir_.c_str(), false);
-}
+// Films and a translation, which the data may lack.
+void Menu::dataExtras(DataFolderPage& column) {
+    const auto [found, total] = imports_->cutsceneCount();
+    std::string disc = movies_ && !movies_->ps1Image.empty() ? movies_->ps1Image : settings_.ps1Image;
+    if (disc.empty()) disc = tr("none");
+    column.line(trs(trf("Cutscenes found: %d of %d   PS1 disc image: %%s", found, total).c_str(), disc),
+                theme::kDim, 8);
+    const DataFolderPage::Button get{"Get cutscenes (Fenwright page)", ButtonStyle::Emphasised,
+                                     addresses::isChosen(addresses::kCutscenePage)};
+    const DataFolderPage::Button choose{"PS1 disc image..."};
+    const DataFolderPage::Button forget{"No PS1 disc image", ButtonStyle::Normal,
+                                        !settings_.ps1Image.empty()};
+    const int clicked = found < total ? column.row({get, choose, forget}) : column.row({choose, forget}) + 1;
+    if (clicked == 0 && found < total) SDL_OpenURL(addresses::kCutscenePage);
+    if (clicked == 1) imports_->request(Pick::Ps1Image);
+    if (clicked == 2) {
+        settings_.ps1Image.clear();
+        dirty = true;
+    }
 
-// Turns a chosen folder into the result, or says what is wrong with it.
-void Menu::takeFolder(MenuResult& result) {
-    if (!dialogs_) return;
-    std::string folder, error;
-    {
-        const std::scoped_lock lock(dialogs_->mutex);
-        folder = std::exchange(dialogs_->folder, {});
-        error = std::exchange(dialogs_->error, {});
+    column.line(translationLine(!settings_.translationDir.empty()), theme::kDim, 8);
+    const int translation =
+        column.row({{"Translation folder..."},
+                    {"No translation folder", ButtonStyle::Normal, !settings_.translationDir.empty()}});
+    if (translation == 0) imports_->request(Pick::Translation);
+    if (translation == 1) {
+        settings_.translationDir.clear();
+        dirty = true;
     }
-    if (!error.empty())
-        pageMessage = trs("The system shows no folder dialog: %s", error) + "\n" +
-                      tr("The game can also be started with --data FOLDER.");
-    if (folder.empty()) return;
-    const std::string data = normalizeDataDir(folder);
-    if (data.empty()) {
-        namespace names = formats::names;
-        pageMessage = trs("No Torvana data found in %s", folder) + "\n" +
-                      trs("Its data folder holds %s.",
-                          std::string(names::kSprites) + ", " + names::kRules + "/" + names::kTemplates);
-        return;
-    }
-    pageMessage.clear();
-    result.action = MenuResult::Action::DataFolder;
-    result.dataDir = data;
 }
 
 MenuResult Menu::pageDataFolder() {
@@ -105,57 +208,62 @@ MenuResult Menu::pageDataFolder() {
     const auto [w, h] = drawingSize();
     const bool loaded = !dataDir_.empty();
     float s = std::max(std::floor(stageScale_), 1.0f);
-    float buttonWidth = 280 * s, buttonHeight = 18 * s + 8;
-    if (phoneUi()) {
-        s = std::max(s, std::round(2 * 13 * dp() / 12.5f) / 2);
-        buttonHeight = std::max(std::round(48 * dp()), 18 * s + 8);
-        buttonWidth = std::min(std::max(std::round(320 * dp()), 280 * s), 0.6f * w);
-    }
+    if (phoneUi()) s = std::max(s, std::round(2 * 13 * dp() / 12.5f) / 2);
     ui_.labelScale = s;
+    DataFolderPage column(ui_, w, s, phoneUi() ? dp() : 0);
     const float titleScale = (phoneUi() ? 2.5f : 4) * s;
-    float y = 0.06f * h;
-    const auto line = [&](std::string_view text, Colour colour, float gap) {
-        ui_.text(ui_.ellipsize(text, w - 40, s), w / 2, y, colour, s, Align::Centre);
-        y += ui_.textHeight(s) + gap * s;
-    };
-    ui_.text("TORVANA", w / 2, y, theme::kTitle, titleScale, Align::Centre);
-    y += ui_.textHeight(titleScale) + (phoneUi() ? 6 : 18) * s;
-
-    line(tr("This native rebuild plays with the data files of your own copy of Torvana."), theme::kText, 6);
-    std::string choose = tr("Choose the game's \"Torvana\" folder (or its \"data\" folder),");
-    if (choose.ends_with(',')) choose.back() = '.';
-    line(choose, theme::kText, 12);
-    if (loaded) {
-        line(std::string(tr("Current data folder:")) + " " + dataDir_, theme::kDim, 4);
-    } else if (!lookedIn.empty()) {
-        line(tr("Looked in:"), theme::kDim, 6);
-        for (std::size_t i = 0; i < std::min<std::size_t>(lookedIn.size(), 5); ++i)
-            line(lookedIn[i], theme::kDim, 4);
-    }
+    column.y = 0.06f * h;
+    ui_.text("TORVANA", w / 2, column.y, theme::kTitle, titleScale, Align::Centre);
+    // With data the page is full: what is new takes the place of the introduction.
+    const bool crowded = loaded && (!pageMessage.empty() || !imports_->info.empty() || watchesDownloads());
+    column.y += ui_.textHeight(titleScale) + (phoneUi() || crowded ? 6 : 18) * s;
 
     MenuResult result;
-    takeFolder(result);
-    y += 14 * s;
+    if (imports_->running()) {
+        drawImport(column, *imports_);
+        imports_->poll(result);
+        return result;
+    }
+
+    if (!crowded)
+        for (const char* text : {"This native rebuild plays with the data files of your own copy of Torvana.",
+                                 "Choose the game's \"Torvana\" folder (or its \"data\" folder),",
+                                 "or the Fenwright Edition installer (.exe): it is unpacked once."})
+            column.line(tr(text), theme::kText, 6, 40);
+    if (!loaded)
+        column.line(
+            tr("If you own the original CD: choose Original CD / ISO... (an .iso image or the CD itself)."),
+            theme::kText, 6, 40);
+    column.y += 6 * s;
+    if (loaded) {
+        column.line(std::string(tr("Current data folder:")) + " " + dataDir_, theme::kDim, 4);
+    } else if (!lookedIn.empty()) {
+        column.line(tr("Looked in:"), theme::kDim, 6);
+        for (std::size_t i = 0; i < std::min<std::size_t>(lookedIn.size(), 5); ++i)
+            column.line(lookedIn[i], theme::kDim, 4);
+    }
+
+    imports_->takePicks(result);
+    column.y += 14 * s;
     for (std::size_t start = 0; start < pageMessage.size();) {
         const std::size_t end = std::min(pageMessage.find('\n', start), pageMessage.size());
-        line(std::string_view(pageMessage).substr(start, end - start), theme::kBad, 4);
+        column.line(std::string_view(pageMessage).substr(start, end - start), theme::kBad, 4);
         start = end + 1;
     }
-    y += 10 * s;
+    if (const std::string size = imports_->errorSize(); !size.empty())
+        column.line(trs("File size: %s", size), theme::kDim, 10);
+    if (pageMessage.empty() && !imports_->info.empty()) column.line(imports_->info, theme::kAccent, 10);
 
-    const auto button = [&](const char* label, ButtonStyle style, bool enabled) {
-        const bool clicked =
-            ui_.button({(w - buttonWidth) / 2, y, buttonWidth, buttonHeight}, tr(label), style, enabled);
-        y += buttonHeight + 10 * s;
-        return clicked;
-    };
-    if (button("Choose folder...", ButtonStyle::Emphasised, true)) requestFolder();
+    dataSources(column);
+    if (loaded) dataExtras(column);
+
     std::string own = prefPath();
     while (own.size() > 1 && own.ends_with('/')) own.pop_back();
-    y += 8 * s;
-    line(std::string(tr("Settings and saves:")) + " " + own, theme::kDim, 8);
-    if (button("Open data folder", ButtonStyle::Normal, !own.empty())) openUserDataFolder();
-    if (button(loaded ? "Back" : "Quit", ButtonStyle::Normal, true) || std::exchange(ui_.back, false)) {
+    column.line(std::string(tr("Settings and saves:")) + " " + own, theme::kDim, 8);
+    const int clicked =
+        column.row({{"Open data folder", ButtonStyle::Normal, !own.empty()}, {loaded ? "Back" : "Quit"}});
+    if (clicked == 0) openUserDataFolder();
+    if ((clicked == 1) | std::exchange(ui_.back, false)) {
         if (loaded)
             open(MenuPage::Options);
         else

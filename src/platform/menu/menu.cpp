@@ -7,6 +7,7 @@
 #include "platform/classic/original_menus.h"
 #include "platform/data/game_text.h"
 #include "platform/menu/downloads/download_pages.h"
+#include "platform/menu/imports.h"
 #include "platform/menu/net/net_pages.h"
 
 #include <SDL3/SDL_log.h>
@@ -46,7 +47,8 @@ struct InputOfFrame {
 
 Menu::Menu(SDL_Window* window, SDL_Renderer* renderer, Ui& ui, Settings& settings)
     : window_(window), renderer_(renderer), ui_(ui), settings_(settings), preview_(renderer),
-      net_(std::make_unique<NetPages>(*this)), downloads_(std::make_unique<DownloadPages>(*this)),
+      net_(std::make_unique<NetPages>(*this)), imports_(std::make_unique<Imports>(*this)),
+      downloads_(std::make_unique<DownloadPages>(*this)),
       original_(std::make_unique<OriginalMenus>(renderer, ui, settings)),
       campaign_(std::make_unique<CampaignScreens>(renderer, ui, settings)) {}
 Menu::~Menu() = default;

@@ -31,10 +31,11 @@ struct ScoreInput;
 namespace vyr::platform {
 
 class CampaignScreens;
+class DataFolderPage;
 class DownloadPages;
 class OriginalMenus;
 class GraphicsPreviews;
-struct DialogAnswers;
+class Imports;
 class Movies;
 class NetConnect;
 class NetPages;
@@ -137,6 +138,7 @@ private:
     // ---------------------------------------------------------------- menu.cpp
 
     void loadPictures();
+    bool openMadeUpImport(std::string_view name); // page_names.cpp
     MenuResult showPage();
     void drawNotice();
 
@@ -161,8 +163,9 @@ private:
     MenuResult pageLoad();
     void openSlots(); // reads them and chooses the newest
     MenuResult pageDataFolder();
-    void requestFolder(); // with the system's dialog
-    void takeFolder(MenuResult& result);
+    bool watchesDownloads() const;
+    void dataSources(DataFolderPage& column);
+    void dataExtras(DataFolderPage& column);
 
     // ---------------------------------------------------------------- original_page.cpp
 
@@ -264,8 +267,6 @@ private:
     int previewMap_ = -1; // row that the preview was made for
     int skirmishUnits_ = 3;
 
-    std::shared_ptr<DialogAnswers> dialogs_; // null until a dialog was opened
-
     // Load
     std::vector<SaveSlot> saveSlots_;
     bool loadFromCampaign_ = false; // and back to it
@@ -280,11 +281,13 @@ private:
 
     MoviesPage moviesPage_;
     std::unique_ptr<NetPages> net_;            // menu/net/: the pages for network games
+    std::unique_ptr<Imports> imports_;
     std::unique_ptr<DownloadPages> downloads_; // menu/downloads/: art packs and newer releases
     std::unique_ptr<OriginalMenus> original_;
     std::unique_ptr<CampaignScreens> campaign_;
     friend class NetPages;
     friend class DownloadPages;
+    friend class Imports;
 };
 
 } // namespace vyr::platform

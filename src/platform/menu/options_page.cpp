@@ -1,6 +1,7 @@
 // The player's settings. Rows change them at once.
 #include "platform/app/user_folders.h"
 #include "platform/menu/downloads/download_pages.h"
+#include "platform/menu/imports.h"
 #include "platform/menu/menu.h"
 #include "platform/options/option_rows.h"
 
@@ -115,7 +116,7 @@ MenuResult Menu::pageOptions() {
         std::exchange(ui_.back, false))
         open(MenuPage::Main);
     MenuResult result;
-    takeFolder(result);
+    imports_->takeFolder(result);
     return result;
 }
 

@@ -3,6 +3,7 @@
 #include "platform/classic/original_menus.h"
 #include "platform/menu/community_text.h"
 #include "platform/menu/downloads/download_pages.h"
+#include "platform/menu/imports.h"
 #include "platform/menu/menu.h"
 #include "platform/menu/net/net_pages.h"
 
@@ -51,7 +52,29 @@ int numberAt(std::string_view name, std::size_t place) {
 
 } // namespace
 
+// The data folder's page in a state made up for pictures.
+bool Menu::openMadeUpImport(std::string_view name) {
+    ImportResult failed;
+    failed.message = "Not a usable installer: NSIS: (preview)";
+    failed.sourceBytes = 312'000'000;
+    if (name == "datadir-damaged") {
+        failed.errorKind = static_cast<std::int32_t>(formats::nsis::ErrorKind::Truncated);
+    } else if (name == "datadir-notinstaller") {
+        failed.errorKind = static_cast<std::int32_t>(formats::nsis::ErrorKind::NotInstaller);
+    } else if (name == "datadir-progress") {
+        imports_->madeUp = true;
+    } else if (name == "datadir-nocutscenes") {
+        imports_->madeUpCutscenes = 0;
+    } else {
+        return false;
+    }
+    open(MenuPage::DataDir);
+    if (failed.errorKind != 0) imports_->showError(failed);
+    return true;
+}
+
 bool Menu::openByName(const std::string& name) {
+    if (name.starts_with("datadir-")) return openMadeUpImport(name);
     if (name.starts_with("artpack") || name.starts_with("updates")) return downloads_->openByName(name);
     if (name.starts_with("multiplayer") || name.starts_with("lobby") || name == "mp-result")
         return net_->openPreview(name);
