@@ -37,27 +37,21 @@ public:
         if (sector == 0) folders_[path];
     }
     // The directories from this sector on; the root comes first.
-    std::string bytes(std::uint32_t firstSector) const {
-        std::map<std::string, std::uint32_t> sectors;
-        for (const auto& [path, items] : folders_)
-            sectors[path] = firstSector + static_cast<std::uint32_t>(sectors.size());
+    std::string bytes(std::uint32_t firstSector) {
         std::string out;
-        for (const auto& [path, items] : folders_) {
-            std::string directory = record(std::string(1, '\0'), sectors[path], kCdSector, true) +
-                                    record("\1", sectors[path], kCdSector, true);
-            for (const Item& item : items) {
-                const bool isDir = item.sector == 0;
-                std::string name;
-                for (const char c : item.name + (isDir ? "" : ";1")) {
-                    if (joliet_) name += '\0';
-                    name += c;
-                }
-                directory += record(name, isDir ? sectors[item.path] : item.sector,
-                                    isDir ? kCdSector : item.size, isDir);
+        for (int pass = 0; pass < 2; pass++) { // the first finds out where they lie
+            out.clear();
+            for (const auto& [path, items] : folders_) {
+                const auto sector = static_cast<std::uint32_t>(firstSector + out.size() / kCdSector);
+                const std::string data = directory(path, items);
+                places_[path] = {sector, data.size()};
+                out += data;
             }
-            out += padded(directory, kCdSector);
         }
         return out;
+    }
+    std::string rootRecord() {
+        return record(std::string(1, '\0'), places_[""].sector, places_[""].size, true);
     }
     static std::string record(const std::string& name, std::uint32_t sector, std::size_t size, bool isDir) {
         const std::size_t length = 33 + name.size() + (name.size() % 2 ? 0 : 1) + 14;
@@ -68,12 +62,37 @@ public:
     }
 
 private:
+    struct Place {
+        std::uint32_t sector;
+        std::size_t size;
+    };
     struct Item {
         std::string name, path;
         std::uint32_t sector;
         std::size_t size;
     };
+    std::string directory(const std::string& path, const std::vector<Item>& items) {
+        std::string out = record(std::string(1, '\0'), places_[path].sector, places_[path].size, true) +
+                          record("\1", places_[path].sector, places_[path].size, true);
+        for (const Item& item : items) {
+            const bool isDir = item.sector == 0;
+            std::string name;
+            for (const char c : item.name + (isDir ? "" : ";1")) {
+                if (joliet_) name += '\0';
+                name += c;
+            }
+            const Place place = isDir ? places_[item.path] : Place{item.sector, item.size};
+            const std::string next = record(name, place.sector, place.size, isDir);
+            // No record goes on in the next sector.
+            if (out.size() % kCdSector + next.size() > kCdSector)
+                out.resize((out.size() / kCdSector + 1) * kCdSector);
+            out += next;
+        }
+        return padded(out, (out.size() + kCdSector - 1) / kCdSector * kCdSector);
+    }
+
     bool joliet_;
+    std::map<std::string, Place> places_;
     std::map<std::string, std::vector<Item>> folders_{{"", {}}};
 };
 
@@ -92,17 +111,16 @@ inline std::string cdOf(const std::vector<CdFile>& files, const std::string& lab
         longNames.add(file.path, sector, file.data.size());
         data += padded(file.data, std::max<std::size_t>(1, sectorsOf(file.data.size())) * kCdSector);
     }
-    const auto plainAt = static_cast<std::uint32_t>(19 + data.size() / kCdSector);
-    data += plain.bytes(plainAt);
-    const auto longAt = static_cast<std::uint32_t>(19 + data.size() / kCdSector);
-    data += longNames.bytes(longAt);
-    const auto descriptor = [&](char type, const char* escape, std::uint32_t root) {
+    for (CdTree* tree : {&plain, &longNames})
+        data += tree->bytes(static_cast<std::uint32_t>(19 + data.size() / kCdSector));
+    const auto descriptor = [&](char type, const char* escape, const std::string& root) {
         std::string sector = padded(std::string(1, type) + "CD001\1", 40) + padded(label, 32, ' ');
         sector = padded(padded(sector, 88) + escape, 156);
-        return padded(sector + CdTree::record(std::string(1, '\0'), root, kCdSector, true), kCdSector);
+        return padded(sector + root, kCdSector);
     };
-    return std::string(16 * kCdSector, '\0') + descriptor(1, "", plainAt) +
-           (joliet ? descriptor(2, "%/E", longAt) : descriptor(3, "", 0)) + descriptor('\xff', "", 0) + data;
+    return std::string(16 * kCdSector, '\0') + descriptor(1, "", plain.rootRecord()) +
+           (joliet ? descriptor(2, "%/E", longNames.rootRecord()) : descriptor(3, "", "")) +
+           descriptor('\xff', "", "") + data;
 }
 
 // The same with the frame of raw sectors; mode 1 or 2.

@@ -91,6 +91,7 @@ public:
             if (knownSize != UINT64_MAX) {
                 auto& options = *static_cast<lzma_options_lzma*>(filters[0].options);
                 lzma_set_ext_size(options, knownSize);
+                options.ext_flags = 0;
                 filters[0].id = LZMA_FILTER_LZMA1EXT;
             }
             ready_ = lzma_raw_decoder(&stream_, filters.data()) == LZMA_OK;

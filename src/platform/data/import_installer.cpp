@@ -1,4 +1,5 @@
 // Importing from the installer of the game's community edition.
+#include "formats/data/disc_names.h"
 #include "formats/data/names.h"
 #include "platform/data/data_folder.h"
 #include "platform/data/import_folder.h"
@@ -16,8 +17,6 @@ namespace vyr::platform {
 namespace fs = std::filesystem;
 namespace names = formats::names;
 namespace nsis = formats::nsis;
-
-static constexpr const char* kEdition = "Fenwright";
 
 static bool holds(const nsis::Archive& installer, std::string_view folder) {
     constexpr auto lower = [](char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c; };
@@ -45,7 +44,7 @@ static void importGame(const nsis::Archive& installer, const std::string& root,
                        const ImportProgress& progress, ImportResult& result) {
     const fs::path path(installer.path);
     std::string name = importName(path.stem().string());
-    if (name.empty()) name = kEdition;
+    if (name.empty()) name = names::kEdition;
     const ImportFolder folder = importFolder(
         root, name, std::format("installer={}\nsize={}\n", path.filename().string(), result.sourceBytes));
     if (reuseImport(folder, result)) return;

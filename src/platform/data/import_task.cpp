@@ -6,6 +6,7 @@
 
 #include <SDL3/SDL_error.h>
 #include <SDL3/SDL_iostream.h>
+#include <SDL3/SDL_thread.h>
 
 #include <algorithm>
 #include <cstdio>
@@ -107,6 +108,7 @@ InstallerImportTask::InstallerImportTask(std::string from, std::string currentDa
     }
     worker_ = std::thread([this, uri, current = std::move(currentDataDir), root = std::move(importRoot)] {
         run(uri, current, root);
+        SDL_CleanupTLS(); // what SDL keeps for a thread that it did not start
     });
 }
 

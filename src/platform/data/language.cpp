@@ -1,7 +1,9 @@
 #include "platform/data/language.h"
 
 #include "formats/archives/ps1_disc.h"
+#include "formats/data/disc_names.h"
 #include "formats/data/files.h"
+#include "formats/data/names.h"
 #include "formats/text/folders.h"
 #include "formats/text/text_tools.h"
 #include "platform/data/data_folder.h"
@@ -23,6 +25,7 @@ namespace vyr::platform {
 
 namespace fs = std::filesystem;
 namespace lang = formats::lang;
+namespace names = formats::names;
 using formats::findFileNoCase;
 
 namespace {
@@ -59,8 +62,8 @@ bool examinePs1Disc(const std::string& image) {
     const formats::ps1::FatEntry* text = nullptr;
     for (const formats::ps1::FatEntry& entry : disc.fat) {
         if (entry.xa) continue;
-        hasSpeech |= formats::sameNoCase(entry.name, "diva.dat");
-        if (formats::sameNoCase(entry.name, "vyrtext.dat")) text = &entry;
+        hasSpeech |= formats::sameNoCase(entry.name, std::string(names::kPs1Speech[0]) + ".dat");
+        if (formats::sameNoCase(entry.name, names::kPs1Text)) text = &entry;
     }
     if (!hasSpeech || !text || text->size > largestText) return false;
     const auto bytes = disc.readForm1(archive.lba + text->sector, text->size);

@@ -37,12 +37,41 @@ public:
     formats::VqaDecoder decoder;
 };
 
+class Ps1Movie : public MovieDecoder {
+public:
+    int width() const override { return decoder.width; }
+    int height() const override { return decoder.height; }
+    double fps() const override { return 15; }
+    int sampleRate() const override { return decoder.audioRate; }
+    int channels() const override { return decoder.stereo ? 2 : 1; }
+    int frameCount() const override { return 0; }
+    bool nextFrame() override { return decoder.nextFrame(); }
+    const std::uint32_t* pixels() const override { return decoder.pixels.data(); }
+    std::vector<std::int16_t> takeAudio() override { return decoder.takeAudio(); }
+
+    formats::ps1::Disc disc;
+    formats::ps1::StrDecoder decoder; // reads from it
+};
+
 } // namespace
 
 std::unique_ptr<MovieDecoder> openVqaMovie(const std::string& path, std::string& error) {
     auto movie = std::make_unique<VqaMovie>();
     if (movie->decoder.open(path)) return movie;
     error = movie->decoder.error;
+    return nullptr;
+}
+
+std::unique_ptr<MovieDecoder> openPs1Movie(const std::string& image, const std::string& entry,
+                                           std::string& error) {
+    auto movie = std::make_unique<Ps1Movie>();
+    if (!movie->disc.open(image)) {
+        error = movie->disc.error;
+        return nullptr;
+    }
+    const formats::ps1::FatEntry* film = movie->disc.xaEntry(entry);
+    if (film && movie->decoder.open(movie->disc, *film)) return movie;
+    error = "no movie " + entry + " on the disc";
     return nullptr;
 }
 

@@ -32,6 +32,8 @@ public:
 };
 
 std::unique_ptr<MovieDecoder> openVqaMovie(const std::string& path, std::string& error); // null: failed
+std::unique_ptr<MovieDecoder> openPs1Movie(const std::string& image, const std::string& entry,
+                                           std::string& error);
 
 class MoviePlayer {
 public:

@@ -1,6 +1,7 @@
 #include "platform/sound/movies.h"
 
 #include "formats/archives/ps1_disc.h"
+#include "formats/data/disc_names.h"
 #include "formats/data/files.h"
 #include "formats/data/names.h"
 #include "formats/text/folders.h"
@@ -25,6 +26,7 @@ namespace {
 
 constexpr int kFilmHouses = 3;
 constexpr std::string_view kExtension = ".vqa";
+constexpr std::string_view kOnDisc = "ps1:"; // begins the place of a film on the console's disc
 
 char houseLetter(int house) {
     return formats::lowerChar(names::kHouseInitials[static_cast<std::size_t>(house)]);
@@ -75,7 +77,9 @@ bool Movies::playFile(const std::string& path) {
 
 bool Movies::startFile(const std::string& name, const std::string& path) {
     std::string error;
-    std::unique_ptr<MovieDecoder> decoder = openVqaMovie(path, error);
+    std::unique_ptr<MovieDecoder> decoder =
+        path.starts_with(kOnDisc) ? openPs1Movie(discImage(), path.substr(kOnDisc.size()), error)
+                                  : openVqaMovie(path, error);
     if (!decoder) {
         SDL_Log("Movie %s: %s", path.c_str(), error.c_str());
         return false;
@@ -154,6 +158,10 @@ bool Movies::available(const std::string& name, int house) const {
 // In the first folder that has the film: in the wanted language, else in English, else in any.
 std::string Movies::locate(const std::string& stem) const {
     if (stem.empty()) return {};
+    // Who chose the disc's language wants its films.
+    const std::string& languageDisc = activeLanguage().cutsceneDisc;
+    if (!languageDisc.empty() && languageDisc == discImage())
+        if (std::string found = locateOnDisc(stem); !found.empty()) return found;
     const std::string wanted = formats::lowerCase(stem) + std::string(kExtension);
     const std::size_t letter = wanted.size() - kExtension.size() - 1;
     const bool hasLanguage = letter >= 2 && wanted[letter - 1] == '_';
@@ -172,7 +180,25 @@ std::string Movies::locate(const std::string& stem) const {
         }
         if (found != files.end()) return folder + "/" + found->second;
     }
-    return {};
+    return locateOnDisc(stem);
+}
+
+std::string Movies::locateOnDisc(const std::string& stem) const {
+    const std::string& image = discImage();
+    if (image != openedImage_) {
+        openedImage_ = image;
+        const bool opened = !image.empty() && disc_.open(image);
+        if (!opened) disc_.fat.clear();
+        if (!image.empty() && disc_.fat.empty())
+            SDL_Log("PS1 disc image %s: %s", image.c_str(), opened ? "no DATA.FAT" : disc_.error.c_str());
+    }
+    std::string name = formats::lowerCase(stem); // the disc has one language
+    if (name.size() >= 3 && name[name.size() - 2] == '_' && std::ranges::count(name, '_') >= 2)
+        name.resize(name.size() - 2);
+    for (const auto& [film, onDisc] : names::kPs1Montages)
+        if (name == film) name = onDisc;
+    const formats::ps1::FatEntry* entry = disc_.xaEntry(name + ".STR");
+    return entry ? std::string(kOnDisc) + entry->name : std::string();
 }
 
 // The page of films asks for all of them in every frame.

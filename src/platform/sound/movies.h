@@ -2,6 +2,7 @@
 // Main thread only.
 #pragma once
 
+#include "formats/archives/ps1_disc.h"
 #include "formats/data/string_table.h"
 #include "formats/text/folders.h"
 #include "platform/app/settings.h"
@@ -44,7 +45,8 @@ public:
 
     // The file's name without extension: for this house, in the language of films.
     std::string stemFor(const std::string& name, int house) const;
-    std::string locate(const std::string& stem) const; // its file; empty: none
+    // Its file, or "ps1:" and its name on the console's disc; empty: none.
+    std::string locate(const std::string& stem) const;
 
     Audio* audio = nullptr; // not owned; null: silent
     std::string moviesDir;  // in place of the program's own folder of films
@@ -55,6 +57,8 @@ private:
         formats::FolderIndex films;
         std::uint64_t readAtMs = 0; // 0: never
     };
+    std::string locateOnDisc(const std::string& stem) const;
+    const std::string& discImage() const { return ps1Image.empty() ? settings_.ps1Image : ps1Image; }
     bool startFile(const std::string& name, const std::string& path);
     std::string baseStemFor(const std::string& name, int house) const;
     const formats::FolderIndex& filmsIn(const std::string& folder) const;
@@ -65,6 +69,8 @@ private:
     formats::StringTable texts_;
     std::vector<Entry> pending_;
     mutable std::map<std::string, Folder> folders_; // read lately
+    mutable formats::ps1::Disc disc_;               // only its table of files is used
+    mutable std::string openedImage_;               // what disc_ was made from; may have failed
 };
 
 } // namespace vyr::platform

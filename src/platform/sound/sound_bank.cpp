@@ -46,6 +46,9 @@ const char* voiceFolder(lang::Id id) {
 
 SoundBank::SoundBank(const std::string& dataDir) : dataDir_(dataDir), log_(environmentFlag("VYR_SOUND_LOG")) {
     voicesDir_ = activeLanguage().voicesDir;
+    const std::string& disc = activeLanguage().voicesDisc;
+    if (!disc.empty() && !ps1Speech_.open(disc))
+        SDL_Log("PS1 speech %s: %s", disc.c_str(), ps1Speech_.error.c_str());
     findHouseVoices();
     try {
         const std::string table =
@@ -144,8 +147,9 @@ const SoundBank::Resolved& SoundBank::resolve(const Sample& sample) {
     return clips_.emplace(key, std::move(found)).first->second;
 }
 
-// The mission's own folder, then the archive, then loose files; translated voices before the others.
-SoundBank::Resolved SoundBank::find(const Sample& sample) const {
+// The mission's own folder, then the console's disc, then the archive, then loose files; translated voices
+// before the others.
+SoundBank::Resolved SoundBank::find(const Sample& sample) {
     if (sample.isPath) return {formats::loadAud(sample.file), sample.file};
     if (!isPlainName(sample.file)) return {};
     const std::string inArchive = sample.file + ".wav", loose = sample.file + ".aud";
@@ -157,6 +161,11 @@ SoundBank::Resolved SoundBank::find(const Sample& sample) const {
             if (const std::string path = findFileNoCase(findFileNoCase(overlay_, folder), loose);
                 !path.empty())
                 return {formats::loadAud(path), path};
+    if (ps1Speech_.ok)
+        if (auto clip = ps1Speech_.clip(sample.file)) {
+            const auto place = formats::ps1::speechSlotFor(sample.file);
+            return {std::move(clip), "ps1:" + place->bank + "#" + std::to_string(place->slot)};
+        }
     if (archive_ && archive_->contains(inArchive)) return {archive_->clip(inArchive), "SOUND.RS"};
 
     // A silent file only holds the place of one in a later folder.

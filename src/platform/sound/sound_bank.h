@@ -2,6 +2,7 @@
 // overlay changes. Main thread only.
 #pragma once
 
+#include "formats/archives/ps1_speech.h"
 #include "formats/data/sound_file.h"
 
 #include <atomic>
@@ -54,7 +55,7 @@ private:
     Table loadTable(const std::string& path) const;
     void findHouseVoices();
     const Resolved& resolve(const Sample& sample);
-    Resolved find(const Sample& sample) const;
+    Resolved find(const Sample& sample);
     void prefetch();
 
     std::string dataDir_;
@@ -67,7 +68,8 @@ private:
     std::string overlay_;
     std::optional<formats::SoundArchive> overlayArchive_;
 
-    std::mutex mutex_; // guards the clips
+    std::mutex mutex_; // guards the clips and the disc
+    formats::ps1::SpeechBanks ps1Speech_;
     std::map<std::string, Resolved> clips_;
     std::thread thread_;
     std::atomic<bool> stop_ = false;

@@ -3,6 +3,7 @@
 #include "platform/data/language.h"
 #include "sampledata/texts.h"
 #include "sampledata/writers/bytes_writer.h"
+#include "support/ps1_maker.h"
 #include "support/temp_dir.h"
 #include "support/test_screen.h"
 
@@ -112,4 +113,25 @@ TEST_F(MoviesTest, QueuedFilmsFollowEachOther) {
     movies.setData("");
     EXPECT_FALSE(movies.playing());
     EXPECT_NE(Movies::checkPs1Image(kSampleData + "/UI_DATA/samples.uib"), "");
+}
+
+TEST_F(MoviesTest, TheConsolesDiscStandsIn) {
+    const auto picture = test::pictureSectors(1, 32, 16, test::plainPicture(2, 100));
+    const std::vector<test::Film> films{
+        {"T_TITL.STR", picture}, {"MNTG_MOR.STR", picture}, {"BROKEN.STR", {}}};
+    test::writeText(root / "disc.bin", test::ps1DiscOf({}, films));
+    settings.ps1Image = (root / "disc.bin").string();
+    movies.moviesDir = root.path().string();
+    EXPECT_EQ(movies.locate("t_titl_e"), "ps1:T_TITL.STR");
+    EXPECT_EQ(movies.locate("m_mntg_e"), "ps1:MNTG_MOR.STR");
+    EXPECT_EQ(movies.locate("v_br01_e"), "");
+    EXPECT_TRUE(movies.playFile("ps1:T_TITL.STR"));
+    EXPECT_FALSE(movies.playFile("ps1:broken.str"));
+    EXPECT_EQ(Movies::checkPs1Image(settings.ps1Image), "not a Torvana PS1 disc (no DATA.XA movies)");
+    test::writeText(root / "t_titl_e.vqa", "a file comes first");
+    Movies later(screen.renderer, settings);
+    later.moviesDir = root.path().string();
+    EXPECT_EQ(later.locate("t_titl_e"), (root / "t_titl_e.vqa").string());
+    settings.ps1Image = (root / "none.bin").string();
+    EXPECT_EQ(movies.locate("m_mntg_e"), "");
 }

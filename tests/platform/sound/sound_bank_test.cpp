@@ -6,6 +6,8 @@
 #include "sampledata/texts.h"
 #include "sampledata/writers/audio_writer.h"
 #include "sampledata/writers/bytes_writer.h"
+#include "support/ps1_maker.h"
+#include "support/temp_dir.h"
 
 #include <gtest/gtest.h>
 
@@ -176,4 +178,26 @@ TEST_F(SoundBankTest, IsHeardThroughTheSoundSystem) {
     platform::ChannelOutput silent(nullptr, &bank);
     silent.start(0, 0, 64, 100);
     EXPECT_FALSE(silent.busy(0));
+}
+
+TEST_F(SoundBankTest, SpeaksFromTheConsolesDisc) {
+    const std::string line = std::string{'\0', '\1'} + std::string(14, '\x11');
+    const std::string table = test::little(1, 4) + test::little(0, 4) + test::little(16, 4);
+    test::writeText(root / "disc.bin", test::ps1DiscOf({{"svel.dat", table},
+                                                        {"svel00.snd", line},
+                                                        {"mvel.dat", table},
+                                                        {"mvel00.snd", line},
+                                                        {"vyrtext.dat", "MOPBACKAP"}},
+                                                       {{"X.STR", {}}}));
+    writeTable("data", {{"HATTK", "VI_HATTK"}, {"GUARD", "VI_GUARD"}});
+    writeArchive("data", {{"VI_HATTK", 100}, {"VI_GUARD", 101}});
+    platform::Settings settings;
+    settings.languageVoices = "ru-ps1";
+    settings.ps1Image = (root / "disc.bin").string();
+    platform::applyLanguage(settings, dataDir);
+    SoundBank bank(dataDir);
+    platform::applyLanguage({}, dataDir);
+    EXPECT_EQ(bank.sourceOf("HATTK"), "ps1:mvel#0");
+    EXPECT_EQ(lengthOf(bank, "HATTK"), 28);
+    EXPECT_EQ(lengthOf(bank, "GUARD"), 101) << "the disc lacks it";
 }
