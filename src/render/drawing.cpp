@@ -1,5 +1,7 @@
 #include "render/drawing.h"
 
+#include "render/frame_probe.h"
+
 #include <SDL3/SDL_error.h>
 #include <SDL3/SDL_log.h>
 
@@ -51,7 +53,10 @@ static bool uploadBands(SDL_Texture* texture, const std::uint8_t* pixels, int w,
 bool uploadTexture(SDL_Texture* texture, const void* pixels, int w, int h) {
     if (!texture || !pixels || w <= 0 || h <= 0) return false;
     const auto* bytes = static_cast<const std::uint8_t*>(pixels);
-    if (uploadsOneByOne()) SDL_WaitForGPUIdle(uploadsOneByOne());
+    if (uploadsOneByOne()) {
+        const FrameProbe::Scope scope("driverWait");
+        SDL_WaitForGPUIdle(uploadsOneByOne());
+    }
     if (h > 1024 && uploadBandsAlways())
         return uploadBands(texture, bytes, w, h) || SDL_UpdateTexture(texture, nullptr, pixels, w * 4);
     if (SDL_UpdateTexture(texture, nullptr, pixels, w * 4)) return true;

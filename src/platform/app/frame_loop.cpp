@@ -9,6 +9,7 @@
 #include "platform/data/language.h"
 #include "render/frame_probe.h"
 #include "render/text/translate.h"
+#include "render/thread_time.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -81,6 +82,7 @@ int App::frameLoop() {
 
 bool App::pass() {
     frameStart = SDL_GetTicksNS();
+    const std::uint64_t busyStart = FrameProbe::get().enabled ? render::threadTimeNs() : 0;
     watchdog::phase("events");
     if (quitAfter > 0 && static_cast<double>(frameStart - loopStart) / 1e9 > quitAfter) keepRunning = false;
     pollEvents();
@@ -129,6 +131,7 @@ bool App::pass() {
 
     const std::string capture = captureOf();
     cpuEnd = SDL_GetTicksNS();
+    if (busyStart != 0) FrameProbe::add("busy", render::threadTimeNs() - busyStart);
     scripted.cpuSample(millis(cpuEnd - frameStart));
     if (!capture.empty()) {
         if (!hdrActive) resolveFrame();

@@ -6,6 +6,7 @@
 #include "platform/session/session.h"
 #include "render/frame_probe.h"
 #include "render/hud/classic_sidebar.h"
+#include "render/sprites/patience.h"
 
 #include <SDL3/SDL_timer.h>
 
@@ -177,6 +178,9 @@ void Session::pumpArt() {
             prefetch(camera.x, camera.y);
         }
     }
+    // Pictures for files are drawn at their best, and the first frame belongs to the loading.
+    const bool live = config_.interactive && fixedFrameSeconds == 0 && frames_ > 1;
+    render::spritePatience() = live ? 3 : 0;
     sprites_->pump(1);
     icons_->pump(1);
 }
@@ -225,6 +229,10 @@ void Session::drawBattlefield(float seconds) {
         lastMotionTick_ = -1;
     }
 
+    const bool anchored =
+        !anchors_.buildings.empty() || !anchors_.units.empty() || !anchors_.overlayOff.empty();
+    anchors_.effects = map_->effects();
+    map_->anchors = !originalLook() && anchored ? &anchors_ : nullptr;
     if (in3d())
         drawBattlefield3d(seconds, vehicles, drive);
     else
@@ -269,7 +277,6 @@ void Session::configureMap(float seconds, bool lit, render::VehicleMotion* vehic
     map_->renderTick = world->ticks + ticksOwed_;
     map_->frameSeconds = seconds;
     map_->vehicleMotion = vehicles;
-    map_->anchors = modern && !anchors_.buildings.empty() ? &anchors_ : nullptr;
     map_->dustHaze = modern && settings_.dustHaze && !hazeOff;
     map_->sandDrift = modern && settings_.sandDrift && !driftOff;
     map_->shroudFade = modern && settings_.shroud == 1 && !fadeOff;

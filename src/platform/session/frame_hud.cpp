@@ -1,5 +1,6 @@
 // What lies over the battlefield: messages, the end of the game, the panels and their tooltips.
 #include "platform/session/session.h"
+#include "render/frame_probe.h"
 #include "render/text/translate.h"
 
 #include <algorithm>
@@ -43,6 +44,7 @@ void Session::drawEndPicture() {
 
 void Session::drawHud(Ui&) {
     using render::Sidebar;
+    const render::FrameProbe::Scope scope("hud");
     skin_->setHouse(ownSide().house);
     render::setUiLanguage(settings_.textLanguage());
     const bool special = sidebar_->tab == Sidebar::Tab::Special;
@@ -63,9 +65,11 @@ void Session::drawHud(Ui&) {
 }
 
 void Session::drawMinimap() {
+    const render::FrameProbe::Scope scope("minimap");
     if (minimapNavigate() || radarOn()) {
         radarOffFrames_ = 0;
-        minimap_->rebuild(*world, side, !radarOn());
+        // Its dots take longer than that from cell to cell, and each new picture costs an upload.
+        if (frames_ % 4 == 1) minimap_->rebuild(*world, side, !radarOn());
         skin_->fill(minimapRect, rgba(4, 4, 4));
         const std::vector<SDL_FPoint> outline = in3d() ? viewFootprint3d() : std::vector<SDL_FPoint>();
         minimap_->draw(minimapRect, camera, fieldWidth, fieldHeight, 1, true, in3d() ? &outline : nullptr);

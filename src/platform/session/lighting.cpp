@@ -62,12 +62,16 @@ bool Session::prepareLighting(const float (&area)[4]) {
     for (int i = 0; i < rules.buildingCount(); ++i)
         litBuildings_[static_cast<std::size_t>(i)] =
             hasSpot(rules.buildingArtFrames, rules.building(i).imageArt, 1);
-    for (int i = 0; i < rules.unitCount(); ++i)
-        litUnits_[static_cast<std::size_t>(i)] = hasSpot(rules.unitArtFrames, rules.unit(i).bodyArt, 0);
+    // A vehicle whose pack says nothing of its lamps keeps the usual ones.
+    const auto isLamp = [](const render::PackAnchors::UnitPoint& point) {
+        return point.name.starts_with("fx_light");
+    };
+    for (std::size_t i = 0; i < anchors_.units.size(); ++i)
+        litUnits_[i] = std::ranges::any_of(anchors_.units[i], isLamp);
     lamps_->coldHeadlights =
         settings_.headlights == 1 && settings_.headlightsForced && settings_.effects == 1;
-    lamps_->update(*world, light_, seconds, area, map_->shroudOn, map_->effects(),
-                   anchors_.buildings.empty() ? nullptr : &anchors_, &litBuildings_, &litUnits_);
+    lamps_->update(*world, light_, seconds, area, map_->shroudOn, map_->effects(), map_->anchors,
+                   &litBuildings_, &litUnits_);
     return true;
 }
 

@@ -49,10 +49,6 @@ void Session::stepSimulation(double seconds) {
 }
 
 void Session::afterTick() {
-    if (world->ticks % 10 == 0) {
-        const render::FrameProbe::Scope scope("minimap");
-        minimap_->rebuild(*world, side, false);
-    }
     for (const game::MissionMessage& message : world->messages)
         messages.push_back({messageText(message.code), world->ticks + kMessageTicks});
     world->messages.clear();

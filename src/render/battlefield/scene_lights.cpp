@@ -258,7 +258,6 @@ void SceneLights::addAnchored(const game::Unit& unit, float facing, UnitClass ki
         for (const EffectAnchor& a : scratch_)
             flare({a.x, a.y, a.height}, size * a.size, colour, intensity, 3);
     };
-    if (!ask("fx_light")) return;
     const float angle = facing * kTurn / 32;
     const float bright = std::max(0.3f, night_);
 

@@ -4,18 +4,25 @@
 #include "render/sprites/sprite_workers.h"
 
 #include "render/frame_probe.h"
+#include "render/sprites/patience.h"
 #include "render/sprites/sprite_key.h"
 
 #include <SDL3/SDL_log.h>
 #include <SDL3/SDL_timer.h>
 
 #include <algorithm>
+#include <chrono>
 #include <cstdlib>
 #include <exception>
 #include <thread>
 #include <utility>
 
 namespace vyr::render {
+
+double& spritePatience() {
+    static double milliseconds = 0;
+    return milliseconds;
+}
 
 static constexpr std::size_t kMostJobs = 512;
 
@@ -149,27 +156,46 @@ const Sprite* SpriteCache::standIn(std::int32_t frame, std::int32_t house, bool 
 }
 
 // What the workers can give for a sprite that is not in the cache: the sprite itself, when its build is ready
-// or in work, or a neighbour, while the sprite is put first in the queue. Otherwise `found` stays false, and
-// the job is taken back from the queue.
+// or in work, or something close to it, while the sprite is put first in the queue. Otherwise `found` stays
+// false, and the job is taken back from the queue.
 const Sprite* SpriteCache::fromWorkers(std::int64_t key, std::int32_t frame, std::int32_t house, bool grey,
                                        bool& found) {
     const Sprite* substitute = standIn(frame, house, grey);
+    const auto index = static_cast<std::size_t>(frame);
+    const bool hasPlain =
+        (hq || pack) && index < file.frames.size() && file.frames[index].width && file.frames[index].type;
+    const auto limit = static_cast<std::uint64_t>(spritePatience() * 1e6);
+    const bool hurried = limit > 0 && (substitute || hasPlain);
+    const bool late = hurried && async_->spentNs >= limit;
+
     std::unique_lock lock(async_->mutex);
-    if (substitute && !async_->results.contains(key)) {
-        if (!async_->building.contains(key)) {
-            async_->putFirst({key, frame, house, grey});
-            async_->work.notify_one();
-        }
+    const auto ready = [&] { return async_->results.contains(key); };
+    if ((substitute || hurried) && !ready() && !async_->building.contains(key)) {
+        async_->putFirst({key, frame, house, grey});
+        async_->work.notify_one();
+    }
+    if (substitute && (late || !ready())) {
         ++substitutes;
         found = true;
         return substitute;
     }
 
-    if (async_->building.contains(key)) {
-        const std::uint64_t start = SDL_GetTicksNS();
+    const std::uint64_t start = SDL_GetTicksNS();
+    if (hurried) {
+        if (!late) async_->done.wait_for(lock, std::chrono::nanoseconds(limit - async_->spentNs), ready);
+        found = late || !ready();
+    } else if (async_->building.contains(key)) {
         async_->done.wait(lock, [&] { return !async_->building.contains(key); });
-        if (FrameProbe::get().enabled) FrameProbe::add("spriteWait", SDL_GetTicksNS() - start);
     }
+    const std::uint64_t waited = SDL_GetTicksNS() - start;
+    if (FrameProbe::get().enabled) FrameProbe::add("spriteWait", waited);
+    if (found) {
+        lock.unlock();
+        async_->spentNs += waited;
+        if (!async_->plain) async_->plain = std::make_unique<SpriteCache>(renderer_, file, houseColours);
+        return async_->plain->get(frame, house, grey);
+    }
+
     auto result = async_->results.extract(key);
     if (result.empty()) {
         async_->removeJob(key);
@@ -178,12 +204,15 @@ const Sprite* SpriteCache::fromWorkers(std::int64_t key, std::int32_t frame, std
     lock.unlock();
     found = true;
     const Sprite* sprite = finish(key, frame, std::move(result.mapped().second));
+    async_->spentNs += SDL_GetTicksNS() - start;
     prefetch(frame, house, radius_);
     return sprite;
 }
 
 void SpriteCache::uploadFinished(double ms) {
     if (!async_) return;
+    async_->spentNs = 0;
+    if (async_->plain && settled()) async_->plain.reset();
     static const bool kLog = std::getenv("VYR_SPRITE_LOG") != nullptr;
     const std::uint64_t start = SDL_GetTicksNS();
     while (static_cast<double>(SDL_GetTicksNS() - start) < ms * 1e6) {

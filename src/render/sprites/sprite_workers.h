@@ -32,6 +32,11 @@ struct SpriteCache::Async {
     std::uint64_t generation = 0; // builds of an older one are dropped
     bool stop = false;
 
+    // Of the main thread alone: what get() has taken in this frame, and sprites as the file has them, for the
+    // few frames until better ones are there.
+    std::uint64_t spentNs = 0;
+    std::unique_ptr<SpriteCache> plain;
+
     void removeJob(std::int64_t key) {
         if (const auto job = queued.extract(key)) jobs.erase(job.mapped());
     }

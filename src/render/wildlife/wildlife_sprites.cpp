@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <utility>
 
 namespace vyr::render {
 
@@ -15,7 +16,9 @@ namespace {
 
 constexpr int kAtlas = 1024, kPitch = 4 * kAtlas;
 constexpr int kLargest = kAtlas - 2;
-constexpr float kBorder = 64; // drawn beyond the view, in screen pixels
+constexpr float kBorder = 64;      // drawn beyond the view, in screen pixels
+constexpr float kClose = 5;        // zoom from which on every frame wants new pictures, and large ones
+constexpr double kLateMost = 0.25; // seconds that a picture may be behind its animal
 
 bool flies(const Wildlife::Critter& c) {
     return c.kind == Wildlife::Kind::Hawk || c.kind == Wildlife::Kind::Bat;
@@ -23,7 +26,7 @@ bool flies(const Wildlife::Critter& c) {
 
 // How long its picture stays good, in seconds. Up close it is drawn anew whenever time goes on.
 double pictureAge(const Wildlife::Critter& c, float zoom) {
-    if (zoom > 5) return 0;
+    if (zoom > kClose) return 0;
     switch (c.kind) {
     case Wildlife::Kind::Bat: return 0.025;
     case Wildlife::Kind::Hawk: return c.flaps > 0 ? 0.025 : 0.05;
@@ -86,6 +89,7 @@ void WildlifeSprites::draw(const Wildlife& wildlife, const game::World& world, c
         highlight_ = highlight;
         sun_ = frame.view.sun;
     }
+    takePictures();
     dirty_ = {};
     if (atlas_ && !queueAll(frame)) { // full: once more, with what this frame needs alone
         forget();
@@ -114,6 +118,16 @@ void WildlifeSprites::prepareAtlas() {
     forget();
 }
 
+void WildlifeSprites::takePictures() {
+    for (CritterPicture& picture : painter_.take()) {
+        WildSpriteCache::Entry* entry = cache_.find(picture.seed, picture.isShadow);
+        if (!entry || entry->zoom != picture.zoom || entry->time >= picture.time) continue;
+        static_cast<CritterPicture&>(*entry) = std::move(picture);
+        entry->awaited = false;
+        entry->renewed = true;
+    }
+}
+
 void WildlifeSprites::forget() {
     slots_.clear();
     cursorX_ = shelfY_ = shelfHeight_ = 0;
@@ -130,7 +144,7 @@ bool WildlifeSprites::queueAll(Frame& frame) {
             const float x = frame.camera.exactX(groundX), y = frame.camera.exactY(groundY);
             if (frame.onScreen(x, y, reach) &&
                 frame.wildlife.groundVisible(frame.world, groundX, groundY, false)) {
-                if (c.kind == Wildlife::Kind::Bat && zoom <= 5) {
+                if (c.kind == Wildlife::Kind::Bat && zoom <= kClose) {
                     const float size = (1 - c.sink) * Wildlife::scale(c) * zoom;
                     ellipse(x, y, 1.1f * size, 2.9f * size * std::max(std::cos(c.roll), 0.35f), c.heading,
                             {0, 0, 0, 0.2f * c.life}, 8);
@@ -151,51 +165,30 @@ bool WildlifeSprites::queue(Frame& frame, const Wildlife::Critter& c, bool isSha
     const float zoom = frame.camera.zoom;
     const double now = frame.wildlife.lastTime;
     WildSpriteCache::Entry* entry = cache_.find(c.seed, isShadow);
-    bool unchanged = false;
+    const CritterPose pose{c, isShadow, now, x - std::floor(x), y - std::floor(y), frame.detail, frame.view};
+    bool good = false, packed = false;
     if (entry) {
         entry->idleFrames = 0;
         const double age = now - entry->time, most = pictureAge(c, zoom) * (isShadow ? 2 : 1) - 0.002;
-        unchanged = entry->zoom == zoom && entry->width > 0 && (age == 0 || (age > 0 && age < most));
+        const bool fits = entry->zoom == zoom && entry->width > 0;
+        good = fits && (age == 0 || (age > 0 && age < most));
+        if (!good && fits && zoom > kClose && age > 0 && age < kLateMost) {
+            if (!std::exchange(entry->awaited, true)) painter_.ask(pose, kLargest);
+            good = true;
+        }
+        packed = good && !std::exchange(entry->renewed, false);
     }
-    if (!unchanged) {
-        if (frame.posed != &c) {
-            mesh_.clear();
-            Wildlife::pose(c, mesh_, frame.detail);
-            frame.posed = &c;
+    if (!good) {
+        const bool isNew = !entry;
+        if (isNew) entry = &cache_.entries.emplace_back();
+        if (!painter_.paint(pose, kLargest, *entry)) {
+            if (isNew) cache_.entries.pop_back();
+            return true;
         }
-        const float fracX = x - std::floor(x), fracY = y - std::floor(y);
-        WildRaster::Sprite sprite;
-        bool drawn = false;
-        if (isShadow) {
-            const bool hawk = c.kind == Wildlife::Kind::Hawk;
-            drawn = raster_.shadow(mesh_, frame.view, -1e9f, fracX, fracY, hawk ? 0.27f : 0.24f,
-                                   hawk ? 0.8f : 0.45f, sprite, kLargest);
-        } else {
-            WildView view = frame.view;
-            if (flies(c)) {
-                view.shadowStrength = 0;
-                view.groundClip = false;
-            }
-            drawn = raster_.body(mesh_, view, fracX, fracY, sprite, kLargest);
-        }
-        if (!drawn) return true;
-        if (!entry) entry = &cache_.entries.emplace_back();
-        const auto bytes = static_cast<std::size_t>(4 * sprite.width * sprite.height);
-        entry->seed = c.seed;
-        entry->isShadow = isShadow;
-        entry->time = now;
-        entry->zoom = zoom;
-        entry->fracX = fracX;
-        entry->fracY = fracY;
-        entry->width = sprite.width;
-        entry->height = sprite.height;
-        entry->originX = sprite.originX;
-        entry->originY = sprite.originY;
-        entry->pixels.assign(sprite.pixels, sprite.pixels + bytes);
-        entry->idleFrames = 0;
+        entry->awaited = entry->renewed = false;
     }
     Quad quad;
-    if (!pack(2 * std::uint64_t{c.seed} + (isShadow ? 1 : 0), *entry, unchanged, quad.from)) return false;
+    if (!pack(2 * std::uint64_t{c.seed} + (isShadow ? 1 : 0), *entry, packed, quad.from)) return false;
     quad.x = std::round(x - entry->fracX) - static_cast<float>(entry->originX);
     quad.y = std::round(y - entry->fracY) - static_cast<float>(entry->originY);
     quad.alpha = c.life;

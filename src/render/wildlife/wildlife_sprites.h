@@ -4,7 +4,7 @@
 
 #include "render/battlefield/camera.h"
 #include "render/drawing.h"
-#include "render/wildlife/raster.h"
+#include "render/wildlife/critter_painter.h"
 #include "render/wildlife/wildlife.h"
 
 #include <array>
@@ -17,15 +17,10 @@ namespace vyr::render {
 // Pictures by animal, kept until nobody has looked at them for 90 frames.
 class WildSpriteCache {
 public:
-    struct Entry {
-        std::uint32_t seed = 0;
-        bool isShadow = false;
-        double time = 0; // of the animals' clock
-        float zoom = 0;
-        float fracX = 0, fracY = 0; // where in its pixel the origin was
-        int width = 0, height = 0, originX = 0, originY = 0;
-        std::vector<std::uint8_t> pixels;
+    struct Entry : CritterPicture {
         int idleFrames = 0;
+        bool awaited = false; // the helper draws its successor
+        bool renewed = false; // not in the atlas yet
     };
 
     Entry* find(std::uint32_t seed, bool isShadow);
@@ -60,12 +55,12 @@ private:
         WildView view;
         float detail;
         float shadowX, shadowZ; // where a point one pixel high throws its shadow
-        const Wildlife::Critter* posed = nullptr;
 
         bool onScreen(float x, float y, float reach) const;
     };
 
     void prepareAtlas();
+    void takePictures();
     void forget();
     bool queueAll(Frame& frame); // false: the atlas is full
     bool queue(Frame& frame, const Wildlife::Critter& critter, bool isShadow, float x, float y,
@@ -83,8 +78,7 @@ private:
     SDL_Renderer* renderer_;
     TexturePtr atlas_;
     std::vector<std::uint8_t> staging_; // a copy of the atlas
-    WildRaster raster_;
-    WildMesh mesh_;
+    CritterPainter painter_;
     WildSpriteCache cache_;
     float zoom_ = 0, highlight_ = 0; // that the pictures were made for
     wild::V3 sun_;

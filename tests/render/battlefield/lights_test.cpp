@@ -1,6 +1,7 @@
 #include "render/battlefield/battle_scene.h"
 #include "render/battlefield/bloom.h"
 #include "render/battlefield/scene_lights.h"
+#include "render/sprites/effect_anchors.h"
 
 #include <gtest/gtest.h>
 
@@ -50,6 +51,29 @@ TEST(SceneLights, HeadlightsBrightenTheGroundAheadAtNight) {
     const render::SceneLight day;
     lights.update(world, day, 0.7, {0, 0, 640, 400}, false, nullptr, nullptr, nullptr, nullptr);
     EXPECT_TRUE(lights.lights.empty() && lights.flares.empty());
+}
+
+TEST(SceneLights, VehiclesOfAnArtPackShineWhereItsPointsAre) {
+    test::BattleScene scene(640, 400, test::TestScreen::Gpu, true);
+    Unit& tank = scene.game.at(0, scene.game.unit(0, Tank, 5, 5));
+    tank.facing = 8; // to the right
+    render::PackAnchors anchors;
+    anchors.units.resize(game::kUnitTypes);
+    anchors.units[Tank] = {{.name = "fx_light_head", .x = -0.1f, .z = -0.5f},
+                           {.name = "fx_light_head", .x = 0.1f, .z = -0.5f}};
+
+    const render::SceneLight night =
+        render::sceneLight(render::TimeOfDay::Night, render::LightingStyle::Modern, 0, false);
+    render::SceneLights lights(scene.screen.renderer, test::battleArt().rules.templates);
+    std::vector<std::uint8_t> ownLamps(game::kUnitTypes);
+    ownLamps[Tank] = 1;
+    lights.update(scene.game.world, night, 0.5, {0, 0, 640, 400}, false, nullptr, &anchors, nullptr,
+                  &ownLamps);
+    ASSERT_EQ(lights.lights.size(), 1);
+    EXPECT_EQ(lights.lights[0].shape, 1); // a beam ahead
+    EXPECT_NEAR(lights.lights[0].dirX, 1, 0.01);
+    EXPECT_NEAR(lights.lights[0].x, 5.5 * 32 + 16, 0.1);
+    EXPECT_EQ(lights.flares.size(), 2);
 }
 
 TEST(SceneLights, OneRowOfWorkLampsRunsAndNoneIsHarmless) {

@@ -1,11 +1,14 @@
 #include "render/sprites/sprite_cache.h"
 
+#include "render/sprites/patience.h"
 #include "render/sprites/tile_atlas.h"
+#include "render/thread_time.h"
 #include "support/test_screen.h"
 
 #include <gmock/gmock.h>
 
 #include <cstring>
+#include <numeric>
 #include <span>
 
 using namespace vyr;
@@ -234,6 +237,39 @@ TEST_F(Sprites, MemoryRestsWithinTheBudgetWhenTheViewRests) {
     EXPECT_EQ(quiet, 20);
     EXPECT_LE(cache.bytes, cache.budget);
     EXPECT_GT(cache.evicted, 100u);
+}
+
+// Frames of the size of the largest buildings, far more than can be built in one frame.
+TEST_F(Sprites, NoFrameWaitsLongerThanItsPatience) {
+    std::vector<formats::R16Frame> frames;
+    for (int i = 0; i < 300; ++i) frames.push_back(frame8(64, 64, std::vector<std::uint8_t>(64 * 64, 9)));
+    const formats::R16File file = fileWith(std::move(frames));
+    SpriteCache cache(screen.renderer, file, houses);
+    cache.setHq(true);
+    std::vector<std::int32_t> groups(300); // no neighbour stands in for another
+    std::iota(groups.begin(), groups.end(), 0);
+    cache.setPrefetchGroups(std::move(groups));
+    spritePatience() = 2;
+    int waiting = 300;
+    for (int pass = 0; pass < 5000 && waiting > 0; ++pass) {
+        cache.pump(1);
+        waiting = 0;
+        const std::uint64_t start = threadTimeNs();
+        for (int i = 0; i < 300; ++i) {
+            const Sprite* sprite = cache.get(i);
+            ASSERT_TRUE(sprite && sprite->colour);
+            EXPECT_EQ(sprite->drawW, 64);
+            waiting += sprite->levels.size() == 1;
+        }
+        // Its own work, without what other programs take: to build them all takes many times as long.
+        if (pass == 0) {
+            EXPECT_GT(waiting, 100);
+            EXPECT_LT(threadTimeNs() - start, 100'000'000);
+        }
+        SDL_Delay(1);
+    }
+    EXPECT_EQ(waiting, 0);
+    spritePatience() = 0;
 }
 
 TEST_F(Sprites, SubstitutesStayInTheirGroup) {

@@ -7,7 +7,9 @@
 
 #include <gtest/gtest.h>
 
+#include <functional>
 #include <numbers>
+#include <string_view>
 
 namespace vyr {
 namespace {
@@ -141,6 +143,30 @@ TEST(WildlifeSprites, DrawsEachPassAndTheSamePictureAgain) {
     EXPECT_GT(ground, 50);
     EXPECT_GT(all, ground + 100);
     EXPECT_EQ(draw(2, true), all); // from the cache
+    // Up close new pictures come from the helper, a little later.
+    const auto checksum = [&] {
+        draw(6, false);
+        SDL_Surface* drawn = screen.read();
+        const std::string_view bytes(static_cast<const char*>(drawn->pixels),
+                                     static_cast<std::size_t>(drawn->pitch) *
+                                         static_cast<std::size_t>(drawn->h));
+        const std::size_t sum = std::hash<std::string_view>()(bytes);
+        SDL_DestroySurface(drawn);
+        return sum;
+    };
+    animals.critters = {mouse};
+    const std::size_t before = checksum();
+    animals.critters[0].heading += 1.5f;
+    EXPECT_EQ(checksum(), before); // no time has passed
+    animals.lastTime += 0.02;
+    bool turned = false;
+    for (int i = 0; i < 2000 && !turned; ++i) {
+        SDL_Delay(1);
+        turned = checksum() != before;
+    }
+    EXPECT_TRUE(turned);
+    animals.critters = {mouse, hawk};
+
     // So many that the texture must be packed anew: each is still drawn.
     for (std::uint32_t i = 0; i < 40; ++i) {
         Wildlife::Critter more = Wildlife::make(Kind::Hawk, 100 + i);
