@@ -85,6 +85,9 @@ inline constexpr std::array<std::string_view, 26> kStockMaps{
 // Missions that skirmishes and tests start from.
 inline constexpr std::array<std::string_view, 5> kStartMissions{"SPAWN", "PRAC", "TESTV", "TESTM", "TESTI"};
 inline constexpr std::array<const char*, 2> kSkirmishMissions{"_SPAWN.MIS", "_PRAC.MIS"}; // the first found
+// The ground under the example pictures of the graphics options.
+inline constexpr const char* kPreviewMap = "V1V1.MAP";
+inline constexpr const char* kPreviewMission = "_V1V1.MIS";
 // A campaign folder whose title cannot be told from its name.
 inline constexpr std::string_view kEquinoxFolder = "hallornsequinox";
 inline constexpr const char* kEquinoxTitle = "Hallorns' Equinox";

@@ -2,6 +2,7 @@
 #include "platform/menu/downloads/download_pages.h"
 #include "platform/menu/menu.h"
 #include "platform/options/option_rows.h"
+#include "platform/previews/preview_cards.h"
 #include "render/sprites/art_pack.h"
 
 #include <algorithm>
@@ -18,6 +19,7 @@ namespace {
 using Preset = Settings::GraphicsPreset;
 constexpr int kCustom = static_cast<int>(Preset::Custom);
 constexpr const char* kNames[]{"Original", "Enhanced", "3D", "3D Classic", "Custom"};
+constexpr const char* kBadges[]{"1998", "2D", "3D", "3D"};
 constexpr const char* kDescriptions[]{
     "Exactly the 1998 game: pixel-exact sprites and tiles, the original sidebar, shroud and effects.",
     "Our best 2D: designed terrain, modern effects, soft shroud and the modern panel. Tab shows the 1998 "
@@ -79,18 +81,25 @@ MenuResult Menu::pageGraphics() {
 
     const float labelScale = ui_.labelScale;
     ui_.labelScale = 0.85f * labelScale;
-    const OptionListLayout layout{[this](float y, float height) { return onStage(56, y, 528, height); }, 20,
-                                  1, 18, [this] { downloads_->openArtPacks(MenuPage::Graphics); }};
-    const float least = shownPreset_ == kCustom ? 797.0f : 100 + 18 + 231;
-    const SDL_FRect view = onStage(44, 120, 546, 251);
+    const bool custom = shownPreset_ == kCustom;
+    const float width = custom && previews ? 352 : 528; // the example pictures stand beside the list
+    const OptionListLayout layout{
+        [this, width](float y, float height) { return onStage(56, y, width, height); }, 20, 1, 18,
+        [this] { downloads_->openArtPacks(MenuPage::Graphics); }};
+    const float least = custom ? 797.0f : 170 + 18 + 231;
+    const SDL_FRect view = onStage(44, 120, width + 18, 251);
     const float top =
         ui_.beginScroll(view, graphicsScroll_, (std::max(graphicsHeight_, least) + 6) * stageScale_,
                         std::max(5 * stageScale_, 4.0f));
     const float y = (top - stageY_) / stageScale_ + 3;
-    graphicsHeight_ = shownPreset_ == kCustom
-                          ? graphicsOptionList(ui_, settings_, layout, y, window_, nullptr)
-                          : presetCard(layout, y, active);
+    PictureProbe probe;
+    graphicsHeight_ = custom ? graphicsOptionList(ui_, settings_, layout, y, window_, &probe)
+                             : presetCard(layout, y, active);
     ui_.endScroll();
+    if (shownOption_ != PictureOption::None) probe.option = shownOption_;
+    if (previews && custom)
+        customPreviewColumn(ui_, *previews, settings_, probe, onStage(422, 122, 168, 246), ui_.labelScale);
+    if (previews) previews->prefetch(settings_);
     ui_.labelScale = labelScale;
 
     if (ui_.button(onStage(40, 377, 110, 22), tr("Back")) | std::exchange(ui_.back, false))
@@ -100,38 +109,44 @@ MenuResult Menu::pageGraphics() {
 
 float Menu::presetCard(const OptionListLayout& layout, float top, int active) {
     const int preset = std::clamp(shownPreset_, 0, kCustom - 1);
-    const float s = ui_.labelScale, heading = s + 0.5f, gap = 6 * stageScale_;
-    const SDL_FRect card = onStage(60, top + 4, 520, 0);
-    float y = card.y;
-    ui_.bold = true;
-    ui_.text(tr(kNames[preset]), card.x, y, theme::kTitle, heading);
-    ui_.bold = false;
-    const bool missing = needsModels(preset) && !Settings::modelPackInstalled();
-    if (missing)
-        ui_.text(tr("needs the Corvane 3D art pack"), card.x + card.w, y, theme::kBad, s, Align::Right);
-    else if (preset == active)
-        ui_.text(tr("Active"), card.x + card.w, y, 0xff78dc96, s, Align::Right);
-    y += ui_.textHeight(heading) + gap;
+    const bool models = Settings::modelPackInstalled(), missing = needsModels(preset) && !models;
+    const float s = ui_.labelScale, gap = 6 * stageScale_, line = ui_.textHeight(s);
+    const SDL_FRect card = onStage(56, top + 2, 256, 160), words = onStage(324, top + 2, 260, 160);
+    drawPreviewCard(ui_, card,
+                    previews ? previews->preset(static_cast<Preset>(preset), settings_)
+                             : GraphicsPreviews::Picture{.unavailable = true},
+                    tr(kBadges[preset]), missing ? tr("Needs the 3D art pack (a model pack)") : "", s);
+
+    float y = words.y;
+    const bool bold = std::exchange(ui_.bold, true);
+    ui_.text(tr(kNames[preset]), words.x, y, theme::kTitle, s + 0.5f);
+    ui_.bold = bold;
+    y += ui_.textHeight(s + 0.5f) + gap;
     const auto paragraph = [&](const std::string& text, Colour colour) {
-        y += ui_.wrapped(text, {card.x, y, card.w, 90 * stageScale_}, colour, s).height + gap;
+        y += ui_.wrapped(text, {words.x, y, words.w, 70 * stageScale_}, colour, s).height + gap;
     };
     paragraph(tr(kDescriptions[preset]), theme::kText);
     paragraph(choicesOf(settings_, preset), theme::kDim);
+    const SDL_FRect row{words.x, y, 170 * stageScale_, 20 * stageScale_};
+    if (preset == static_cast<int>(Preset::ThreeD) && models)
+        ui_.toggle({row.x, row.y, 240 * stageScale_, row.h}, tr("Realistic grade"), settings_.naturalGrade);
+    if (preset == static_cast<int>(Preset::Enhanced) && !redesignArtPackInstalled() &&
+        ui_.button(row, downloads_->downloadRuns() ? downloads_->artPackLabel() : tr("Get the art pack"),
+                   ButtonStyle::Emphasised))
+        downloads_->openArtPacks(MenuPage::Graphics);
+    const float bottom = words.y + words.h;
+    if (missing)
+        ui_.wrapped(tr("needs the Corvane 3D art pack"), {words.x, bottom - 2 * line, words.w, 2 * line},
+                    theme::kBad, s);
+    else if (preset == active)
+        ui_.text(tr("Active"), words.x, bottom - line, 0xff78dc96, s);
 
-    float row = (y - stageY_) / stageScale_;
-    if (preset == static_cast<int>(Preset::Enhanced) && !redesignArtPackInstalled()) {
-        const std::string label =
-            downloads_->downloadRuns() ? downloads_->artPackLabel() : tr("Get the art pack");
-        if (ui_.button(onStage(60, row, 170, 20), label, ButtonStyle::Emphasised))
-            downloads_->openArtPacks(MenuPage::Graphics);
-        row += 26;
-    }
-    row = std::max(row, top + 80);
+    float below = top + 170;
     if (needsModels(preset))
-        row += downloads_->offer(56, row, 528, preset == static_cast<int>(Preset::ThreeD));
-    row += optionHeader(ui_, layout, row, "Display", "Not part of a preset");
-    row += displayOptionList(ui_, settings_, layout, row, window_);
-    return row - top;
+        below += downloads_->offer(56, below, 528, preset == static_cast<int>(Preset::ThreeD));
+    below += optionHeader(ui_, layout, below, "Display", "Not part of a preset");
+    below += displayOptionList(ui_, settings_, layout, below, window_);
+    return below - top;
 }
 
 } // namespace vyr::platform

@@ -13,6 +13,7 @@
 #include "platform/data/game_start.h"
 #include "platform/menu/map_preview.h"
 #include "platform/menu/movies_page.h"
+#include "platform/options/picture_options.h"
 #include "platform/session/save_slots.h"
 #include "platform/ui/ui.h"
 #include "render/battlefield/ui_images.h"
@@ -106,6 +107,7 @@ public:
     // ---------------------------------------------------------------- page_names.cpp
 
     bool openByName(const std::string& name); // false: no such page
+    bool openGraphics(std::string_view name); // what follows "graphics-"
 
     // ---------------------------------------------------------------- return_from_game.cpp
 
@@ -278,6 +280,7 @@ private:
     float optionsScroll_ = 0, optionsHeight_ = 0; // stage units
     int shownPreset_ = 1;
     float graphicsScroll_ = 0, graphicsHeight_ = 0;
+    PictureOption shownOption_ = PictureOption::None; // for pictures of the page: as if it were pointed at
 
     MoviesPage moviesPage_;
     std::unique_ptr<NetPages> net_;            // menu/net/: the pages for network games

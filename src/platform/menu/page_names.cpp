@@ -8,6 +8,7 @@
 #include "platform/menu/net/net_pages.h"
 
 #include <algorithm>
+#include <array>
 #include <charconv>
 
 namespace vyr::platform {
@@ -73,11 +74,28 @@ bool Menu::openMadeUpImport(std::string_view name) {
     return true;
 }
 
+// A preset is chosen as well, where it can be; "custom-5" points at the fifth picture option.
+bool Menu::openGraphics(std::string_view name) {
+    constexpr std::array<std::string_view, 4> kPresets{"original", "enhanced", "3d", "3d-classic"};
+    const auto* preset = std::ranges::find(kPresets, name);
+    if (preset == kPresets.end() && !name.starts_with("custom")) return false;
+    const auto index = static_cast<int>(preset - kPresets.begin()); // 4: custom
+    if (index < 2 || (index < 4 && Settings::modelPackInstalled()))
+        settings_.applyPreset(static_cast<Settings::GraphicsPreset>(index));
+    open(MenuPage::Graphics);
+    shownPreset_ = index;
+    if (name == "custom-end") graphicsScroll_ = 1e6f;
+    if (const int option = numberAt(name, 7); option > 0 && option < kPictureOptions)
+        shownOption_ = static_cast<PictureOption>(option);
+    return true;
+}
+
 bool Menu::openByName(const std::string& name) {
     if (name.starts_with("datadir-")) return openMadeUpImport(name);
     if (name.starts_with("artpack") || name.starts_with("updates")) return downloads_->openByName(name);
     if (name.starts_with("multiplayer") || name.starts_with("lobby") || name == "mp-result")
         return net_->openPreview(name);
+    if (name.starts_with("graphics-")) return openGraphics(std::string_view(name).substr(9));
     const auto* known = std::ranges::find(kNames, name, &Name::name);
     // Some pages have the same name in every look.
     if ((originalLook() || (known == std::end(kNames) && !dataDir_.empty())) &&

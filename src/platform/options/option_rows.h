@@ -3,6 +3,7 @@
 #pragma once
 
 #include "platform/app/settings.h"
+#include "platform/options/picture_options.h"
 #include "platform/ui/ui.h"
 
 #include <functional>
@@ -28,33 +29,6 @@ struct OptionListLayout {
     std::function<SDL_FRect(float y, float height)> rowRect; // in pixels
     float rowHeight, rowGap, headerHeight;
     std::function<void()> openArtPack; // may be empty
-};
-
-// Settings whose change shows in a picture of the battlefield.
-enum class PictureOption {
-    None,
-    GraphicsMode,
-    Terrain,
-    Art,
-    Effects,
-    TimeOfDay,
-    Lighting,
-    Quality,
-    Hdr,
-    AntiAliasing,
-    TextureFiltering,
-    Shroud,
-    PanelTransparency,
-    HealthBars,
-    Terrain3d,
-    SunShadows,
-    Models3d,
-};
-
-// What the player points at, or else what has the keyboard focus.
-struct PictureProbe {
-    PictureOption option = PictureOption::None;
-    int direction = 1; // -1 over a choice's "previous" box
 };
 
 // These return the height that they took. The window may be null.

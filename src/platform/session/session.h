@@ -103,6 +103,12 @@ public:
     bool cameraBeyond() const;
     void keepCameraInBounds();
 
+    // ---------------------------------------------------------------- preview.cpp: for example pictures
+
+    void previewCamera(float worldX, float worldY, float zoom, float tilt, float yaw); // degrees
+    void previewTick();
+    SDL_Rect battlefieldRect() const; // screen pixels
+
     // ---------------------------------------------------------------- ticks.cpp
 
     void stepSimulation(double seconds);

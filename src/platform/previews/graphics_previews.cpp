@@ -1,0 +1,336 @@
+#include "platform/previews/graphics_previews.h"
+
+#include "formats/archives/json.h"
+#include "platform/app/environment.h"
+#include "platform/app/safefs.h"
+#include "render/sprites/art_pack.h"
+
+#include <SDL3/SDL_filesystem.h>
+#include <SDL3/SDL_log.h>
+#include <SDL3/SDL_mouse.h>
+#include <SDL3/SDL_timer.h>
+
+#include <algorithm>
+#include <array>
+#include <filesystem>
+#include <utility>
+#include <vector>
+
+namespace vyr::platform {
+
+namespace fs = std::filesystem;
+namespace json = formats::json;
+
+namespace {
+
+constexpr std::size_t kMostTextures = 40, kMostFiles = 200;
+constexpr std::uint64_t kIdle = 8000;    // ms until the hidden game goes
+constexpr std::uint64_t kFrameShare = 6; // ms of a menu frame, after which no further step begins
+constexpr int kMostSteps = 4;            // in one frame
+constexpr std::uint64_t kSlow = 100;     // ms, worth a line in the log
+
+template<class Result> bool ready(const std::future<Result>& future) {
+    return future.wait_for(std::chrono::seconds(0)) == std::future_status::ready;
+}
+
+} // namespace
+
+void GraphicsPreviews::setData(const std::string& dataDir, const std::string& languageKey,
+                               const std::string& cacheDir, const std::string& textLanguage) {
+    release();
+    loading_ = {};
+    gathering_ = {};
+    entries_.clear();
+    queue_.clear();
+    prefetched_.clear();
+    failed_ = false;
+    keys_ = {};
+    keys_.dataDir = dataDir;
+    keys_.languageKey = languageKey;
+    cacheDir_ = cacheDir;
+    language_ = textLanguage.empty() ? "en" : textLanguage;
+    readShippedIndex();
+    if (!dataDir.empty() && !shipped_.empty()) surroundingsKnown(false);
+}
+
+void GraphicsPreviews::release() {
+    if (!game_) return;
+    game_.reset();
+    queue_.beginAgain();
+    SDL_Log("Graphics previews: preview game released");
+}
+
+// --- What is asked for -------------------------------------------------------------------------------------
+
+GraphicsPreviews::Picture GraphicsPreviews::result(const std::string& key, Entry& entry) {
+    entry.shownAt = SDL_GetTicksNS();
+    Picture picture{entry.texture.get(), entry.width, entry.height};
+    picture.unavailable = !entry.texture && (entry.failed || failed_);
+    picture.rendering = !entry.texture && !picture.unavailable && queue_.holds(key);
+    return picture;
+}
+
+GraphicsPreviews::Picture GraphicsPreviews::picture(const Settings& settings, PreviewShot shot,
+                                                    bool background) {
+    if (keys_.dataDir.empty()) return {.unavailable = true};
+    const std::uint64_t now = SDL_GetTicks();
+    if (!background) wantedAt_ = now;
+    const std::string key = keys_.local(settings, shot);
+    auto known = entries_.find(key);
+    if (known == entries_.end()) {
+        std::string shippedFile;
+        if (!shipped_.empty()) {
+            if (!surroundingsKnown(synchronous)) return {.rendering = !background};
+            const auto file = shipped_.find(keys_.shipped(settings, shot));
+            if (file != shipped_.end()) shippedFile = file->second;
+        }
+        trimTextures();
+        known = entries_.try_emplace(key).first;
+        known->second.shippedFile = shippedFile;
+        std::error_code ignored;
+        const fs::path kept = fs::path(cacheDir_) / previewFileName(key);
+        if (shippedFile.empty() && !cacheDir_.empty() && fs::exists(kept, ignored)) load(known->second, kept);
+    }
+    Entry& entry = known->second;
+    if (!entry.texture && !entry.shippedFile.empty()) {
+        if (background) return {};
+        if (!load(entry, entry.shippedFile))
+            SDL_Log("Graphics previews: %s: %s (rendering it instead)", entry.shippedFile.c_str(),
+                    SDL_GetError());
+        entry.shippedFile.clear();
+    }
+    if (entry.texture || entry.failed || failed_) return result(key, entry);
+    if (!synchronous) {
+        queue_.ask(key, settings, shot, background, now);
+        return result(key, entry);
+    }
+    try {
+        const PreviewPicture drawn = draw(settings, shot, false);
+        if (drawn) show(entry, *drawn);
+        entry.failed = !drawn;
+    } catch (const std::exception& error) {
+        fail(key, error.what());
+    }
+    return result(key, entry);
+}
+
+GraphicsPreviews::Picture GraphicsPreviews::preset(Settings::GraphicsPreset preset, const Settings& settings,
+                                                   bool background) {
+    Settings wanted;
+    if (!presetSettings(preset, settings, wanted)) return {.unavailable = true};
+    return picture(wanted, PreviewShot::Overview, background);
+}
+
+void GraphicsPreviews::prefetch(const Settings& settings) {
+    if (synchronous || keys_.dataDir.empty() || failed_) return;
+    if (!shipped_.empty() && !surroundingsKnown(false)) return;
+    std::string key = keys_.local(settings, PreviewShot::Overview);
+    if (key == prefetched_) return;
+
+    using Preset = Settings::GraphicsPreset;
+    for (const Preset preset : {Preset::Original, Preset::Enhanced, Preset::ThreeD, Preset::ThreeDClassic})
+        if (this->preset(preset, settings, true).rendering) return; // these come first
+    prefetched_ = std::move(key);
+
+    using enum PictureOption;
+    std::vector<PictureOption> options{Terrain, Art, Effects, TimeOfDay, Lighting, Shroud, HealthBars};
+    if (settings.graphics == Settings::kOriginalLook) options = {GraphicsMode};
+    if (settings.graphics == Settings::k3dLook)
+        options = {Terrain3d, Effects, TimeOfDay, Lighting, SunShadows, Models3d, HealthBars};
+    for (const PictureOption option : options) {
+        const PreviewShot shot = previewShotFor(option);
+        const Comparison both = previewComparison(settings, option, 1);
+        picture(both.now, shot, true);
+        picture(both.stepped, shot, true);
+    }
+}
+
+// --- Drawing, a little at a time ---------------------------------------------------------------------------
+
+bool GraphicsPreviews::makeGame(const Settings& settings, bool wait) {
+    if (game_) return true;
+    if (failed_) return false;
+    if (!loading_.valid())
+        loading_ =
+            std::async(wait ? std::launch::deferred : std::launch::async, loadPreviewScene, keys_.dataDir);
+    if (!wait && !ready(loading_)) return false;
+    try {
+        const std::uint64_t start = SDL_GetTicks();
+        game_ = std::make_unique<PreviewGame>(renderer_, text_, loading_.get(), settings);
+        SDL_Log("Graphics previews: preview game ready in %d ms", static_cast<int>(SDL_GetTicks() - start));
+    } catch (const std::exception& error) {
+        SDL_Log("Graphics previews: %s", error.what());
+        failed_ = true;
+        queue_.clear();
+    }
+    return game_ != nullptr;
+}
+
+void GraphicsPreviews::work() {
+    if (synchronous) return;
+    const std::uint64_t now = SDL_GetTicks();
+    SDL_FPoint mouse{};
+    const SDL_MouseButtonFlags held = SDL_GetMouseState(&mouse.x, &mouse.y);
+    if (mouse.x != mouse_.x || mouse.y != mouse_.y) queue_.mouseMoved(now);
+    mouse_ = mouse;
+
+    if (PreviewQueue::Job* job = queue_.next(now, held != 0)) {
+        const bool existed = game_ != nullptr;
+        if (makeGame(job->settings, false) && existed) workAt(*job);
+        if (const std::uint64_t took = SDL_GetTicks() - now; took > kSlow)
+            SDL_Log("Graphics previews: slow step, %d ms", static_cast<int>(took));
+    } else if (queue_.empty() && now - wantedAt_ > kIdle) {
+        release();
+    }
+}
+
+void GraphicsPreviews::workAt(PreviewQueue::Job& job) {
+    const std::uint64_t start = SDL_GetTicks();
+    const std::string key = job.key;
+    try {
+        if (job.steps == 0) game_->begin(job.settings, job.shot);
+        for (int i = 0; i < kMostSteps && SDL_GetTicks() - start < kFrameShare; ++i) {
+            ++job.steps;
+            if (!game_->step()) continue;
+            const PreviewPicture drawn = game_->picture(false);
+            queue_.finish();
+            show(entries_[key], *drawn);
+            keep(key, *drawn);
+            trimTextures();
+            return;
+        }
+    } catch (const std::exception& error) {
+        queue_.finish();
+        fail(key, error.what());
+    }
+}
+
+PreviewPicture GraphicsPreviews::draw(const Settings& settings, PreviewShot shot, bool watermark) {
+    if (!makeGame(settings, true)) return nullptr;
+    game_->begin(settings, shot);
+    while (!game_->step()) {
+    }
+    return game_->picture(watermark);
+}
+
+// A game that failed once is not trusted again.
+void GraphicsPreviews::fail(const std::string& key, const char* why) {
+    SDL_Log("Graphics previews: %s", why);
+    entries_[key].failed = true;
+    release();
+}
+
+// --- Pictures in memory and on disk ------------------------------------------------------------------------
+
+bool GraphicsPreviews::load(Entry& entry, const std::string& file) {
+    const PreviewPicture picture(SDL_LoadPNG(file.c_str()));
+    if (picture) show(entry, *picture);
+    return entry.texture != nullptr;
+}
+
+void GraphicsPreviews::show(Entry& entry, SDL_Surface& picture) {
+    entry.texture.reset(SDL_CreateTextureFromSurface(renderer_, &picture));
+    entry.width = picture.w;
+    entry.height = picture.h;
+    entry.shownAt = SDL_GetTicksNS();
+    if (entry.texture) SDL_SetTextureScaleMode(entry.texture.get(), SDL_SCALEMODE_LINEAR);
+}
+
+void GraphicsPreviews::keep(const std::string& key, SDL_Surface& picture) {
+    if (cacheDir_.empty()) return;
+    const fs::path file = fs::path(cacheDir_) / previewFileName(key);
+    std::string error;
+    if (!safefs::ensureDir(cacheDir_, &error) || !savePreview(picture, file.string(), error))
+        SDL_Log("Graphics previews: %s", error.c_str());
+    trimDisk();
+}
+
+void GraphicsPreviews::trimTextures() {
+    const auto shown = [](const auto& entry) { return entry.second.texture != nullptr; };
+    while (std::ranges::count_if(entries_, shown) > static_cast<std::ptrdiff_t>(kMostTextures)) {
+        auto oldest = entries_.end();
+        for (auto at = entries_.begin(); at != entries_.end(); ++at)
+            if (shown(*at) && (oldest == entries_.end() || at->second.shownAt < oldest->second.shownAt))
+                oldest = at;
+        entries_.erase(oldest);
+    }
+}
+
+void GraphicsPreviews::trimDisk() {
+    std::vector<std::pair<fs::file_time_type, fs::path>> files;
+    std::error_code failed;
+    for (auto at = fs::directory_iterator(cacheDir_, failed); !failed && at != fs::directory_iterator();
+         at.increment(failed)) {
+        std::error_code ignored;
+        if (isPreviewFileName(at->path().filename().string()))
+            files.emplace_back(at->last_write_time(ignored), at->path());
+    }
+    if (files.size() <= kMostFiles) return;
+    std::ranges::sort(files);
+    for (std::size_t i = 0; i < files.size() - kMostFiles; ++i) fs::remove(files[i].second, failed);
+}
+
+// --- The shipped set ---------------------------------------------------------------------------------------
+
+// What shipped keys are made of; known for the art packs that are installed now.
+bool GraphicsPreviews::surroundingsKnown(bool wait) {
+    const std::int32_t generation = render::ArtPack::generation();
+    while (keys_.surroundings.generation != generation) {
+        if (!gathering_.valid())
+            gathering_ =
+                std::async(std::launch::async, PreviewSurroundings::gather, keys_.dataDir, generation);
+        if (!wait && !ready(gathering_)) return false;
+        keys_.surroundings = gathering_.get();
+    }
+    return true;
+}
+
+// Beside the program, or above it in a build; "-" in the variable: none.
+static std::string shippedFolder() {
+    if (const std::string wanted = environment("VYR_SHIPPED_PREVIEWS"); !wanted.empty())
+        return wanted == "-" ? "" : wanted;
+    std::vector<fs::path> folders;
+    if (const char* base = SDL_GetBasePath()) {
+        fs::path folder = fs::path(base).lexically_normal().parent_path();
+        for (int up = 0; up < 6; ++up, folder = folder.parent_path()) folders.push_back(folder);
+    }
+    std::error_code ignored;
+    folders.push_back(fs::current_path(ignored));
+    for (const fs::path& folder : folders)
+        if (fs::is_regular_file(folder / "assets/previews/index.json", ignored))
+            return folder / "assets/previews";
+    return {};
+}
+
+void GraphicsPreviews::readShippedIndex() {
+    shipped_.clear();
+    const std::string folder = shippedFolder();
+    if (folder.empty()) return;
+    safefs::Bytes bytes;
+    json::Value index;
+    std::string error;
+    if (!safefs::readAll(folder + "/index.json", bytes, &error) ||
+        !json::parse({reinterpret_cast<const char*>(bytes.data()), bytes.size()}, index, error)) {
+        SDL_Log("Graphics previews: %s/index.json: %s", folder.c_str(), error.c_str());
+        return;
+    }
+    const auto number = [&](const char* name) {
+        const json::Value* value = json::field(index, name);
+        return value && value->kind == json::Value::Kind::Number ? value->number : -1;
+    };
+    if (number("format") != 1 || number("scene_version") != kPreviewSceneVersion) {
+        SDL_Log("Graphics previews: the shipped set is for another engine (scene version %.0f, this one %d): "
+                "rendering locally",
+                number("scene_version"), kPreviewSceneVersion);
+        return;
+    }
+    if (const json::Value* pictures = json::field(index, "pictures"))
+        for (const json::Value& picture : pictures->items) {
+            const std::string key = json::str(picture, "key"), file = json::str(picture, "file");
+            if (!key.empty() && !file.empty() && !file.contains('/')) shipped_[key] = folder + "/" + file;
+        }
+    SDL_Log("Graphics previews: %zu shipped pictures (engine %s, %s)", shipped_.size(),
+            json::str(index, "engine_version").c_str(), folder.c_str());
+}
+
+} // namespace vyr::platform

@@ -1,0 +1,52 @@
+// The hidden game behind the example pictures: the ground of one map with a small battle on it. It is drawn
+// in small steps, so that a menu can run beside it.
+#pragma once
+
+#include "platform/previews/preview_keys.h"
+#include "platform/session/session.h"
+#include "render/drawing.h"
+
+#include <memory>
+#include <string>
+
+namespace vyr::platform {
+
+// A change of the battle or its views makes all older pictures useless.
+inline constexpr int kPreviewSceneVersion = 2;
+
+// The map's ground without what stands on it. Any thread; throws when a file is missing or damaged.
+std::unique_ptr<GameData> loadPreviewScene(const std::string& dataDir);
+
+struct SurfaceDeleter {
+    void operator()(SDL_Surface* surface) const { SDL_DestroySurface(surface); }
+};
+using PreviewPicture = std::unique_ptr<SDL_Surface, SurfaceDeleter>;
+bool savePreview(SDL_Surface& picture, const std::string& file, std::string& error); // as PNG
+
+class PreviewGame {
+public:
+    static constexpr int kWidth = 640, kHeight = 400;
+
+    // Throws when the game cannot be built.
+    PreviewGame(SDL_Renderer* renderer, render::TextRenderer& text, std::unique_ptr<GameData> scene,
+                const Settings& settings);
+
+    void begin(const Settings& settings, PreviewShot shot); // a picture; an unfinished one is given up
+    bool step();                                            // until it returns true
+    PreviewPicture picture(bool watermark);                 // the finished one; throws when it cannot be read
+
+private:
+    void draw();
+    void drawWatermark(const SDL_Rect& area);
+    PreviewPicture readBack(const SDL_Rect& area) const;
+
+    SDL_Renderer* renderer_;
+    Ui ui_;
+    Settings settings_; // the game refers to it
+    render::TexturePtr target_;
+    std::unique_ptr<Session> session_;
+    PreviewShot shot_ = PreviewShot::Overview;
+    int ticks_ = 0; // since the battle was set up
+};
+
+} // namespace vyr::platform

@@ -1,0 +1,32 @@
+// What the hidden game of the example pictures needs: a set view, single ticks, and where to cut its picture.
+#include "platform/session/session.h"
+
+#include <algorithm>
+
+namespace vyr::platform {
+
+void Session::previewCamera(float worldX, float worldY, float zoom, float tilt, float yaw) {
+    layout();
+    if (!classicOn()) camera.zoom = zoom;
+    config_.cameraTilt = std::clamp(tilt, 0.0f, 66.0f);
+    config_.cameraYaw = yaw;
+    centreViewOn(worldX, worldY);
+    keepCameraInBounds();
+}
+
+void Session::previewTick() {
+    motion_.beforeTick(*world);
+    world->tick();
+    world->messages.clear();
+    ticksOwed_ = 0;
+}
+
+SDL_Rect Session::battlefieldRect() const {
+    if (!classicOn()) return {0, 0, fieldWidth, fieldHeight};
+    const SDL_FPoint from = toScreen(0, 0),
+                     to = toScreen(static_cast<float>(fieldWidth), static_cast<float>(fieldHeight));
+    return {static_cast<int>(from.x), static_cast<int>(from.y), static_cast<int>(to.x - from.x),
+            static_cast<int>(to.y - from.y)};
+}
+
+} // namespace vyr::platform
