@@ -139,7 +139,7 @@ float Menu::presetCard(const OptionListLayout& layout, float top, int active) {
         ui_.wrapped(tr("needs the Corvane 3D art pack"), {words.x, bottom - 2 * line, words.w, 2 * line},
                     theme::kBad, s);
     else if (preset == active)
-        ui_.text(tr("Active"), words.x, bottom - line, 0xff78dc96, s);
+        ui_.text(tr("Active"), words.x, bottom - line, kGood, s);
 
     float below = top + 170;
     if (needsModels(preset))

@@ -9,6 +9,8 @@
 #include "platform/menu/downloads/download_pages.h"
 #include "platform/menu/imports.h"
 #include "platform/menu/net/net_pages.h"
+#include "platform/menu/welcome_page.h"
+#include "platform/options/option_clips.h"
 
 #include <SDL3/SDL_log.h>
 #include <SDL3/SDL_timer.h>
@@ -49,9 +51,12 @@ Menu::Menu(SDL_Window* window, SDL_Renderer* renderer, Ui& ui, Settings& setting
     : window_(window), renderer_(renderer), ui_(ui), settings_(settings), preview_(renderer),
       net_(std::make_unique<NetPages>(*this)), imports_(std::make_unique<Imports>(*this)),
       downloads_(std::make_unique<DownloadPages>(*this)),
+      welcome_(std::make_unique<WelcomePage>(*this)),
       original_(std::make_unique<OriginalMenus>(renderer, ui, settings)),
       campaign_(std::make_unique<CampaignScreens>(renderer, ui, settings)) {}
-Menu::~Menu() = default;
+Menu::~Menu() {
+    OptionClips::release();
+}
 
 void Menu::setPersistent(bool on) {
     persistent_ = campaign_->persistent = on;
@@ -119,6 +124,7 @@ void Menu::loadPictures() {
 void Menu::open(MenuPage wanted) {
     if (wanted != MenuPage::Load) pageMessage.clear(); // says there why a saved game did not load
     loadFromCampaign_ = false;
+    OptionClips::release();
     if (openOriginal(wanted)) return;
     page = wanted;
     downloads_->pageOpened(page);
@@ -153,6 +159,7 @@ MenuResult Menu::frame() {
     if (dataDir_.empty()) page = MenuPage::DataDir;
     followLook();
     downloads_->poll();
+    welcome_->poll();
     ui_.beginFrame();
     // The older game's pages are set in its own typeface, the campaign's as long as the battlefield has its
     // look.
@@ -196,6 +203,7 @@ MenuResult Menu::showPage() {
     case MenuPage::MpResult: return net_->resultPage();
     case MenuPage::ArtPack: downloads_->artPackPage(); return {};
     case MenuPage::Updates: downloads_->updatesPage(); return {};
+    case MenuPage::Welcome: return welcome_->frame();
     case MenuPage::Movies:
         backdrop(backPicture_, 0.45f);
         if (!moviesPage_.frame(ui_, movies_)) open(MenuPage::Main);

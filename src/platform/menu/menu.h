@@ -40,6 +40,7 @@ class Imports;
 class Movies;
 class NetConnect;
 class NetPages;
+class WelcomePage;
 struct OptionListLayout;
 
 enum class MenuPage {
@@ -286,11 +287,13 @@ private:
     std::unique_ptr<NetPages> net_;            // menu/net/: the pages for network games
     std::unique_ptr<Imports> imports_;
     std::unique_ptr<DownloadPages> downloads_; // menu/downloads/: art packs and newer releases
+    std::unique_ptr<WelcomePage> welcome_;
     std::unique_ptr<OriginalMenus> original_;
     std::unique_ptr<CampaignScreens> campaign_;
     friend class NetPages;
     friend class DownloadPages;
     friend class Imports;
+    friend class WelcomePage;
 };
 
 } // namespace vyr::platform

@@ -6,6 +6,7 @@
 #include "platform/menu/imports.h"
 #include "platform/menu/menu.h"
 #include "platform/menu/net/net_pages.h"
+#include "platform/menu/welcome_page.h"
 
 #include <algorithm>
 #include <array>
@@ -95,6 +96,7 @@ bool Menu::openByName(const std::string& name) {
     if (name.starts_with("artpack") || name.starts_with("updates")) return downloads_->openByName(name);
     if (name.starts_with("multiplayer") || name.starts_with("lobby") || name == "mp-result")
         return net_->openPreview(name);
+    if (name.starts_with("welcome")) return welcome_->openByName(name);
     if (name.starts_with("graphics-")) return openGraphics(std::string_view(name).substr(9));
     const auto* known = std::ranges::find(kNames, name, &Name::name);
     // Some pages have the same name in every look.

@@ -18,6 +18,7 @@ namespace {
 constexpr int kTicksAhead = 45; // the armies meet
 constexpr int kTicksDrawn = 10; // then smoke, tracks and lights build up
 constexpr int kSmallestCut = 65;
+constexpr int kNoWorld = -2, kNoView = -1; // in place of ticks
 
 struct View {
     float x, y, zoom, tilt, yaw; // world pixels, degrees
@@ -114,12 +115,16 @@ PreviewGame::PreviewGame(SDL_Renderer* renderer, render::TextRenderer& text, std
 void PreviewGame::begin(const Settings& settings, PreviewShot shot) {
     settings_ = drawnSettings(settings);
     shot_ = shot;
-    ticks_ = -1;
+    ticks_ = kNoWorld;
 }
 
 bool PreviewGame::step() {
-    if (ticks_ < 0) {
+    if (ticks_ == kNoWorld) {
         session_->restart();
+        ticks_ = kNoView;
+        return false;
+    }
+    if (ticks_ == kNoView) {
         draw(); // takes over the look, which the view's place depends on
         const View& view = kViews.at(static_cast<std::size_t>(shot_));
         session_->previewCamera(view.x, view.y, view.zoom, view.tilt, view.yaw);

@@ -2,16 +2,19 @@
 #include "platform/session/session.h"
 
 #include <algorithm>
+#include <numbers>
 
 namespace vyr::platform {
 
 void Session::previewCamera(float worldX, float worldY, float zoom, float tilt, float yaw) {
     layout();
     if (!classicOn()) camera.zoom = zoom;
-    config_.cameraTilt = std::clamp(tilt, 0.0f, 66.0f);
-    config_.cameraYaw = yaw;
+    constexpr float kDegree = std::numbers::pi_v<float> / 180;
+    look3d_.tilt = std::clamp(tilt, 0.0f, 66.0f) * kDegree;
+    look3d_.yaw = yaw * kDegree;
+    look3d_.manualTilt = look3d_.jump = true;
     centreViewOn(worldX, worldY);
-    keepCameraInBounds();
+    if (!in3d()) keepCameraInBounds();
 }
 
 void Session::previewTick() {

@@ -31,6 +31,22 @@ std::string DownloadPages::artPackLabel() {
     return tr("Art pack") + (": " + value);
 }
 
+bool DownloadPages::mainPackInstalled() {
+    return installed(mainName(Packs::instance().status())).installed;
+}
+bool DownloadPages::modelsInstalled() {
+    return pretended_ >= 0 ? pretended_ > 0 : Settings::modelPackInstalled();
+}
+
+std::string DownloadPages::downloadSize(bool for3d) {
+    const Packs::Status status = Packs::instance().status();
+    if (!status.hasManifest) return tr("about 600 MB");
+    if (!for3d) return formatBytes(status.manifest.size);
+    Names names = missingFor3d(status);
+    if (!std::ranges::contains(names, status.manifest.name)) names.push_back(status.manifest.name);
+    return formatBytes(Packs::sizeOf(status.manifest, names));
+}
+
 bool DownloadPages::offerWanted(bool for3d) {
     const Packs::Status status = Packs::instance().status();
     if (offerDismissed_ || status.state == State::Done) return false;

@@ -16,8 +16,6 @@ using State = ArtPackDownloader::State;
 
 namespace {
 
-constexpr Colour kGood = 0xff78dc96;
-
 std::string licenceLabel(const std::string& id) {
     static constexpr std::pair<std::string_view, const char*> kLabels[]{
         {"cc-by-nc-sa-4.0", "CC BY-NC-SA 4.0"},

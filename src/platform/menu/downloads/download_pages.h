@@ -12,6 +12,8 @@
 
 namespace vyr::platform {
 
+inline constexpr Colour kGood = 0xff78dc96; // what is installed, chosen or up to date
+
 class DownloadPages {
 public:
     explicit DownloadPages(Menu& menu) : menu_(menu), ui_(menu.ui_), settings_(menu.settings_) {}
@@ -29,11 +31,17 @@ public:
     // --- art_pack_labels.cpp: for other pages --------------------------------------------------------------
     std::string artPackLabel();
     bool downloadRuns() const;
+    bool mainPackInstalled();
+    bool modelsInstalled();
+    std::string downloadSize(bool for3d); // of what would be downloaded
     // The offer of what the chosen graphics lack. Returns the height it took, in stage units.
     bool offerWanted(bool for3d);
     float offer(float x, float y, float w, bool for3d);
 
+    static void openWeb(const std::string& url); // nothing but a web page
+
     // --- made_up_states.cpp: for pictures ------------------------------------------------------------------
+    bool pretend(std::string_view state);     // false: no such state
     bool openByName(const std::string& name); // "artpack..." and "updates..."
 
 private:
@@ -57,7 +65,6 @@ private:
     static bool checkingShown(bool checking, bool ended, std::uint64_t startTicks);
     static Packs::Status shownStatus(const Packs::Status& status);
     static Updates::Status shownStatus(const Updates::Status& status);
-    static void openWeb(const std::string& url);
 
     // Lines below one another, from lineY_ on
     float base() const { return ui_.labelScale; }

@@ -75,6 +75,14 @@ constexpr PackState kPackStates[]{
      "The Internet connection appears to be offline."},
     {"artpack-done", true, Packs::State::Done, "0.0.1", 612'400'000},
     {"artpack-prompt", false, Packs::State::Ready, "0.0.1"},
+    {"welcome", false, Packs::State::Ready, "0.0.1"},
+    {"welcome-nomanifest", false, Packs::State::Idle, nullptr},
+    {"welcome-downloading", false, Packs::State::Downloading, "0.0.1", 276'000'000},
+    {"welcome-failed", false, Packs::State::Failed, "0.0.1", 0,
+     "checksum mismatch - the download was damaged, please retry"},
+    {"welcome-installed", true, Packs::State::Done, "0.0.1", 612'400'000},
+    {"welcome-graphics", false, Packs::State::Ready, "0.0.1"},
+    {"welcome-graphics-custom", false, Packs::State::Ready, "0.0.1"},
 };
 
 struct UpdateState {
@@ -106,6 +114,20 @@ std::optional<Packs::Names> liveDownload(std::string_view name) {
 
 } // namespace
 
+bool DownloadPages::pretend(std::string_view name) {
+    if (name == "welcome-live") {
+        pretended_ = -1;
+        return true;
+    }
+    const auto* state = std::ranges::find(kPackStates, name, &PackState::name);
+    if (state == std::end(kPackStates)) return false;
+    pretended_ = state->installed;
+    Packs::instance().previewState(state->state,
+                                   state->version ? sampleManifest(state->version) : Packs::Manifest(),
+                                   state->done, state->message);
+    return true;
+}
+
 bool DownloadPages::openByName(const std::string& name) {
     if (name == "updates-live") {
         menu_.open(MenuPage::Updates);
@@ -126,12 +148,7 @@ bool DownloadPages::openByName(const std::string& name) {
         menu_.open(MenuPage::Updates);
         return true;
     }
-    const auto* state = std::ranges::find(kPackStates, name, &PackState::name);
-    if (state == std::end(kPackStates)) return false;
-    pretended_ = state->installed;
-    Packs::instance().previewState(state->state,
-                                   state->version ? sampleManifest(state->version) : Packs::Manifest(),
-                                   state->done, state->message);
+    if (!pretend(name)) return false;
     if (name == "artpack-prompt") {
         menu_.open(MenuPage::Graphics);
         menu_.shownPreset_ = static_cast<int>(Settings::GraphicsPreset::ThreeD);

@@ -14,8 +14,6 @@ using State = AppUpdateChecker::State;
 
 namespace {
 
-constexpr Colour kGood = 0xff78dc96;
-
 std::string systemName(const std::string& os) {
     static constexpr std::pair<std::string_view, const char*> kNames[]{{"macos", "macOS"},
                                                                        {"windows", "Windows"},

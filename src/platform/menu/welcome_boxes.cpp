@@ -1,0 +1,183 @@
+// The two boxes of the welcome page: the art pack and the films.
+#include "platform/downloads/addresses.h"
+#include "platform/menu/welcome_page.h"
+#include "platform/sound/movies.h"
+
+#include <SDL3/SDL_timer.h>
+
+#include <algorithm>
+#include <cmath>
+#include <span>
+#include <utility>
+
+namespace vyr::platform {
+
+using render::tr;
+using render::trf;
+using State = ArtPackDownloader::State;
+
+class WelcomePage::Box {
+public:
+    Box(Ui& ui, const SDL_FRect& rect, const BoxSizes& sizes, bool draw)
+        : ui_(ui), rect_(rect), sizes_(sizes), draw_(draw), x_(rect.x + sizes.pad), y_(rect.y + sizes.pad),
+          width_(rect.w - 2 * sizes.pad) {
+        if (!draw_) return;
+        ui_.fill(rect, 0xc814283c);
+        ui_.outline(rect, theme::kAccent);
+    }
+
+    // The note stands at the end of the heading's line, or below it when there is no room.
+    void heading(const std::string& text, Colour colour, const std::string& note = "",
+                 Colour noteColour = theme::kDim) {
+        const float line = ui_.textHeight(sizes_.heading), noteWidth = ui_.textWidth(note, sizes_.small);
+        const bool bold = std::exchange(ui_.bold, true);
+        const bool fits = ui_.textWidth(text, sizes_.heading) + noteWidth + sizes_.pad <= width_;
+        if (draw_) ui_.text(ui_.ellipsize(text, width_, sizes_.heading), x_, y_, colour, sizes_.heading);
+        ui_.bold = bold;
+        const float noteLine = ui_.textHeight(sizes_.small);
+        if (draw_ && fits)
+            ui_.text(note, x_ + width_, y_ + line - noteLine, noteColour, sizes_.small, Align::Right);
+        y_ += line + 3;
+        if (fits || note.empty()) return;
+        if (draw_) ui_.text(note, x_, y_, noteColour, sizes_.small);
+        y_ += noteLine + 3;
+    }
+    void text(const std::string& text, Colour colour, bool small = false) {
+        if (text.empty()) return;
+        y_ += ui_.wrapped(text, {x_, y_, width_, 10000}, colour, small ? sizes_.small : sizes_.body, 0, draw_)
+                  .height +
+              3;
+    }
+    void progress(float part) {
+        const SDL_FRect bar{x_, y_ + 2, width_, std::round(0.5f * sizes_.row)};
+        y_ += bar.h + 6;
+        if (!draw_) return;
+        ui_.fill(bar, 0xff05080c);
+        ui_.fill({bar.x, bar.y, bar.w * std::clamp(part, 0.0f, 1.0f), bar.h}, theme::kAccent);
+        ui_.outline(bar, theme::kEdge);
+    }
+
+    struct Button {
+        std::string label;
+        ButtonStyle style = ButtonStyle::Normal;
+        bool enabled = true;
+    };
+    // Side by side when their labels have room, else below one another. Returns the one clicked, or -1.
+    int buttons(std::initializer_list<Button> all) {
+        const float gap = 6, room = sizes_.pad + 2;
+        const auto count = static_cast<float>(all.size());
+        float width = (width_ - gap * (count - 1)) / count;
+        const float scale = ui_.labelScale * sizes_.buttonLabel;
+        const bool beside = std::ranges::all_of(
+            all, [&](const Button& button) { return ui_.textWidth(button.label, scale) + room <= width; });
+        if (!beside) width = width_;
+        const float rows = beside ? 1 : count, height = rows * sizes_.row + (rows - 1) * gap;
+        SDL_FRect at{x_, rect_.y + rect_.h - sizes_.pad - height, width, sizes_.row};
+        y_ += 3 + height;
+        int clicked = -1, index = 0;
+        if (!draw_) return clicked;
+        for (const Button& button : all) {
+            if (ui_.button(at, ui_.ellipsize(button.label, width - 8, scale), button.style, button.enabled,
+                           sizes_.buttonLabel))
+                clicked = index;
+            ++index;
+            (beside ? at.x : at.y) += gap + (beside ? width : sizes_.row);
+        }
+        return clicked;
+    }
+    float height() const { return y_ + sizes_.pad - rect_.y; }
+
+private:
+    Ui& ui_;
+    const SDL_FRect rect_;
+    const BoxSizes& sizes_;
+    const bool draw_;
+    const float x_;
+    float y_;
+    const float width_;
+};
+
+float WelcomePage::artBox(const SDL_FRect& rect, const BoxSizes& sizes, bool draw) {
+    ArtPackDownloader& packs = ArtPackDownloader::instance();
+    Box box(ui_, rect, sizes, draw);
+    if (busy_) {
+        box.heading(trf("Downloading the Corvane art pack (%s)", size_.c_str()), theme::kTitle);
+        const bool known = status_.total > 0;
+        box.progress(known ? static_cast<float>(status_.done) / static_cast<float>(status_.total) : 0);
+        const std::string phase =
+            status_.state == State::Verifying ? tr("Checking the download...")
+            : status_.state == State::Installing
+                ? tr("Installing...")
+                : trf("%s of %s", formatBytes(status_.done).c_str(), formatBytes(status_.total).c_str());
+        box.text(phase + " - " + tr("you can continue: it goes on in the background (Options > Art pack)."),
+                 theme::kText);
+        if (box.buttons({{tr("Cancel")}}) == 0) packs.cancel();
+    } else if (installed_) {
+        box.heading(tr("Corvane art pack installed"), kGood);
+        box.text(
+            tr("The redesigned units and buildings (Enhanced) and the 3D models (3D mode) are selected."),
+            theme::kText);
+    } else {
+        const bool failed = status_.state == State::Failed, offline = status_.httpUnavailable;
+        box.heading(tr("Corvane art pack"), theme::kTitle, size_ + ", " + tr("from GitHub"));
+        std::string offer =
+            tr("Redesigned units and buildings for Enhanced, and the 3D models the 3D mode needs. "
+               "Free, non-commercial (CC BY-NC-SA). Without it, Enhanced shows the original 1998 "
+               "sprites.");
+        if (failed) offer = std::string(tr("Download failed")) + ": " + uiUtf8(status_.message);
+        if (offline)
+            offer = tr(
+                "Downloading in the game is not available here. Options > Art pack has the download page.");
+        box.text(offer, failed ? theme::kBad : theme::kText);
+        const std::string download = std::string(tr(failed ? "Retry" : "Download")) + " (" + size_ + ")";
+        if (box.buttons({{offline ? tr("Art pack") : download,
+                          offline ? ButtonStyle::Normal : ButtonStyle::Emphasised}}) == 0) {
+            if (offline)
+                menu_.downloads_->openArtPacks(MenuPage::Welcome);
+            else
+                packs.download({choosesReimagined() ? packs.kAllFor3d : packs.kMainPack});
+        }
+    }
+    return box.height();
+}
+
+// Films lie in folders that the player may fill while the page is open.
+int WelcomePage::filmsFound() {
+    if (madeUpFilms_ >= 0) return madeUpFilms_;
+    const std::uint64_t now = SDL_GetTicks();
+    if (countedAt_ != 0 && now - countedAt_ <= 2000) return films_;
+    countedAt_ = now;
+    films_ =
+        menu_.movies_
+            ? static_cast<int>(std::ranges::count_if(
+                  Movies::gallery(),
+                  [&](const Movies::Entry& film) { return menu_.movies_->available(film.name, film.house); }))
+            : 0;
+    return films_;
+}
+
+float WelcomePage::cutsceneBox(const SDL_FRect& rect, const BoxSizes& sizes, bool draw) {
+    const int found = filmsFound(), total = static_cast<int>(Movies::gallery().size());
+    const bool all = found >= total;
+    Box box(ui_, rect, sizes, draw);
+    box.heading(tr("Cutscenes (optional)"), all ? kGood : theme::kTitle,
+                all         ? trf("all %d found", total)
+                : found > 0 ? trf("%d of %d found", found, total)
+                            : tr("none found"),
+                all         ? kGood
+                : found > 0 ? theme::kAccent
+                            : theme::kDim);
+    box.text(
+        tr(all ? "All the original cutscenes are here: they play in the campaign, between the missions."
+               : "Not included in the game files: a separate free download from Fenwright, one installer per "
+                 "language."),
+        theme::kText);
+    if (!all) {
+        box.text(tr("A PS1 disc image also works: Options > Game data folder."), theme::kDim, true);
+        if (box.buttons({{tr("Get cutscenes"), ButtonStyle::Emphasised}}) == 0)
+            DownloadPages::openWeb(addresses::kCutscenePage);
+    }
+    return box.height();
+}
+
+} // namespace vyr::platform
