@@ -370,7 +370,9 @@ void World::updateLeavingBuilding(Unit& u) {
             t.isInfantry && templateOf(*other).isInfantry && (cell->flags & cell::Infantry) != cell::Infantry;
         walk = room || (u.nextCellX == u.destX && u.nextCellY == u.destY);
     } else if (other) {
-        walk = hostile && canUnitUseSquare(u.destX, u.destY, u, side, 0);
+        // A step that has begun is finished, even under the enemy's tracks: a soldier who stopped half-way
+        // could neither be seen nor hit.
+        walk = hostile && (u.stepsLeft != 0 || canUnitUseSquare(u.destX, u.destY, u, side, 0));
     }
     if (walk) {
         if (!moveUnitSimple(u, true, true)) unitAdjustState(u, then);

@@ -184,4 +184,14 @@ TEST(Infantry, FiveShareACell) {
     EXPECT_EQ(game.flags(20, 20) & cell::Infantry, cell::Infantry);
 }
 
+// One who stopped half-way, hidden under an enemy's tank, could never be beaten.
+TEST(Infantry, FinishTheStepOutOfTheirBuildingUnderAnEnemyTank) {
+    Game game;
+    const int soldier = game.world.addUnit(1, testworld::Infantry, 10, 10, 10, 11, 0, 0);
+    while (game.at(1, soldier).stepsLeft < 10) game.run(1);
+    game.unit(0, testworld::Tank, 10, 11);
+    game.run(200);
+    EXPECT_EQ(game.world.unit(1, soldier), nullptr);
+}
+
 } // namespace
