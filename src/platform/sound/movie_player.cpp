@@ -1,5 +1,6 @@
 #include "platform/sound/movie_player.h"
 
+#include "formats/archives/ps1_movie.h"
 #include "formats/data/vqa.h"
 #include "platform/app/output_size.h"
 
