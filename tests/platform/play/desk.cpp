@@ -1,6 +1,7 @@
 #include "desk.h"
 
 #include <chrono>
+#include <cmath>
 #include <csignal>
 #include <cstdio>
 #include <cstdlib>
@@ -10,6 +11,7 @@
 #include <stdexcept>
 #include <thread>
 
+#include <dlfcn.h>
 #include <fcntl.h>
 #include <sys/prctl.h>
 #include <sys/wait.h>
@@ -49,8 +51,56 @@ bool Process::running() {
     return id_ > 0;
 }
 
+// The server's own way to take events from a program. Loaded while running, as only this test needs it.
+class Desk::Hands {
+public:
+    explicit Hands(const std::string& display) : display_(open_(display.c_str())) {
+        if (!display_) throw std::runtime_error("no display " + display);
+    }
+    ~Hands() { close_(display_); }
+    Hands(const Hands&) = delete;
+    Hands& operator=(const Hands&) = delete;
+
+    static bool available() { return fakeKey_ != nullptr; }
+
+    void move(float x, float y) {
+        fakeMotion_(display_, -1, static_cast<int>(std::lround(x)), static_cast<int>(std::lround(y)), 0);
+        sync_(display_, 0);
+    }
+    void button(unsigned button, bool down) {
+        fakeButton_(display_, button, down, 0);
+        sync_(display_, 0);
+    }
+    void key(const std::string& name, bool down) {
+        const std::string full = name == "ctrl" ? "Control_L" : name == "shift" ? "Shift_L" : name;
+        const unsigned char code = codeOf_(display_, symbolOf_(full.c_str()));
+        if (code == 0) throw std::runtime_error("no key " + name);
+        fakeKey_(display_, code, down, 0);
+        sync_(display_, 0);
+    }
+
+private:
+    template<class Function> static Function* function(const char* name) {
+        static void* library = dlopen("libXtst.so.6", RTLD_NOW | RTLD_GLOBAL); // brings libX11 along
+        return library ? reinterpret_cast<Function*>(dlsym(library, name)) : nullptr;
+    }
+    static inline const auto open_ = function<void*(const char*)>("XOpenDisplay");
+    static inline const auto close_ = function<int(void*)>("XCloseDisplay");
+    static inline const auto sync_ = function<int(void*, int)>("XSync");
+    static inline const auto symbolOf_ = function<unsigned long(const char*)>("XStringToKeysym");
+    static inline const auto codeOf_ = function<unsigned char(void*, unsigned long)>("XKeysymToKeycode");
+    static inline const auto fakeMotion_ =
+        function<int(void*, int, int, int, unsigned long)>("XTestFakeMotionEvent");
+    static inline const auto fakeButton_ =
+        function<int(void*, unsigned, int, unsigned long)>("XTestFakeButtonEvent");
+    static inline const auto fakeKey_ =
+        function<int(void*, unsigned, int, unsigned long)>("XTestFakeKeyEvent");
+
+    void* display_;
+};
+
 bool Desk::available() {
-    return std::system("command -v Xvfb >/dev/null && command -v xdotool >/dev/null") == 0;
+    return Hands::available() && std::system("command -v Xvfb >/dev/null") == 0;
 }
 
 Desk::Desk(const std::string& settings, const std::vector<std::string>& options)
@@ -72,13 +122,14 @@ Desk::Desk(const std::string& settings, const std::vector<std::string>& options)
     }
     close(ends[0]);
     if (!std::strchr(number, '\n')) throw std::runtime_error("the X server did not start");
-    display_ = ":" + std::to_string(std::atoi(number));
+    const std::string display = ":" + std::to_string(std::atoi(number));
+    hands_ = std::make_unique<Hands>(display);
 
     // OpenGL instead of Vulkan: the software driver gives each set of descriptors a memory mapping of its
     // own, and a long battle has more of them than the system allows one process.
     std::vector<std::string> command{"env",
                                      "VK_DRIVER_FILES=/dev/null",
-                                     "DISPLAY=" + display_,
+                                     "DISPLAY=" + display,
                                      "SDL_VIDEO_DRIVER=x11",
                                      "SDL_AUDIO_DRIVER=dummy",
                                      "VYR_FRAME_LOG=" + frameFile_,
@@ -94,25 +145,40 @@ Desk::Desk(const std::string& settings, const std::vector<std::string>& options)
     frames(5);
 }
 
+Desk::~Desk() = default;
+
 // --- Hands -------------------------------------------------------------------------------------------------
 
-void Desk::hand(const std::string& actions) {
-    const std::string command = "DISPLAY=" + display_ + " xdotool " + actions;
-    if (std::system(command.c_str()) != 0) throw std::runtime_error("failed: " + command);
-}
-
 void Desk::key(const std::string& name) {
-    hand("key " + name);
+    const std::size_t plus = name.find('+');
+    const std::string held = plus == std::string::npos ? "" : name.substr(0, plus);
+    if (!held.empty()) hold(held);
+    hold(name.substr(plus + 1));
+    letGo(name.substr(plus + 1));
+    if (!held.empty()) letGo(held);
 }
 
-void Desk::click(float x, float y) {
-    hand(std::format("mousemove {:.0f} {:.0f} click 1", x, y));
+void Desk::click(float x, float y, unsigned button) {
+    hands_->move(x, y);
+    hands_->button(button, true);
+    hands_->button(button, false);
+}
+
+void Desk::hold(const std::string& key) {
+    hands_->key(key, true);
+}
+
+void Desk::letGo(const std::string& key) {
+    hands_->key(key, false);
 }
 
 void Desk::drag(float x0, float y0, float x1, float y1) {
-    hand(std::format("mousemove {:.0f} {:.0f} mousedown 1", x0, y0));
+    hands_->move(x0, y0);
+    hands_->button(1, true);
     frames(1);
-    hand(std::format("mousemove {:.0f} {:.0f} mouseup 1", x1, y1));
+    hands_->move(x1, y1);
+    frames(1);
+    hands_->button(1, false);
     frames(1);
 }
 

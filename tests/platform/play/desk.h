@@ -43,11 +43,12 @@ public:
 
     // Starts the game with these settings and options; settings, saves and log lie in userDir.
     Desk(const std::string& settings, const std::vector<std::string>& options);
+    ~Desk();
 
-    void key(const std::string& name); // with what is held: "ctrl+1"
-    void click(float x, float y);
-    void hold(const std::string& key) { hand("keydown " + key); }
-    void letGo(const std::string& key) { hand("keyup " + key); }
+    void key(const std::string& name);                 // with what is held: "ctrl+1"
+    void click(float x, float y, unsigned button = 1); // 3: the right one
+    void hold(const std::string& key);
+    void letGo(const std::string& key);
     void drag(float x0, float y0, float x1, float y1);
 
     // These throw when the program has ended or no longer draws.
@@ -65,12 +66,14 @@ public:
     const std::string userDir;
 
 private:
-    void hand(const std::string& actions);
+    class Hands;
+
     void readFrames();
 
     std::string frameFile_;
-    std::unique_ptr<Process> server_, game_;
-    std::string display_;
+    std::unique_ptr<Process> server_;
+    std::unique_ptr<Hands> hands_;
+    std::unique_ptr<Process> game_;
     std::ifstream frames_;
     std::string line_; // read as far as it is written
 };

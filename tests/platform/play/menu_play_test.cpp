@@ -16,7 +16,7 @@ void press(test::Desk& desk, float stageX, float stageY) {
 } // namespace
 
 TEST(MenuPlay, TheOriginalLookLeadsToABattle) {
-    if (!test::Desk::available()) GTEST_SKIP() << "needs Xvfb and xdotool";
+    if (!test::Desk::available()) GTEST_SKIP() << "needs Xvfb and libXtst";
     test::Desk desk("cutscenes=0\n", {});
     desk.show("menu-1");
     press(desk, 320, 257); // who to play against

@@ -13,7 +13,6 @@
 #include <array>
 #include <chrono>
 #include <cmath>
-#include <functional>
 #include <memory>
 #include <thread>
 #include <vector>
@@ -37,6 +36,7 @@ public:
         start.skirmish = true;
         SessionConfig config;
         config.interactive = true;
+        config.reveal = true; // darkness takes long to draw
         session = std::make_unique<Session>(
             screen.renderer, std::make_unique<GameData>(loadGameData(CORVANE_SAMPLE_DIR "/data", start)),
             settings, nullptr, nullptr, config);
@@ -93,9 +93,9 @@ public:
 
     // --- Panels --------------------------------------------------------------------------------------------
 
-    void press(const std::string& kind, const std::string& name) {
+    void press(const std::string& kind, const std::string& name, int button = 1) {
         const SDL_FRect rect = find(kind, name);
-        desk.click(rect.x + rect.w / 2, rect.y + rect.h / 2);
+        desk.click(rect.x + rect.w / 2, rect.y + rect.h / 2, button);
         desk.frames(1);
     }
     void openTab(const std::string& name) {
@@ -122,13 +122,13 @@ public:
         draw();
     }
     // Through the minimap.
-    void view(int worldX, int worldY) {
+    void view(SDL_Point place) {
         const SDL_FRect& map = session->minimapRect;
         for (float y = map.y; y < map.y + map.h; ++y)
             for (float x = map.x; x < map.x + map.w; ++x) {
                 float toX = 0, toY = 0;
                 if (!session->minimapPoint(x, y, toX, toY) ||
-                    std::hypot(toX - static_cast<float>(worldX), toY - static_cast<float>(worldY)) > 32)
+                    std::hypot(toX - static_cast<float>(place.x), toY - static_cast<float>(place.y)) > 32)
                     continue;
                 desk.click(x, y);
                 desk.frames(1);
@@ -149,42 +149,54 @@ public:
         }
     }
 
-    // From the order to the place on the ground.
+    // From the order to the place on the ground. While it is made, the new factories are put to use.
     void build(const std::string& name) {
-        lookOn();
         openTab("Buildings");
         press("slot", name);
-        int waited = 40;
-        for (desk.ticks(waited); lookOn(), !world().buildingQueue(0).ready;) {
-            const float done = std::max(world().buildingQueue(0).fraction, 0.05f);
-            const int rest = static_cast<int>(static_cast<float>(waited) * (1 - done) / done) + 5;
-            desk.ticks(rest);
-            waited += rest;
-        }
+        const int type = buildingNamed(name);
+        const int needed = game::kProgressDone / world().buildingTemplate(type).buildSpeed;
+        const int ordered = desk.tickCount;
+        useFactories();
+        desk.ticks(ordered + needed - desk.tickCount);
+        while (lookOn(), !world().buildingQueue(0).ready) desk.ticks(30);
         viewBase();
+        openTab("Buildings");
         press("slot", name);
-        const SDL_FPoint at = roomFor(world().buildingQueue(0).type);
+        const SDL_FPoint at = roomFor(type);
         desk.click(at.x, at.y);
         desk.ticks(5);
+        lookOn();
     }
     int count(const std::string& name) const {
         int found = 0;
-        for (const game::Building& building : liveBuildings(own()))
-            found += render::buildingDisplayName(world(), &session->data->text, building.type) == name;
+        for (const game::Building& building : liveBuildings(own())) found += nameOf(building.type) == name;
         return found;
     }
 
-    // Tens of them, one after the other.
-    void train(const std::string& tab, const std::string& name) {
-        openTab(tab);
-        desk.hold("shift");
-        for (int i = 0; i < 4; ++i) press("slot", name);
-        desk.letGo("shift");
+    // Better units as soon as there are any, and each without end.
+    void useFactories() {
+        for (const char* upgrade : {"Barracks", "Light Factory"})
+            if (canUpgrade(upgrade)) {
+                openTab("Special");
+                press("slot", upgrade);
+                break;
+            }
+        for (const auto& [tab, unit] : {std::pair{"Infantry", "Trooper"}, {"Vehicles", "Quad"}}) {
+            if (std::ranges::contains(trained_, unit) || !canTrain(unit)) continue;
+            openTab(tab);
+            press("slot", unit, 3);
+            trained_.push_back(unit);
+        }
     }
 
     // --- The army ------------------------------------------------------------------------------------------
 
-    // All who stand at the base join the first group.
+    int fighters() const {
+        int found = 0;
+        for (const game::Unit& unit : liveUnits(own())) found += fights(unit);
+        return found;
+    }
+    // All who stand at the base join the army.
     void gather() {
         desk.key("1");
         viewBase();
@@ -193,35 +205,53 @@ public:
         desk.letGo("shift");
         desk.key("ctrl+1");
     }
-    // The whole army takes the first place; those on the right of the view then take the next one in it.
-    void attack(const std::vector<SDL_Point>& places) {
-        desk.key("1");
-        view(places[0].x, places[0].y);
-        const auto fight = [&](SDL_Point place) {
-            desk.key("a");
-            click(place.x, place.y);
-        };
-        fight(places[0]);
-        const auto other = std::ranges::find_if(places, [&](SDL_Point place) {
-            const SDL_FPoint at = onScreen(place.x, place.y);
-            return std::hypot(place.x - places[0].x, place.y - places[0].y) > 80 &&
-                   session->onBattlefield(at.x, at.y);
-        });
-        if (other == places.end()) return;
-        const auto middle = static_cast<float>(session->fieldWidth) / 2;
-        desk.drag(middle, 30, 2 * middle - 8, test::Desk::kHeight - 8);
-        fight(*other);
-    }
-
-    // Those nearest to the army first. Worms are everybody's enemies, and not to be beaten.
-    std::vector<SDL_Point> enemies() const {
-        double armyX = 0, armyY = 0, fighters = 0;
+    // The whole army goes for the nearest enemy, and fights on its way.
+    void attack() {
+        double armyX = 0, armyY = 0;
         for (const game::Unit& unit : liveUnits(own())) {
-            if (world().templateOf(unit).primaryWeapon == -1) continue;
+            if (!fights(unit)) continue;
             armyX += game::pixelOf(unit.x);
             armyY += game::pixelOf(unit.y);
-            ++fighters;
         }
+        const std::vector<SDL_Point> places = enemies();
+        if (places.empty()) return;
+        const SDL_Point nearest = *std::ranges::min_element(places, {}, [&](SDL_Point place) {
+            return std::hypot(place.x - armyX / fighters(), place.y - armyY / fighters());
+        });
+        desk.key("1");
+        view(nearest);
+        desk.key("a");
+        click(nearest.x, nearest.y);
+    }
+
+private:
+    struct Pixel {
+        int x, y;
+        std::array<Uint8, 3> colour;
+    };
+
+    std::string nameOf(int building) const {
+        return render::buildingDisplayName(world(), &session->data->text, building);
+    }
+    int buildingNamed(const std::string& name) const {
+        for (const game::BuildOption& option : world().buildableBuildings(0))
+            if (nameOf(option.type) == name) return option.type;
+        throw std::runtime_error("cannot build " + name);
+    }
+    bool canTrain(const std::string& name) const {
+        return std::ranges::any_of(world().buildableUnits(0), [&](const game::BuildOption& option) {
+            return render::unitDisplayName(world(), &session->data->text, option.type) == name;
+        });
+    }
+    bool canUpgrade(const std::string& name) const {
+        return !world().upgradeQueue(0).active &&
+               std::ranges::any_of(world().upgradableBuildings(0), [&](const game::BuildOption& option) {
+                   return nameOf(option.type) == name;
+               });
+    }
+    bool fights(const game::Unit& unit) const { return world().templateOf(unit).primaryWeapon != -1; }
+    // Worms are everybody's enemies, and not to be beaten.
+    std::vector<SDL_Point> enemies() const {
         std::vector<SDL_Point> places;
         for (int side = 1; side < game::kSides; ++side) {
             if (!world().hostile(0, side)) continue;
@@ -232,17 +262,8 @@ public:
                 if (!(unit.flags & game::unit::Airborne) && world().kindOf(unit) != game::kind::Worm)
                     places.push_back({game::pixelOf(unit.x), game::pixelOf(unit.y)});
         }
-        std::ranges::sort(places, {}, [&](SDL_Point place) {
-            return std::hypot(place.x - armyX / fighters, place.y - armyY / fighters);
-        });
         return places;
     }
-
-private:
-    struct Pixel {
-        int x, y;
-        std::array<Uint8, 3> colour;
-    };
 
     void draw() {
         session->update();
@@ -370,92 +391,55 @@ private:
     std::vector<render::DrawnItem> drawn_;
     std::vector<Pixel> won_, lost_;
     std::array<SDL_FRect, 2> toSave_{}, toLoad_{};
+    std::vector<std::string> trained_; // without end
 };
 
-// Units that the enemy has lost so far.
-int enemyLosses(const Player& player) {
-    const game::Side& enemy = player.world().sides[1];
-    int lost = enemy.unitCount;
-    for ([[maybe_unused]] const game::Unit& unit : liveUnits(enemy)) --lost;
-    return lost;
-}
+} // namespace
 
-class SlowSkirmish : public testing::Test {
-protected:
-    void SetUp() override {
-        if (!test::Desk::available()) GTEST_SKIP() << "needs Xvfb and xdotool";
-        // Without what covers the whole picture: a busy processor that draws it manages few frames.
-        desk = std::make_unique<test::Desk>(
-            "skirmishCredits=15000\nskirmishDifficulty=0\n",
-            std::vector<std::string>{"--map", kMap, "--skirmish", "--graphics", "enhanced", "--controls",
-                                     "modern", "--attack-move", "on", "--game-speed", "100", "--shroud-look",
-                                     "black", "--dust-haze", "off", "--sand-drift", "off"});
-        player = std::make_unique<Player>(*desk);
+TEST(SlowSkirmish, IsWonByMouseAndKeyboard) {
+    if (!test::Desk::available()) GTEST_SKIP() << "needs Xvfb and libXtst";
+    // Without what covers the whole picture: a busy processor that draws it manages few frames.
+    test::Desk desk("skirmishCredits=100000\nskirmishDifficulty=0\n",
+                    {"--map", kMap, "--skirmish", "--graphics", "enhanced", "--controls", "modern",
+                     "--attack-move", "on", "--game-speed", "100", "--shroud-look", "black", "--dust-haze",
+                     "off", "--sand-drift", "off"});
+    Player player(desk);
+    player.lookOn();
+    player.deployBase();
+    desk.show("1-deployed");
+    player.lookOn();
+    for (const char* building :
+         {"Wind Trap", "Refinery", "Barracks", "Light Factory", "Wind Trap", "Barracks", "Light Factory"})
+        player.build(building);
+    ASSERT_EQ(player.count("Light Factory"), 2);
+    desk.show("2-base");
+
+    const game::u32 saved = player.world().ticks;
+    desk.ticks(300);
+    player.load();
+    player.lookOn();
+    EXPECT_GE(player.world().ticks, saved);
+    EXPECT_LT(player.world().ticks, saved + 300);
+    EXPECT_EQ(player.count("Light Factory"), 2);
+
+    for (; player.fighters() < 25; player.lookOn()) {
+        player.useFactories();
+        desk.ticks(200);
     }
-
-    void buildUp() {
-        player->lookOn();
-        player->deployBase();
-        desk->show("1-deployed");
-        for (const char* building : {"Wind Trap", "Refinery", "Barracks"}) player->build(building);
-        player->lookOn();
-        player->train("Infantry", "Light Inf");
-        player->build("Light Factory");
-        player->lookOn();
-        ASSERT_EQ(player->count("Light Factory"), 1);
-        player->train("Vehicles", "Trike");
-        player->build("Wind Trap");
-        player->build("Barracks"); // two train faster
-        desk->show("2-base");
+    for (int round = 0; player.look(); ++round) {
+        if (round % 3 == 0) player.gather();
+        player.attack();
+        desk.show("3-attack-" + std::to_string(round));
+        desk.ticks(150);
     }
-    void saveAndLoad() {
-        player->lookOn();
-        const game::u32 saved = player->world().ticks;
-        desk->ticks(300);
-        player->load();
-        player->lookOn();
-        EXPECT_GE(player->world().ticks, saved);
-        EXPECT_LT(player->world().ticks, saved + 300);
-        EXPECT_EQ(player->count("Barracks"), 2);
-    }
-    // Until `enough` or the end of the game.
-    void fight(const std::function<bool()>& enough) {
-        for (; player->own().unitCount < 38; player->lookOn()) desk->ticks(200);
-        for (int round = 0; player->look() && !enough(); ++round) {
-            if (round % 3 == 0) player->gather();
-            if (const auto enemies = player->enemies(); !enemies.empty()) player->attack(enemies);
-            desk->show("3-attack-" + std::to_string(round));
-            desk->ticks(200);
-        }
-        desk->show("4-end");
-    }
-
-    std::unique_ptr<test::Desk> desk;
-    std::unique_ptr<Player> player;
-};
-
-TEST_F(SlowSkirmish, IsPlayedByMouseAndKeyboard) {
-    buildUp();
-    saveAndLoad();
-    const int before = enemyLosses(*player);
-    fight([&] { return enemyLosses(*player) > before + 5; });
-    EXPECT_GT(enemyLosses(*player), before + 5);
-}
-
-// To the victory: three to five minutes, and the computer player wins now and then. To be run by hand:
-// --gtest_also_run_disabled_tests --gtest_filter='*IsWonBy*'
-TEST_F(SlowSkirmish, DISABLED_IsWonByMouseAndKeyboard) {
-    buildUp();
-    fight([] { return false; });
-    EXPECT_TRUE(player->victory());
+    desk.show("4-end");
+    ASSERT_TRUE(player.victory());
 
     // What the prompt asks for, once the last fight's clicks no longer count.
     std::this_thread::sleep_for(std::chrono::seconds(2));
-    desk->frames(1);
-    desk->show("5-prompt");
-    desk->key("Return");
-    desk->frames(2);
-    EXPECT_FALSE(player->ended());
+    desk.frames(1);
+    desk.show("5-prompt");
+    desk.key("Return");
+    desk.frames(2);
+    EXPECT_FALSE(player.ended());
 }
-
-} // namespace
