@@ -149,8 +149,9 @@ bool OriginalMenus::special(const std::string& name) {
         jump(pages::kNoSaves);
     } else if (name == pages::kHouses) {
         action_.kind = Kind::Campaign;
-    } else if (name == pages::kNetwork) {
+    } else if (name == pages::kNetwork || name == pages::kInternet) {
         action_.kind = Kind::Network;
+        action_.index = name == pages::kInternet;
     } else if (name == pages::kDataFolder) {
         action_.kind = Kind::DataFolder;
     } else if (name == pages::kArtPack) {
@@ -209,11 +210,6 @@ void OriginalMenus::overrides(const std::string& name, UilOverrides& changes) {
                 if (widget.kind == "BUTTON") changes.hidden.insert(widget.name);
     } else if (name == kOpponents) {
         changes.disabled.insert("serialModem");
-        // Games over the internet have no page yet.
-        if (const UilPage* layout = page(name))
-            for (const formats::UilWidget& widget : layout->widgets)
-                if (std::ranges::contains(widget.commands(), std::string("JumpToMenu ") + kInternet))
-                    changes.disabled.insert(widget.name);
     } else if (name == kSkirmish) {
         skirmishOverrides(changes);
     } else if (name == kSettings) {

@@ -44,7 +44,7 @@ struct OriginalMenuAction {
         LoadSlot,         // `index`
         CustomMission,    // `index` in the catalogue's list, like the next
         CommunityMission, // as part of the community campaign `campaign`
-        Network,
+        Network,          // `index` 1: over the internet
         DataFolder,
         Graphics,
         ArtPack,

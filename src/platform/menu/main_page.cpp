@@ -20,9 +20,9 @@ constexpr struct {
 } kEntries[]{
     {"Campaign", MenuPage::Difficulty}, {"Select mission", MenuPage::Missions},
     {"Skirmish", MenuPage::Skirmish},   {"Multiplayer", MenuPage::Multiplayer},
-    {"Community", MenuPage::Community},
-    {"Load game", MenuPage::Load},      {"Options", MenuPage::Options},
-    {"Movies", MenuPage::Movies},       {"Quit", MenuPage::Main},
+    {"Community", MenuPage::Community}, {"Load game", MenuPage::Load},
+    {"Options", MenuPage::Options},     {"Movies", MenuPage::Movies},
+    {"Quit", MenuPage::Main},
 };
 constexpr int kEntryCount = static_cast<int>(std::size(kEntries));
 

@@ -4,6 +4,7 @@
 #include "platform/classic/program_pages.h"
 #include "platform/menu/downloads/download_pages.h"
 #include "platform/menu/menu.h"
+#include "platform/menu/net/net_pages.h"
 
 #include <algorithm>
 #include <array>
@@ -86,7 +87,7 @@ MenuResult Menu::pageOriginal() {
         start(std::move(game));
         break;
     }
-    case Kind::Network: open(MenuPage::Multiplayer); break;
+    case Kind::Network: net_->showGames(action.index == 1); break;
     case Kind::DataFolder: open(MenuPage::DataDir); break;
     case Kind::Graphics: open(MenuPage::Graphics); break;
     case Kind::ArtPack: downloads_->openArtPacks(MenuPage::Options); break;

@@ -289,3 +289,19 @@ TEST_F(OriginalLook, TheKeyboardReachesEveryPage) {
     keys({SDL_SCANCODE_ESCAPE, SDL_SCANCODE_ESCAPE, SDL_SCANCODE_ESCAPE});
     EXPECT_EQ(key(SDL_SCANCODE_ESCAPE).action, Action::Quit);
 }
+
+TEST_F(OriginalLook, GamesNearAndFarHaveTheirTabsAndLeadBack) {
+    settings.mpServers = "host.invalid";
+    ASSERT_TRUE(menu.openByName("mptype"));
+    for (const auto& [button, text] :
+         {std::pair{"internet", "Join with a room code"}, std::pair{"ipx", "Host game"}}) {
+        click(button);
+        EXPECT_EQ(menu.page, MenuPage::Multiplayer);
+        frame();
+        EXPECT_TRUE(find(text)) << text;
+        click("Back");
+        EXPECT_EQ(menu.page, MenuPage::Original);
+        frame();
+    }
+    EXPECT_TRUE(find("serialModem"));
+}

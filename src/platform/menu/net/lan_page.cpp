@@ -1,5 +1,6 @@
 // The tabs of network games, and those for the local network: host a game, join one, or watch a replay.
 #include "formats/data/content.h"
+#include "platform/classic/original_menus.h"
 #include "platform/menu/net/net_pages.h"
 #include "platform/multiplayer/net_text.h"
 #include "platform/multiplayer/start_records.h"
@@ -23,6 +24,14 @@ void NetPages::leaveLan() {
     scanner_.reset();
     directory_.reset();
     menu_.open(MenuPage::Main);
+    if (std::exchange(fromOriginal_, false) && menu_.originalLook()) menu_.original_->openByName("mptype");
+}
+
+void NetPages::showGames(bool online) {
+    tab_ = online ? Tab::Internet : Tab::Host;
+    picksForRoom_ = false;
+    fromOriginal_ = true;
+    menu_.open(MenuPage::Multiplayer);
 }
 
 MenuResult NetPages::lanPage() {

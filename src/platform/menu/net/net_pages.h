@@ -35,6 +35,7 @@ public:
     std::unique_ptr<NetConnect> take(); // when the game has started
     void dataChanged();                 // other maps, missions, or another language
     void showReplays();
+    void showGames(bool online); // for the original look, to which the page then leads back
     void showResult(const game::MpStart& start, bool won, const game::ScoreInput* score);
     bool openPreview(const std::string& name); // previews.cpp: a page with something on it
 
@@ -144,6 +145,7 @@ private:
     std::unique_ptr<NetConnect> previewPeer_; // who shares a preview's lobby
     std::unique_ptr<net::LanScanner> scanner_;
     Tab tab_ = Tab::Internet;
+    bool fromOriginal_ = false;
     bool picksForRoom_ = false; // the Host tab chooses the map of an online room
     Choice choice_;
     float listScroll_ = 0;
