@@ -21,7 +21,7 @@ bool WelcomePage::openByName(const std::string& wanted) {
         name = "welcome";
     }
     if (!menu_.downloads_->pretend(name)) return false;
-    if (name == "welcome-downloading") wished_ = static_cast<int>(Settings::GraphicsPreset::ThreeD);
+    wished_ = name == "welcome-downloading" ? static_cast<int>(Settings::GraphicsPreset::ThreeD) : -1;
     if (name != "welcome-live") menu_.settings_.applyPreset(Settings::GraphicsPreset::Enhanced);
     if (name.starts_with("welcome-graphics")) {
         overrideRedesignArtPackInstalled(0);

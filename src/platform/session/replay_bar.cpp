@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <format>
 #include <utility>
 
 namespace vyr::platform {
@@ -19,7 +20,7 @@ constexpr int kFastest = static_cast<int>(std::size(kSpeeds)) - 1;
 
 std::string clockTime(std::uint32_t ticks, int ticksPerSecond) {
     const std::uint32_t seconds = ticks / static_cast<std::uint32_t>(std::max(ticksPerSecond, 1));
-    return trf("%u:%02u", seconds / 60, seconds % 60);
+    return std::format("{}:{:02}", seconds / 60, seconds % 60);
 }
 
 } // namespace

@@ -155,6 +155,7 @@ TEST(WildlifeSprites, DrawsEachPassAndTheSamePictureAgain) {
         return sum;
     };
     animals.critters = {mouse};
+    animals.critters[0].y = 20;
     const std::size_t before = checksum();
     animals.critters[0].heading += 1.5f;
     EXPECT_EQ(checksum(), before); // no time has passed
