@@ -10,6 +10,7 @@
 #include "render3d/models/renderer/model_renderer.h"
 #include "render3d/models/renderer/transforms.h"
 #include "render3d/models/skinning.h"
+#include "render3d/models/unit_pose.h"
 #include "render3d/terrain/value_noise.h"
 
 #include <SDL3/SDL_timer.h>
@@ -118,9 +119,7 @@ void ModelRenderer::addBuilding(const ModelFrame& frame, const game::Building& b
     if (const int pose = buildingPose(world, building, index); pose >= 0) {
         draw.joints = jointsOf(index, library_->animInfo[static_cast<std::size_t>(index)].poseAnim,
                                static_cast<float>(pose) / 24);
-        if (static_cast<std::size_t>(pose) < model.poses.size() &&
-            !model.poses[static_cast<std::size_t>(pose)].empty())
-            draw.pose = pose;
+        draw.pose = meshOf(model, pose);
     }
     draw.simplified = draw.pose < 0 && smallOnScreen(frame, index, at);
     if (const std::uint16_t mask = pipes_[Walk] ? walkMask(static_cast<int>(building.type)) : 0) {
@@ -180,16 +179,45 @@ void ModelRenderer::addUnit(const ModelFrame& frame, const game::Unit& unit, int
                              ? drive_->out(static_cast<int>(unit.side), static_cast<int>(unit.slot))
                              : nullptr;
     if (driven) draw.drive = {1, driven->travel, driven->turnTotal * kFacing};
-    draw.simplified = smallOnScreen(frame, index, place.at);
+    const UnitPose pose = unitPose(*library_, unit, type, index, tickPhase_);
+    draw.alpha *= pose.alpha;
+    draw.joints = jointsOf(index, pose.anim, pose.seconds);
+    draw.pose = meshOf(model, pose.mesh);
+    draw.simplified = draw.pose < 0 && smallOnScreen(frame, index, place.at);
     draws_.push_back(draw);
+}
+
+// A carryall's cargo hangs below it, and stands on the ground when they land: then the carryall stays higher.
+float ModelRenderer::hang(const game::World& world, const game::Unit& unit, float height) const {
+    constexpr float kGap = 3, kHangsAlready = 10; // world pixels, the latter by the game's own rules
+    const bool carries = unit.flags & game::unit::Airborne;
+    if (unit.side >= world.sides.size() || !(unit.flags & game::unit::Carried)) return 0;
+    const game::Side& side = world.sides[unit.side];
+    const game::Unit* other = nullptr;
+    if (carries) {
+        if (unit.targetSlot < side.units.size()) other = &side.units[unit.targetSlot];
+    } else {
+        for (const game::Unit& candidate : liveUnits(side))
+            if ((candidate.flags & kFlies) == kFlies && candidate.targetSlot == unit.slot) other = &candidate;
+    }
+    if (!other || other->type >= kUnitModels || unit.type >= kUnitModels) return 0;
+    const int carrier = library_->unitModel[carries ? unit.type : other->type],
+              cargo = library_->unitModel[carries ? other->type : unit.type];
+    if (!uploaded(carrier) || !uploaded(cargo)) return 0;
+    const float apart = std::max(models_[static_cast<std::size_t>(cargo)].top -
+                                     models_[static_cast<std::size_t>(carrier)].bottom + kGap - kHangsAlready,
+                                 0.0f);
+    return carries ? apart * (1 - smoothstep(clamp01((height - 10) / 30)))
+                   : -std::min(height, apart * smoothstep(clamp01(height / 30)));
 }
 
 void ModelRenderer::addFlyer(const ModelFrame& frame, const game::Unit& unit) {
     const float x = static_cast<float>(unit.x >> 16), z = static_cast<float>(unit.y >> 16);
     View3D& view = *frame.view;
     if (view.pointHidden(x, z)) return;
-    flyerFloors_[unit.side << 16 | unit.slot] = view.flight.ground(view.terrain, unit);
     const float height = static_cast<float>(unit.z & 0xffffff) / 65536;
+    flyerFloors_[unit.side << 16 | unit.slot] =
+        view.flight.ground(view.terrain, unit) + hang(*frame.world, unit, height);
     addUnit(frame, unit, static_cast<int>(unit.type), height, true, 1);
 }
 
@@ -234,6 +262,12 @@ bool ModelRenderer::smallOnScreen(const ModelFrame& frame, int model, Vec3 at) c
     constexpr float kCellOnScreen = 44;
     return models_[static_cast<std::size_t>(model)].simplified &&
            32 * frame.view->pixelsPerWorldPixel(at) < kCellOnScreen;
+}
+
+// The pose's number when it has a mesh of its own, else -1.
+int ModelRenderer::meshOf(const GpuModel& model, int pose) {
+    const auto at = static_cast<std::size_t>(pose);
+    return pose >= 0 && at < model.poses.size() && !model.poses[at].empty() ? pose : -1;
 }
 
 // The joints of a model at a moment, which all models in that pose share; -1 for none.

@@ -166,11 +166,13 @@ private:
     void addBuilding(const ModelFrame& frame, const game::Building& building);
     void addUnit(const ModelFrame& frame, const game::Unit& unit, int type, float lift, bool flyer,
                  float fade);
+    float hang(const game::World& world, const game::Unit& unit, float height) const;
     void addFlyer(const ModelFrame& frame, const game::Unit& unit);
     void addCrates(const ModelFrame& frame);
     void linkToBuilding(const game::Unit& unit, Draw& draw);
     std::array<float, 3> colourOf(int slot) const;
     bool smallOnScreen(const ModelFrame& frame, int model, Vec3 at) const;
+    static int meshOf(const GpuModel& model, int pose);
     int jointsOf(int model, int animation, float seconds);
 
     // hulks.cpp

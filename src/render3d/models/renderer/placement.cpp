@@ -7,10 +7,12 @@
 #include "render/effects/effects.h"
 #include "render3d/models/renderer/model_renderer.h"
 #include "render3d/models/renderer/transforms.h"
+#include "render3d/models/unit_pose.h"
 #include "render3d/terrain/terrain.h"
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 
 namespace vyr::render3d {
 
@@ -238,6 +240,14 @@ bool ModelRenderer::placeUnit(const Terrain& terrain, const game::World& world, 
         kick = pose->turretKick;
     }
     out.model = moved(at) * out.tilt * body;
+    if (const UnitPose shown = unitPose(*library_, unit, type, index, tickPhase_); shown.framed) {
+        constexpr int kFlattened = 13; // run over
+        Mat4 size = scaled(shown.scale);
+        if (unit.animState == kFlattened) size[5] *= 0.08f;
+        out.model = moved(out.at + Vec3{shown.shiftX, 0, -shown.shiftY}) *
+                    yawed(shown.yaw * std::numbers::pi_v<float> / 180) * size;
+        out.tilt = Mat4::identity();
+    }
     if (!flyer && library_->templates.unit(type).isInfantry)
         out.model = out.model * scaled(library_->infantryHeightScale);
     out.turret = turnedTurret(out.model, library_->models[static_cast<std::size_t>(index)].turretPivot,
