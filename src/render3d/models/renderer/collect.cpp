@@ -38,6 +38,7 @@ void ModelRenderer::collect(const ModelFrame& frame) {
     walkBuildings_.clear();
     walkIds_ = 0;
     flyerFloors_.clear();
+    life_.beginFrame(world, frame.dt, frame.night);
     for (const game::Side& side : world.sides)
         for (const game::Building& building : liveBuildings(side)) addBuilding(frame, building);
     for (const game::Side& side : world.sides)
@@ -69,6 +70,7 @@ void ModelRenderer::addBuilding(const ModelFrame& frame, const game::Building& b
     const Vec3 at{place.model[12], place.ground, place.model[14]};
     if (!inView(frame.view->camera, at, 600)) return;
     const GpuModel& model = models_[static_cast<std::size_t>(index)];
+    const formats::BuildingTemplate& rules = library_->templates.building(static_cast<int>(building.type));
 
     Draw draw;
     draw.model = index;
@@ -116,11 +118,19 @@ void ModelRenderer::addBuilding(const ModelFrame& frame, const game::Building& b
         draw.turret = sunk * draw.turret;
     }
 
-    if (const int pose = buildingPose(world, building, index); pose >= 0) {
-        draw.joints = jointsOf(index, library_->animInfo[static_cast<std::size_t>(index)].poseAnim,
-                               static_cast<float>(pose) / 24);
+    const auto slot = static_cast<std::size_t>(index);
+    // A model with a dish of its own does not show the pictures' dish.
+    if (const int pose = life_.hasDish(slot) ? -1 : buildingPose(world, building, index); pose >= 0) {
+        draw.joints = jointsOf(index, library_->animInfo[slot].poseAnim, static_cast<float>(pose) / 24);
         draw.pose = meshOf(model, pose);
     }
+    const bool changing = (building.flags & (BuildingUp | Selling)) || draw.ember != 0;
+    float sway = 0;
+    const int moving =
+        life_.pose(world, building, library_->models[slot], slot, changing,
+                   !model.turret.empty() && formats::Templates::isBuildingArt(rules.art), palette_, sway);
+    if (draw.joints < 0) draw.joints = moving;
+    if (sway != 0) draw.turret = turnedTurret(draw.turret, library_->models[slot].turretPivot, sway);
     draw.simplified = draw.pose < 0 && smallOnScreen(frame, index, at);
     if (const std::uint16_t mask = pipes_[Walk] ? walkMask(static_cast<int>(building.type)) : 0) {
         draw.walk = {32 * static_cast<float>(building.cellX), 32 * static_cast<float>(building.cellY),

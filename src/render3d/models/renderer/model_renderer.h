@@ -8,6 +8,7 @@
 #include "render/sprites/sprite_cache.h"
 #include "render3d/core/gpu_objects.h"
 #include "render3d/core/model_hook.h"
+#include "render3d/models/building_life.h"
 #include "render3d/models/model_library.h"
 
 #include <array>
@@ -233,6 +234,7 @@ private:
     std::unordered_map<std::uint64_t, int> framePoses_; // where a pose begins in it
     std::vector<WalkBuilding> walkBuildings_;
     int walkIds_ = 0;
+    BuildingLife life_;
     std::unordered_map<std::uint32_t, float> flyerFloors_; // what a flyer's height counts from
 
     std::unordered_map<std::uint64_t, std::vector<float>> poses_; // all that were ever needed

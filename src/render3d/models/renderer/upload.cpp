@@ -253,7 +253,10 @@ void ModelRenderer::upload(SDL_GPUDevice* device) {
             return std::ranges::find(table, static_cast<std::int32_t>(i)) != table.end();
         };
         AssemblyPlan plan;
-        if (isOne(library.buildingModel) || isOne(library.damagedModel)) plan = planAssembly(model);
+        if (isOne(library.buildingModel) || isOne(library.damagedModel)) {
+            plan = planAssembly(model);
+            life_.addModel(model, i);
+        }
         planned += !plan.parts.empty();
         parts += plan.parts.size();
         DriveGear gear, simpleGear;
