@@ -264,7 +264,12 @@ TEST_F(Sprites, NoFrameWaitsLongerThanItsPatience) {
         // Its own work, without what other programs take: to build them all takes many times as long.
         if (pass == 0) {
             EXPECT_GT(waiting, 100);
-            EXPECT_LT(threadTimeNs() - start, 100'000'000);
+#ifdef __SANITIZE_ADDRESS__
+            constexpr std::uint64_t kMost = 1'000'000'000;
+#else
+            constexpr std::uint64_t kMost = 100'000'000;
+#endif
+            EXPECT_LT(threadTimeNs() - start, kMost);
         }
         SDL_Delay(1);
     }

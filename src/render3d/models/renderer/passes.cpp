@@ -168,7 +168,10 @@ bool ModelRenderer::ensurePipelines(SDL_GPUDevice* device, const ModelFrame& fra
 }
 
 void ModelRenderer::uploadPalette(SDL_GPUDevice* device, SDL_GPUCommandBuffer* commands) {
-    if (palette_.empty()) palette_.assign(Mat4::identity().m.begin(), Mat4::identity().m.end());
+    if (palette_.empty()) { // the shaders are given one in any case
+        const Mat4 rest = Mat4::identity();
+        palette_.assign(rest.m.begin(), rest.m.end());
+    }
     const std::size_t count = palette_.size() / 16;
     if (count > paletteRoom_) {
         const std::size_t room = std::max<std::size_t>(256, count + count / 2);
