@@ -33,10 +33,6 @@ struct WantedTypes {
 };
 WantedTypes wantedFor(const formats::Templates& templates, const game::World& world);
 
-// The wall picture that joins the neighbouring walls, 0 to 15.
-int wallLinkFrame(const game::World& world, const formats::Templates& templates,
-                  const game::Building& building);
-
 class ModelLibrary {
 public:
     enum class Source : std::int32_t { None, Ps1Disc, GltfPack };

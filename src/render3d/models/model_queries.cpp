@@ -1,5 +1,7 @@
 #include "render3d/models/model_library.h"
 
+#include "render/battlefield/building_state.h"
+
 #include <algorithm>
 
 namespace vyr::render3d {
@@ -66,25 +68,6 @@ bool ModelLibrary::unitTrackContact(int unitType, TrackContact& out) const {
     return active() && model < driveContacts.size() && trackContactFromGear(driveContacts[model], out);
 }
 
-int wallLinkFrame(const game::World& world, const formats::Templates& templates,
-                  const game::Building& building) {
-    const auto isWall = [&](int x, int y) {
-        const game::Cell* cell = world.cellAt(x, y);
-        if (!cell || cell->buildingSide >= world.sides.size()) return false;
-        const auto& buildings = world.sides[cell->buildingSide].buildings;
-        if (cell->buildingSlot >= buildings.size()) return false;
-        const game::Building& other = buildings[cell->buildingSlot];
-        if (other.inUse != 1 || other.cellX != x || other.cellY != y || other.type >= kBuildingModels)
-            return false;
-        const int kind = templates.building(static_cast<int>(other.type)).buildingClass;
-        return kind == buildingclass::Wall || kind == buildingclass::Turret;
-    };
-    const int x = building.cellX, y = building.cellY;
-    const int bits = isWall(x - 1, y) | isWall(x, y - 1) << 1 | isWall(x + 1, y) << 2 | isWall(x, y + 1) << 3;
-    static constexpr std::array<int, 16> kFrames = {0, 2, 3, 12, 1, 6, 11, 7, 4, 13, 5, 9, 15, 10, 8, 14};
-    return kFrames[static_cast<std::size_t>(bits)];
-}
-
 int ModelLibrary::modelOf(const game::Building& building, const game::World* world) const {
     if (building.type >= buildingModel.size()) return -1;
     const formats::BuildingTemplate& rules = templates.building(static_cast<int>(building.type));
@@ -92,7 +75,7 @@ int ModelLibrary::modelOf(const game::Building& building, const game::World* wor
     if (source == Source::Ps1Disc && wallModels[0] >= 0 && rules.buildingClass == buildingclass::Wall &&
         intact >= 0) {
         if (!world) return wallModels[0];
-        const int wall = wallModels[static_cast<std::size_t>(wallLinkFrame(*world, templates, building))];
+        const int wall = wallModels[static_cast<std::size_t>(render::wallShape(*world, templates, building))];
         return wall >= 0 ? wall : intact;
     }
     if (usesEmperorBarracks(building)) {

@@ -1,3 +1,4 @@
+#include "render/battlefield/building_state.h"
 #include "render3d/models/model_library.h"
 
 #include "game/support/flat_world.h"
@@ -187,9 +188,9 @@ TEST_F(Library, FlyersBeatTheirWings) {
 TEST_F(Library, WallsJoin) {
     game::Building* walls[3];
     for (int i = 0; i < 3; ++i) walls[i] = &game.buildingAt(0, game.building(0, testworld::Wall, 10 + i, 10));
-    EXPECT_EQ(wallLinkFrame(game.world, rules.templates, *walls[0]), 1);
-    EXPECT_EQ(wallLinkFrame(game.world, rules.templates, *walls[1]), 6);
-    EXPECT_EQ(wallLinkFrame(game.world, rules.templates, *walls[2]), 2);
+    EXPECT_EQ(render::wallShape(game.world, rules.templates, *walls[0]), 1);
+    EXPECT_EQ(render::wallShape(game.world, rules.templates, *walls[1]), 6);
+    EXPECT_EQ(render::wallShape(game.world, rules.templates, *walls[2]), 2);
 }
 
 TEST_F(Library, ForgetsEverythingWithTheNextLoad) {

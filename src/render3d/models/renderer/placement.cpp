@@ -128,7 +128,7 @@ int ModelRenderer::buildingPose(const game::World& world, const game::Building& 
                                           ? std::max(templates.buildingArtStates(rules.imageArt), 1)
                                           : 1));
     if (render::isWallPiece(rules) && !info.poses.levels.empty())
-        return from(info.poses.levels, wallLinkFrame(world, templates, building));
+        return from(info.poses.levels, render::wallShape(world, templates, building));
     return -1;
 }
 

@@ -1,16 +1,9 @@
 // The sample game's models on its ground, drawn by the GPU driver that the machine has.
 #include "render3d/models/renderer/model_renderer.h"
 
-#include "formats/data/map_file.h"
-#include "formats/data/mis_file.h"
-#include "formats/data/r16_file.h"
-#include "formats/data/rules_tables.h"
-#include "formats/data/templates.h"
-#include "game/world/world.h"
-#include "render/sprites/tile_atlas.h"
+#include "render/hud/skirmish.h"
 #include "render3d/core/gpu.h"
 #include "render3d/core/renderer3d.h"
-#include "support/test_screen.h"
 
 #include <gtest/gtest.h>
 
@@ -19,50 +12,36 @@ using namespace vyr::render3d;
 
 namespace {
 
-const std::string kSample = CORVANE_SAMPLE_DIR, kData = kSample + "/data/";
-
 struct Battlefield {
-    formats::Templates templates = formats::loadTemplates(kData + "bin/Templates.bin");
-    formats::R16File pictures = formats::loadR16(kData + "DATA.R16");
-    formats::R16File tiles = formats::loadR16(kData + "BLOXBASE.R16");
-    formats::MapFile map = formats::loadMap(kData + "maps/2PLAY1.MAP");
-    formats::MisFile mission = formats::loadMis(kData + "maps/_SPAWN.MIS");
-    formats::TileAtr tileAttributes = formats::loadTileAtr(kData + "bin/TILEATR2.BIN");
-    game::TileData tileData = formats::loadTileData(kData + "bin/TILEDATA.BIN");
-    formats::SpeedTable speeds = formats::loadSpeed(kData + "bin/SPEED.BIN");
-    formats::ArmourTable armour = formats::loadArmour(kData + "bin/ARMOUR.BIN");
-    formats::TechPos techPositions = formats::loadTechPos(kData + "bin/TECHPOS.BIN");
-    render::HouseColours colours{};
+    const test::SkirmishData& data = test::skirmishData();
     game::World world = skirmish();
 
     test::TestScreen screen{640, 400, test::TestScreen::Gpu};
-    render::SpriteCache sprites{screen.renderer, pictures, colours};
-    render::TileAtlas atlas{screen.renderer, tiles, true};
+    render::SpriteCache sprites{screen.renderer, data.sprites, data.colours};
+    render::TileAtlas atlas{screen.renderer, data.tiles, true};
     std::unique_ptr<ModelRenderer> models;
     std::unique_ptr<Renderer3D> renderer;
 
     Battlefield() {
-        const auto table = formats::loadColours(kData + "bin/COLOURS.BIN");
-        for (std::size_t i = 0; i < table.size(); ++i) colours[i / 16][i % 16] = table[i];
-        auto library = std::make_unique<ModelLibrary>(templates);
-        library->load(ModelLibrary::Source::GltfPack, "", kSample + "/artpacks/sample3d");
-        models = std::make_unique<ModelRenderer>(std::move(library), colours);
-        renderer = Renderer3D::create(screen.renderer, sprites, templates, {1, 1, false});
+        auto library = std::make_unique<ModelLibrary>(data.templates);
+        library->load(ModelLibrary::Source::GltfPack, "", CORVANE_SAMPLE_DIR "/artpacks/sample3d");
+        models = std::make_unique<ModelRenderer>(std::move(library), data.colours);
+        renderer = Renderer3D::create(screen.renderer, sprites, data.templates, {1, 1, false});
         if (!renderer) return;
         renderer->setAtlas(atlas);
         renderer->view.hook = models.get();
     }
     game::World skirmish() const {
         game::SkirmishSetup setup;
-        setup.techPositions = &techPositions;
+        setup.techPositions = &data.techPositions;
         setup.aiPlayers = 1;
         setup.techLevel = 9;
         setup.startingUnits = 9;
-        return {map,
-                mission,
-                tileAttributes,
-                tileData,
-                {.templates = &templates, .terrainSpeeds = &speeds, .warheads = &armour},
+        return {data.map,
+                data.mission,
+                data.tileAttributes,
+                data.tileData,
+                {.templates = &data.templates, .terrainSpeeds = &data.speeds, .warheads = &data.armour},
                 setup};
     }
     void draw(float x, float y) {
