@@ -162,6 +162,7 @@ public:
     bool lacksMcv() const; // a side that builds its whole base has lost its yard
     bool savesForMcv(int type) const;
     int findBestUnitToBuild();
+    bool isEasygoing() const;
     bool shouldIBuildNow();
     void doBuildUnits();
     void doBuildCarryalls();

@@ -9,6 +9,7 @@ namespace vyr::game {
 namespace {
 
 constexpr float kWorstScore = 100000;
+constexpr u32 kEasyPause = 300; // ticks
 
 } // namespace
 
@@ -43,8 +44,9 @@ bool AiController::savesForMcv(int type) const {
 // The type that the army lacks most, by the proportions it should have; -1 for none.
 int AiController::findBestUnitToBuild() {
     const int harvester = world.special(Special::HarvesterType);
-    const bool needed =
-        (own.harvesterCount & 0xff) < get(mind::harvestersPerRefinery) * (ownedRefineries() & 0xff);
+    const int perRefinery =
+        isEasygoing() ? std::min<int>(get(mind::harvestersPerRefinery), 1) : get(mind::harvestersPerRefinery);
+    const bool needed = (own.harvesterCount & 0xff) < perRefinery * (ownedRefineries() & 0xff);
     set(mind::needHarvester, needed);
     if (needed && get(mind::sellOffMode) == 0 && canBuildUnit(harvester)) return harvester;
     if (lacksMcv() && world.draw() % 8 == 1) return world.special(Special::McvType);
@@ -80,10 +82,17 @@ int AiController::findBestUnitToBuild() {
     return best;
 }
 
+// The easiest opponent of a skirmish earns less and trains more slowly. All others play as well as they can:
+// what else the difficulty changes is their money at the start and the size of their armies.
+bool AiController::isEasygoing() const {
+    return world.skirmish && world.difficulty == 0;
+}
+
 bool AiController::shouldIBuildNow() {
     const u32 timer = get(mind::unitBuildTimer) + 1;
-    const u32 interval = get(mind::areaEnemySeen) ? static_cast<u32>(get(mind::fastUnitBuildInterval))
-                                                  : get(mind::unitBuildInterval);
+    const u32 interval = get(mind::areaEnemySeen)
+                             ? static_cast<u32>(get(mind::fastUnitBuildInterval))
+                             : get(mind::unitBuildInterval) + (isEasygoing() ? kEasyPause : 0);
     set(mind::unitBuildTimer, interval > timer ? timer : 0);
     return interval <= timer;
 }

@@ -81,6 +81,31 @@ TEST(ComputerPlayer, PlaysASkirmish) {
     EXPECT_GT(killed, 10);
 }
 
+// With the same money at the start, and each in the other's place once.
+TEST(ComputerPlayer, HardestBeatsEasiest) {
+    int games = 0, won = 0;
+    for (const bool modernArmy : {false, true}) {
+        for (const int hard : {0, 1}) {
+            const auto world = computerSkirmish({.map = "2PLAY5.MAP", .modernArmy = modernArmy});
+            world->localSide = 7; // nobody pays a player's prices
+            const auto beaten = [&](int side) { return !world->sidePresent(side); };
+            for (int tick = 0; tick < 60000 && !beaten(0) && !beaten(1); ++tick) {
+                for (const int side : {0, 1}) world->ai[side][1] = 0;
+                world->tick();
+                world->messages.clear();
+                for (const int side : {0, 1}) {
+                    world->ai[side][1] = 1;
+                    world->difficulty = side == hard ? 2 : 0;
+                    world->aiUpdate(side);
+                }
+            }
+            ++games;
+            won += beaten(1 - hard);
+        }
+    }
+    EXPECT_GE(won, games - 1);
+}
+
 // A side that has lost what it earns its money with, and the money too, gets it back; late in a game it puts
 // all it has left into an attack.
 TEST(ComputerPlayer, RecoversFromPovertyUnlessItIsLate) {
