@@ -5,6 +5,12 @@
 
 namespace vyr::game {
 
+namespace {
+
+constexpr int kAnswered = 20; // cells
+
+} // namespace
+
 void AiController::doAttackBuildings() {
     const int countdown = get(mind::attackCountdown);
     set(mind::attackCountdown, countdown - 1);
@@ -70,9 +76,27 @@ void AiController::doDefence() {
         if (building.slot % interval != world.ticks % interval || building.sinceHit >= interval) continue;
         set(mind::ignoreUnitReserve, 1);
         const Unit* attacker = world.unit(building.attackerSide, static_cast<int>(building.attackerSlot));
-        if (get(mind::trackBaseAreas) && attacker && !(attacker->flags & unit::Airborne))
+        if (!attacker || attacker->flags & unit::OffMap || !world.hostile(side, building.attackerSide))
+            continue;
+        if (get(mind::trackBaseAreas))
             sendNearestUnit(get(mind::defenceGroup), attacker->cellX, attacker->cellY);
+        answerWithArmy(*attacker);
     }
+}
+
+// An army that waits at home does not look on while its base or its harvesters are shot at.
+void AiController::answerWithArmy(const Unit& attacker) {
+    const bool gathers = world.modernAi == 1 && world.modernArmies[static_cast<u32>(side)].phase <= 1;
+    clearSelection();
+    for (Unit& unit : liveUnits(own)) {
+        const bool waits = unit.group == get(mind::newUnitsGroup) || (gathers && isArmyGroup(unit.group));
+        const int away =
+            std::max(std::abs(unit.cellX - attacker.cellX), std::abs(unit.cellY - attacker.cellY));
+        unit.selected = waits && away <= kAnswered && armed(unit) && world.unitCanTakeOrders(&unit, false) &&
+                        (unit.state == UnitState::Idle || unit.state == UnitState::Guarding);
+    }
+    attackUnitOrder(static_cast<int>(attacker.side), static_cast<int>(attacker.slot));
+    clearSelection();
 }
 
 void AiController::doDefendChecks() {
