@@ -136,7 +136,7 @@ Terrain makeBattlefield(const BattlefieldRow& row) {
                         std::clamp(static_cast<int>(y), 6, row.size - 7)) = 23;
     });
     slices.unfold(row.players, {start - shelf - 6, shelf * 0.75},
-                  [&](double x, double y) { terrain.addSpice(x, y, 5); });
+                  [&](double x, double y) { terrain.addSpice(x, y, 6.5); });
     terrain.addSpice(half, half, row.players > 4 ? 8 : 6.5);
     if (row.size >= 80)
         slices.unfold(row.players, {0.45 * start, 0.4 * between},
