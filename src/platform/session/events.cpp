@@ -77,6 +77,8 @@ void Session::dropHeldInput() {
 void Session::mouseMotion(const SDL_MouseMotionEvent& event) {
     input.x = event.x;
     input.y = event.y;
+    if (!input.rightHeld && !input.minimapDrag && !input.rotating && endState() == End::Running)
+        markOutside(event.x, event.y, false);
     if (input.minimapDrag && !classicOn()) centreFromMinimap(event.x, event.y);
     if (input.rotating && in3d()) {
         look3d_.yaw += event.xrel * 0.006f;
@@ -95,6 +97,7 @@ void Session::mousePress(const SDL_MouseButtonEvent& event) {
     input.x = event.x;
     input.y = event.y;
     if (endState() != End::Running) return;
+    markOutside(event.x, event.y, true);
     const bool left = event.button == SDL_BUTTON_LEFT, right = event.button == SDL_BUTTON_RIGHT;
     const bool onField = event.x < static_cast<float>(fieldWidth);
     if (event.button == SDL_BUTTON_MIDDLE && in3d() && onField) {

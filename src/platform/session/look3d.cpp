@@ -178,7 +178,9 @@ void Session::turnCamera3d(double seconds) {
 // Where the middle of the view may lie.
 SDL_FRect Session::centreRange3d() const {
     static const std::string margin = environment("VYR_CAM_MARGIN");
-    const float beyond = margin.empty() ? 0 : std::strtof(margin.c_str(), nullptr) * 32;
+    const float beyond = !margin.empty()             ? std::strtof(margin.c_str(), nullptr) * 32
+                         : settings_.mapSurroundings ? 160.0f
+                                                     : 0.0f;
     const float c = std::cos(look3d_.yaw), s = std::sin(look3d_.yaw);
     const float hw = static_cast<float>(fieldWidth) / (2 * camera.zoom),
                 hh = static_cast<float>(fieldHeight) / (2 * camera.zoom);
@@ -269,6 +271,17 @@ bool Session::pick3d(float screenX, float screenY, float& worldX, float& worldY,
     if (smoothsMotion()) motion.restoreDrawn(*world);
     if (found && smoothsMotion()) motion.toSim(*world, worldX, worldY);
     return found;
+}
+
+void Session::markOutside(float screenX, float screenY, bool click) {
+    float x = 0, y = 0;
+    if (!in3d() || paused || overUi(screenX, screenY) || !look3d_.renderer->drawn() ||
+        !look3d_.renderer->view.outsidePoint(screenX, screenY, x, y))
+        return;
+    if (click)
+        feedback_.addOutside(x, y);
+    else
+        feedback_.hoverOutside(x, y);
 }
 
 bool Session::unitInBox3d(const game::Unit& unit, const SDL_FRect& box) const {
@@ -376,6 +389,8 @@ void Session::drawBattlefield3d(float seconds, render::VehicleMotion* vehicles,
     options.originalInfantry = settings_.infantry3d == 1 && settings_.models3d == 0;
     options.snapCamera = std::exchange(state.jump, false);
     options.shadows = settings_.shadows3d;
+    options.surround = settings_.mapSurroundings;
+    options.surroundFull = settings_.mapSurroundingsFull;
     options.effects = effects;
     options.vehicles = vehicles;
     options.anchors = map_->anchors;

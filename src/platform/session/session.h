@@ -194,6 +194,8 @@ public:
 
     void screenToWorld(float screenX, float screenY, float& worldX, float& worldY, bool pick) const;
     bool beyondMap(float screenX, float screenY) const;
+    // Shows that a point on the land around the map is no place for orders.
+    void markOutside(float screenX, float screenY, bool click);
     float infantryScaleDrawn() const;
     void refreshBoxAnchor();
     void panView(float worldDx, float worldDy, bool slide = false);
@@ -574,11 +576,11 @@ private:
     struct Look3D {
         std::unique_ptr<render3d::Renderer3D> renderer; // null: the battlefield is drawn flat
         std::unique_ptr<render3d::ModelRenderer> models;
-        ModelChoice chosen;                             // for which they were read
-        float yaw = 0, tilt = 0.61f;                    // radians; the zoom adds to the tilt
-        bool manualTilt = false;                        // unless it was given
-        bool jump = true;                               // the next picture has nothing to do with the last
-        bool gaveUp = false;                            // for the rest of the game
+        ModelChoice chosen;          // for which they were read
+        float yaw = 0, tilt = 0.61f; // radians; the zoom adds to the tilt
+        bool manualTilt = false;     // unless it was given
+        bool jump = true;            // the next picture has nothing to do with the last
+        bool gaveUp = false;         // for the rest of the game
         int failuresBefore = 0;
         Resolution3D resolution;
         double workMs = 0; // of the last frame

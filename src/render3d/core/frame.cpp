@@ -40,6 +40,7 @@ void Renderer3D::render(const game::World& world, const CameraPose& pose, int wi
 
     bool snap = options.snapCamera;
     updateGround(world, dt, snap);
+    updateSurround(world, options);
     updateCamera(pose, width, height, dt, snap, options);
     updateLight(options);
     scene.cards.texturesAdded = false;
@@ -57,6 +58,7 @@ void Renderer3D::render(const game::World& world, const CameraPose& pose, int wi
     SDL_GPUCommandBuffer* commands = gpuAcquire(device_, "3D frame");
     if (!commands) return;
     upload(commands);
+    surroundSeen_ = seesSurround();
     const bool shadows = options.shadows && terrainVertices_ && terrainIndices_;
     float depthRange = 1;
     lightVP_ = shadows ? fitLight(depthRange) : Mat4::identity();
@@ -160,6 +162,11 @@ void Renderer3D::updateLight(const Options3D& options) {
     lights_ = {};
     sun_ = Terrain::sunDirection();
     fog_ = {0.5f, 0.42f, 0.33f};
+    if (options.shroud && !view.surround.empty()) {
+        static const bool always = isOne("VYR_SURROUND_FULL");
+        const bool full = options.surroundFull || always;
+        lights_.edge = {full ? 2.0f : 1.0f, 0.5f, full ? 0.22f : 1.0f, 0.3f};
+    }
     const render::SceneLight* light = options.sceneLight;
     if (!light || light->neutral) return;
     const auto sun = light->sunDirection({sun_.x, sun_.y, sun_.z});
@@ -191,10 +198,10 @@ void Renderer3D::syncShroud(const game::World& world, float dt, const Options3D&
 // Its size and place move in steps, so that the shadows' edges do not crawl.
 Mat4 Renderer3D::fitLight(float& depthRange) const {
     const Camera3D& camera = view.camera;
-    constexpr float kMargin = 64;
+    const float margin = view.surround.empty() ? 64 : Surround::kMargin;
     const float mapWidth = 32 * static_cast<float>(view.terrain.mapWidth),
                 mapHeight = 32 * static_cast<float>(view.terrain.mapHeight);
-    const float ceiling = maxHeight_ + 64;
+    const float ceiling = std::max(maxHeight_, view.surround.topHeight) + 64;
     std::array<Vec3, 8> slab;
     for (std::size_t i = 0; i < 4; ++i) {
         Vec3 origin, way;
@@ -203,8 +210,8 @@ Mat4 Renderer3D::fitLight(float& depthRange) const {
         const auto at = [&](float height) {
             const float t = way.y < -0.001f ? std::max((origin.y - height) / -way.y, 0.0f) : 20000;
             const Vec3 p = origin + way * t;
-            return Vec3{std::clamp(p.x, -kMargin, mapWidth + kMargin), height,
-                        std::clamp(p.z, -kMargin, mapHeight + kMargin)};
+            return Vec3{std::clamp(p.x, -margin, mapWidth + margin), height,
+                        std::clamp(p.z, -margin, mapHeight + margin)};
         };
         slab[2 * i] = at(0);
         slab[2 * i + 1] = at(ceiling);
@@ -225,9 +232,9 @@ Mat4 Renderer3D::fitLight(float& depthRange) const {
         bottom = std::min(bottom, seen.y);
         top = std::max(top, seen.y);
     }
-    for (const float x : {-kMargin, mapWidth + kMargin})
+    for (const float x : {-margin, mapWidth + margin})
         for (const float y : {-16.0f, ceiling + 64})
-            for (const float z : {-kMargin, mapHeight + kMargin}) {
+            for (const float z : {-margin, mapHeight + margin}) {
                 const float depth = formats::dot(Vec3{x, y, z} - eye, forward);
                 nearest = std::min(nearest, depth);
                 farthest = std::max(farthest, depth);

@@ -31,6 +31,8 @@ struct Options3D {
     bool snapCamera = false;       // it jumps
     float shakeX = 0, shakeY = 0;  // world pixels
     bool shadows = true;
+    bool surround = false;     // there is land around the map
+    bool surroundFull = false; // seen far into, where the shroud is on
     const render::Effects* effects = nullptr;
     const render::VehicleMotion* vehicles = nullptr;
     const render::SceneLight* sceneLight = nullptr;

@@ -34,6 +34,11 @@ void Renderer3D::shadowPass(SDL_GPUCommandBuffer* commands, const ModelFrame& mo
     bindVertices(pass, terrainVertices_, terrainIndices_);
     SDL_DrawGPUIndexedPrimitives(pass, static_cast<Uint32>(indexCount_), 1, 0, 0, 0);
     ++drawCalls;
+    if (surroundSeen_) {
+        bindVertices(pass, surroundVertices_, surroundIndices_);
+        SDL_DrawGPUIndexedPrimitives(pass, view.surround.skirtEnd, 1, 0, 0, 0);
+        ++drawCalls;
+    }
     if (view.models()) {
         ModelFrame depthOnly = models;
         depthOnly.mainPass = false;
@@ -80,7 +85,7 @@ void Renderer3D::drawTerrain(const Pass& pass, const Options3D& options) {
         Float4 sunDir, light, fogColor, fog, fog2;
         Mat4 lightVP;
         Float4 shadow;
-    } const uniforms{{sun_.x, sun_.y, sun_.z, 0},
+    } const uniforms{{sun_.x, sun_.y, sun_.z, surroundSeen_ ? 1.0f : 0},
                      {kAmbient, kDiffuse, 1 / (kDiffuse * sun_.y + kAmbient), shadow_[0] > 0 ? 0.12f : 0.42f},
                      {fog_[0], fog_[1], fog_[2], 1},
                      {camera.eye.x, camera.eye.y, camera.eye.z, 1.8f * camera.distance},
@@ -93,13 +98,22 @@ void Renderer3D::drawTerrain(const Pass& pass, const Options3D& options) {
     bindLightGrid(pass);
     SDL_PushGPUVertexUniformData(pass.commands, 0, &camera.viewProj, sizeof camera.viewProj);
     SDL_PushGPUFragmentUniformData(pass.commands, 0, &uniforms, sizeof uniforms);
-    const std::array<SDL_GPUTextureSamplerBinding, 4> textures{{{tiles_.get(), trilinear_.get()},
+    const std::array<SDL_GPUTextureSamplerBinding, 6> textures{{{tiles_.get(), trilinear_.get()},
                                                                 {tileMap_.get(), nearest_.get()},
                                                                 {shroudTexture_, linear_.get()},
-                                                                {shadowMap_.get(), shadowSampler_.get()}}};
-    SDL_BindGPUFragmentSamplers(pass.pass, 0, textures.data(), textures.size());
+                                                                {shadowMap_.get(), shadowSampler_.get()},
+                                                                {surroundFar_.get(), linear_.get()},
+                                                                {surroundTiles_.get(), nearest_.get()}}};
+    SDL_BindGPUFragmentSamplers(pass.pass, 0, textures.data(), 4);
     bindVertices(pass.pass, terrainVertices_, terrainIndices_);
     SDL_DrawGPUIndexedPrimitives(pass.pass, static_cast<Uint32>(indexCount_), 1, 0, 0, 0);
+    ++drawCalls;
+    if (!surroundSeen_) return;
+    SDL_BindGPUGraphicsPipeline(pass.pass, surroundPipe_.get());
+    bindLightGrid(pass);
+    SDL_BindGPUFragmentSamplers(pass.pass, 0, textures.data(), textures.size());
+    bindVertices(pass.pass, surroundVertices_, surroundIndices_);
+    SDL_DrawGPUIndexedPrimitives(pass.pass, view.surround.skirtEnd, 1, 0, 0, 0);
     ++drawCalls;
 }
 

@@ -98,11 +98,16 @@ private:
     Mat4 fitLight(float& depthRange) const;
     ModelFrame modelFrame(const game::World& world, const Options3D& options, float dt);
 
+    // surround3d.cpp
+    void updateSurround(const game::World& world, const Options3D& options);
+    bool seesSurround() const;
+
     // uploads.cpp
     void packCards();
     void upload(SDL_GPUCommandBuffer* commands);
     void uploadBuiltins(Uploads& uploads);
     void uploadTerrain(Uploads& uploads);
+    void uploadSurround(Uploads& uploads);
 
     // passes.cpp
     void shadowPass(SDL_GPUCommandBuffer* commands, const ModelFrame& models);
@@ -128,7 +133,7 @@ private:
                          depthFormat_ = SDL_GPU_TEXTUREFORMAT_D32_FLOAT,
                          shadowFormat_ = SDL_GPU_TEXTUREFORMAT_D32_FLOAT;
     SDL_GPUSampleCount samples_ = SDL_GPU_SAMPLECOUNT_1;
-    GpuPipeline terrainPipe_, terrainDepthPipe_;
+    GpuPipeline terrainPipe_, terrainDepthPipe_, surroundPipe_;
     std::array<GpuPipeline, Card::kPipes> cardPipes_;
     GpuSampler linear_, trilinear_, nearest_, shadowSampler_;
 
@@ -157,6 +162,13 @@ private:
     GpuBuffer terrainVertices_, terrainIndices_;
     int uploadedIndices_ = -1; // version
     std::size_t indexCount_ = 0;
+
+    // Land around the map
+    int surroundOf_ = -1; // generation of its terrain
+    bool surroundBuilt_ = false, surroundMoved_ = false, surroundSeen_ = false;
+    std::vector<float> plainTiles_;
+    GpuBuffer surroundVertices_, surroundIndices_;
+    GpuTexture surroundFar_, surroundTiles_;
 
     // Cards
     std::vector<float> cardVertices_;

@@ -16,6 +16,9 @@ constexpr unsigned char kTerrainVertex[] = {
 constexpr unsigned char kTerrainFragment[] = {
 #embed "terrain.frag.spv"
 };
+constexpr unsigned char kSurroundFragment[] = {
+#embed "surround.frag.spv"
+};
 constexpr unsigned char kSpriteVertex[] = {
 #embed "sprite.vert.spv"
 };
@@ -51,9 +54,10 @@ constexpr auto kVertex = SDL_GPU_SHADERSTAGE_VERTEX;
 constexpr auto kFragment = SDL_GPU_SHADERSTAGE_FRAGMENT;
 
 // By ShaderId.
-constexpr std::array<Entry, 10> kShaders{{
+constexpr std::array<Entry, 11> kShaders{{
     {"terrain_vs", kVertex, kTerrainVertex, 0, 1, 0},
     {"terrain_fs", kFragment, kTerrainFragment, 4, 2, 1},
+    {"surround_fs", kFragment, kSurroundFragment, 6, 2, 1},
     {"sprite_vs", kVertex, kSpriteVertex, 0, 1, 0},
     {"sprite_fs", kFragment, kSpriteFragment, 3, 2, 1},
     {"depth_fs", kFragment, kDepthFragment, 0, 0, 0},

@@ -10,6 +10,7 @@ namespace vyr::render3d {
 enum class ShaderId : std::uint8_t {
     TerrainVertex,
     TerrainFragment,
+    SurroundFragment,
     SpriteVertex,
     SpriteFragment,
     DepthFragment,

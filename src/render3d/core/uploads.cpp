@@ -111,6 +111,7 @@ void Renderer3D::upload(SDL_GPUCommandBuffer* commands) {
     if (!uploads.pass) return;
     if (!builtinsUploaded_) uploadBuiltins(uploads);
     if (terrainChanged_) uploadTerrain(uploads);
+    if (surroundBuilt_ || surroundMoved_) uploadSurround(uploads);
     if (tileMapChanged_)
         tileMapChanged_ =
             !uploads.toTexture(tileMap_, bytesOf(tileOfCell_), view.terrain.mapWidth, view.terrain.mapHeight);
@@ -173,6 +174,34 @@ void Renderer3D::uploadTerrain(Uploads& uploads) {
     if (!uploads.toBuffer(terrainVertices_, all.subspan(from, size), from)) return;
     terrainChanged_ = false;
     changedRows_ = {-1, -1};
+}
+
+void Renderer3D::uploadSurround(Uploads& uploads) {
+    Surround& surround = view.surround;
+    if (surround.empty()) return;
+    if (surroundBuilt_) {
+        surroundVertices_ = makeBuffer(device_, SDL_GPU_BUFFERUSAGE_VERTEX,
+                                       static_cast<std::uint32_t>(bytesOf(surround.vertices).size()));
+        surroundIndices_ = makeBuffer(device_, SDL_GPU_BUFFERUSAGE_INDEX,
+                                      static_cast<std::uint32_t>(bytesOf(surround.indices).size()));
+        surroundFar_ = makeTexture(device_, SDL_GPU_TEXTUREFORMAT_R8G8B8A8_UNORM, surround.cols,
+                                   surround.rows, SDL_GPU_TEXTUREUSAGE_SAMPLER);
+        const int tiles = static_cast<int>(plainTiles_.size()) / 2;
+        surroundTiles_ =
+            makeTexture(device_, SDL_GPU_TEXTUREFORMAT_R32_FLOAT, tiles, 2, SDL_GPU_TEXTUREUSAGE_SAMPLER);
+        if (!uploads.toBuffer(surroundIndices_, bytesOf(surround.indices)) ||
+            !uploads.toTexture(surroundFar_, bytesOf(surround.farTexel), surround.cols, surround.rows) ||
+            !uploads.toTexture(surroundTiles_, bytesOf(plainTiles_), tiles, 2)) {
+            surroundIndices_.reset(); // nothing is drawn before all is there
+            return;
+        }
+    }
+    if (!uploads.toBuffer(surroundVertices_, bytesOf(surround.vertices))) {
+        surroundIndices_.reset();
+        surroundBuilt_ = true;
+        return;
+    }
+    surroundBuilt_ = surroundMoved_ = false;
 }
 
 } // namespace vyr::render3d

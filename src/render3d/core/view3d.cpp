@@ -84,8 +84,25 @@ bool View3D::screenToGround(float screenX, float screenY, float& x, float& y) co
     return true;
 }
 
+bool View3D::outsidePoint(float screenX, float screenY, float& x, float& y) const {
+    const float width = 32 * static_cast<float>(terrain.mapWidth),
+                height = 32 * static_cast<float>(terrain.mapHeight);
+    const auto onMap = [&](Vec3 at) { return at.x >= 0 && at.z >= 0 && at.x <= width && at.z <= height; };
+    Vec3 origin, direction, hit;
+    camera.ray(screenX, screenY, origin, direction);
+    if (!built || surround.empty() || (terrain.raycast(origin, direction, hit) && onMap(hit)) ||
+        !surround.raycast(origin, direction, hit) || onMap(hit))
+        return false;
+    x = hit.x;
+    y = hit.z;
+    return true;
+}
+
 bool View3D::worldToScreen(float x, float y, float height, float& screenX, float& screenY) const {
-    return camera.project({x, terrain.height(x, y) + height, y}, screenX, screenY);
+    const bool outside = x < 0 || y < 0 || x > 32 * static_cast<float>(terrain.mapWidth) ||
+                         y > 32 * static_cast<float>(terrain.mapHeight);
+    const float ground = outside ? surround.height(x, y) : terrain.height(x, y);
+    return camera.project({x, ground + height, y}, screenX, screenY);
 }
 
 void View3D::constrainPose(float& yaw, float& tilt) const {

@@ -5,6 +5,7 @@
 #include "render3d/core/camera3d.h"
 #include "render3d/core/flight.h"
 #include "render3d/core/model_hook.h"
+#include "render3d/terrain/surround.h"
 #include "render3d/terrain/terrain.h"
 
 namespace vyr::formats {
@@ -28,6 +29,8 @@ struct View3D {
     bool screenToGround(float screenX, float screenY, float& x, float& y) const;
     // For orders and selection: the place of the unit or building that is seen there, else of the ground.
     bool pick(const game::World& drawn, float screenX, float screenY, float& x, float& y);
+    // The point beyond the map there.
+    bool outsidePoint(float screenX, float screenY, float& x, float& y) const;
     bool worldToScreen(float x, float y, float height, float& screenX, float& screenY) const;
     float pixelsPerWorldPixel(Vec3 point) const { return camera.pixelsAt(camera.depthOf(point)); }
     // How far away the line of sight towards a point first meets the ground.
@@ -62,6 +65,7 @@ struct View3D {
     const formats::Templates& templates;
     Camera3D camera;
     Terrain terrain;
+    Surround surround;  // empty: the world ends with the map
     bool built = false; // the terrain
     FlightSmoother flight;
     ModelHook* hook = nullptr;          // null: no models
