@@ -112,8 +112,7 @@ bool World::buildingAutoTarget(Building& b) {
                          t.secondaryWeapon, false, true, true)) {
         if (const Unit* target = unit(targetSide, targetSlot)) {
             int otherSide = 0, otherSlot = 0;
-            if (templateOf(*target).kind == kind::Worm &&
-                getUnitOnTile(hx, hy, otherSide, otherSlot, false))
+            if (templateOf(*target).kind == kind::Worm && getUnitOnTile(hx, hy, otherSide, otherSlot, false))
                 return true;
             buildingFireAt(b, hx, hy, targetSide, targetSlot, 1);
         }
@@ -175,7 +174,8 @@ void World::animateBuilding(Building& b) {
                (b.flags & (building::Producing | building::WorksOnce)) &&
                b.health >= static_cast<int>(t.maxHealth) / 2) {
         ++b.animTick;
-        if (b.animTick / std::max<int>(t.workingSpeed, 1) >= special(Special::WorkingFrames, t.workingArt % 100)) {
+        if (b.animTick / std::max<int>(t.workingSpeed, 1) >=
+            special(Special::WorkingFrames, t.workingArt % 100)) {
             b.animTick = 0;
             if (b.flags & building::WorksOnce)
                 b.flags &= ~(building::WorksOnce | building::Selling | building::BuildingUp);
@@ -297,8 +297,7 @@ void World::removeBuildingFromMap(Building& b) {
         }
         cellChanged(*cell);
     }
-    if (t.flags & kHasSkirt)
-        removeBuildingSkirt(left, top, static_cast<int>(b.type));
+    if (t.flags & kHasSkirt) removeBuildingSkirt(left, top, static_cast<int>(b.type));
 }
 
 void World::reassignPrimary(Side& s, const Building& b) {

@@ -68,8 +68,7 @@ int World::buildingBuildSpeedPercent(int side) const {
     const Side& owner = sides[side];
     int yards = 0;
     for (int slot = owner.first(SlotKind::Building); slot != -1; slot = owner.next(slot))
-        if (templateOf(owner.buildings[slot]).buildingClass == buildingclass::ConstructionYard &&
-            yards < 3)
+        if (templateOf(owner.buildings[slot]).buildingClass == buildingclass::ConstructionYard && yards < 3)
             ++yards;
     return (kFactoryFactor[yards] >> powerShift(owner.powerPercent)) * difficultySpeedPercent(side) / 100;
 }

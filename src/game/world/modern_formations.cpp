@@ -101,6 +101,15 @@ void World::placeFormation(const std::vector<Unit*>& group, int destX, int destY
     i64 extent = 1;
     for (const Unit* u : group)
         extent = std::max({extent, std::abs(pixel(*u).x - centre.x), std::abs(pixel(*u).y - centre.y)});
+
+    if (!modernStaticPass(destX, destY, *group[0])) {
+        // Sent to a wall, all gather on the side where the first one ends.
+        findShortestWay(*group[0]);
+        destX = group[0]->orderCellX;
+        destY = group[0]->orderCellY;
+        for (Unit* u : group) sendTo(*u, destX, destY);
+        group[0]->routeLen = 0;
+    }
     const Pixel goal{destX * 32 + 16, destY * 32 + 16};
 
     // The free cells around the destination, ring by ring.

@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <array>
 #include <cstdlib>
+#include <tuple>
 
 namespace vyr::game {
 
@@ -21,7 +22,10 @@ constexpr int kPatience = 250; // ticks held up after which a unit presses on
 constexpr int kMostPatience = 4 * kPatience;
 constexpr int kWorthIt = 2;     // cells
 constexpr int kPastParked = 30; // three steps
-constexpr int kNearEnough = 8;  // cells from where a unit was sent
+constexpr int kLoose = 8;       // cells that a crowd may take up beyond three for each
+constexpr int kFar = 8;         // steps from where a unit was sent
+constexpr int kSameErrand = 2;  // cells between two goals
+constexpr int kLookAround = 60; // six steps
 
 constexpr PathPoint kNeighbours[8] = {{0, -1}, {1, 0}, {0, 1}, {-1, 0}, {1, -1}, {1, 1}, {-1, 1}, {-1, -1}};
 
@@ -36,6 +40,11 @@ bool isParked(const Unit& u) {
 
 int apart(int x0, int y0, int x1, int y1) {
     return std::max(std::abs(x0 - x1), std::abs(y0 - y1));
+}
+
+// Whether two units were sent to the same place: then one cell near it is as good for them as another.
+bool sentTogether(const Unit& a, const Unit& b) {
+    return apart(a.orderCellX, a.orderCellY, b.orderCellX, b.orderCellY) <= kSameErrand;
 }
 
 void moveTo(Unit& u, int x, int y) {
@@ -70,8 +79,10 @@ bool World::letsPass(const Unit& u, const Unit& asker, int x, int y) const {
         wishY = u.routeY[u.routeLen - 1];
     }
     if (apart(x, y, wishX, wishY) <= apart(u.cellX, u.cellY, wishX, wishY)) return true;
-    // Units that wait for each other in a ring: one of them has to make way.
-    return asker.heldUp >= kMostPatience && (asker.side << 16 | asker.slot) < (u.side << 16 | u.slot);
+    // Units that wait for each other in a ring: now and then one of them has to make way. Were it at any
+    // time, two columns could push each other to and fro for ever.
+    return (ticks & 0x1c0) == 0 && asker.heldUp >= kMostPatience &&
+           std::tuple(asker.heldUp, asker.side, asker.slot) > std::tuple(u.heldUp, u.side, u.slot);
 }
 
 // Lets a unit cross to the cell that has just become its own, and takes up its route from there.
@@ -169,7 +180,7 @@ bool World::changePlaces(Unit& asker, int x, int y) {
         // Whoever had parked there goes back when the other one is through, unless both were sent to the same
         // place: then one cell near it is as good as the other.
         if (u.state == UnitState::Idle && unitAdjustState(u, UnitState::Moving)) {
-            const bool goesBack = u.orderCellX != asker.orderCellX || u.orderCellY != asker.orderCellY;
+            const bool goesBack = !sentTogether(u, asker);
             u.resumeState = UnitState::None;
             u.destX = goesBack ? places[from].x : u.cellX;
             u.destY = goesBack ? places[from].y : u.cellY;
@@ -258,10 +269,10 @@ void World::pressOnFromHere(Unit& u) {
 // A unit about to park far from where it was sent drives on if there is room nearer by.
 bool World::closesUp(Unit& u) {
     if (u.heldUp >= kPatience) return false; // it has come as near as it could
-    if (apart(u.cellX, u.cellY, u.orderCellX, u.orderCellY) <= kNearEnough &&
-        openGround(u.orderCellX, u.orderCellY, u.cellX, u.cellY, u))
-        return false;
-    if (!findNearestPlace(u, kNearEnough) || (u.destX == u.cellX && u.destY == u.cellY)) return false;
+    int crowd = 0;
+    for (const Unit& other : liveUnits(sides[u.side])) crowd += sentTogether(other, u);
+    findNearestPlace(u, 3 * crowd + kLoose);
+    if (u.destX == u.cellX && u.destY == u.cellY) return false;
     pressOnFromHere(u);
     return true;
 }
@@ -286,54 +297,65 @@ u16 World::nextSearch() {
     return routeStamp;
 }
 
-// The free cell nearest to where the unit was sent becomes its destination; its own cell if none is nearer or
-// if that lies within so many steps. False while others who are still under way hold a nearer one.
-bool World::findNearestPlace(Unit& u, int nearEnough) {
+// The cell nearest to where the unit was sent that nobody holds or is about to take becomes its destination;
+// its own cell if none is nearer or if that is among so many nearest ones. So everybody in a crowd heads for
+// a place of his own, and those in front go on to the farther ones.
+void World::findNearestPlace(Unit& u, int nearest) {
+    if (!groundPass(u.orderCellX, u.orderCellY, u)) {
+        // Sent to a wall: where the way there ends is where the crowd gathers.
+        u.destX = u.orderCellX;
+        u.destY = u.orderCellY;
+        findShortestWay(u);
+        u.routeLen = 0;
+    }
     const u16 stamp = nextSearch();
+    constexpr int kClaimed = -1;
+    for (const Unit& other : liveUnits(sides[u.side]))
+        if (&other != &u && other.state == UnitState::Moving && pressesOn(other) &&
+            onMap(other.destX, other.destY))
+            routeCells[cellIndex(other.destX, other.destY)] = {.cost = kClaimed, .stamp = stamp};
     auto& queue = routePath;
     queue.clear();
     const auto enter = [&](int x, int y, int steps) {
-        if (!onMap(x, y)) return;
+        if (!groundPass(x, y, u)) return;
         const int cell = y * width + x;
-        if (routeCells[cell].stamp == stamp) return;
-        routeCells[cell].stamp = stamp;
-        routeCells[cell].cost = steps;
-        if (groundPass(x, y, u)) queue.push_back(cell);
+        RouteCell& info = routeCells[cell];
+        const bool seen = info.stamp == stamp && info.cost != kClaimed;
+        if (seen) return;
+        info = {.cost = steps, .stamp = stamp, .enter = static_cast<i8>(info.stamp == stamp)};
+        queue.push_back(cell);
     };
-    const int reach = std::max(width, height);
-    for (int ring = 0; ring < reach && queue.empty(); ++ring)
-        for (int y = u.orderCellY - ring; y <= u.orderCellY + ring; ++y)
-            for (int x = u.orderCellX - ring; x <= u.orderCellX + ring; ++x)
-                if (apart(x, y, u.orderCellX, u.orderCellY) == ring) enter(x, y, 0);
+    enter(u.orderCellX, u.orderCellY, 0);
     const bool squeezes = !isModernVehicle(u); // between two walls that touch at a corner
+    const auto free = [&](int x, int y) {
+        if (routeCells[cellIndex(x, y)].enter) return false;
+        if (!(cells[cellIndex(x, y)].flags & cell::Units)) return true;
+        int side = 0, slot = 0;
+        const Unit* other = getUnitOnTile(x * 32, y * 32, side, slot, false);
+        return other && travels(*other) && (other->destX != x || other->destY != y);
+    };
     // It leaves its place only for one that is clearly nearer.
-    bool wait = false;
-    int place = -1;
+    int place = -1, ring = 0, nearer = 0;
     for (std::size_t head = 0; head < queue.size(); ++head) {
         const int cell = queue[head], steps = routeCells[cell].cost;
         const int x = cell % width, y = cell / width;
-        if (place >= 0 && steps > std::max(routeCells[place].cost + kWorthIt, nearEnough)) break;
+        if (steps != ring) {
+            ring = steps;
+            nearer = static_cast<int>(head);
+        }
+        if (place >= 0 && steps > routeCells[place].cost + kWorthIt && (nearer >= nearest || steps > kFar))
+            break;
         if (x == u.cellX && y == u.cellY) {
-            if (place < 0 && wait && steps > nearEnough && u.heldUp < kMostPatience) return false;
             place = cell;
             break;
         }
-        if (place < 0) {
-            if (canUnitUseSquare(x, y, u, static_cast<int>(u.side), 0)) {
-                place = cell;
-            } else {
-                int side = 0, slot = 0;
-                const Unit* other = getUnitOnTile(x * 32, y * 32, side, slot, false);
-                wait |= other && travels(*other);
-            }
-        }
+        if (place < 0 && free(x, y)) place = cell;
         for (const auto [dx, dy] : kNeighbours)
             if (!dx || !dy || squeezes || (groundPass(x + dx, y, u) && groundPass(x, y + dy, u)))
                 enter(x + dx, y + dy, steps + 1);
     }
     u.destX = place < 0 ? u.cellX : place % width;
     u.destY = place < 0 ? u.cellY : place / width;
-    return true;
 }
 
 // Stores the first steps of the shortest way over the ground to the unit's destination, or to the cell
@@ -346,6 +368,16 @@ bool World::findShortestWay(Unit& u) {
         return 10 * std::max(dx, dy) + 4 * std::min(dx, dy);
     };
     const int start = u.cellY * width + u.cellX;
+    // Sent to a wall, it need not go round it to get a little nearer: once it is near it only looks around.
+    int enough = 0, limit = INT32_MAX;
+    if (!groundPass(u.destX, u.destY, u)) {
+        enough = INT32_MAX;
+        for (int ring = 1; ring < kLargestMap && 10 * (ring + kWorthIt) < enough; ++ring)
+            for (int y = u.destY - ring; y <= u.destY + ring; ++y)
+                for (int x = u.destX - ring; x <= u.destX + ring;
+                     x += std::abs(y - u.destY) == ring ? 1 : 2 * ring)
+                    if (groundPass(x, y, u)) enough = std::min(enough, left(x, y) + 10 * kWorthIt);
+    }
     int best = start, bestLeft = left(u.cellX, u.cellY);
     routeOpen.start(bestLeft);
     // What the parked one on a cell counts for; -1 where the ground is closed.
@@ -358,13 +390,14 @@ bool World::findShortestWay(Unit& u) {
     };
     routeCells[start] = {.cost = 0, .stamp = stamp, .enter = 0, .from = -1};
     routeOpen.push({bestLeft, bestLeft, static_cast<u8>(u.cellX), static_cast<u8>(u.cellY)});
-    for (RouteQueue::Entry entry; bestLeft != 0 && routeOpen.pop(entry);) {
+    for (RouteQueue::Entry entry; bestLeft != 0 && routeOpen.pop(entry) && entry.estimate <= limit;) {
         const int x = entry.x, y = entry.y, cost = routeCells[y * width + x].cost;
         if (cost + entry.left != entry.estimate) continue;
         if (entry.left < bestLeft) {
             best = y * width + x;
             bestLeft = entry.left;
         }
+        if (bestLeft <= enough) limit = std::min(limit, entry.estimate + kLookAround);
         for (int i = 0; i < 8; ++i) {
             const auto [dx, dy] = kNeighbours[i];
             const int nx = x + dx, ny = y + dy;
@@ -399,6 +432,7 @@ bool World::findShortestWay(Unit& u) {
         const auto [dx, dy] = kNeighbours[routeCells[cell].from];
         cell -= dy * width + dx;
     }
+    u.pathLen = static_cast<u16>(path.size());
     const int steps = static_cast<int>(std::min(path.size(), u.routeX.size()));
     for (int i = 0; i < steps; ++i) {
         const int cell = path[path.size() - steps + i];
@@ -419,7 +453,8 @@ bool World::pressOn(Unit& u, int& x, int& y) {
         const bool taken = there && there != &u && !travels(*there) &&
                            !canUnitUseSquare(u.destX, u.destY, u, static_cast<int>(u.side), 0);
         if (u.state == UnitState::Moving && (taken || !groundPass(u.destX, u.destY, u))) {
-            if (!turn || !findNearestPlace(u, 0)) return false;
+            if (!turn) return false;
+            findNearestPlace(u, 0);
             u.routeLen = 0;
         }
         if (u.destX == u.cellX && u.destY == u.cellY) return false;
@@ -439,6 +474,7 @@ bool World::pressOn(Unit& u, int& x, int& y) {
     }
     if (canUnitUseSquare(x, y, u, static_cast<int>(u.side), 0)) {
         --u.routeLen;
+        if (u.pathLen) --u.pathLen;
         return true;
     }
     if (alliance[u.side][cellAt(x, y)->flags & 7] != 0)
@@ -448,22 +484,36 @@ bool World::pressOn(Unit& u, int& x, int& y) {
     return false;
 }
 
-// A friend parked in the way who was sent to the same place drives on to the unit's destination instead, and
-// the unit takes over its cell. A column so closes up from the front, and nobody has to get past anybody.
+// A friend in the way who was sent to the same place and has less far to go, or comes the other way, takes
+// over the unit's destination and leaves it its own. So a column closes up from the front, and nobody has to
+// get past anybody.
 bool World::handOver(Unit& u, int x, int y) {
     int side = 0, slot = 0;
     Unit* other = getUnitOnTile(x * 32, y * 32, side, slot, false);
-    if (!other || other->side != u.side || other->state != UnitState::Idle || !isAtRest(*other) ||
-        other->orderCellX != u.orderCellX || other->orderCellY != u.orderCellY ||
-        (u.destX == x && u.destY == y) || templateOf(*other).isInfantry != templateOf(u).isInfantry ||
-        !unitAdjustState(*other, UnitState::Moving))
+    if (!other || other->side != u.side || !isAtRest(*other) || !sentTogether(*other, u) ||
+        !groundPass(u.destX, u.destY, *other) || (u.destX == x && u.destY == y))
         return false;
-    other->resumeState = UnitState::None;
+    int ownX = x, ownY = y;
+    if (other->state == UnitState::Idle) {
+        if (!unitAdjustState(*other, UnitState::Moving)) return false;
+        other->resumeState = UnitState::None;
+        other->heldUp = u.heldUp;
+    } else {
+        if (other->state != UnitState::Moving || !pressesOn(*other) || other->routeLen == 0) return false;
+        const int next = other->routeLen - 1;
+        const bool comesTowards = other->routeX[next] == u.cellX && other->routeY[next] == u.cellY;
+        if (!comesTowards && other->pathLen + 1 >= u.pathLen) return false;
+        ownX = other->destX;
+        ownY = other->destY;
+    }
     other->destX = u.destX;
     other->destY = u.destY;
-    other->heldUp = u.heldUp;
-    u.destX = x;
-    u.destY = y;
+    other->routeX = u.routeX;
+    other->routeY = u.routeY;
+    other->routeLen = u.routeLen - 1;
+    other->pathLen = static_cast<u16>(std::max(u.pathLen - 1, 0));
+    u.destX = ownX;
+    u.destY = ownY;
     u.routeLen = 0;
     return true;
 }
@@ -496,6 +546,7 @@ bool World::modernPressOn(Unit& u) {
     u.modernHeading = (u.modernHeading + std::clamp(turn, -most, most)) & 0xffff;
     if (!arrived && std::abs(turn) > 5460) {
         ++u.routeLen; // the step is still to be made
+        ++u.pathLen;
         return modernLeave(u, true);
     }
     if (!arrived) modernEnterCell(u, x, y);

@@ -311,6 +311,7 @@ PathFinder::Result PathFinder::findPath(int startX, int startY, int goalX, int g
     int crossing = 0;
 
     for (int cycle = 0; cycle < kMostCycles; ++cycle) {
+        if (a.count >= kMostPoints) return overflow(start, goal); // a trace may just have filled it
         Bresenham line;
         line.init(cur.x, cur.y, goal.x, goal.y);
         PathPoint next;

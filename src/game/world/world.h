@@ -387,7 +387,7 @@ public:
     bool pressesOn(const Unit& unit) const;
     bool groundPass(int x, int y, const Unit& unit) const;
     u16 nextSearch(); // of those that mark cells in routeCells
-    bool findNearestPlace(Unit& unit, int nearEnough);
+    void findNearestPlace(Unit& unit, int nearEnough);
     bool closesUp(Unit& unit);
     bool makesRoom(Unit& unit);
     void endStep(Unit& unit);

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <memory>
+#include <random>
 #include <string>
 #include <vector>
 
@@ -85,6 +86,49 @@ TEST(PathFinder, SaysWhenItIsBoxedIn) {
     const Maze maze({"###.......", "#S#.....G.", "###......."});
     EXPECT_EQ(maze.result.status, PathStatus::BoxedIn);
     EXPECT_EQ(maze.result.count, 0);
+}
+
+// Searches in mazes run into the limit of the points they may keep, by walking and by tracing walls.
+TEST(PathFinder, KeepsWithinItsBuffersInAMaze) {
+    constexpr int kSize = 99;
+    const auto finder = std::make_unique<PathFinder>();
+    for (unsigned seed = 1; seed <= 15; ++seed) {
+        std::minstd_rand random(seed);
+        const auto pick = [&](int below) {
+            return static_cast<int>(random() % static_cast<unsigned>(below));
+        };
+        finder->open.resize(kSize, kSize);
+        finder->doubtful.resize(kSize, kSize);
+        const auto open = [&](int x, int y) { finder->open.set(x, y, true); };
+        std::vector<PathPoint> way{{1, 1}};
+        open(1, 1);
+        while (!way.empty()) {
+            const auto [x, y] = way.back();
+            std::vector<PathPoint> next;
+            for (const auto [dx, dy] : {PathPoint{2, 0}, {-2, 0}, {0, 2}, {0, -2}})
+                if (x + dx > 0 && y + dy > 0 && x + dx < kSize && y + dy < kSize &&
+                    !finder->open.at(x + dx, y + dy))
+                    next.push_back({x + dx, y + dy});
+            if (next.empty()) {
+                way.pop_back();
+                continue;
+            }
+            const PathPoint to = next[static_cast<std::size_t>(pick(static_cast<int>(next.size())))];
+            open((x + to.x) / 2, (y + to.y) / 2);
+            open(to.x, to.y);
+            way.push_back(to);
+        }
+        for (int i = 0; i < 60 * static_cast<int>(seed % 10); ++i)
+            open(1 + pick(kSize - 2), 1 + pick(kSize - 2));
+        for (int i = 0; i < 400; ++i) {
+            const int x = 1 + 2 * pick(49), y = 1 + 2 * pick(49);
+            const int goalX = 1 + 2 * pick(49), goalY = 1 + 2 * pick(49);
+            if (x == goalX && y == goalY) continue;
+            finder->findPath(x, y, goalX, goalY, [](int, int) { return false; });
+            ASSERT_LE(std::max(finder->clockwise.count, finder->counterClockwise.count),
+                      PathFinder::kMostPoints + 1);
+        }
+    }
 }
 
 } // namespace
