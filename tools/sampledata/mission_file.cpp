@@ -177,6 +177,7 @@ void Mind::wake() {
 
 void Mind::buildsWholeBase() {
     byte(kRebuildMcv, 1);
+    number(kDefenders, 60); // such a base grows wide
     for (int group = 0; group < 100; ++group) number(kBuildingsWanted + 4 * group, 0);
     for (const Wanted& wanted : kBase) {
         number(kBuildingsWanted + 4 * buildingGroup(wanted.group), wanted.count);
