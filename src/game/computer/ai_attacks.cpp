@@ -61,6 +61,8 @@ void AiController::doProtection() {
 }
 
 void AiController::protectWithGroup(const Unit& unit) {
+    if (const Unit* attacker = world.unit(unit.trackedSide, static_cast<int>(unit.trackedSlot)))
+        answerWithArmy(*attacker);
     const int g = firstFreeGroup();
     if (g == 0) return;
     createSplinterGroup(get(mind::newUnitsGroup), g, attackStrength(get(mind::protectPercent)));
@@ -76,20 +78,22 @@ void AiController::doDefence() {
         if (building.slot % interval != world.ticks % interval || building.sinceHit >= interval) continue;
         set(mind::ignoreUnitReserve, 1);
         const Unit* attacker = world.unit(building.attackerSide, static_cast<int>(building.attackerSlot));
-        if (!attacker || attacker->flags & unit::OffMap || !world.hostile(side, building.attackerSide))
-            continue;
-        if (get(mind::trackBaseAreas))
+        if (get(mind::trackBaseAreas) && attacker && !(attacker->flags & unit::Airborne))
             sendNearestUnit(get(mind::defenceGroup), attacker->cellX, attacker->cellY);
-        answerWithArmy(*attacker);
+        if (attacker) answerWithArmy(*attacker);
     }
 }
 
-// An army that waits at home does not look on while its base or its harvesters are shot at.
+// The modern army leaves nobody to defend the base. While it gathers at home it does not look on when
+// something there is shot at.
 void AiController::answerWithArmy(const Unit& attacker) {
-    const bool gathers = world.modernAi == 1 && world.modernArmies[static_cast<u32>(side)].phase <= 1;
+    if (world.modernAi != 1 || world.modernArmies[static_cast<u32>(side)].phase > 1 ||
+        !world.hostile(side, static_cast<int>(attacker.side)))
+        return;
     clearSelection();
     for (Unit& unit : liveUnits(own)) {
-        const bool waits = unit.group == get(mind::newUnitsGroup) || (gathers && isArmyGroup(unit.group));
+        const bool waits =
+            unit.group == group::kNone || unit.group == get(mind::newUnitsGroup) || isArmyGroup(unit.group);
         const int away =
             std::max(std::abs(unit.cellX - attacker.cellX), std::abs(unit.cellY - attacker.cellY));
         unit.selected = waits && away <= kAnswered && armed(unit) && world.unitCanTakeOrders(&unit, false) &&

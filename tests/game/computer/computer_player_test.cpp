@@ -319,3 +319,26 @@ TEST(ComputerPlayer, ModernArmyMarchesWhenItHasGathered) {
     EXPECT_EQ(army.marchSize, 15);
     EXPECT_EQ(army.waves, 1);
 }
+
+// An army that waits at home answers when something there is shot at beyond its sight.
+TEST(ComputerPlayer, ModernArmyDefendsItsBase) {
+    Game game;
+    game.world.modernAi = 1;
+    const int yard = game.building(0, Yard, 20, 20);
+    game.world.aiDefaults(0);
+    game.world.ai[0][1] = 1;
+    game.world.aiActivate(0);
+    for (int i = 0; i < 3; ++i) game.unit(0, Tank, 6, 18 + 2 * i);
+    const int attacker = game.unit(1, Tank, 26, 20);
+    game.world.orderAttackBuilding(1, attacker, 0, yard);
+    const auto answered = [&] {
+        for (const Unit& unit : liveUnits(game.world.sides[0])) {
+            if (unit.state == UnitState::AttackUnit && static_cast<int>(unit.targetSlot) == attacker)
+                return true;
+        }
+        return false;
+    };
+    int tick = 0;
+    for (; tick < 500 && !answered(); ++tick) game.run(1);
+    EXPECT_LT(tick, 500);
+}
