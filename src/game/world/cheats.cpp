@@ -93,12 +93,15 @@ void World::applyBuildOverrides(int side) {
 bool World::cheatProductionNoFactory(int side, ProductionSlot& slot) {
     const int type = slot.type;
     if (!canBeQueued(type) || unitOverride(side, type) != BuildOverride::Allow) return false;
-    if (slot.onHold || slot.progress >= kProgressDone) return true;
-    const int step = cheats.instantBuild[side]
-                         ? kProgressDone
-                         : std::max(1, unitTemplate(type).buildSpeed * difficultySpeedPercent(side) / 100);
-    if (!productionStep(side, slot, step, unitCost(type, side), false) || slot.progress < kProgressDone)
-        return true;
+    if (slot.onHold) return true;
+    if (slot.progress < kProgressDone) {
+        const int step =
+            cheats.instantBuild[side]
+                ? kProgressDone
+                : std::max(1, unitTemplate(type).buildSpeed * difficultySpeedPercent(side) / 100);
+        if (!productionStep(side, slot, step, unitCost(type, side), false) || slot.progress < kProgressDone)
+            return true;
+    }
     cheats.deliveryQueue[side].push_back(static_cast<u8>(type));
     slot = {};
     vessen(side, "UNITREADY", true, 0, 0);

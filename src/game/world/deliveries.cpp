@@ -1,4 +1,5 @@
 // Everything that arrives by air: reinforcements, purchases, and the lifts of a side's own carryalls.
+#include "game/world/purchase.h"
 #include "game/world/world.h"
 
 #include <algorithm>
@@ -13,6 +14,16 @@ constexpr int kCruising = 60 * kPixel;
 constexpr int kLowest = 10 * kPixel;
 constexpr u8 kDelivered = 254; // a type of the list that was set down already
 constexpr u8 kEnd = 255;
+
+// A ship has unloaded. Another one may still be due, and money may be in it or in picked units.
+void endFrigate(Side& s) {
+    const auto due = [](const Delivery& d) { return d.active == 1 && d.method == 2; };
+    const auto purchase = [&](const Delivery& d) { return due(d) && d.value == kPurchase; };
+    s.frigateBusy = std::ranges::any_of(s.deliveries, due);
+    const bool owed = std::ranges::any_of(s.deliveries, purchase) ||
+                      std::ranges::any_of(s.starportPicked, [](int picked) { return picked != 0; });
+    if (!owed) s.starportPaid = 0;
+}
 
 } // namespace
 
@@ -347,10 +358,7 @@ void World::landDelivery(Unit& u) {
         return;
     }
     if (carryallDrop(u)) return;
-    if (t.kind == kind::Frigate) {
-        s.frigateBusy = 0;
-        s.starportPaid = 0;
-    }
+    if (t.kind == kind::Frigate) endFrigate(s);
     u.flags = (u.flags & ~0x4300u) | unit::LeavingMap;
     unitAdjustState(u, UnitState::FlyingUp);
     if (aiActive(side)) aiDeliveryDone(side, u.stillTicks % 10);
@@ -490,7 +498,7 @@ bool World::carryallDrop(Unit& flyer) {
         d.tick = static_cast<int>(ticks) + 64; // a full pool may have room by then
         return true;
     }
-    if (frigate) {
+    if (frigate && d.value == kPurchase) {
         // What is set down is no longer owed; what cannot stand there is paid back.
         const auto left = std::find(next, d.types.end(), kEnd) - next;
         const int share = s.starportPaid / static_cast<int>(left);

@@ -404,10 +404,13 @@ void World::askUnitsOnTileToMoveAway(const Unit& asker, int x, int y) {
     int side = 0, slot = 0;
     if (!getUnitOnTile(x * 32, y * 32, side, slot, false) || side > 7) return;
     slot = kNoSlot;
-    while (Unit* u = getNextUnitOnTile(x, y, side, slot))
+    while (Unit* u = getNextUnitOnTile(x, y, side, slot)) {
+        // Asked anew each tick, it would forget each time that it is held up.
+        if (u->state == UnitState::MovingAway && isModernVehicle(*u)) continue;
         if (u != &asker && u->state != UnitState::Moving && u->state != UnitState::LeavingBuilding &&
             u->state != UnitState::AwaitingAirlift && static_cast<int>(u->state) != 20)
             unitAdjustState(*u, UnitState::MovingAway);
+    }
 }
 
 bool World::findFreeAdjacentSquare(int x, int y, const Unit& u, int side, int& outX, int& outY,

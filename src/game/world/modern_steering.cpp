@@ -521,7 +521,12 @@ bool World::modernAdvance(Unit& u, ModernDrive& d) {
         if (!enters(px, py)) continue;
         take(px, py);
         u.modernSpeed -= u.modernSpeed / 4;
-        if (metUnit) d.block(blockerX, blockerY);
+        if (metUnit) {
+            d.block(blockerX, blockerY);
+        } else if (horizontal != alongX && u.modernReplanTimer == 0) {
+            u.modernGoalX = -1; // something was built across its way: do not creep along it
+            u.modernReplanTimer = 16;
+        }
         return false;
     }
     u.modernSpeed = 0;

@@ -1,4 +1,5 @@
 // The market: units bought for money and brought by the frigate.
+#include "game/world/purchase.h"
 #include "game/world/world.h"
 
 #include <algorithm>
@@ -123,6 +124,7 @@ void World::starportPurchase(int side) {
     delivery.active = 1;
     delivery.tick = static_cast<int>(ticks) + vars().starportfrigatedelay;
     delivery.method = 2;
+    delivery.value = kPurchase;
     size_t count = 0;
     for (int type = 0; type < kUnitTypes; ++type)
         for (int i = 0; i < s.starportPicked[type] && count + 1 < delivery.types.size(); ++i)

@@ -223,7 +223,7 @@ void World::freeBuilding(Side& s, Building& b) {
         // The free harvester is not paid back.
         if (templateOf(b).buildingClass == buildingclass::Refinery)
             price -= unitCost(special(Special::HarvesterType), s.index);
-        s.creditsDrip += static_cast<i32>(static_cast<u32>(price) >> 1);
+        s.creditsDrip += std::max(price, 0) / 2;
     }
     s.freeObject(static_cast<int>(b.slot));
     updateIcons(s.index);

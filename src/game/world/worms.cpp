@@ -178,6 +178,9 @@ void World::updateWormEating(Unit& worm) {
 }
 
 void World::wormDust(int px, int py) {
+    // All of it has the colour of the ground below the worm.
+    const Cell* cell = cellAt(px / 32, py / 32);
+    const u16 ground = cell ? cell->tile : 0;
     size_t next = 0;
     const auto puff = [&](int x, int y, float vx, float vy, int life) {
         if (particleCount >= kMostParticles) return;
@@ -189,10 +192,9 @@ void World::wormDust(int px, int py) {
         p.vx = vx;
         p.vy = vy;
         p.life = static_cast<u32>(life);
-        const Cell* cell = cellAt(x / 32, y / 32);
-        p.tile = cell ? cell->tile : 0;
-        p.tileX = static_cast<u8>(x & 31);
-        p.tileY = static_cast<u8>(y & 31);
+        p.tile = ground;
+        p.tileX = static_cast<u8>(px & 31);
+        p.tileY = static_cast<u8>(py & 31);
         p.active = true;
         ++particleCount;
     };

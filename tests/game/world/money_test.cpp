@@ -29,7 +29,7 @@ struct Books {
 };
 
 // What a tick's harvest, production and purchases should have done to the money of side 0.
-int expectedChange(const World& world, const Books& before, const Books& after, bool cancelsBuilding) {
+int expectedChange(const World& world, const Books& before, const Books& after) {
     int change = after.harvested - before.harvested;
     for (std::size_t i = 0; i < after.slots.size(); ++i) {
         const ProductionSlot &was = before.slots[i], &is = after.slots[i];
@@ -39,10 +39,6 @@ int expectedChange(const World& world, const Books& before, const Books& after, 
         }
         change -= is.paid;
         if (was.type < 0) continue;
-        if (i == 10 && cancelsBuilding) {
-            change += was.paid;
-            continue;
-        }
         // Finished in this tick: the rest was paid.
         const auto levelNow = [&] {
             return world.sides[0].upgradeLevel[world.buildingTemplate(was.type).group];
@@ -88,60 +84,123 @@ struct Works {
 
 struct Money : testing::Test, Works {};
 
-// Builds one of each building, then silos and whatever the power allows.
-void orderNextBuilding(World& world) {
-    const Side& side = world.sides[0];
-    if (side.buildingSlot.type >= 0) return;
-    int wanted = -1, plant = -1;
-    for (const int type : side.buildableBuildings) {
-        const auto& t = world.buildingTemplate(type);
-        if (t.buildingClass == buildingclass::Concrete || t.buildingClass == buildingclass::Wall) continue;
-        if (t.power < 0 && plant < 0) plant = type;
-        if (wanted < 0 && side.groupCount[t.group] == 0) wanted = type;
+// Builds one of everything its house can have and every upgrade, harvests, trains and buys.
+class Builder {
+public:
+    explicit Builder(World& of) : world(of), side(of.sides[0]) {}
+
+    void play(u32 tick) {
+        if (side.first(SlotKind::Building) == -1) return mpScriptedOrders(world, 0, tick); // deploys
+        const ProductionSlot& slot = side.buildingSlot;
+        if (slot.type < 0 || slot.onHold)
+            world.orderBuildBuilding(0, nextBuilding());
+        else if (slot.progress == kProgressDone && tick % 10 == 0)
+            place(slot.type);
+        const std::vector<BuildOption> upgrades = world.upgradableBuildings(0);
+        if (side.upgradeSlot.type < 0 && !upgrades.empty()) world.orderUpgrade(0, upgrades.front().group);
+        if (tick % 40 == 0 && money(side) > (side.harvesterCount < 3 ? 0 : 1500)) train(tick / 40);
+        if (tick % 100 == 0 && world.starportOpen(0)) {
+            for (const StarportOption& option : world.starportUnits(0)) {
+                if (option.canPick) world.orderStarportPick(0, option.type);
+            }
+            world.orderStarportPurchase(0);
+        }
     }
-    if (side.powerPercent < 110 && plant >= 0) wanted = plant;
-    if (wanted >= 0) world.orderBuildBuilding(0, wanted);
-}
+    // Concrete leaves no building behind.
+    bool has(const vyr::formats::BuildingTemplate& t) const {
+        return t.group >= 100 || side.groupCount[t.group] > 0 || t.buildingClass == buildingclass::Concrete;
+    }
+
+private:
+    int nextBuilding() const {
+        int wanted = -1, plant = -1, silo = -1;
+        for (const int type : side.buildableBuildings) {
+            const auto& t = world.buildingTemplate(type);
+            if (t.power < 0 && plant < 0) plant = type;
+            if (t.buildingClass == buildingclass::Silo) silo = type;
+            if (wanted < 0 && !has(t)) wanted = type;
+        }
+        if (side.powerPercent < 105 && plant >= 0) return plant;
+        return silo >= 0 && side.spice > side.storage - 1500 ? silo : wanted;
+    }
+    void train(u32 number) {
+        const std::vector<i32>& known = side.buildableUnits;
+        if (known.empty()) return;
+        int type = known[number % known.size()];
+        for (const int other : known) {
+            if (side.harvesterCount < 5 && world.unitTemplate(other).kind == kind::Harvester) type = other;
+        }
+        if (side.unitCount < 100) world.orderBuildUnit(0, type);
+    }
+    // With a lane around each building.
+    void place(int type) {
+        for (int ring = 1; ring < 15; ++ring) {
+            for (const Building& building : liveBuildings(side)) {
+                for (int i = -ring; i <= ring; ++i) {
+                    for (const auto& [dx, dy] : {std::pair(i, -ring), {i, ring}, {-ring, i}, {ring, i}}) {
+                        const int x = building.cellX + dx, y = building.cellY + dy;
+                        if (standsAlone(type, x, y) && world.orderPlaceBuilding(0, type, x, y)) return;
+                    }
+                }
+            }
+        }
+    }
+    bool standsAlone(int type, int x, int y) const {
+        for (int bit = 0; bit < 16 * 9; ++bit) {
+            if (!(world.buildingTemplate(type).placementMask >> bit / 9 & 1)) continue;
+            const Cell* cell = world.cellAt(x + bit / 9 % 4 + bit % 9 / 3 - 1, y + bit / 36 + bit % 3 - 1);
+            if (cell && cell->flags & cell::Building) return false;
+        }
+        return true;
+    }
+    World& world;
+    Side& side;
+};
 
 } // namespace
 
 // One player turns a single base vehicle into a base with everything, harvests and buys. Every tick's change
 // of his money is explained by what he earned, paid and got back.
-TEST(Books, BalanceOverAWholeGame) {
+TEST(Books, BalanceWhileAFullBaseIsBuilt) {
     const SampleRules& data = SampleRules::get();
     const auto map = vyr::formats::loadMap(kSampleData + "maps/2PLAY1.MAP");
-    SkirmishSetup setup;
-    setup.techPositions = &data.techPos;
-    setup.techLevel = 9;
-    setup.aiPlayers = 1;
-    setup.credits = 12000;
-    setup.seed = 3;
-    const Rules rules{.templates = &data.templates,
-                      .terrainSpeeds = &data.speeds,
-                      .warheads = &data.armour,
-                      .gameRules = &data.vars};
-    World world(map, data.mission, data.attributes, data.codes, rules, setup);
-    world.ai[1][1] = 0;
-    Side& side = world.sides[0];
+    for (const bool modern : {false, true}) {
+        SkirmishSetup setup;
+        setup.techLevel = 9;
+        setup.house = modern;
+        setup.aiPlayers = 1;
+        setup.credits = 8000;
+        setup.seed = 2;
+        const Rules rules{.templates = &data.templates,
+                          .terrainSpeeds = &data.speeds,
+                          .warheads = &data.armour,
+                          .gameRules = &data.vars};
+        World world(map, data.mission, data.attributes, data.codes, rules, setup);
+        world.modernMovement = modern;
+        world.ai[1][1] = 0;
+        Side& side = world.sides[0];
+        Builder builder(world);
 
-    for (u32 tick = 1; tick <= 30000; ++tick) {
-        orderNextBuilding(world);
-        const std::vector<i32>& known = side.buildableBuildings;
-        if (tick % 500 == 0 && side.upgradeSlot.type < 0 && !known.empty())
-            world.orderUpgrade(0, world.buildingTemplate(known[tick / 500 % known.size()]).group);
-        mpScriptedOrders(world, 0, tick);
-        const bool cancels = std::ranges::count(world.pending, OrderType::CancelBuilding, &Order::type) > 0;
-        const Books before(side);
-        world.tick();
-        world.messages.clear();
-        const Books after(side);
-        const int unexplained = after.money - before.money - expectedChange(world, before, after, cancels);
-        // Only spice beyond the stores may be lost.
-        const bool overflows = unexplained < 0 && side.spice == side.storage;
-        ASSERT_TRUE(unexplained == 0 || overflows) << unexplained << " credits, tick " << tick;
+        for (u32 tick = 1; tick <= 30000; ++tick) {
+            builder.play(tick);
+            const Books before(side);
+            world.tick();
+            world.messages.clear();
+            const Books after(side);
+            const int unexplained = after.money - before.money - expectedChange(world, before, after);
+            // Only spice beyond the stores may be lost.
+            const bool overflows = unexplained < 0 && side.spice == side.storage;
+            ASSERT_TRUE(unexplained == 0 || overflows) << unexplained << " credits, tick " << tick;
+        }
+        EXPECT_GT(side.spiceHarvested, 30000);
+        for (int type = 0; type < world.buildingTypeCount(); ++type) {
+            const auto& t = world.buildingTemplate(type);
+            if (t.houseMask >> side.house & 1 && t.techLevel <= 9) {
+                EXPECT_TRUE(builder.has(t)) << "building " << type;
+            }
+        }
+        EXPECT_TRUE(world.upgradableBuildings(0).empty());
     }
-    EXPECT_GT(side.spiceHarvested, 20000);
-    EXPECT_GE(std::ranges::count_if(side.buildingsMade, [](int made) { return made > 0; }), 12);
 }
 
 // However far it has come, a cancelled order gives back what was paid.
@@ -203,7 +262,7 @@ TEST_F(Money, FullPoolsLoseNoUnit) {
 }
 
 // At every moment of a purchase the starport's loss returns the money, or the units have come. A new starport
-// changes nothing about it.
+// changes nothing about it, nor does another ship that a mission sends.
 TEST_F(Money, ALostStarportReturnsMoneyOrUnits) {
     for (int moment = 0; moment < 4000; moment += 97) {
         Works other;
@@ -217,6 +276,8 @@ TEST_F(Money, ALostStarportReturnsMoneyOrUnits) {
         for (int i = 0; i < 3; ++i) other.world.orderStarportPick(0, Tank);
         other.game.run(1);
         ASSERT_TRUE(other.world.orderStarportPurchase(0));
+        const u8 gift = Launcher;
+        if (moment % 3) other.world.startReinforcement(0, 0, 0, &gift, 1, 0, 2);
         other.game.run(moment + 1);
         other.world.destroyBuilding(other.game.buildingAt(0, port), true);
         other.game.run(50);

@@ -107,6 +107,16 @@ TEST_P(Movement, TwoColumnsGetPastEachOtherInAPassageOfOneCell) {
     for (int other : columns[1]) EXPECT_LT(game.at(0, other).cellX, 20);
 }
 
+// A vehicle under way finds round what is built across its route.
+TEST_P(Movement, ABuildingAcrossTheWayHoldsNobodyUp) {
+    const int tank = game.unit(0, testworld::Tank, 20, 40);
+    game.world.orderMove(0, tank, 19, 5);
+    game.run(60);
+    for (int x = 14; x < 26; x += 3) game.building(0, testworld::Factory, x, 24);
+    game.run(1200);
+    EXPECT_EQ(game.at(0, tank).cellY, 5);
+}
+
 TEST_P(Movement, AnUnreachableGoalEndsTheJourney) {
     for (int y = 28; y <= 32; ++y)
         for (int x = 38; x <= 42; ++x)

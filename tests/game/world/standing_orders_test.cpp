@@ -147,3 +147,13 @@ TEST_F(StandingOrders, CheatsSetMoneyAsTold) {
     EXPECT_EQ(credits + spice, 0);
     EXPECT_EQ(after(OrderType::CheatAddCredits, 2147483647, 1000, 0).first, 2147483647);
 }
+
+// Finished but without a way out when the factory falls: what a cheat allows comes by air.
+TEST_F(StandingOrders, AForcedUnitOutlivesItsFactory) {
+    world.orderCheatUnitOverride(0, Tank, BuildOverride::Allow);
+    world.destroyBuilding(game.buildingAt(0, factory), true);
+    game.run(100);
+    side.unitSlots[0] = {.type = Tank, .progress = kProgressDone};
+    game.run(3000);
+    EXPECT_EQ(side.unitsAlive[Tank], 1);
+}
