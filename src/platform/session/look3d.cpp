@@ -389,6 +389,7 @@ void Session::drawBattlefield3d(float seconds, render::VehicleMotion* vehicles,
     options.originalInfantry = settings_.infantry3d == 1 && settings_.models3d == 0;
     options.snapCamera = std::exchange(state.jump, false);
     options.shadows = settings_.shadows3d;
+    options.ambientOcclusion = settings_.ambientOcclusion;
     options.surround = settings_.mapSurroundings;
     options.surroundFull = settings_.mapSurroundingsFull;
     options.effects = effects;

@@ -64,12 +64,13 @@ void Renderer3D::render(const game::World& world, const CameraPose& pose, int wi
     lightVP_ = shadows ? fitLight(depthRange) : Mat4::identity();
     shadow_ = {shadows ? 1.0f : 0, 1 / 4096.0f, 0.12f, shadows ? 1 / depthRange : 0};
     buildPointLights(options, commands, dt, snap);
-    const ModelFrame models = modelFrame(world, options, dt);
+    ModelFrame models = modelFrame(world, options, dt);
     if (view.models()) {
         const FrameProbe::Scope scope("3dModelPrep");
         view.hook->prepare(device_, commands, models);
     }
     if (shadows) shadowPass(commands, models);
+    occlusionPass(commands, models, options);
     mainPass(commands, models, options);
     {
         const FrameProbe::Scope scope("3dSubmit");

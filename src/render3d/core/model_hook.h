@@ -45,6 +45,7 @@ struct ModelFrame {
     Mat4 lightVP = Mat4::identity();
     SDL_GPUTextureSamplerBinding shadowMap{};
     Float4 shadow{}; // on, texel size, brightness in full shadow, bias
+    SDL_GPUTextureSamplerBinding occlusion{};
     const PointLights* lights = nullptr;
     SDL_GPUBuffer* lightGrid = nullptr;
     const std::vector<FlyerGhosts::Ghost>* ghosts = nullptr; // flyers that have left the map

@@ -31,6 +31,7 @@ struct Options3D {
     bool snapCamera = false;       // it jumps
     float shakeX = 0, shakeY = 0;  // world pixels
     bool shadows = true;
+    bool ambientOcclusion = false;
     bool surround = false;     // there is land around the map
     bool surroundFull = false; // seen far into, where the shroud is on
     const render::Effects* effects = nullptr;

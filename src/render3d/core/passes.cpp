@@ -1,6 +1,7 @@
 #include "game/world/world.h"
 #include "render3d/core/gpu.h"
 #include "render3d/core/renderer3d.h"
+#include "render3d/core/switches.h"
 
 #include <algorithm>
 #include <array>
@@ -45,6 +46,50 @@ void Renderer3D::shadowPass(SDL_GPUCommandBuffer* commands, const ModelFrame& mo
         drawCalls += view.hook->drawShadowDepth(pass, commands, depthOnly);
     }
     SDL_EndGPURenderPass(pass);
+}
+
+void Renderer3D::occlusionPass(SDL_GPUCommandBuffer* commands, ModelFrame& models, const Options3D& options) {
+    static const bool off = isSet("VYR_SSAO_OFF");
+    static const auto tuning = Ssao::Tuning::from(environment("VYR_SSAO"));
+    models.occlusion = occlusion_ = {white_.get(), linear_.get()};
+    if (!options.ambientOcclusion || off || !terrainVertices_ || !terrainIndices_ ||
+        !ssao_.ensure(targetWidth_, targetHeight_, shadowFormat_))
+        return;
+    SDL_GPUDepthStencilTargetInfo target{};
+    target.texture = ssao_.depth();
+    target.clear_depth = 1;
+    target.load_op = SDL_GPU_LOADOP_CLEAR;
+    target.store_op = SDL_GPU_STOREOP_STORE;
+    target.stencil_load_op = SDL_GPU_LOADOP_DONT_CARE;
+    target.stencil_store_op = SDL_GPU_STOREOP_DONT_CARE;
+    SDL_GPURenderPass* pass = SDL_BeginGPURenderPass(commands, nullptr, 0, &target);
+    if (!pass) return;
+    const Camera3D& camera = view.camera;
+    const float halfWidth = static_cast<float>(frameWidth_) / 2,
+                halfHeight = static_cast<float>(frameHeight_) / 2;
+    const SDL_GPUViewport viewport{0, 0, halfWidth, halfHeight, 0, 1};
+    SDL_SetGPUViewport(pass, &viewport);
+    SDL_BindGPUGraphicsPipeline(pass, terrainViewDepthPipe_.get());
+    SDL_PushGPUVertexUniformData(commands, 0, &camera.viewProj, sizeof camera.viewProj);
+    bindVertices(pass, terrainVertices_, terrainIndices_);
+    SDL_DrawGPUIndexedPrimitives(pass, static_cast<Uint32>(indexCount_), 1, 0, 0, 0);
+    ++drawCalls;
+    if (view.models()) {
+        ModelFrame depthOnly = models;
+        depthOnly.lightVP = camera.viewProj;
+        depthOnly.mainPass = false;
+        drawCalls += view.hook->drawShadowDepth(pass, commands, depthOnly);
+    }
+    SDL_EndGPURenderPass(pass);
+
+    const float tangent = static_cast<float>(camera.height) / 2 / camera.focal;
+    ssao_.compute(
+        commands,
+        {tangent * static_cast<float>(camera.width) / static_cast<float>(std::max(camera.height, 1)), tangent,
+         0.05f * camera.distance, 12 * camera.distance, halfWidth, halfHeight, tuning});
+    lights_.ssao = {0.5f / static_cast<float>(ssao_.width()), 0.5f / static_cast<float>(ssao_.height()),
+                    tuning.onSky, tuning.onSun};
+    models.occlusion = occlusion_ = ssao_.result();
 }
 
 void Renderer3D::mainPass(SDL_GPUCommandBuffer* commands, const ModelFrame& models,
@@ -98,18 +143,19 @@ void Renderer3D::drawTerrain(const Pass& pass, const Options3D& options) {
     bindLightGrid(pass);
     SDL_PushGPUVertexUniformData(pass.commands, 0, &camera.viewProj, sizeof camera.viewProj);
     SDL_PushGPUFragmentUniformData(pass.commands, 0, &uniforms, sizeof uniforms);
-    const std::array<SDL_GPUTextureSamplerBinding, 6> textures{{{tiles_.get(), trilinear_.get()},
-                                                                {tileMap_.get(), nearest_.get()},
-                                                                {shroudTexture_, linear_.get()},
-                                                                {shadowMap_.get(), shadowSampler_.get()},
-                                                                {surroundFar_.get(), linear_.get()},
-                                                                {surroundTiles_.get(), nearest_.get()}}};
-    SDL_BindGPUFragmentSamplers(pass.pass, 0, textures.data(), 4);
+    std::array<SDL_GPUTextureSamplerBinding, 6> textures{{{tiles_.get(), trilinear_.get()},
+                                                          {tileMap_.get(), nearest_.get()},
+                                                          {shroudTexture_, linear_.get()},
+                                                          {shadowMap_.get(), shadowSampler_.get()},
+                                                          occlusion_,
+                                                          {surroundTiles_.get(), nearest_.get()}}};
+    SDL_BindGPUFragmentSamplers(pass.pass, 0, textures.data(), 5);
     bindVertices(pass.pass, terrainVertices_, terrainIndices_);
     SDL_DrawGPUIndexedPrimitives(pass.pass, static_cast<Uint32>(indexCount_), 1, 0, 0, 0);
     ++drawCalls;
     if (!surroundSeen_) return;
     SDL_BindGPUGraphicsPipeline(pass.pass, surroundPipe_.get());
+    textures[4] = {surroundFar_.get(), linear_.get()};
     bindLightGrid(pass);
     SDL_BindGPUFragmentSamplers(pass.pass, 0, textures.data(), textures.size());
     bindVertices(pass.pass, surroundVertices_, surroundIndices_);

@@ -82,7 +82,7 @@ std::unique_ptr<Renderer3D> Renderer3D::create(SDL_Renderer* renderer, render::S
 Renderer3D::Renderer3D(SDL_Renderer* renderer, render::SpriteCache& sprites,
                        const formats::Templates& templates, const Quality& wanted)
     : quality(wanted), view(templates), scene(renderer, sprites, view), renderer_(renderer),
-      device_(gpuDeviceOf(renderer)), sprites_(sprites) {
+      device_(gpuDeviceOf(renderer)), sprites_(sprites), ssao_(device_) {
     scene.modelAnchors = this;
 }
 
@@ -250,7 +250,10 @@ bool Renderer3D::initShadows() {
     info.target_info.depth_stencil_format = shadowFormat_;
     if (vertex && fragment)
         terrainDepthPipe_ = {device_, createPipeline(device_, info, "renderer3d terrainDepthPipe")};
-    if (shadowMap_ && shadowSampler_ && terrainDepthPipe_) return true;
+    info.rasterizer_state.enable_depth_bias = false;
+    if (terrainDepthPipe_)
+        terrainViewDepthPipe_ = {device_, createPipeline(device_, info, "renderer3d terrainViewDepthPipe")};
+    if (shadowMap_ && shadowSampler_ && terrainViewDepthPipe_) return true;
     SDL_Log("3D: shadow map failed: %s", SDL_GetError());
     return false;
 }

@@ -10,6 +10,7 @@
 #include "render3d/core/gpu_objects.h"
 #include "render3d/core/light_grid.h"
 #include "render3d/core/scene3d.h"
+#include "render3d/core/ssao.h"
 #include "render3d/core/view3d.h"
 
 #include <array>
@@ -111,6 +112,7 @@ private:
 
     // passes.cpp
     void shadowPass(SDL_GPUCommandBuffer* commands, const ModelFrame& models);
+    void occlusionPass(SDL_GPUCommandBuffer* commands, ModelFrame& models, const Options3D& options);
     void mainPass(SDL_GPUCommandBuffer* commands, const ModelFrame& models, const Options3D& options);
     void drawTerrain(const Pass& pass, const Options3D& options);
     void drawCards(const Pass& pass, const Options3D& options);
@@ -133,7 +135,7 @@ private:
                          depthFormat_ = SDL_GPU_TEXTUREFORMAT_D32_FLOAT,
                          shadowFormat_ = SDL_GPU_TEXTUREFORMAT_D32_FLOAT;
     SDL_GPUSampleCount samples_ = SDL_GPU_SAMPLECOUNT_1;
-    GpuPipeline terrainPipe_, terrainDepthPipe_, surroundPipe_;
+    GpuPipeline terrainPipe_, terrainDepthPipe_, terrainViewDepthPipe_, surroundPipe_;
     std::array<GpuPipeline, Card::kPipes> cardPipes_;
     GpuSampler linear_, trilinear_, nearest_, shadowSampler_;
 
@@ -183,6 +185,8 @@ private:
     GpuTexture shadowMap_;
     Mat4 lightVP_ = Mat4::identity();
     Float4 shadow_{}; // on, texel size, -, bias
+    Ssao ssao_;
+    SDL_GPUTextureSamplerBinding occlusion_{}; // of this frame
     SDL_GPUTexture* shroudTexture_ = nullptr;
     std::vector<GridLight> gridLights_;
     LightGrid grid_;

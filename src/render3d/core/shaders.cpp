@@ -28,6 +28,15 @@ constexpr unsigned char kSpriteFragment[] = {
 constexpr unsigned char kDepthFragment[] = {
 #embed "depth.frag.spv"
 };
+constexpr unsigned char kFullscreenVertex[] = {
+#embed "fullscreen.vert.spv"
+};
+constexpr unsigned char kSsaoFragment[] = {
+#embed "ssao.frag.spv"
+};
+constexpr unsigned char kSsaoBlurFragment[] = {
+#embed "ssao_blur.frag.spv"
+};
 constexpr unsigned char kModelVertex[] = {
 #embed "model.vert.spv"
 };
@@ -54,17 +63,20 @@ constexpr auto kVertex = SDL_GPU_SHADERSTAGE_VERTEX;
 constexpr auto kFragment = SDL_GPU_SHADERSTAGE_FRAGMENT;
 
 // By ShaderId.
-constexpr std::array<Entry, 11> kShaders{{
+constexpr std::array<Entry, 14> kShaders{{
     {"terrain_vs", kVertex, kTerrainVertex, 0, 1, 0},
-    {"terrain_fs", kFragment, kTerrainFragment, 4, 2, 1},
+    {"terrain_fs", kFragment, kTerrainFragment, 5, 2, 1},
     {"surround_fs", kFragment, kSurroundFragment, 6, 2, 1},
     {"sprite_vs", kVertex, kSpriteVertex, 0, 1, 0},
     {"sprite_fs", kFragment, kSpriteFragment, 3, 2, 1},
     {"depth_fs", kFragment, kDepthFragment, 0, 0, 0},
+    {"fxc_vs", kVertex, kFullscreenVertex, 0, 0, 0},
+    {"ssao_fs", kFragment, kSsaoFragment, 1, 1, 0},
+    {"ssaoblur_fs", kFragment, kSsaoBlurFragment, 2, 1, 0},
     {"model_vs", kVertex, kModelVertex, 0, 1, 1},
     {"model_shadow_vs", kVertex, kModelShadowVertex, 0, 1, 1},
-    {"model_fs", kFragment, kModelFragment, 3, 2, 1},
-    {"model_pbr_fs", kFragment, kModelPbrFragment, 5, 3, 1},
+    {"model_fs", kFragment, kModelFragment, 4, 2, 1},
+    {"model_pbr_fs", kFragment, kModelPbrFragment, 6, 3, 1},
     {"model_shadow_fs", kFragment, kModelShadowFragment, 0, 1, 0},
 }};
 

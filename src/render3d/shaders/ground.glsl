@@ -26,7 +26,8 @@ vec3 mapTile(vec2 g, vec2 dx, vec2 dy) {
     return textureGrad(tiles, vec3(clamp(g - vec2(cell), vec2(0), vec2(1)), tile), dx, dy).rgb;
 }
 
-vec3 litGround(vec3 colour) {
+// `sky`: how much of its light arrives.
+vec3 litGround(vec3 colour, float sky) {
     vec3 n = normalize(normal);
     float seen = sunSeen;
     if (shadow.x > 0.5) {
@@ -34,7 +35,7 @@ vec3 litGround(vec3 colour) {
         seen = shadowPCF(shadowMap, lp.xyz / lp.w, shadow);
     }
     float vis = mix(light.w, 1.0, seen);
-    vec3 shade = sunAmb(light.x, light.y * max(dot(n, sunDir.xyz), 0.0) * vis) * light.z;
+    vec3 shade = sunAmb(light.x * sky, light.y * max(dot(n, sunDir.xyz), 0.0) * vis) * light.z;
     vec3 rgb = satur(colour) * shade + colour * pointLights(world, n, 0.3);
     return moonSilver(rgb) * dustHaze(world);
 }

@@ -122,6 +122,20 @@ float shadowPCF(sampler2DShadow shadowMap, vec3 lp, vec4 sh) {
     return sum / 9.0;
 }
 
+// --- Ambient occlusion -------------------------------------------------------------------------------------
+
+// What is left of the sky's light.
+float ssaoAt(sampler2D occlusion, vec2 pixel) {
+    return L.ssao.z <= 0.0 ? 1.0 : mix(1.0, textureLod(occlusion, pixel * L.ssao.xy, 0.0).r, L.ssao.z);
+}
+
+// The same for models, and what is left of the sun's.
+vec2 ssaoModelAt(sampler2D occlusion, vec2 pixel) {
+    if (L.ssao.z <= 0.0) return vec2(1);
+    vec2 a = textureLod(occlusion, pixel * L.ssao.xy, 0.0).rg;
+    return vec2(mix(1.0, a.r * a.g, L.ssao.z), mix(1.0, a.g * mix(1.0, a.r, 0.3), L.ssao.w));
+}
+
 // --- Point lights ------------------------------------------------------------------------------------------
 
 // `wrap`: 0 for a surface, 1 for what is lit from all sides alike.

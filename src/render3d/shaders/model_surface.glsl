@@ -11,9 +11,11 @@ layout(set = 2, binding = 2) uniform sampler2DShadow shadowMap;
 #if PBR
 layout(set = 2, binding = 3) uniform sampler2D materialMap; // occlusion, roughness, metal, house colour
 layout(set = 2, binding = 4) uniform sampler2D normalMap;
-#define GRID_BINDING 5
+layout(set = 2, binding = 5) uniform sampler2D occlusion;
+#define GRID_BINDING 6
 #else
-#define GRID_BINDING 3
+layout(set = 2, binding = 3) uniform sampler2D occlusion;
+#define GRID_BINDING 4
 #endif
 
 layout(std140, set = 3, binding = 0) uniform FU {
@@ -135,6 +137,7 @@ void main() {
         ember = hulk.a;
     }
 
+    vec2 open = ssaoModelAt(occlusion, gl_FragCoord.xy); // to the sky, to the sun
     if (kind.y > 0.5) {
         vec3 n = normalize(gl_FrontFacing ? normal : -normal), toSun = sunDir.xyz, toEye = normalize(fog.xyz - worldAt);
         float settled = settledDust(texAt * 61.0, n.y, dot(gplane.xyz, worldAt) - gplane.w, dust.y) *
@@ -155,7 +158,7 @@ void main() {
         float rough = mix(clamp(orm.g, 0.06, 1.0), 0.95, settled), metal = clamp(orm.b, 0.0, 1.0) * (1.0 - settled);
         rough = mix(rough, 0.92, dust.z);
         metal *= 1.0 - 0.9 * dust.z;
-        rgb *= sunAmb(amb * ao, light.y * sunlit) * light.z * (1.0 - 0.75 * metal);
+        rgb *= sunAmb(amb * ao * open.x, light.y * sunlit * open.y) * light.z * (1.0 - 0.75 * metal);
 
         float ndv = max(dot(n, toEye), 0.001), ndh = max(dot(n, h), 0.0), vdh = max(dot(toEye, h), 0.0);
         float ndl = max(dot(n, toSun), 0.0), a = rough * rough, k = a / 2.0 + 0.0001;
@@ -171,21 +174,21 @@ void main() {
         rgb += base * (1.0 - 0.75 * metal) * pointLights(worldAt, n, 0.25);
 #else
         if (material.x > 0.0) {
-            rgb *= sunAmb(amb, light.y * sunlit) * light.z * (1.0 - 0.2 * material.y);
+            rgb *= sunAmb(amb * open.x, light.y * sunlit * open.y) * light.z * (1.0 - 0.2 * material.y);
             float shine = pow(max(dot(n, h), 0.0), 6.0 + 90.0 * material.x * material.x) * material.x;
             if (sunlit > 0.0)
                 rgb += shine * (0.25 + 0.45 * material.y) * mix(vec3(1), base, material.y) * L.info.y * L.sunColor.rgb;
         } else if (ps1amb.w > 0.5) {
             float flatLight = max(dot(n, vec3(-0.57735, 0.57735, 0.57735)), 0.0);
-            rgb *= min(ps1amb.rgb + 0.812 * flatLight * seen, vec3(2)) * 1.35 *
+            rgb *= min(ps1amb.rgb * open.x + 0.812 * flatLight * seen * open.y, vec3(2)) * 1.35 *
                    sunAmb(light.x, light.y * max(toSun.y, 0.0)) * light.z;
         } else {
-            rgb *= sunAmb(light.x, light.y * sunlit) * light.z;
+            rgb *= sunAmb(light.x * open.x, light.y * sunlit * open.y) * light.z;
         }
         rgb += base * pointLights(worldAt, n, 0.25);
 #endif
     } else if (kind.y > 0.2) {
-        rgb = satur(rgb) * L.spriteTint.rgb + rgb * pointLights(worldAt, vec3(0, 1, 0), 0.8);
+        rgb = satur(rgb) * L.spriteTint.rgb * open.y + rgb * pointLights(worldAt, vec3(0, 1, 0), 0.8);
     }
 
     rgb = min(rgb * dustHaze(worldAt) + house.a, vec3(1));

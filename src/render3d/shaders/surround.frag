@@ -53,7 +53,7 @@ void main() {
 
     // Paler and darker than the map, so that its edge can be seen.
     float away = length(beyond(p, mapSize)), out20 = smoothstep(0.0, 20.0, away);
-    vec3 rgb = litGround(colour);
+    vec3 rgb = litGround(colour, 1.0);
     rgb = mix(rgb, vec3(dot(rgb, kLuma)), (L.edge.x > 1.5 ? 0.3 : 0.22) * out20) * (1.0 - (L.edge.x > 1.5 ? 0.12 : 0.15) * out20);
     rgb += vec3(1, 0.88, 0.66) * 0.055 * (1.0 - smoothstep(1.0, 4.0, away)) * dot(L.sunColor.rgb, kLuma);
     result = vec4(mix(rgb, fogColor.rgb, max(groundFog(), edgeHazeK(p, mapSize))) * (1.0 - dark), 1);

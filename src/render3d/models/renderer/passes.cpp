@@ -270,13 +270,15 @@ void ModelRenderer::drawOne(Drawing& to, const Draw& draw, float walkMode) const
     SDL_PushGPUFragmentUniformData(to.commands, 0, &u, sizeof u);
 
     SDL_GPUSampler* sampler = model.pointSampled ? pointSampler_.get() : linearSampler_.get();
-    const std::array<SDL_GPUTextureSamplerBinding, 5> textures{
+    std::array<SDL_GPUTextureSamplerBinding, 6> textures{
         {{model.albedo ? model.albedo.get() : white_.get(), sampler},
          to.frame.shroud,
          to.frame.shadowMap,
          {model.material.get(), linearSampler_.get()},
          {model.relief.get(), linearSampler_.get()}}};
-    SDL_BindGPUFragmentSamplers(to.pass, 0, textures.data(), maps ? 5 : 3);
+    const Uint32 count = maps ? 6 : 4;
+    textures[count - 1] = to.frame.occlusion;
+    SDL_BindGPUFragmentSamplers(to.pass, 0, textures.data(), count);
     drawParts(to, draw, Mat4::identity());
 }
 
