@@ -2,6 +2,7 @@
 // player makes, and ends the program with the result. Switched on by VYR_INPUT_CHECK.
 #include "platform/app/environment.h"
 #include "platform/session/session.h"
+#include "render3d/core/renderer3d.h"
 
 #include <SDL3/SDL_keyboard.h>
 #include <SDL3/SDL_log.h>
@@ -12,10 +13,32 @@
 #include <cstdio>
 #include <cstdlib>
 #include <functional>
+#include <numbers>
+#include <span>
 
 namespace vyr::platform {
 
 using game::UnitState;
+
+namespace {
+
+struct Pose { // of the 3D camera, in degrees
+    float tilt, yaw;
+    bool modern;
+    const char* name;
+};
+constexpr std::array<Pose, 9> kPoses{{{66, 0, false, "tilt66 yaw0 Original"},
+                                      {38, 0, false, "tilt38 yaw0 Original"},
+                                      {22, 0, false, "tilt22 yaw0 Original"},
+                                      {38, 40, false, "tilt38 yaw40 Original"},
+                                      {38, 180, false, "tilt38 yaw180 Original"},
+                                      {0, 0, false, "tilt0 (top-down) Original"},
+                                      {38, 0, true, "tilt38 yaw0 Modern"},
+                                      {22, 40, true, "tilt22 yaw40 Modern"},
+                                      {0, 0, true, "tilt0 (top-down) Modern"}}};
+constexpr std::array<Pose, 2> kFlatPoses{kPoses[0], kPoses[6]}; // one for each kind of controls
+
+} // namespace
 
 struct InputCheck {
     enum class Phase { SetUp, Pose, Settle, Pixels, Dock, Deploy, Hotkeys, Result, Off };
@@ -23,6 +46,7 @@ struct InputCheck {
     Session* s = nullptr;
     Phase phase = Phase::SetUp;
     int frames = 0;
+    std::size_t pose = 0;
     bool modern = false; // the controls under test; each phase runs with both
     int stage = 0;
     int pad = -1, refinery = -1, tank = -1, harvester = -1; // slots
@@ -33,7 +57,9 @@ struct InputCheck {
     int failures = 0, checks = 0;
 
     const char* controls() const { return modern ? "Modern" : "Original"; }
-    const char* pose() const { return modern ? "tilt38 yaw0 Modern" : "tilt66 yaw0 Original"; }
+    std::span<const Pose> poses() const {
+        return s->in3d() ? std::span<const Pose>(kPoses) : std::span<const Pose>(kFlatPoses);
+    }
     void setControls(bool on) {
         modern = on;
         s->settings_.controls = on;
@@ -101,10 +127,21 @@ struct InputCheck {
         const SDL_FPoint at = s->toScreen(x, y);
         return s->cursorAt(at.x, at.y).cursor;
     }
-    SDL_FPoint toField(int worldX, int worldY) const {
-        return {(static_cast<float>(worldX) - s->camera.x) * s->camera.zoom,
-                (static_cast<float>(worldY) - s->camera.y) * s->camera.zoom};
+    // Where a point above the ground is seen; false: nowhere.
+    bool toField(int worldX, int worldY, float height, SDL_FPoint& at) const {
+        const auto x = static_cast<float>(worldX), y = static_cast<float>(worldY);
+        if (s->in3d()) return s->look3d_.renderer->view.worldToScreen(x, y, height, at.x, at.y);
+        return s->worldToScreen(x, y, at.x, at.y);
     }
+
+    bool unitAt(float worldX, float worldY, int& slot) const {
+        int owner = 0, found = 0;
+        const bool any = s->world->unitAt(static_cast<int>(worldX), static_cast<int>(worldY), owner, found);
+        slot = any ? found : -1;
+        return any;
+    }
+    // From where the 3D camera stands, another building than this one hides the middle of the cell.
+    bool behindBuilding(int slot, int cellX, int cellY) const;
 
     // --- Phases -------------------------------------------------------------------------------------------
 
@@ -122,7 +159,7 @@ struct InputCheck {
 };
 
 void InputCheck::setUp() {
-    if (++frames < 60) return;
+    if (++frames < 60 || (s->in3d() && !s->look3d_.renderer->drawn())) return;
     game::World& world = *s->world;
     const auto building = [&](int wanted) {
         for (int i = 0; i < world.buildingTypeCount(); ++i)
@@ -162,9 +199,30 @@ void InputCheck::setUp() {
     harvester = addUnit(harvesterType, at.x, at.y);
     if (tank < 0 || harvester < 0) return stop("cannot add a unit");
     hurt(tank);
-    SDL_Log("INPUT_CHECK: %s controls=%s pad=%d at (%d,%d) refinery=%d at (%d,%d) tank=%d harv=%d", "2D", "-",
-            pad, padAt.x, padAt.y, refinery, refineryAt.x, refineryAt.y, tank, harvester);
+    SDL_Log("INPUT_CHECK: %s controls=%s pad=%d at (%d,%d) refinery=%d at (%d,%d) tank=%d harv=%d",
+            s->in3d() ? "3D" : "2D", "-", pad, padAt.x, padAt.y, refinery, refineryAt.x, refineryAt.y, tank,
+            harvester);
     phase = Phase::Pose;
+}
+
+bool InputCheck::behindBuilding(int slot, int cellX, int cellY) const {
+    if (!s->in3d()) return false;
+    const render3d::View3D& view = s->look3d_.renderer->view;
+    if (!view.models()) return false;
+    const float x = static_cast<float>(cellX * 32 + 16), y = static_cast<float>(cellY * 32 + 16);
+    const render3d::Vec3 from{x, view.terrain.height(x, y), y},
+        way = formats::normalised(view.camera.eye - from);
+    for (float t = 0; t < 400; t += 4) {
+        const render3d::Vec3 at = from + way * t;
+        int owner = 0, found = 0;
+        const game::Building* other =
+            s->world->buildingAt(static_cast<int>(at.x) / 32, static_cast<int>(at.z) / 32, owner, found);
+        if (other && (owner != s->side || found != slot) &&
+            at.y < view.terrain.height(at.x, at.z) +
+                       view.hook->buildingModelHeight(static_cast<int>(other->type)))
+            return true;
+    }
+    return false;
 }
 
 // Every few pixels of a building, and the middle of each of its cells, must take the unit in, and the pointer
@@ -187,8 +245,15 @@ void InputCheck::pixels(int slot, int type, int unit, const char* name) {
         return ordered;
     };
 
-    const SDL_FPoint from = toField(target.cellX * 32, target.cellY * 32),
-                     to = toField((target.cellX + w) * 32, (target.cellY + h) * 32);
+    SDL_FPoint from{1e9f, 1e9f}, to{-1e9f, -1e9f};
+    for (int corner = 0; corner < 8; ++corner) {
+        SDL_FPoint at{};
+        if (!toField((target.cellX + (corner & 1 ? w : 0)) * 32, (target.cellY + (corner & 2 ? h : 0)) * 32,
+                     corner & 4 ? 90 : 0, at))
+            continue;
+        from = {std::min(from.x, at.x), std::min(from.y, at.y)};
+        to = {std::max(to.x, at.x), std::max(to.y, at.y)};
+    }
     const float step = std::max((to.y - from.y) / 40, 3.0f);
     int resolving = 0, issued = 0, missed = 0, enter = 0, other = 0, failed = 0;
     std::string map;
@@ -199,7 +264,9 @@ void InputCheck::pixels(int slot, int type, int unit, const char* name) {
             s->screenToWorld(x, y, worldX, worldY, true);
             if (!s->onBattlefield(x, y)) {
                 map += ' ';
-            } else if (!isTarget(static_cast<int>(worldX) / 32, static_cast<int>(worldY) / 32)) {
+            } else if (int there = -1;
+                       !isTarget(static_cast<int>(worldX) / 32, static_cast<int>(worldY) / 32) ||
+                       unitAt(worldX, worldY, there)) { // who drives over it is clicked, too
                 map += '.';
             } else {
                 bool enters = false;
@@ -214,26 +281,28 @@ void InputCheck::pixels(int slot, int type, int unit, const char* name) {
     }
     for (int cellY = target.cellY; cellY < target.cellY + h; ++cellY) {
         for (int cellX = target.cellX; cellX < target.cellX + w; ++cellX) {
-            const SDL_FPoint at = toField(cellX * 32 + 16, cellY * 32 + 16);
+            SDL_FPoint at{};
             bool enters = false;
-            if (!isTarget(cellX, cellY) || !s->onBattlefield(at.x, at.y) || tryClick(at.x, at.y, enters))
+            if (!isTarget(cellX, cellY) || !toField(cellX * 32 + 16, cellY * 32 + 16, 0, at) ||
+                !s->onBattlefield(at.x, at.y) || tryClick(at.x, at.y, enters))
                 continue;
-            int owner = 0, there = 0;
-            const bool occupied = world.unitAt(cellX * 32 + 16, cellY * 32 + 16, owner, there);
             float worldX = 0, worldY = 0;
             s->screenToWorld(at.x, at.y, worldX, worldY, true);
+            int there = -1;
+            const bool occupied = unitAt(worldX, worldY, there);
             SDL_Log("INPUT_CHECK   cell (%d,%d) centre at screen (%.0f,%.0f) resolved to world (%.0f,%.0f) = "
                     "cell (%d,%d), unit there %d",
                     cellX, cellY, static_cast<double>(at.x), static_cast<double>(at.y),
                     static_cast<double>(worldX), static_cast<double>(worldY), static_cast<int>(worldX) / 32,
-                    static_cast<int>(worldY) / 32, occupied ? there : -1);
-            failed += !occupied;
+                    static_cast<int>(worldY) / 32, there);
+            failed += !occupied && !behindBuilding(slot, cellX, cellY);
         }
     }
     const int bad = missed + other + failed;
     SDL_Log("INPUT_CHECK [%s] %s: pixels resolving to it %d, orders issued %d, not issued %d, "
             "cursor Enter %d (other %d), cell-centre clicks failed %d%s",
-            pose(), name, resolving, issued, missed, enter, other, failed, bad > 0 ? "  <-- FAIL" : "");
+            poses()[pose].name, name, resolving, issued, missed, enter, other, failed,
+            bad > 0 ? "  <-- FAIL" : "");
     checks += resolving;
     failures += bad;
     if (!environment("VYR_INPUT_CHECK_MAP").empty()) SDL_Log("%s\n%s", name, map.c_str());
@@ -252,8 +321,9 @@ void InputCheck::dock() {
         watched = addUnit(atPad ? tankType : harvesterType, building.cellX, building.cellY + 8);
         if (watched < 0) return stop("cannot add a unit");
         hurt(watched);
-        const SDL_FPoint at =
-            toField(building.cellX * 32 + rules.pixelWidth / 2, building.cellY * 32 + rules.offsetY / 2 - 16);
+        SDL_FPoint at{};
+        toField(building.cellX * 32 + rules.pixelWidth / 2, building.cellY * 32 + rules.offsetY / 2 - 16, 12,
+                at);
         selectUnit(watched);
         move(at.x, at.y);
         const bool ordered = orderClick(at.x, at.y);
@@ -303,10 +373,10 @@ void InputCheck::deploy() {
                 bool roomy = x >= 6 && y >= 6 && x < world.width - 6 && y < world.height - 6;
                 for (int dy = -1; dy <= 1; ++dy)
                     for (int dx = -1; dx <= 1; ++dx) roomy = roomy && open(x + dx, y + dy);
-                int& wanted = mcvs[roomy ? 0 : 1];
-                if (wanted >= 0) return false;
+                if (mcvs[roomy ? 0 : 1] >= 0) return false;
                 const int slot = addUnit(type, x, y);
-                if (slot >= 0 && world.canDeployMcv(s->side, slot) == roomy) wanted = slot;
+                int& found = mcvs[world.canDeployMcv(s->side, slot) ? 0 : 1];
+                if (slot >= 0 && found < 0) found = slot;
                 return mcvs[0] >= 0 && mcvs[1] >= 0;
             },
             at);
@@ -330,7 +400,8 @@ void InputCheck::deploy() {
     s->centreViewOn(static_cast<float>(game::pixelOf(mcv.x)), static_cast<float>(game::pixelOf(mcv.y)));
     if (++frames < 25) return;
     frames = 0;
-    const SDL_FPoint at = toField(game::pixelOf(mcv.x), game::pixelOf(mcv.y));
+    SDL_FPoint at{};
+    toField(game::pixelOf(mcv.x), game::pixelOf(mcv.y), 8, at);
     selectUnit(slot);
     move(at.x, at.y);
     const render::Cursor shape = cursor(at.x, at.y);
@@ -400,9 +471,17 @@ void InputCheck::hotkeys() {
         const game::Unit& unit = *world.unit(s->side, tank);
         s->centreViewOn(static_cast<float>(game::pixelOf(unit.x)), static_cast<float>(game::pixelOf(unit.y)));
         key(SDL_SCANCODE_E);
-        report("E selects the units on screen", selected() > 0);
+        const bool turns = modernNow && s->in3d(); // the same keys move the camera there
+        if (turns)
+            report("E leaves the selection (turns the camera)", selected() == 0);
+        else
+            report("E selects the units on screen", selected() > 0);
         selectUnit(tank);
-        report("Home centres on the selection", movesView(SDL_SCANCODE_HOME));
+        const bool moved = movesView(SDL_SCANCODE_HOME);
+        if (turns)
+            report("Home resets the camera (no pan)", !moved);
+        else
+            report("Home centres on the selection", moved);
         s->deselectAll();
     }
     phase = Phase::Result;
@@ -420,6 +499,11 @@ void InputCheck::frame() {
     switch (phase) {
     case Phase::SetUp: setUp(); break;
     case Phase::Pose: {
+        constexpr float kDegree = std::numbers::pi_v<float> / 180;
+        const Pose& wanted = poses()[pose];
+        setControls(wanted.modern);
+        s->look3d_.yaw = wanted.yaw * kDegree;
+        s->look3d_.tilt = wanted.tilt * kDegree;
         const game::Building &a = *s->world->building(s->side, pad),
                              &b = *s->world->building(s->side, refinery);
         s->centreViewOn(static_cast<float>((a.cellX + b.cellX) * 16 + 48),
@@ -437,12 +521,7 @@ void InputCheck::frame() {
         pixels(refinery, refineryType, harvester, "refinery");
         s->deselectAll();
         frames = 0;
-        if (!modern) {
-            setControls(true);
-            phase = Phase::Pose;
-        } else {
-            phase = Phase::Dock;
-        }
+        phase = ++pose < poses().size() ? Phase::Pose : Phase::Dock;
         break;
     case Phase::Dock: dock(); break;
     case Phase::Deploy: deploy(); break;
@@ -454,7 +533,6 @@ void InputCheck::frame() {
 
 void Session::inputCheck() {
     static InputCheck check;
-    if (check.phase == InputCheck::Phase::SetUp && check.frames == 0) settings_.controls = 0;
     check.s = this;
     config_.interactive = false; // the real mouse and keyboard stay out of it
     check.frame();
