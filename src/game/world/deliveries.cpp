@@ -500,8 +500,8 @@ bool World::carryallDrop(Unit& flyer) {
     }
     if (frigate && d.value == kPurchase) {
         // What is set down is no longer owed; what cannot stand there is paid back.
-        const auto left = std::find(next, d.types.end(), kEnd) - next;
-        const int share = s.starportPaid / static_cast<int>(left);
+        const int price = purchasePrice(d, static_cast<std::size_t>(next - d.types.begin()));
+        const int share = std::clamp(price, 0, std::max(s.starportPaid, 0));
         s.starportPaid -= share;
         if (slot == -1) returnCredits(side, share);
     }

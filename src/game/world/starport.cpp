@@ -7,12 +7,6 @@
 
 namespace vyr::game {
 
-namespace {
-
-constexpr int kMostPicked = 6;
-
-} // namespace
-
 void World::initStarport(Side& s) {
     s.starportOffer.fill(-1);
     size_t offered = 0;
@@ -127,8 +121,10 @@ void World::starportPurchase(int side) {
     delivery.value = kPurchase;
     size_t count = 0;
     for (int type = 0; type < kUnitTypes; ++type)
-        for (int i = 0; i < s.starportPicked[type] && count + 1 < delivery.types.size(); ++i)
+        for (int i = 0; i < s.starportPicked[type] && count + 1 < delivery.types.size(); ++i) {
+            setPurchasePrice(delivery, count, s.starportPrice[type]);
             delivery.types[count++] = static_cast<u8>(type);
+        }
     delivery.types[count] = 255;
     s.starportPicked.fill(0);
     if (count == 0) return;

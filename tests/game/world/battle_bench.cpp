@@ -29,6 +29,8 @@ private:
             Data own;
             own.templates.unit(Tank).builtAt = Factory;
             own.templates.unit(Infantry).builtAt = Barracks;
+            own.templates.building(Silo).prerequisiteGroup = Yard;
+            own.templates.building(Silo).prerequisiteHouseMask = 0xff;
             return own;
         }();
         return shared;

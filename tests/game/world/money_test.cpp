@@ -264,27 +264,30 @@ TEST_F(Money, FullPoolsLoseNoUnit) {
 // At every moment of a purchase the starport's loss returns the money, or the units have come. A new starport
 // changes nothing about it, nor does another ship that a mission sends.
 TEST_F(Money, ALostStarportReturnsMoneyOrUnits) {
-    for (int moment = 0; moment < 4000; moment += 97) {
+    for (int moment = 0; moment < 4000; moment += moment > 1900 && moment < 2200 ? 5 : 97) {
         Works other;
         Side& owner = other.side;
         const int port = other.game.building(0, Starport, 40, 30);
         owner.starportOffer.fill(-1);
         owner.starportOffer[0] = Tank;
+        owner.starportOffer[1] = Harvester;
         owner.starportPrice[Tank] = 400;
-        owner.starportStock[Tank] = 5;
+        owner.starportPrice[Harvester] = 707;
+        owner.starportStock[Tank] = owner.starportStock[Harvester] = 5;
         owner.starportPriceTimer = owner.starportStockTimer = 1 << 30;
-        for (int i = 0; i < 3; ++i) other.world.orderStarportPick(0, Tank);
+        for (const int type : {Tank, Harvester, Tank}) other.world.orderStarportPick(0, type);
         other.game.run(1);
         ASSERT_TRUE(other.world.orderStarportPurchase(0));
         const u8 gift = Launcher;
         if (moment % 3) other.world.startReinforcement(0, 0, 0, &gift, 1, 0, 2);
-        other.game.run(moment + 1);
+        other.game.run(1);
+        owner.starportPrice[Tank] = 350; // the market goes on
+        other.game.run(moment);
         other.world.destroyBuilding(other.game.buildingAt(0, port), true);
         other.game.run(50);
         if (moment % 2) other.game.building(0, Starport, 40, 30);
         other.game.run(3000);
-        const int arrived = owner.unitsAlive[Tank];
-        EXPECT_EQ(money(owner) + 400 * arrived, 20000)
-            << "lost after " << moment << " ticks, arrived " << arrived;
+        EXPECT_EQ(money(owner) + 400 * owner.unitsAlive[Tank] + 707 * owner.unitsAlive[Harvester], 20000)
+            << "lost after " << moment << " ticks";
     }
 }
