@@ -264,7 +264,7 @@ void World::returnCredits(int side, int amount) {
         return;
     }
     const int room = s.storage - (s.spice + s.spiceDrip);
-    const int stored = std::min(amount, room);
+    const int stored = std::min(amount, std::max(room, 0));
     s.spiceDrip += stored;
     s.creditsDrip += amount - stored;
 }

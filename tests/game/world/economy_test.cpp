@@ -122,6 +122,21 @@ TEST_F(Economy, MoneyFlowsWithoutLoss) {
     EXPECT_EQ(s.creditsDrip + s.spiceDrip, 0);
 }
 
+TEST(Refunds, FillTheStoresAndNeverDrainThem) {
+    testworld::Data rules;
+    rules.missionRules.returnCreditsToSpiceStorage = 1;
+    Game game(16, 16, 0, rules);
+    Side& side = game.world.sides[0];
+    side.storage = 1500;
+    for (const auto& [spice, toStores] : {std::pair(1000, 250), {1400, 100}, {1600, 0}}) {
+        side.spice = spice;
+        side.creditsDrip = side.spiceDrip = 0;
+        game.world.returnCredits(0, 250);
+        EXPECT_EQ(side.spiceDrip, toStores);
+        EXPECT_EQ(side.creditsDrip, 250 - toStores);
+    }
+}
+
 TEST_F(Economy, AnMcvBecomesAYardAndKeepsItsHurts) {
     const int mcv = game.unit(0, testworld::Mcv, 10, 10);
     game.at(0, mcv).health /= 2;
