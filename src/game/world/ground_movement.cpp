@@ -136,6 +136,17 @@ void World::enterNextCell(Unit& u, bool clearOld) {
     u.flags &= ~unit::HoldsNextCell;
 }
 
+// Whether another vehicle is just driving across the corner that a vehicle's diagonal step leads over.
+bool World::isCrossed(const Unit& u) const {
+    if (u.nextCellX == u.cellX || u.nextCellY == u.cellY || templateOf(u).isInfantry) return false;
+    const u32 beside =
+        cells[cellIndex(u.nextCellX, u.cellY)].flags & cells[cellIndex(u.cellX, u.nextCellY)].flags;
+    if (!(beside & cell::Vehicle)) return false;
+    int side = 0, slot = 0;
+    const Unit* other = getUnitOnTile(u.nextCellX * 32, u.cellY * 32, side, slot, false);
+    return other && (other->flags & unit::HoldsNextCell) && unitOccupiesTile(*other, u.cellX, u.nextCellY);
+}
+
 bool World::moveUnit(Unit& u) {
     if (modernMovement && isModernVehicle(u)) return moveUnitModern(u);
     const auto& t = templateOf(u);
@@ -186,6 +197,7 @@ bool World::moveUnit(Unit& u) {
                 return stand(level);
             }
             if (!free) return stand(1);
+            if (isCrossed(u)) return true;
             reserveCell(u, true);
             startStep(u);
         }

@@ -16,8 +16,10 @@ namespace {
 
 constexpr int kCrossingTicks = 24; // of an exchange under the modern movement
 constexpr int kSameWayWait = 96;
-constexpr int kAside = 14 * (1 << 16); // how far each keeps to its right meanwhile
+constexpr int kAside = 14 * (1 << 16);         // how far each keeps to its right meanwhile
+constexpr int kAsideAtCorner = 10 * (1 << 16); // where others may be parked on both sides
 constexpr int kHardBy = 24 * (1 << 16);
+constexpr int kLeaves = 20 * (1 << 16);
 constexpr int kPatience = 250; // ticks held up after which a unit presses on
 constexpr int kMostPatience = 4 * kPatience;
 constexpr int kWorthIt = 2;     // cells
@@ -45,6 +47,11 @@ int apart(int x0, int y0, int x1, int y1) {
 // Whether two units were sent to the same place: then one cell near it is as good for them as another.
 bool sentTogether(const Unit& a, const Unit& b) {
     return apart(a.orderCellX, a.orderCellY, b.orderCellX, b.orderCellY) <= kSameErrand;
+}
+
+i64 asideFor(i64 dx, i64 dy) {
+    return 2 * std::min(std::abs(dx), std::abs(dy)) > std::max(std::abs(dx), std::abs(dy)) ? kAsideAtCorner
+                                                                                           : kAside;
 }
 
 void moveTo(Unit& u, int x, int y) {
@@ -78,7 +85,8 @@ bool World::letsPass(const Unit& u, const Unit& asker, int x, int y) const {
         wishX = u.routeX[u.routeLen - 1];
         wishY = u.routeY[u.routeLen - 1];
     }
-    if (apart(x, y, wishX, wishY) <= apart(u.cellX, u.cellY, wishX, wishY)) return true;
+    const int farther = apart(x, y, wishX, wishY) - apart(u.cellX, u.cellY, wishX, wishY);
+    if (farther < 0 || (farther == 0 && !(pressesOn(u) && sentTogether(u, asker)))) return true;
     // Units that wait for each other in a ring: now and then one of them has to make way. Were it at any
     // time, two columns could push each other to and fro for ever.
     return (ticks & 0x1c0) == 0 && asker.heldUp >= kMostPatience &&
@@ -100,8 +108,9 @@ void World::startCrossing(Unit& u) {
             // By way of a point to its right; endStep takes it from there to the middle of the cell.
             const int dx = (u.stepX - u.x) / 2, dy = (u.stepY - u.y) / 2;
             const i64 half = std::max<i64>(dist16(dx, dy), 1);
-            u.stepX = u.x + dx - static_cast<int>(i64{dy} * kAside / half);
-            u.stepY = u.y + dy + static_cast<int>(i64{dx} * kAside / half);
+            const i64 aside = asideFor(dx, dy);
+            u.stepX = u.x + dx - static_cast<int>(dy * aside / half);
+            u.stepY = u.y + dy + static_cast<int>(dx * aside / half);
         }
         startStep(u);
         u.halfSteps = 0;
@@ -120,24 +129,34 @@ void World::endStep(Unit& u) {
     if (templateOf(u).isInfantry || (u.stepX == x && u.stepY == y)) return;
     u.stepX = x;
     u.stepY = y;
-    startStep(u);
-    u.halfSteps = 0;
+    u.stepsLeft = static_cast<u8>(stepTicks(u, u.stepSpeed));
 }
 
 // A vehicle that has stopped at the edge of its cell, hard by another one, drives to the cell's middle first.
+// Whoever has parked there like that before does the same.
 bool World::makesRoom(Unit& u) {
+    if (!isModernVehicle(u)) return false;
     const int x = cellCentre(u.cellX), y = cellCentre(u.cellY);
-    if (!isModernVehicle(u) || (u.x == x && u.y == y)) return false;
+    bool hardBy = false;
     for (const auto [dx, dy] : kNeighbours) {
-        const Unit* other = modernVehicleAt(u.cellX + dx, u.cellY + dy);
-        if (!other || dist16(i64{other->x} - u.x, i64{other->y} - u.y) >= kHardBy) continue;
-        u.stepX = x;
-        u.stepY = y;
-        u.halfSteps = kCrossingTicks;
-        u.stepsLeft = 1;
-        return true;
+        const Unit* near = modernVehicleAt(u.cellX + dx, u.cellY + dy);
+        if (!near || dist16(i64{near->x} - u.x, i64{near->y} - u.y) >= kHardBy) continue;
+        hardBy = true;
+        Unit& other = sides[near->side].units[near->slot];
+        if (other.side != u.side || other.state != UnitState::Idle ||
+            (other.x == cellCentre(other.cellX) && other.y == cellCentre(other.cellY)) ||
+            !unitAdjustState(other, UnitState::Moving))
+            continue;
+        other.resumeState = UnitState::None;
+        other.destX = other.cellX;
+        other.destY = other.cellY;
     }
-    return false;
+    if (!hardBy || (u.x == x && u.y == y)) return false;
+    u.stepX = x;
+    u.stepY = y;
+    u.halfSteps = kCrossingTicks;
+    u.stepsLeft = 1;
+    return true;
 }
 
 // All who stand in the unit's cell change places with all who stand in a neighbouring one, if nobody minds.
@@ -185,6 +204,16 @@ bool World::changePlaces(Unit& asker, int x, int y) {
             u.destX = goesBack ? places[from].x : u.cellX;
             u.destY = goesBack ? places[from].y : u.cellY;
         }
+    }
+    // Vehicles cross at the pace of the slower one, lest the other arrives before its place is left.
+    int pace = INT32_MAX;
+    for (std::size_t i = 0; i < count; ++i)
+        if (!templateOf(*units[i]).isInfantry) pace = std::min(pace, units[i]->stepSpeed);
+    for (std::size_t i = 0; i < count; ++i) {
+        Unit& u = *units[i];
+        if (templateOf(u).isInfantry || isModernVehicle(u)) continue;
+        u.stepSpeed = pace;
+        u.stepsLeft = static_cast<u8>(stepTicks(u, u.stepSpeed));
     }
     for (int i = 0; i < 2; ++i) {
         both[i]->flags |= marks[1 - i];
@@ -241,8 +270,9 @@ bool World::modernCross(Unit& u) {
     i64 y = ry / left;
     if (left > kCrossingTicks / 2 && (u.modernFlags & modernflag::KeepsRight)) {
         const i64 distance = std::max<i64>(dist16(rx, ry), 1);
-        x -= ry * kAside / (kCrossingTicks / 2) / distance;
-        y += rx * kAside / (kCrossingTicks / 2) / distance;
+        const i64 aside = asideFor(rx, ry) / (kCrossingTicks / 2);
+        x -= ry * aside / distance;
+        y += rx * aside / distance;
     }
     u.x += static_cast<int>(x);
     u.y += static_cast<int>(y);
@@ -518,6 +548,21 @@ bool World::handOver(Unit& u, int x, int y) {
     return true;
 }
 
+// Whether nobody who drives past is still in the way of a vehicle's next step. Cells are free as soon as the
+// next one is entered, however slow the vehicle.
+bool World::modernHasLeft(const Unit& u, int x, int y) const {
+    const int middleX = (cellCentre(x) + u.x) / 2, middleY = (cellCentre(y) + u.y) / 2;
+    for (int cy = std::min(y, u.cellY) - 1; cy <= std::max(y, u.cellY) + 1; ++cy)
+        for (int cx = std::min(x, u.cellX) - 1; cx <= std::max(x, u.cellX) + 1; ++cx) {
+            const Unit* other = openCells.taken.at(cx, cy) ? modernVehicleAt(cx, cy) : nullptr;
+            if (!other || other == &u || (other->halfSteps == 0 && other->modernSpeed == 0)) continue;
+            if (dist16(i64{other->x} - cellCentre(x), i64{other->y} - cellCentre(y)) < kLeaves ||
+                dist16(i64{other->x} - middleX, i64{other->y} - middleY) < kLeaves / 2)
+                return false;
+        }
+    return true;
+}
+
 // The same for a modern vehicle: a tick of standing, turning toward the next cell or setting out for it.
 bool World::modernPressOn(Unit& u) {
     const int x0 = cellCentre(u.cellX), y0 = cellCentre(u.cellY);
@@ -546,6 +591,11 @@ bool World::modernPressOn(Unit& u) {
     u.modernHeading = (u.modernHeading + std::clamp(turn, -most, most)) & 0xffff;
     if (!arrived && std::abs(turn) > 5460) {
         ++u.routeLen; // the step is still to be made
+        ++u.pathLen;
+        return modernLeave(u, true);
+    }
+    if (!arrived && !modernHasLeft(u, x, y)) {
+        ++u.routeLen;
         ++u.pathLen;
         return modernLeave(u, true);
     }

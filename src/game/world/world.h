@@ -395,6 +395,8 @@ public:
     bool findShortestWay(Unit& unit);
     bool pressOn(Unit& unit, int& x, int& y);
     bool modernPressOn(Unit& unit);
+    bool modernHasLeft(const Unit& unit, int x, int y) const;
+    bool isCrossed(const Unit& unit) const;
 
     // ---------------------------------------------------------------- crates.cpp
 

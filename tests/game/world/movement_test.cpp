@@ -46,6 +46,21 @@ struct Movement : testing::TestWithParam<bool> {
     }
 };
 
+TEST_P(Movement, TwoVehiclesDoNotDriveThroughEachOtherAtACorner) {
+    const int a = game.unit(0, testworld::Tank, 10, 10), b = game.unit(0, testworld::Tank, 11, 10);
+    game.world.orderMove(0, a, 11, 11);
+    game.world.orderMove(0, b, 10, 11);
+    i64 least = 32;
+    for (int tick = 0; tick < 200; ++tick) {
+        game.run(1);
+        const Unit &u = game.at(0, a), &v = game.at(0, b);
+        least = std::min(least, dist16(i64{u.x} - v.x, i64{u.y} - v.y) >> 16);
+    }
+    EXPECT_GE(least, 14);
+    EXPECT_EQ(game.at(0, a).cellY, 11);
+    EXPECT_EQ(game.at(0, b).cellY, 11);
+}
+
 TEST_P(Movement, AVehicleDrivesToItsDestinationAndLeavesNoMark) {
     const int tank = game.unit(0, testworld::Tank, 5, 5);
     ASSERT_TRUE(game.world.orderMove(0, tank, 20, 12));

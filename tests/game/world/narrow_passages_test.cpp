@@ -18,6 +18,7 @@ enum class Layout {
     BothWays, // the same, and half of the units come from the other side
     Soldiers, // the same, and every third unit is on foot
     Pocket,   // the goal lies between walls with two doors and holds but half of the units
+    Hallway,  // the goal lies inside a long way of one cell, and half of the units come from each end
 };
 
 struct Journey {
@@ -42,25 +43,29 @@ struct Journey {
     Journey(Layout layout, unsigned seed, bool modern, bool crowd) : random(seed) {
         world.modernMovement = modern;
         if (crowd) world.modernCrowd = 0;
-        const bool pocket = layout == Layout::Pocket;
+        const bool pocket = layout == Layout::Pocket, hallway = layout == Layout::Hallway;
         const int goalY = 20 + pick(56);
         if (pocket) {
             fill(43, goalY - 5, 53, goalY + 5, 0);
             fill(44, goalY - 4, 52, goalY + 4, kRock);
             for (const int x : {43, 53}) world.cellAt(x, goalY - 3 + pick(7))->flags = kRock;
         }
-        for (int wall = 30; wall <= 66 && !pocket; wall += 12) {
+        if (hallway) {
+            fill(30, 0, 65, kMap - 1, 0);
+            fill(30, goalY, 65, goalY, kRock);
+        }
+        for (int wall = 30; wall <= 66 && !pocket && !hallway; wall += 12) {
             const int gap = 20 + pick(56), width = 1 + pick(2);
             fill(wall, 0, wall, kMap - 1, 0);
             fill(wall, gap, wall, gap + width - 1, kRock);
         }
         constexpr int kVehicles[]{Tank, Launcher, Harvester, Deviator, Mcv};
         for (int i = 0; i < 60; ++i) {
-            const bool back = i % 2 && (pocket || layout == Layout::BothWays);
+            const bool back = i % 2 && (pocket || hallway || layout == Layout::BothWays);
             const bool walks = i % 3 == 0 && layout == Layout::Soldiers;
             const int x = 4 + 2 * (i % 10), y = 30 + 2 * (i / 10);
             const int slot = game.unit(0, walks ? Trooper : kVehicles[pick(5)], back ? kMap - 1 - x : x, y);
-            travellers.push_back({slot, pocket ? 48 : back ? 15 : 80, goalY});
+            travellers.push_back({slot, pocket || hallway ? 48 : back ? 15 : 80, goalY});
             world.orderMove(0, slot, travellers.back().goalX, goalY);
         }
     }
@@ -76,7 +81,10 @@ struct Journey {
             const int x = static_cast<int>(queue[head]) % kMap, y = static_cast<int>(queue[head]) / kMap;
             for (int dy = -1; dy <= 1; ++dy)
                 for (int dx = -1; dx <= 1; ++dx) {
-                    if (!open(x + dx, y + dy) || !open(x + dx, y) || !open(x, y + dy)) continue;
+                    // The classic movement squeezes between two walls that touch at a corner.
+                    if (!open(x + dx, y + dy) ||
+                        (world.modernMovement && (!open(x + dx, y) || !open(x, y + dy))))
+                        continue;
                     int& next = steps[world.cellIndex(x + dx, y + dy)];
                     if (next != -1) continue;
                     next = steps[queue[head]] + 1;
@@ -150,7 +158,8 @@ TEST_P(SlowNarrowPassages, LetEveryoneThrough) {
     }
 }
 
-INSTANTIATE_TEST_SUITE_P(
-    , SlowNarrowPassages,
-    testing::Combine(testing::Values(Movement{false, false}, Movement{true, false}, Movement{true, true}),
-                     testing::Values(Layout::Walls, Layout::BothWays, Layout::Soldiers, Layout::Pocket)));
+INSTANTIATE_TEST_SUITE_P(, SlowNarrowPassages,
+                         testing::Combine(testing::Values(Movement{false, false}, Movement{true, false},
+                                                          Movement{true, true}),
+                                          testing::Values(Layout::Walls, Layout::BothWays, Layout::Soldiers,
+                                                          Layout::Pocket, Layout::Hallway)));
