@@ -202,6 +202,9 @@ void InputCheck::setUp() {
     SDL_Log("INPUT_CHECK: %s controls=%s pad=%d at (%d,%d) refinery=%d at (%d,%d) tank=%d harv=%d",
             s->in3d() ? "3D" : "2D", "-", pad, padAt.x, padAt.y, refinery, refineryAt.x, refineryAt.y, tank,
             harvester);
+    // The world can stand still from now on, so that nobody drives into a click or dies meanwhile.
+    s->settings_.tacticalPause = true;
+    world.mpRuleBits |= game::mprule::TacticalPause;
     phase = Phase::Pose;
 }
 
