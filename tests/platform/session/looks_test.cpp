@@ -1,0 +1,104 @@
+// A player may change the look while the game runs. What they see must not depend on the way there.
+#include "game/saves/world_state.h"
+#include "render3d/core/gpu.h"
+#include "running_game.h"
+
+#include <cstdlib>
+#include <map>
+
+namespace vyr::test {
+
+class Looks : public testing::Test {
+protected:
+    Looks() { render::ArtPack::setUserDir(CORVANE_SAMPLE_DIR "/artpacks"); }
+    ~Looks() override { render::ArtPack::setUserDir(""); }
+
+    // One world and one place, drawn after each of these looks was on for a few frames.
+    std::unique_ptr<Session> begin(int look) {
+        settings.graphics = look;
+        GameStart wanted;
+        wanted.map = "V1V1.MAP";
+        auto game = std::make_unique<Session>(
+            screen.renderer, std::make_unique<GameData>(loadGameData(CORVANE_SAMPLE_DIR "/data", wanted)),
+            settings, nullptr, nullptr, SessionConfig{});
+        game->fixedFrameSeconds = 1.0 / 30;
+        game->tacticalPause = true;
+        return game;
+    }
+    SDL_Surface* picture(Session& game, const std::string& name) {
+        for (int i = 0; i < 8; ++i) {
+            SDL_SetRenderTarget(screen.renderer, nullptr); // only the window's own frames free what they used
+            SDL_RenderPresent(screen.renderer);
+            SDL_SetRenderTarget(screen.renderer, screen.target);
+            game.centreViewOn(500, 450);
+            game.update();
+            SDL_SetRenderDrawColor(screen.renderer, 0, 0, 0, 255);
+            SDL_RenderClear(screen.renderer);
+            ui.beginFrame();
+            game.render(ui);
+            ui.endFrame();
+        }
+        SDL_Surface* drawn = SDL_RenderReadPixels(screen.renderer, nullptr);
+        SDL_Surface* result = SDL_ConvertSurface(drawn, SDL_PIXELFORMAT_ABGR8888);
+        SDL_DestroySurface(drawn);
+        if (const char* folder = std::getenv("CORVANE_SCREENSHOTS"))
+            SDL_SavePNG(result, (std::string(folder) + "/" + name + ".png").c_str());
+        return result;
+    }
+    // The mean difference of a channel.
+    static double difference(const SDL_Surface* a, const SDL_Surface* b) {
+        double sum = 0;
+        for (int y = 0; y < a->h; ++y)
+            for (int x = 0; x < 4 * a->w; ++x)
+                sum += std::abs(static_cast<const Uint8*>(a->pixels)[y * a->pitch + x] -
+                                static_cast<const Uint8*>(b->pixels)[y * b->pitch + x]);
+        return sum / (4.0 * a->w * a->h);
+    }
+
+    Settings settings;
+    // The game's own window; no other can show the 3D look.
+    struct Window {
+        SDL_Window* window = nullptr;
+        SDL_Renderer* renderer = nullptr;
+        SDL_Texture* target = nullptr;
+        Window() {
+            SDL_SetHint(SDL_HINT_VIDEO_DRIVER, "offscreen");
+            SDL_Init(SDL_INIT_VIDEO);
+            if (!render3d::createWindowAndRenderer("test", 1280, 800, SDL_WINDOW_HIDDEN, window, renderer))
+                throw std::runtime_error(SDL_GetError());
+            target = render::createTargetTexture(renderer, 1280, 800, "test screen");
+            SDL_SetRenderTarget(renderer, target);
+        }
+        ~Window() {
+            SDL_DestroyTexture(target);
+            SDL_DestroyRenderer(renderer);
+            SDL_DestroyWindow(window);
+            SDL_QuitSubSystem(SDL_INIT_VIDEO);
+        }
+    } screen;
+    Ui ui{screen.renderer};
+};
+
+TEST_F(Looks, LookTheSameHoweverTheyWereReached) {
+    settings.tacticalPause = true;
+    settings.wildlife = false;
+    settings.smoothCamera = false;
+    std::map<int, SDL_Surface*> fresh;
+    for (const int look : {Settings::k3dLook, Settings::kOriginalLook, Settings::kEnhancedLook})
+        fresh[look] = picture(*begin(look), "fresh" + std::to_string(look));
+
+    const auto game = begin(Settings::kOriginalLook);
+    const auto hash = game::worldStateHash(*game->world);
+    int step = 0;
+    for (const int look : {Settings::kOriginalLook, Settings::kEnhancedLook, Settings::k3dLook,
+                           Settings::kEnhancedLook, Settings::kOriginalLook}) {
+        settings.graphics = look;
+        SDL_Surface* now = picture(*game, "step" + std::to_string(++step));
+        EXPECT_LT(difference(now, fresh[look]), 0.5) << "step " << step;
+        EXPECT_EQ(game::worldStateHash(*game->world), hash);
+        SDL_DestroySurface(now);
+    }
+    for (const auto& [look, surface] : fresh) SDL_DestroySurface(surface);
+}
+
+} // namespace vyr::test
