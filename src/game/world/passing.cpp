@@ -22,6 +22,7 @@ constexpr int kHardBy = 24 * (1 << 16);
 constexpr int kLeaves = 20 * (1 << 16);
 constexpr int kPatience = 250; // ticks held up after which a unit presses on
 constexpr int kMostPatience = 4 * kPatience;
+constexpr int kWeary = 3000;    // ticks held up after which it parks wherever it gets
 constexpr int kWorthIt = 2;     // cells
 constexpr int kPastParked = 30; // three steps
 constexpr int kLoose = 8;       // cells that a crowd may take up beyond three for each
@@ -203,6 +204,7 @@ bool World::changePlaces(Unit& asker, int x, int y) {
             u.resumeState = UnitState::None;
             u.destX = goesBack ? places[from].x : u.cellX;
             u.destY = goesBack ? places[from].y : u.cellY;
+            if (!goesBack) u.heldUp = asker.heldUp; // or the two might take turns for ever
         }
     }
     // Vehicles cross at the pace of the slower one, lest the other arrives before its place is left.
@@ -298,12 +300,13 @@ void World::pressOnFromHere(Unit& u) {
 
 // A unit about to park far from where it was sent drives on if there is room nearer by.
 bool World::closesUp(Unit& u) {
-    if (u.heldUp >= kPatience) return false; // it has come as near as it could
+    if (u.heldUp >= kWeary) return false; // there has been enough coming and going
     int crowd = 0;
     for (const Unit& other : liveUnits(sides[u.side])) crowd += sentTogether(other, u);
-    findNearestPlace(u, 3 * crowd + kLoose);
+    findNearestPlace(u, isModernVehicle(u) ? 2 * crowd + kLoose : crowd);
     if (u.destX == u.cellX && u.destY == u.cellY) return false;
     pressOnFromHere(u);
+    u.routeLen = 0;
     return true;
 }
 

@@ -12,7 +12,8 @@ namespace vyr::game {
 
 namespace {
 
-constexpr int kLongestMovingAway = 150; // ticks held up under the modern movement
+constexpr int kLongestMovingAway = 150; // ticks held up
+constexpr int kPassedOn = 10;           // the same, for each neighbour a request comes by
 
 bool isProtected(UnitState state) {
     switch (state) {
@@ -382,8 +383,11 @@ void World::updateLeavingBuilding(Unit& u) {
     if (u.stepsLeft == 0 && !unitTileOccupiedByBuilding(u)) unitAdjustState(u, then);
 }
 
-// A unit without free ground around it asks its neighbours to make room; false when none could be asked.
+// A unit without free ground around it asks its neighbours to make room; false when none could be asked. The
+// request ages as it is passed on, or it would go round a packed place for ever.
 bool World::askNeighboursToMove(Unit& u) {
+    if (u.heldUp >= kLongestMovingAway) return false;
+    ++u.heldUp;
     const int side = static_cast<int>(u.side);
     bool asked = false;
     for (int facing = 0; facing < 32; facing += 4) {
@@ -400,6 +404,7 @@ bool World::askNeighboursToMove(Unit& u) {
         asked = true;
         clearMovement(*other);
         if (isProtected(other->state) || other->state == UnitState::Repairing) continue;
+        other->heldUp = u.heldUp + kPassedOn;
         other->resumeState = other->state == UnitState::AwaitingAirlift ? UnitState::Idle : other->state;
         other->state = UnitState::MovingAway;
     }
