@@ -3,6 +3,7 @@
 #include "formats/text/languages.h"
 #include "sampledata/battlefields.h"
 #include "sampledata/campaign.h"
+#include "sampledata/clutter.h"
 #include "sampledata/community.h"
 #include "sampledata/films.h"
 #include "sampledata/languages.h"
@@ -109,6 +110,7 @@ void writeSampleGame(const std::filesystem::path& root) {
     jobs.emplace_back([=] { writeCampaign(data / "Missions"); });
     jobs.emplace_back([=] { writePages(data); });
     jobs.emplace_back([=] { writeModelPack(root / "artpacks" / "sample3d"); });
+    jobs.emplace_back([=] { writeClutterPack(root / "artpacks" / "ground-clutter" / "clutter"); });
     jobs.emplace_back([=] { writeBattlefields(maps); });
     jobs.emplace_back([=] { writeProvingGrounds(maps); });
     jobs.emplace_back([=] {

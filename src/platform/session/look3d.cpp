@@ -390,6 +390,7 @@ void Session::drawBattlefield3d(float seconds, render::VehicleMotion* vehicles,
     options.snapCamera = std::exchange(state.jump, false);
     options.shadows = settings_.shadows3d;
     options.ambientOcclusion = settings_.ambientOcclusion;
+    options.groundDetail = settings_.groundDetail;
     options.surround = settings_.mapSurroundings;
     options.surroundFull = settings_.mapSurroundingsFull;
     options.effects = effects;

@@ -40,7 +40,12 @@ void Renderer3D::render(const game::World& world, const CameraPose& pose, int wi
 
     bool snap = options.snapCamera;
     updateGround(world, dt, snap);
-    updateSurround(world, options);
+    if (atlas_ && plainOf_ != view.terrain.generation) {
+        plain_ = plainTiles(world, view.terrain, *atlas_);
+        plainOf_ = view.terrain.generation;
+    }
+    updateSurround(options);
+    updateClutter(world, options);
     updateCamera(pose, width, height, dt, snap, options);
     updateLight(options);
     scene.cards.texturesAdded = false;
@@ -64,6 +69,7 @@ void Renderer3D::render(const game::World& world, const CameraPose& pose, int wi
     lightVP_ = shadows ? fitLight(depthRange) : Mat4::identity();
     shadow_ = {shadows ? 1.0f : 0, 1 / 4096.0f, 0.12f, shadows ? 1 / depthRange : 0};
     buildPointLights(options, commands, dt, snap);
+    cullClutter(world, commands, shadows);
     ModelFrame models = modelFrame(world, options, dt);
     if (view.models()) {
         const FrameProbe::Scope scope("3dModelPrep");

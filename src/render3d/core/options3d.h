@@ -32,6 +32,7 @@ struct Options3D {
     float shakeX = 0, shakeY = 0;  // world pixels
     bool shadows = true;
     bool ambientOcclusion = false;
+    int groundDetail = 0; // stones and plants: 1 some, 2 many
     bool surround = false;     // there is land around the map
     bool surroundFull = false; // seen far into, where the shroud is on
     const render::Effects* effects = nullptr;

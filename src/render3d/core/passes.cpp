@@ -40,6 +40,7 @@ void Renderer3D::shadowPass(SDL_GPUCommandBuffer* commands, const ModelFrame& mo
         SDL_DrawGPUIndexedPrimitives(pass, view.surround.skirtEnd, 1, 0, 0, 0);
         ++drawCalls;
     }
+    if (clutter_) drawCalls += clutter_->drawShadow(pass, commands, models);
     if (view.models()) {
         ModelFrame depthOnly = models;
         depthOnly.mainPass = false;
@@ -113,6 +114,7 @@ void Renderer3D::mainPass(SDL_GPUCommandBuffer* commands, const ModelFrame& mode
     if (!pass.pass) return;
     SDL_PushGPUFragmentUniformData(commands, 1, &lights_, sizeof lights_);
     drawTerrain(pass, options);
+    if (clutter_) drawCalls += clutter_->draw(pass.pass, commands, models);
     if (view.models()) drawCalls += view.hook->draw(pass.pass, commands, models);
     drawCards(pass, options);
     SDL_EndGPURenderPass(pass.pass);

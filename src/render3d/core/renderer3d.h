@@ -9,9 +9,11 @@
 #include "render/sprites/effect_anchors.h"
 #include "render3d/core/gpu_objects.h"
 #include "render3d/core/light_grid.h"
+#include "render3d/core/plain_tiles.h"
 #include "render3d/core/scene3d.h"
 #include "render3d/core/ssao.h"
 #include "render3d/core/view3d.h"
+#include "render3d/scenery/ground_clutter.h"
 
 #include <array>
 #include <memory>
@@ -100,8 +102,12 @@ private:
     ModelFrame modelFrame(const game::World& world, const Options3D& options, float dt);
 
     // surround3d.cpp
-    void updateSurround(const game::World& world, const Options3D& options);
+    void updateSurround(const Options3D& options);
     bool seesSurround() const;
+
+    // clutter3d.cpp
+    void updateClutter(const game::World& world, const Options3D& options);
+    void cullClutter(const game::World& world, SDL_GPUCommandBuffer* commands, bool shadows);
 
     // uploads.cpp
     void packCards();
@@ -168,9 +174,16 @@ private:
     // Land around the map
     int surroundOf_ = -1; // generation of its terrain
     bool surroundBuilt_ = false, surroundMoved_ = false, surroundSeen_ = false;
-    std::vector<float> plainTiles_;
+    PlainTiles plain_;
+    int plainOf_ = -1; // generation of its terrain
     GpuBuffer surroundVertices_, surroundIndices_;
     GpuTexture surroundFar_, surroundTiles_;
+
+    // Small things on the ground
+    std::unique_ptr<GroundClutter> clutter_; // null: none are shown
+    bool clutterFailed_ = false;
+    int clutterOf_ = -1, clutterLevel_ = 0, clutterBeyondOf_ = -1; // what they were placed for
+    std::uint64_t clutterSpiceAt_ = 0;
 
     // Cards
     std::vector<float> cardVertices_;

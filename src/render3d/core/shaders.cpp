@@ -28,6 +28,12 @@ constexpr unsigned char kSpriteFragment[] = {
 constexpr unsigned char kDepthFragment[] = {
 #embed "depth.frag.spv"
 };
+constexpr unsigned char kClutterVertex[] = {
+#embed "clutter.vert.spv"
+};
+constexpr unsigned char kClutterFragment[] = {
+#embed "clutter.frag.spv"
+};
 constexpr unsigned char kFullscreenVertex[] = {
 #embed "fullscreen.vert.spv"
 };
@@ -63,13 +69,15 @@ constexpr auto kVertex = SDL_GPU_SHADERSTAGE_VERTEX;
 constexpr auto kFragment = SDL_GPU_SHADERSTAGE_FRAGMENT;
 
 // By ShaderId.
-constexpr std::array<Entry, 14> kShaders{{
+constexpr std::array<Entry, 16> kShaders{{
     {"terrain_vs", kVertex, kTerrainVertex, 0, 1, 0},
     {"terrain_fs", kFragment, kTerrainFragment, 5, 2, 1},
     {"surround_fs", kFragment, kSurroundFragment, 6, 2, 1},
     {"sprite_vs", kVertex, kSpriteVertex, 0, 1, 0},
     {"sprite_fs", kFragment, kSpriteFragment, 3, 2, 1},
     {"depth_fs", kFragment, kDepthFragment, 0, 0, 0},
+    {"clutter_vs", kVertex, kClutterVertex, 0, 1, 0},
+    {"clutter_fs", kFragment, kClutterFragment, 3, 2, 1},
     {"fxc_vs", kVertex, kFullscreenVertex, 0, 0, 0},
     {"ssao_fs", kFragment, kSsaoFragment, 1, 1, 0},
     {"ssaoblur_fs", kFragment, kSsaoBlurFragment, 2, 1, 0},

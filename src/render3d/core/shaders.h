@@ -14,6 +14,8 @@ enum class ShaderId : std::uint8_t {
     SpriteVertex,
     SpriteFragment,
     DepthFragment,
+    ClutterVertex,
+    ClutterFragment,
     FullscreenVertex,
     SsaoFragment,
     SsaoBlurFragment,

@@ -38,13 +38,26 @@ void addTriangle(Surface& surface, const Face& face, std::array<std::size_t, 3> 
     }
 }
 
+// Each face takes the texture from the side it looks to.
+std::vector<Point> textureOf(const Surface& surface) {
+    std::vector<Point> result;
+    for (std::size_t i = 0; i < surface.places.size(); ++i) {
+        const Point &at = surface.places[i], &n = surface.normals[i / 3 * 3];
+        const float x = std::abs(n[0]), y = std::abs(n[1]), z = std::abs(n[2]);
+        result.push_back(y >= x && y >= z ? Point{at[0], at[2]}
+                         : x > z          ? Point{at[2], at[1]}
+                                          : Point{at[0], at[1]});
+    }
+    return result;
+}
+
 double linear(double shade) {
     return std::pow(shade, 2.2);
 }
 
 } // namespace
 
-std::vector<std::uint8_t> glbFile(const std::vector<ModelNode>& nodes) {
+std::vector<std::uint8_t> glbFile(const std::vector<ModelNode>& nodes, bool mapped) {
     ByteWriter data;
     std::string nodeText, meshText, accessors, views, materials, roots;
     int meshes = 0, buffers = 0;
@@ -57,11 +70,11 @@ std::vector<std::uint8_t> glbFile(const std::vector<ModelNode>& nodes) {
             addTriangle(surfaces[static_cast<std::size_t>(face.finish)], face, {0, 1, 2});
             addTriangle(surfaces[static_cast<std::size_t>(face.finish)], face, {0, 2, 3});
         }
-        const auto store = [&](const std::vector<Point>& points) {
+        const auto store = [&](const std::vector<Point>& points, std::size_t axes = 3) {
             const std::size_t start = data.bytes.size();
             Point low = points[0], high = points[0];
             for (const Point& each : points) {
-                for (std::size_t axis = 0; axis < 3; ++axis) {
+                for (std::size_t axis = 0; axis < axes; ++axis) {
                     data.u32(std::bit_cast<std::uint32_t>(each[axis]));
                     low[axis] = std::min(low[axis], each[axis]);
                     high[axis] = std::max(high[axis], each[axis]);
@@ -69,16 +82,21 @@ std::vector<std::uint8_t> glbFile(const std::vector<ModelNode>& nodes) {
             }
             views += std::format(R"({}{{"buffer":0,"byteOffset":{},"byteLength":{}}})", comma(views), start,
                                  data.bytes.size() - start);
-            accessors += std::format(
-                R"({}{{"bufferView":{},"componentType":5126,"count":{},"type":"VEC3","min":[{},{},{}],"max":[{},{},{}]}})",
-                comma(accessors), buffers, points.size(), low[0], low[1], low[2], high[0], high[1], high[2]);
+            accessors += std::format(R"({}{{"bufferView":{},"componentType":5126,"count":{},"type":"VEC{}")",
+                                     comma(accessors), buffers, points.size(), axes);
+            if (axes == 3)
+                accessors += std::format(R"(,"min":[{},{},{}],"max":[{},{},{}])", low[0], low[1], low[2],
+                                         high[0], high[1], high[2]);
+            accessors += "}";
             return buffers++;
         };
         for (std::size_t finish = 0; finish < surfaces.size(); ++finish) {
             if (surfaces[finish].places.empty()) continue;
             const int places = store(surfaces[finish].places), normals = store(surfaces[finish].normals);
-            primitives += std::format(R"({}{{"attributes":{{"POSITION":{},"NORMAL":{}}},"material":{}}})",
-                                      comma(primitives), places, normals, finish);
+            const std::string texture =
+                mapped ? std::format(R"(,"TEXCOORD_0":{})", store(textureOf(surfaces[finish]), 2)) : "";
+            primitives += std::format(R"({}{{"attributes":{{"POSITION":{},"NORMAL":{}{}}},"material":{}}})",
+                                      comma(primitives), places, normals, texture, finish);
         }
         for (std::size_t child = 0; child < nodes.size(); ++child) {
             if (nodes[child].parent == static_cast<int>(i))

@@ -16,6 +16,7 @@ struct ModelNode {
     Solid shape = {};
 };
 
-std::vector<std::uint8_t> glbFile(const std::vector<ModelNode>& nodes);
+// `mapped`: with places on a texture as large as a cell, which the file does not bring.
+std::vector<std::uint8_t> glbFile(const std::vector<ModelNode>& nodes, bool mapped = false);
 
 } // namespace sampledata
