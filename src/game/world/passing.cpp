@@ -144,7 +144,8 @@ bool World::makesRoom(Unit& u) {
         if (!near || dist16(i64{near->x} - u.x, i64{near->y} - u.y) >= kHardBy) continue;
         hardBy = true;
         Unit& other = sides[near->side].units[near->slot];
-        if (other.side != u.side || other.state != UnitState::Idle ||
+        if (other.side != u.side ||
+            (other.state != UnitState::Idle && other.state != UnitState::MovingAway) ||
             (other.x == cellCentre(other.cellX) && other.y == cellCentre(other.cellY)) ||
             !unitAdjustState(other, UnitState::Moving))
             continue;
