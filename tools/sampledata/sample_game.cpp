@@ -120,7 +120,7 @@ void writeSampleGame(const std::filesystem::path& root) {
         writeFile(maps / "MultiplayerMaps.ini", mapList());
         writeFile(data / "UI_DATA" / "Text.UIB", uibFile(gameTexts()));
         // The older game's own settings, which the program takes over once.
-        writeFile(root / "torvana.ini", "GameSpeed=150\r\nScrollRate=2\r\n");
+        writeFile(root / "torvana.ini", "GameSpeed=75\r\nScrollRate=20\r\n");
     });
     runAll(jobs);
     writePicturePack(root / "artpacks" / "sample");

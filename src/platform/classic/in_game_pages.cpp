@@ -122,19 +122,15 @@ bool InGamePages::special(const std::string& name) {
 
 void InGamePages::listSaves(UilList& list, bool withEmpty, bool withAutosaves) {
     slots_.clear();
-    std::uint64_t newest = 0;
     for (SaveSlot& slot : listSaveSlots(withAutosaves)) {
         if (!slot.exists && !withEmpty) continue;
-        if (slot.readable && !withEmpty && slot.meta.savedAt > newest) {
-            list.selected = static_cast<int>(slots_.size());
-            newest = slot.meta.savedAt;
-        }
         const std::string title = slotTitle(slot, false);
         list.rows.push_back(slot.exists ? title + "  " + slotDetail(slot) : title);
         list.dimmed.push_back(slot.exists && !slot.readable);
         list.highlighted.push_back(slot.readable && !isCampaignMapSave(slot));
         slots_.push_back(std::move(slot));
     }
+    if (!withEmpty) list.selected = newestSave(slots_);
     if (list.selected < 0 && !slots_.empty()) list.selected = 0;
 }
 

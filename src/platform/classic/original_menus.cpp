@@ -325,13 +325,8 @@ void OriginalMenus::enterSaves(UilState& state) {
     saveSlots_ = listSaveSlots(true);
     std::erase_if(saveSlots_, [](const SaveSlot& slot) { return !slot.exists; });
     UilList& list = state.lists["loadListBox"];
-    list.selected = saveSlots_.empty() ? -1 : 0;
-    std::uint64_t newest = 0;
+    list.selected = std::max(newestSave(saveSlots_), saveSlots_.empty() ? -1 : 0);
     for (const SaveSlot& slot : saveSlots_) {
-        if (slot.readable && slot.meta.savedAt > newest) {
-            newest = slot.meta.savedAt;
-            list.selected = static_cast<int>(list.rows.size());
-        }
         list.rows.push_back(slotTitle(slot, true) + "  " + slotDetail(slot));
         list.dimmed.push_back(!slot.readable);
         list.highlighted.push_back(slot.readable && !isCampaignMapSave(slot));

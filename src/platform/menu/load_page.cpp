@@ -12,14 +12,8 @@ using render::trf;
 
 void Menu::openSlots() {
     saveSlots_ = listSaveSlots(true);
-    selectedSlot_ = 0;
+    selectedSlot_ = std::max(newestSave(saveSlots_), 0);
     slotScroll_ = 0;
-    std::uint64_t newest = 0;
-    for (const SaveSlot& slot : saveSlots_) {
-        if (!slot.readable || slot.meta.savedAt <= newest) continue;
-        newest = slot.meta.savedAt;
-        selectedSlot_ = slot.slot;
-    }
 }
 
 static std::vector<std::string> detailLines(const SaveSlot& slot) {

@@ -11,6 +11,19 @@ using render::rgba;
 using render::tr;
 using render::trf;
 
+namespace {
+
+int slotToSaveIn(std::span<const SaveSlot> slots) {
+    const SaveSlot* best = nullptr;
+    for (const SaveSlot& slot : slots) {
+        if (!slot.exists) return slot.slot;
+        if (slot.readable && (!best || savedBefore(slot, *best))) best = &slot;
+    }
+    return best ? best->slot : -1;
+}
+
+} // namespace
+
 void Session::showPauseSlots(bool save) {
     setPaused(true);
     openSlots(save);
@@ -23,20 +36,7 @@ void Session::openSlots(bool save) {
     pause_.slotMessage.clear();
     pause_.slotScroll = 0;
     slotList_ = listSaveSlots(!save);
-    const SaveSlot* best = nullptr;
-    if (save) {
-        const auto free = std::ranges::find(slotList_, false, &SaveSlot::exists);
-        if (free != slotList_.end()) best = &*free;
-    }
-    if (!best) {
-        for (const SaveSlot& slot : slotList_) {
-            if (!slot.readable) continue;
-            const bool better = !best || (save ? slot.meta.savedAt < best->meta.savedAt
-                                               : slot.meta.savedAt > best->meta.savedAt);
-            if (better) best = &slot;
-        }
-    }
-    pause_.slotRow = best ? static_cast<int>(best - slotList_.data()) : 0;
+    pause_.slotRow = std::max(save ? slotToSaveIn(slotList_) : newestSave(slotList_), 0);
 }
 
 void Session::slotAction(int row) {

@@ -12,6 +12,7 @@
 #include <ctime>
 #include <filesystem>
 #include <format>
+#include <tuple>
 
 namespace vyr::platform {
 namespace {
@@ -104,6 +105,7 @@ std::vector<SaveSlot> listSaveSlots(bool withAutosaves) {
         const std::string path = slotPath(i);
         if (path.empty() || !fs::exists(path, ignored)) continue;
         slot.exists = true;
+        slot.writtenAt = fs::last_write_time(path, ignored);
         const std::vector<std::uint8_t> file = readSaveSlot(i, slot.error);
         if (file.empty()) continue;
         try {
@@ -122,12 +124,20 @@ int nextAutoSaveSlot() {
     for (int i = kManualSlots; i < kManualSlots + kAutoSlots; ++i) {
         const SaveSlot& slot = slots[static_cast<std::size_t>(i)];
         if (!isUsable(slot)) return i;
-        const auto savedAt = [&](int which) {
-            return static_cast<std::int64_t>(slots[static_cast<std::size_t>(which)].meta.savedAt);
-        };
-        if (savedAt(i) < savedAt(oldest)) oldest = i;
+        if (savedBefore(slot, slots[static_cast<std::size_t>(oldest)])) oldest = i;
     }
     return oldest;
+}
+
+bool savedBefore(const SaveSlot& one, const SaveSlot& other) {
+    return std::tie(one.meta.savedAt, one.writtenAt) < std::tie(other.meta.savedAt, other.writtenAt);
+}
+
+int newestSave(std::span<const SaveSlot> slots) {
+    const SaveSlot* newest = nullptr;
+    for (const SaveSlot& slot : slots)
+        if (slot.readable && (!newest || savedBefore(*newest, slot))) newest = &slot;
+    return newest ? static_cast<int>(newest - slots.data()) : -1;
 }
 
 std::string slotTitle(const SaveSlot& slot, bool translate) {

@@ -6,6 +6,7 @@
 #include "platform/data/game_start.h"
 
 #include <cstdint>
+#include <filesystem>
 #include <span>
 #include <string>
 #include <vector>
@@ -20,6 +21,7 @@ struct SaveSlot {
     bool exists = false;
     bool readable = false;
     game::SaveMeta meta;
+    std::filesystem::file_time_type writtenAt{};
     std::string error; // why it is not readable
 };
 
@@ -33,6 +35,9 @@ bool deleteSaveSlot(int slot, std::string& error);
 // Says of each slot what its file says of itself; damage further in shows only when it is loaded.
 std::vector<SaveSlot> listSaveSlots(bool withAutosaves);
 int nextAutoSaveSlot(); // a free or unreadable one, else the oldest
+// Saves tell only the second in which they were made; of two in one second, their files know which was first.
+bool savedBefore(const SaveSlot& one, const SaveSlot& other);
+int newestSave(std::span<const SaveSlot> slots); // its place among them, -1 when none is readable
 
 // Lines of the slot lists.
 std::string slotTitle(const SaveSlot& slot, bool translate);

@@ -80,10 +80,15 @@ TEST_F(Program, AFailedStartIsFollowedByACarefulOne) {
 
 TEST_F(Program, TakesTheOlderGamesSpeedOverOnce) {
     set("VYR_QUIT_AFTER", "0.1");
-    EXPECT_EQ(run({"--data", kSampleData, "--mute"}), 0);
+    const fs::path data = dir / "game/data";
+    fs::create_directories(data);
+    for (const auto& entry : fs::directory_iterator(kSampleData))
+        fs::create_symlink(entry.path(), data / entry.path().filename());
+    test::writeText(dir / "game/torvana.ini", "GameSpeed=150\r\nScrollRate=2\r\n");
+    EXPECT_EQ(run({"--data", data.string(), "--mute"}), 0);
     EXPECT_THAT(settingsText(), HasSubstr("\ngameSpeed=100\nscrollRate=4\n"));
     test::writeText(dir / "user/settings.ini", "gameSpeed=50\nscrollRate=9\n");
-    EXPECT_EQ(run({"--data", kSampleData, "--mute"}), 0);
+    EXPECT_EQ(run({"--data", data.string(), "--mute"}), 0);
     EXPECT_THAT(settingsText(), HasSubstr("\ngameSpeed=50\nscrollRate=9\n"));
 }
 

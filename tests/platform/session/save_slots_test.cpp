@@ -76,6 +76,21 @@ TEST_F(SaveSlots, AutosavesReplaceTheOldest) {
     EXPECT_EQ(nextAutoSaveSlot(), 10);
 }
 
+TEST_F(SaveSlots, TheNewestOfOneSecondIsTheOneWrittenLast) {
+    EXPECT_EQ(newestSave(listSaveSlots(true)), -1);
+    const auto fileTime = std::filesystem::file_time_type::clock::now();
+    const auto saveAt = [&](int slot, std::uint64_t second, int milliseconds) {
+        save(slot, second);
+        std::filesystem::last_write_time(slotPath(slot), fileTime + std::chrono::milliseconds(milliseconds));
+    };
+    saveAt(0, 100, 10);
+    saveAt(1, 100, 30);
+    saveAt(2, 100, 20);
+    EXPECT_EQ(newestSave(listSaveSlots(true)), 1);
+    saveAt(3, 101, 0);
+    EXPECT_EQ(newestSave(listSaveSlots(true)), 3);
+}
+
 TEST_F(SaveSlots, ARequestSurvivesSaving) {
     GameStart start;
     start.map = "V4V1.MAP";
