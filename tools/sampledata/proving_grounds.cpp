@@ -62,11 +62,29 @@ Terrain makeGround(const GroundRow& row) {
     return terrain;
 }
 
+// A short way between two players, and no room for the second one's base: soon won.
+Terrain makeDuel() {
+    constexpr int kSize = 48;
+    constexpr std::pair<int, int> kFirst{15, 15}, kSecond{39, 39};
+    Terrain terrain(kSize, kSize, 5);
+    terrain.shape([&](double x, double y) {
+        const auto near = [&](std::pair<int, int> place, double radius) {
+            return std::hypot(x - place.first, y - place.second) < radius;
+        };
+        return near(kFirst, 13) || near(kSecond, 2) ? 1.8 : 0.0;
+    });
+    for (const auto& [x, y] : {kFirst, kSecond}) terrain.special(x, y) = 23;
+    terrain.addSpice(14, 34, 5);
+    terrain.addSpice(34, 14, 5);
+    return terrain;
+}
+
 } // namespace
 
 void writeProvingGrounds(const std::filesystem::path& maps) {
     for (const GroundRow& row : kRows)
         writeFile(maps / (std::string(row.name) + ".MAP"), makeGround(row).mapFile());
+    writeFile(maps / "DUEL.MAP", makeDuel().mapFile());
     // Nothing but the first tile, which is plain grey.
     constexpr int kFlat = 64;
     Terrain flat(kFlat, kFlat, 1);

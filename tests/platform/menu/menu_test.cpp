@@ -96,8 +96,8 @@ TEST_F(MainMenu, TheNewestSaveIsChosenAndADamagedOneSaysWhy) {
         ASSERT_TRUE(writeSaveSlot(slot, game::writeCampaignSaveFile(meta), error)) << error;
     };
     save(2, "Older", 1000);
+    save(7, "In the same second", 3000);
     save(5, "Newest", 3000);
-    save(7, "As new", 3000);
     std::ofstream(slotPath(1)) << "no saved game";
 
     menu.open(MenuPage::Load);

@@ -22,7 +22,7 @@ using namespace vyr::platform;
 
 namespace {
 
-constexpr const char* kMap = "HILL.MAP"; // the bases lie close together
+constexpr const char* kMap = "DUEL.MAP"; // a short way to an enemy without room for a base
 
 class Player {
 public:
@@ -83,12 +83,17 @@ public:
     bool victory() const { return shows(won_); }
     bool ended() const { return shows(won_) || shows(lost_); }
 
-    // Goes back to the last look.
-    void load() {
+    // Goes back to the last look; the answer is the tick at which the game goes on.
+    game::u32 load() {
         const std::size_t before = desk.log().size();
         pauseAndPress(toLoad_);
-        while (desk.log().find(" Loaded ", before) == std::string::npos) desk.frames(1);
-        desk.frames(1);
+        for (;; desk.frames(1)) {
+            const std::string log = desk.log();
+            const std::size_t line = log.find(" Loaded ", before), tick = log.find(" at tick ", line);
+            if (line == std::string::npos || log.find('\n', line) == std::string::npos) continue;
+            desk.frames(1);
+            return static_cast<game::u32>(std::stoul(log.substr(tick + 9)));
+        }
     }
 
     // --- Panels --------------------------------------------------------------------------------------------
@@ -396,72 +401,48 @@ private:
 
 } // namespace
 
-class SlowSkirmish : public testing::Test {
-protected:
-    void SetUp() override {
-        if (!test::Desk::available()) GTEST_SKIP() << "needs Xvfb and libXtst";
-        // Without what covers the whole picture: a busy processor that draws it manages few frames.
-        desk = std::make_unique<test::Desk>(
-            "skirmishCredits=100000\nskirmishDifficulty=0\n",
-            std::vector<std::string>{"--map", kMap, "--skirmish", "--graphics", "enhanced", "--controls",
-                                     "modern", "--attack-move", "on", "--game-speed", "100", "--shroud-look",
-                                     "black", "--dust-haze", "off", "--sand-drift", "off"});
-        player = std::make_unique<Player>(*desk);
-        player->lookOn();
-        player->deployBase();
-        desk->show("1-deployed");
-        player->lookOn();
-    }
-    void build(const std::vector<const char*>& buildings) {
-        for (const char* building : buildings) player->build(building);
-        desk->show("2-base");
-    }
-    void train(int fighters) {
-        for (; player->fighters() < fighters; player->lookOn()) {
-            player->useFactories();
-            desk->ticks(200);
-        }
-    }
+TEST(SlowSkirmish, IsWonByMouseAndKeyboard) {
+    if (!test::Desk::available()) GTEST_SKIP() << "needs Xvfb and libXtst";
+    // Without what covers the whole picture: a busy processor that draws it manages few frames.
+    test::Desk desk("skirmishCredits=100000\nskirmishDifficulty=0\n",
+                    {"--map", kMap, "--skirmish", "--graphics", "enhanced", "--controls", "modern",
+                     "--attack-move", "on", "--game-speed", "100", "--shroud-look", "black", "--dust-haze",
+                     "off", "--sand-drift", "off"});
+    Player player(desk);
+    player.lookOn();
+    player.deployBase();
+    player.lookOn();
+    desk.show("1-deployed");
+    for (const char* building : {"Wind Trap", "Refinery", "Barracks", "Light Factory"})
+        player.build(building);
+    desk.show("2-base");
 
-    std::unique_ptr<test::Desk> desk;
-    std::unique_ptr<Player> player;
-};
+    // The building placed last is there again, and nothing that came later.
+    const game::u32 saved = player.world().ticks;
+    desk.ticks(100);
+    EXPECT_EQ(player.load(), saved);
+    player.lookOn();
+    EXPECT_EQ(player.count("Light Factory"), 1);
 
-TEST_F(SlowSkirmish, IsPlayedByMouseAndKeyboard) {
-    build({"Wind Trap", "Refinery", "Barracks"});
-    EXPECT_EQ(player->count("Barracks"), 1);
-    train(10);
-    player->gather();
-    player->attack();
-    desk->ticks(100);
-    player->look();
-    desk->show("3-attack");
-    EXPECT_FALSE(player->ended());
-}
-
-// Takes minutes and may be lost: to be run by hand.
-TEST_F(SlowSkirmish, DISABLED_IsWonByMouseAndKeyboard) {
-    build({"Wind Trap", "Refinery", "Barracks", "Light Factory", "Wind Trap", "Barracks", "Light Factory"});
-    const game::u32 saved = player->world().ticks;
-    desk->ticks(300);
-    player->load();
-    player->lookOn();
-    EXPECT_LT(player->world().ticks, saved + 300);
-    train(25);
-    for (int round = 0; player->look(); ++round) {
-        if (round % 3 == 0) player->gather();
-        player->attack();
-        desk->show("3-attack-" + std::to_string(round));
-        desk->ticks(150);
+    for (; player.fighters() < 18; player.lookOn()) {
+        player.useFactories();
+        desk.ticks(100);
     }
-    desk->show("4-end");
-    ASSERT_TRUE(player->victory());
+    for (int round = 0; player.look(); ++round) {
+        ASSERT_LT(round, 100) << "the enemy holds out";
+        if (round % 3 == 0) player.gather();
+        player.attack();
+        desk.show("3-attack-" + std::to_string(round));
+        desk.ticks(150);
+    }
+    desk.show("4-end");
+    ASSERT_TRUE(player.victory());
 
     // What the prompt asks for, once the last fight's clicks no longer count.
     std::this_thread::sleep_for(std::chrono::seconds(2));
-    desk->frames(1);
-    desk->show("5-prompt");
-    desk->key("Return");
-    desk->frames(2);
-    EXPECT_FALSE(player->ended());
+    desk.frames(1);
+    desk.show("5-prompt");
+    desk.key("Return");
+    desk.frames(2);
+    EXPECT_FALSE(player.ended());
 }
