@@ -62,7 +62,7 @@ void AiController::doProtection() {
 
 void AiController::protectWithGroup(const Unit& unit) {
     if (const Unit* attacker = world.unit(unit.trackedSide, static_cast<int>(unit.trackedSlot)))
-        answerWithArmy(*attacker);
+        answerFromHome(*attacker);
     const int g = firstFreeGroup();
     if (g == 0) return;
     createSplinterGroup(get(mind::newUnitsGroup), g, attackStrength(get(mind::protectPercent)));
@@ -80,20 +80,21 @@ void AiController::doDefence() {
         const Unit* attacker = world.unit(building.attackerSide, static_cast<int>(building.attackerSlot));
         if (get(mind::trackBaseAreas) && attacker && !(attacker->flags & unit::Airborne))
             sendNearestUnit(get(mind::defenceGroup), attacker->cellX, attacker->cellY);
-        if (attacker) answerWithArmy(*attacker);
+        if (attacker) answerFromHome(*attacker);
     }
 }
 
-// The modern army leaves nobody to defend the base. While it gathers at home it does not look on when
-// something there is shot at.
-void AiController::answerWithArmy(const Unit& attacker) {
-    if (world.modernAi != 1 || world.modernArmies[static_cast<u32>(side)].phase > 1 ||
-        !world.hostile(side, static_cast<int>(attacker.side)))
-        return;
+// Who waits at home does not look on when something there is shot at: special infantry until there are enough
+// for an attack, and, as the modern army leaves nobody to defend the base, its recruits and the army itself
+// while it gathers.
+void AiController::answerFromHome(const Unit& attacker) {
+    if (!world.hostile(side, static_cast<int>(attacker.side))) return;
+    const bool modern = world.modernAi == 1;
+    const bool gathers = modern && world.modernArmies[static_cast<u32>(side)].phase <= 1;
     clearSelection();
     for (Unit& unit : liveUnits(own)) {
-        const bool waits =
-            unit.group == group::kNone || unit.group == get(mind::newUnitsGroup) || isArmyGroup(unit.group);
+        const bool waits = unit.group == group::kNone || (modern && unit.group == get(mind::newUnitsGroup)) ||
+                           (gathers && isArmyGroup(unit.group));
         const int away =
             std::max(std::abs(unit.cellX - attacker.cellX), std::abs(unit.cellY - attacker.cellY));
         unit.selected = waits && away <= kAnswered && armed(unit) && world.unitCanTakeOrders(&unit, false) &&

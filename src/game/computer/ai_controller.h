@@ -234,7 +234,7 @@ public:
     void doAttackBuildings();
     void doProtection();
     void doDefence();
-    void answerWithArmy(const Unit& attacker);
+    void answerFromHome(const Unit& attacker);
     void doDefendChecks();
     void protectWithGroup(const Unit& unit);
     int groupsOf(int task) const;
