@@ -297,9 +297,11 @@ bool World::modernAim(Unit& u, ModernDrive& d) {
                 aim(x, y);
                 break;
             }
-            if (distance >= 0xa0000 &&
-                (distance >= 0x400000 || !modernLineClear(u, u.x, u.y, cellCentre(u.modernRouteX[i + 1]),
-                                                          cellCentre(u.modernRouteY[i + 1])))) {
+            // Whether the corner can be cut is looked up every fourth tick: a pixel or two make no
+            // difference.
+            if (distance >= 0xa0000 && (distance >= 0x400000 || ((ticks ^ u.slot) & 3) != 0 ||
+                                        !modernLineClear(u, u.x, u.y, cellCentre(u.modernRouteX[i + 1]),
+                                                         cellCentre(u.modernRouteY[i + 1])))) {
                 aim(x, y);
                 d.brakeToAnchor = false;
                 break;
