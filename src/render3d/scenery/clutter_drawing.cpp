@@ -66,8 +66,9 @@ std::unique_ptr<GroundClutter> GroundClutter::create(SDL_GPUDevice* device, SDL_
                                                      int anisotropy) {
     const std::string folder = packDir();
     if (folder.empty())
-        SDL_Log("3D: ground clutter pack not installed (artpacks/ground-clutter/clutter) - only the spice "
-                "clumps");
+        SDL_Log(
+            "3D: ground clutter pack not installed (artpacks/ground-clutter/clutter) - Reimagined without "
+            "clutter, only the spice clumps");
     auto clutter = std::make_unique<GroundClutter>();
     clutter->device_ = device;
     if (!clutter->load(folder) || !clutter->init(colour, depth, samples, anisotropy)) return nullptr;

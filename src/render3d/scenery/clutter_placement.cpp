@@ -149,6 +149,26 @@ struct GroundClutter::Placing {
         ++counts[static_cast<std::size_t>(piece.kind)];
     }
 
+    // How much the highest piece hides of somebody behind it.
+    float tallestInTheWay() const {
+        float tallest = 0;
+        for (std::size_t i = 0; i < clutter.pieces.size(); ++i) {
+            const Inst& piece = clutter.pieces[i];
+            const float r = clutter.metas[i].radius;
+            float lowest = 1e9f;
+            bool used = false;
+            for (const auto& [dx, dz] : {std::array{0.0f, 0.0f}, {r, 0}, {-r, 0}, {0, r}, {0, -r}}) {
+                const float x = piece.pos.x + dx, z = piece.pos.z + dz;
+                const int column = static_cast<int>(std::floor(x / 32)),
+                          row = static_cast<int>(std::floor(z / 32));
+                used = used || !onMap(column, row) || (flags(column, row) & kPasses);
+                lowest = std::min(lowest, height(x, z));
+            }
+            if (used) tallest = std::max(tallest, piece.pos.y + piece.height - std::max(piece.pos.y, lowest));
+        }
+        return tallest;
+    }
+
     // --- What lies in one cell ---
 
     void passable(int cliffDistance) {
@@ -367,6 +387,8 @@ void GroundClutter::build(const game::World& world, const Terrain& terrain, Vec3
     }
     pieces = std::move(sorted);
     metas = std::move(sortedMetas);
+    SDL_Log("3D: ground clutter: tallest piece over cells units use %.1f px",
+            static_cast<double>(placing.tallestInTheWay()));
     std::string text;
     for (std::size_t i = 0; i < kClasses; ++i)
         text += (i ? ", " : "") + std::string(kLogNames[i]) + " " + std::to_string(placing.counts[i]);
