@@ -159,7 +159,8 @@ void Session::logDriving() {
 // Sprites are built ahead of need: every 8th frame for what is in view, and for where the view is going.
 void Session::pumpArt() {
     const FrameProbe::Scope scope("artPump");
-    if (frames_ % 8 == 1) {
+    const bool models = in3d() && look3d_.models; // they stand in for nearly all pictures
+    if (frames_ % 8 == 1 && !models) {
         const FrameProbe::Scope queue("artQueue");
         const float dx = camera.x - std::exchange(prefetchX_, camera.x),
                     dy = camera.y - std::exchange(prefetchY_, camera.y);
