@@ -527,6 +527,16 @@ bool World::handOver(Unit& u, int x, int y) {
     if (!other || other->side != u.side || !isAtRest(*other) || !sentTogether(*other, u) ||
         !groundPass(u.destX, u.destY, *other) || (u.destX == x && u.destY == y))
         return false;
+    if (isModernVehicle(*other) && !isModernVehicle(u)) {
+        // It does not fit between two walls that touch at a corner, as a soldier does.
+        int fromX = x, fromY = y;
+        for (int i = u.routeLen - 2; i >= 0; --i) {
+            const int toX = u.routeX[i], toY = u.routeY[i];
+            if (!groundPass(toX, fromY, *other) || !groundPass(fromX, toY, *other)) return false;
+            fromX = toX;
+            fromY = toY;
+        }
+    }
     int ownX = x, ownY = y;
     if (other->state == UnitState::Idle) {
         if (!unitAdjustState(*other, UnitState::Moving)) return false;
