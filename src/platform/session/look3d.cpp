@@ -206,6 +206,19 @@ void Session::setViewCentre(float worldX, float worldY) {
     camera.y = worldY - static_cast<float>(fieldHeight) / (2 * camera.zoom);
 }
 
+// The picture may run on under the panels; the place comes to lie in the middle of what they leave free.
+void Session::centreView3d(float worldX, float worldY) {
+    const Camera3D& drawn = look3d_.renderer->view.camera;
+    if (drawn.valid) {
+        SDL_FPoint middle{};
+        drawn.groundPoint(static_cast<float>(fieldWidth) / 2, static_cast<float>(fieldHeight) / 2, middle.x,
+                          middle.y);
+        worldX -= middle.x - drawn.focusX - drawn.offsetX;
+        worldY -= middle.y - drawn.focusY - drawn.offsetY;
+    }
+    setViewCentre(worldX, worldY);
+}
+
 void Session::keepCamera3dInBounds() {
     const SDL_FRect range = centreRange3d();
     const SDL_FPoint centre = viewCentre();

@@ -461,6 +461,7 @@ private:
     SDL_FRect centreRange3d() const;
     SDL_FPoint viewCentre() const; // of the battlefield's picture, world pixels
     void setViewCentre(float worldX, float worldY);
+    void centreView3d(float worldX, float worldY);
     void keepCamera3dInBounds();
     void panView3d(float dx, float dy, bool slide);
     void zoom3d(float factor, float screenX, float screenY);

@@ -120,7 +120,7 @@ void Session::applyCameraSmoothing(float seconds, float scrollX, float scrollY) 
 }
 
 void Session::centreViewOn(float worldX, float worldY) {
-    if (in3d()) return setViewCentre(worldX, worldY);
+    if (in3d()) return centreView3d(worldX, worldY);
     camera.x = worldX - static_cast<float>(fieldWidth) / (2 * camera.zoom);
     camera.y = worldY - static_cast<float>(fieldHeight) / (2 * camera.zoom);
 }

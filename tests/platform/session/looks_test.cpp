@@ -101,4 +101,16 @@ TEST_F(Looks, LookTheSameHoweverTheyWereReached) {
     for (const auto& [look, surface] : fresh) SDL_DestroySurface(surface);
 }
 
+TEST_F(Looks, ThePlaceLookedForLiesBesideTheTranslucentPanels) {
+    settings.panelTransparency = 2;
+    settings.tacticalPause = true;
+    const auto game = begin(Settings::k3dLook);
+    SDL_DestroySurface(picture(*game, "beside"));
+    float x = 0, y = 0;
+    game->screenToWorld(static_cast<float>(game->fieldWidth) / 2, static_cast<float>(game->fieldHeight) / 2,
+                        x, y, false);
+    EXPECT_NEAR(x, 500, 8);
+    EXPECT_NEAR(y, 450, 8);
+}
+
 } // namespace vyr::test
