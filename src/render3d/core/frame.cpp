@@ -19,6 +19,12 @@ namespace vyr::render3d {
 
 using render::FrameProbe;
 
+namespace {
+
+constexpr float kBuiltPart = 0.25f; // marks a cell of the tile map where something is built
+
+} // namespace
+
 void Renderer3D::render(const game::World& world, const CameraPose& pose, int width, int height, float dt,
                         const Options3D& options) {
     drawCalls = 0;
@@ -133,7 +139,8 @@ void Renderer3D::updateGround(const game::World& world, float dt, bool& snap) {
 
     const int count = atlas_ ? atlas_->count : 0;
     for (std::size_t i = 0; i < tileOfCell_.size(); ++i) {
-        const float tile = world.cells[i].tile < count ? world.cells[i].tile : 0;
+        const game::Cell& cell = world.cells[i];
+        const float tile = (cell.tile < count ? cell.tile : 0) + (cell.flags & kBuiltOver ? kBuiltPart : 0);
         if (tileOfCell_[i] == tile) continue;
         tileOfCell_[i] = tile;
         tileMapChanged_ = true;

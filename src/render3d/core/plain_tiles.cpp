@@ -37,7 +37,6 @@ Vec3 meanOf(const render::TileAtlas& atlas, std::size_t tile) {
 } // namespace
 
 PlainTiles plainTiles(const game::World& world, const Terrain& terrain, const render::TileAtlas& atlas) {
-    constexpr std::uint32_t kBuilt = game::cell::Concrete | game::cell::Wall | game::cell::Building;
     PlainTiles result;
     std::vector<float>& rows = result.tiles;
     const auto cell = [&](int x, int y) { return static_cast<std::size_t>(y * terrain.mapWidth + x); };
@@ -49,7 +48,7 @@ PlainTiles plainTiles(const game::World& world, const Terrain& terrain, const re
                 for (int i = 0; i < 9 && plain; ++i) {
                     const std::size_t near = cell(x - 1 + i % 3, y - 1 + i / 3);
                     plain = terrain.cellClass[near] == kind && terrain.spiceLevel[near] == 0 &&
-                            !(world.cells[near].flags & kBuilt);
+                            !(world.cells[near].flags & kBuiltOver);
                 }
                 const std::size_t tile = world.cells[cell(x, y)].tile;
                 if (plain && tile < counts.size()) ++counts[tile];

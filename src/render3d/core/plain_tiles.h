@@ -2,7 +2,9 @@
 #pragma once
 
 #include "formats/data/vectors.h"
+#include "game/world/records.h"
 
+#include <cstdint>
 #include <vector>
 
 namespace vyr::game {
@@ -16,6 +18,9 @@ namespace vyr::render3d {
 
 using formats::Vec3;
 class Terrain;
+
+// Marks of cells whose ground is not the desert's own.
+constexpr std::uint32_t kBuiltOver = game::cell::Concrete | game::cell::Wall | game::cell::Building;
 
 struct PlainTiles {
     std::vector<float> tiles; // sixteen of sand, then sixteen of rock

@@ -4,7 +4,7 @@ layout(location = 0) in vec3 world;
 layout(location = 1) in vec3 normal;
 layout(location = 2) in float sunSeen;
 layout(set = 2, binding = 0) uniform sampler2DArray tiles;
-layout(set = 2, binding = 1) uniform sampler2D tileMap; // a texel for each cell: its tile
+layout(set = 2, binding = 1) uniform sampler2D tileMap; // a texel for each cell: its tile, and a quarter more where something is built
 layout(set = 2, binding = 2) uniform sampler2D shroud;
 layout(set = 2, binding = 3) uniform sampler2DShadow shadowMap;
 layout(std140, set = 3, binding = 0) uniform FU {
@@ -19,9 +19,17 @@ layout(std140, set = 3, binding = 0) uniform FU {
 layout(location = 0) out vec4 result;
 #include "lighting.glsl"
 
+ivec2 cellAt(vec2 g) {
+    return clamp(ivec2(floor(g)), ivec2(0), textureSize(tileMap, 0) - 1);
+}
+
+bool isBuiltOver(vec2 g) {
+    return fract(texelFetch(tileMap, cellAt(g), 0).r) > 0.1;
+}
+
 // `g`: in cells.
 vec3 mapTile(vec2 g, vec2 dx, vec2 dy) {
-    ivec2 cell = clamp(ivec2(floor(g)), ivec2(0), textureSize(tileMap, 0) - 1);
+    ivec2 cell = cellAt(g);
     float tile = round(texelFetch(tileMap, cell, 0).r);
     return textureGrad(tiles, vec3(clamp(g - vec2(cell), vec2(0), vec2(1)), tile), dx, dy).rgb;
 }

@@ -48,7 +48,8 @@ void main() {
     colour *= 0.93 + 0.14 * (0.6 * hzNoise(p / 700.0) + 0.4 * hzNoise(p / 230.0 + 5.0));
     if (land.b < 1.0) {
         vec2 cells = mapSize / 32.0, inside = clamp(cells - abs(cells - abs(g)), vec2(0), cells);
-        colour = mix(mapTile(inside, dx, dy), colour, smoothstep(0.0, 1.0, land.b));
+        // What stands on the map has no mirror image: there the plain ground begins at once.
+        if (!isBuiltOver(inside)) colour = mix(mapTile(inside, dx, dy), colour, smoothstep(0.0, 1.0, land.b));
     }
 
     // Paler and darker than the map, so that its edge can be seen.
