@@ -25,7 +25,7 @@ namespace vyr::platform {
 namespace {
 
 // Texture memory. What has not been in view for long makes room: without a limit a long game between many
-// sides takes ever more, up to what a graphics card may hold. A full view takes less than half of it.
+// sides takes ever more, in the end more than a graphics card may hold.
 constexpr int kSpriteMegabytes = 256;
 
 // Players with a colour of their own get a ramp made from it, in the row behind their side's preset.
