@@ -113,6 +113,8 @@ bool SpriteCache::settled() const {
 void SpriteCache::prefetch(std::int32_t frame, std::int32_t house, std::int32_t radius) {
     if (!async_ || frame < 0 || static_cast<std::size_t>(frame) >= file.frames.size()) return;
     if (!pack && !hq) return; // plain sprites are built faster than they are queued
+    // What is made ahead must not push out what will be needed again: that would never end.
+    if (budget > 0 && bytes > budget / 5 * 4) return;
     const Group group = groupOf(groups_, frame, file.frames.size());
     if (!group.holds(frame)) return;
     if (house < 0 || house > 15) house = -1;
