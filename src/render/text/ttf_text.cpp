@@ -3,6 +3,8 @@
 #include "formats/text/languages.h"
 #include "render/drawn_items.h"
 
+#include <SDL3/SDL_log.h>
+
 #include <algorithm>
 #include <array>
 #include <cmath>
@@ -14,12 +16,16 @@
 
 namespace vyr::render {
 
-static constexpr int kAtlasSize = 1024;
+// Small letters take a quarter of the memory, and a page that shows them first less of its frame.
+static constexpr int atlasSide(int pixelSize) {
+    return pixelSize <= 24 ? 512 : 1024;
+}
 static constexpr int kAscii = 128;
 static constexpr std::int16_t kUnknownKerning = std::numeric_limits<std::int16_t>::min();
 
 struct TtfFont::Atlas {
-    TexturePtr texture; // null when it could not be made: text is measured but not drawn
+    TexturePtr texture;    // null when it could not be made: text is measured but not drawn
+    std::int32_t side = 0; // of the texture
     std::int32_t penX = 1, penY = 1, rowHeight = 0;
     float scale = 0;                   // font units to pixels
     float baseline = 0;                // from the top of a line
@@ -91,17 +97,18 @@ TtfFont::Atlas& TtfFont::atlas(float pixelSize) {
     if (atlas) return *atlas;
 
     atlas = std::make_unique<Atlas>();
+    atlas->side = atlasSide(size);
     int ascent = 0, descent = 0, lineGap = 0;
     stbtt_GetFontVMetrics(info_.get(), &ascent, &descent, &lineGap);
     atlas->scale = stbtt_ScaleForPixelHeight(info_.get(), static_cast<float>(size));
     atlas->baseline = std::round(atlas->scale * static_cast<float>(ascent));
     atlas->texture.reset(SDL_CreateTexture(renderer_, SDL_PIXELFORMAT_ABGR8888, SDL_TEXTUREACCESS_STATIC,
-                                           kAtlasSize, kAtlasSize));
+                                           atlas->side, atlas->side));
     if (SDL_Texture* texture = atlas->texture.get()) {
         SDL_SetTextureBlendMode(texture, SDL_BLENDMODE_BLEND);
         SDL_SetTextureScaleMode(texture, SDL_SCALEMODE_NEAREST);
-        const std::vector<Colour> clear(kAtlasSize * kAtlasSize, 0x00ffffff);
-        uploadTextureLogged(texture, clear.data(), kAtlasSize, kAtlasSize, "font");
+    } else {
+        SDL_Log("Font: no texture for size %d: %s", size, SDL_GetError());
     }
     return *atlas;
 }
@@ -124,22 +131,27 @@ void TtfFont::rasterise(Atlas& atlas, std::uint32_t codePoint, Glyph& glyph) {
     stbtt_GetGlyphBitmapBoxSubpixel(info_.get(), index, atlas.scale, atlas.scale, 0, 0, &x0, &y0, &x1, &y1);
     const int w = x1 - x0, h = y1 - y0;
     if (w <= 0 || h <= 0 || !atlas.texture) return;
-    if (atlas.penX + w > kAtlasSize - 1) {
+    if (atlas.penX + w > atlas.side - 1) {
         atlas.penX = 1;
         atlas.penY += atlas.rowHeight + 1;
         atlas.rowHeight = 0;
     }
     // A glyph that finds no room stays invisible, but keeps its place in the line.
-    if (atlas.penX + w > kAtlasSize - 1 || atlas.penY + h > kAtlasSize - 1) return;
+    if (atlas.penX + w > atlas.side - 1 || atlas.penY + h > atlas.side - 1) return;
 
     std::vector<unsigned char> coverage(static_cast<std::size_t>(w) * static_cast<std::size_t>(h));
     stbtt_MakeGlyphBitmapSubpixel(info_.get(), coverage.data(), w, h, w, atlas.scale, atlas.scale, 0, 0,
                                   index);
-    std::vector<Colour> pixels(coverage.size());
-    std::ranges::transform(coverage, pixels.begin(),
-                           [](unsigned char c) { return withAlpha(0x00ffffff, c); });
-    const SDL_Rect place{atlas.penX, atlas.penY, w, h};
-    SDL_UpdateTexture(atlas.texture.get(), &place, pixels.data(), 4 * w);
+    // Each glyph brings its clear border: to clear the whole texture first takes longer than a frame has.
+    const int stride = w + 2;
+    std::vector<Colour> pixels(static_cast<std::size_t>(stride) * static_cast<std::size_t>(h + 2),
+                               0x00ffffff);
+    for (int y = 0; y < h; ++y)
+        for (int x = 0; x < w; ++x)
+            pixels[static_cast<std::size_t>((y + 1) * stride + x + 1)] =
+                withAlpha(0x00ffffff, coverage[static_cast<std::size_t>(y * w + x)]);
+    const SDL_Rect place{atlas.penX - 1, atlas.penY - 1, stride, h + 2};
+    SDL_UpdateTexture(atlas.texture.get(), &place, pixels.data(), 4 * stride);
 
     glyph.x = atlas.penX;
     glyph.y = atlas.penY;
@@ -184,11 +196,10 @@ float TtfFont::width(std::string_view text, float pixelSize) {
     return std::ceil(layout(atlas(pixelSize), text, [](const Glyph&, float) {}));
 }
 
-static void addQuad(std::vector<SDL_Vertex>& vertices, float x, float y, const SDL_FRect& from,
+static void addQuad(std::vector<SDL_Vertex>& vertices, float x, float y, const SDL_FRect& from, float texel,
                     SDL_FColor colour) {
-    constexpr float kTexel = 1.0f / kAtlasSize;
-    const float u0 = from.x * kTexel, v0 = from.y * kTexel;
-    const float u1 = (from.x + from.w) * kTexel, v1 = (from.y + from.h) * kTexel;
+    const float u0 = from.x * texel, v0 = from.y * texel;
+    const float u1 = (from.x + from.w) * texel, v1 = (from.y + from.h) * texel;
     vertices.push_back({{x, y}, colour, {u0, v0}});
     vertices.push_back({{x + from.w, y}, colour, {u1, v0}});
     vertices.push_back({{x + from.w, y + from.h}, colour, {u1, v1}});
@@ -210,7 +221,8 @@ float TtfFont::draw(std::string_view text, float x, float y, float pixelSize, Co
             const SDL_FRect from{static_cast<float>(glyph.x), static_cast<float>(glyph.y),
                                  static_cast<float>(glyph.width), static_cast<float>(glyph.height)};
             addQuad(vertices_, std::round(left + pen + static_cast<float>(glyph.offsetX)),
-                    top + cache.baseline + static_cast<float>(glyph.offsetY), from, vertexColour);
+                    top + cache.baseline + static_cast<float>(glyph.offsetY), from,
+                    1 / static_cast<float>(cache.side), vertexColour);
         });
     };
     if (shadowOffset != 0)
