@@ -8,10 +8,10 @@
 
 namespace vyr::test {
 
-class Looks : public testing::Test {
+class SlowLooks : public testing::Test {
 protected:
-    Looks() { render::ArtPack::setUserDir(CORVANE_SAMPLE_DIR "/artpacks"); }
-    ~Looks() override { render::ArtPack::setUserDir(""); }
+    SlowLooks() { render::ArtPack::setUserDir(CORVANE_SAMPLE_DIR "/artpacks"); }
+    ~SlowLooks() override { render::ArtPack::setUserDir(""); }
 
     // One world and one place, drawn after each of these looks was on for a few frames.
     std::unique_ptr<Session> begin(int look) {
@@ -79,7 +79,7 @@ protected:
     Ui ui{screen.renderer};
 };
 
-TEST_F(Looks, LookTheSameHoweverTheyWereReached) {
+TEST_F(SlowLooks, LookTheSameHoweverTheyWereReached) {
     settings.tacticalPause = true;
     settings.wildlife = false;
     settings.smoothCamera = false;
@@ -101,7 +101,7 @@ TEST_F(Looks, LookTheSameHoweverTheyWereReached) {
     for (const auto& [look, surface] : fresh) SDL_DestroySurface(surface);
 }
 
-TEST_F(Looks, ThePlaceLookedForLiesBesideTheTranslucentPanels) {
+TEST_F(SlowLooks, ThePlaceLookedForLiesBesideTheTranslucentPanels) {
     settings.panelTransparency = 2;
     settings.tacticalPause = true;
     const auto game = begin(Settings::k3dLook);
