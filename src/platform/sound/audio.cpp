@@ -5,6 +5,8 @@
 #include <SDL3/SDL.h>
 
 #include <algorithm>
+#include <cstring>
+#include <memory>
 #include <utility>
 #include <vector>
 
@@ -66,26 +68,38 @@ Audio::Stream Audio::makeStream(const SDL_AudioSpec& spec, const void* data, std
     return nullptr;
 }
 
-// A sound cut off in the middle of a wave would click, so its next moment is played while it fades.
+// A sound cut off in the middle of a wave would click, so its next moment is played while it fades. The
+// stream keeps its place on the device and is locked meanwhile: no gap can come between.
 void Audio::fadeOut(Stream stream) {
     constexpr int kFadesPerSecond = 100;
-    if (!device_ || queuedBytes(stream) == 0) return;
+    if (!device_ || queuedBytes(stream) == 0 || !SDL_GetAudioStreamDevice(stream.get())) return;
     SDL_AudioSpec heard{};
-    if (!SDL_GetAudioStreamFormat(stream.get(), nullptr, &heard)) return;
-    SDL_UnbindAudioStream(stream.get());
-    heard.format = SDL_AUDIO_F32;
-    SDL_SetAudioStreamFormat(stream.get(), nullptr, &heard);
-
-    const auto channelCount = static_cast<std::size_t>(heard.channels);
-    std::vector<float> tail(channelCount * static_cast<std::size_t>(heard.freq / kFadesPerSecond));
-    const int bytes =
-        SDL_GetAudioStreamData(stream.get(), tail.data(), static_cast<int>(tail.size() * sizeof(float)));
-    if (bytes <= 0) return;
-    tail.resize(static_cast<std::size_t>(bytes) / sizeof(float));
-    const std::size_t frames = tail.size() / channelCount;
-    for (std::size_t i = 0; i < tail.size(); ++i)
-        tail[i] *= 1 - static_cast<float>(i / channelCount + 1) / static_cast<float>(frames);
-    fading_.push_back(makeStream(heard, tail.data(), tail.size() * sizeof(float), 1));
+    SDL_LockAudioStream(stream.get());
+    const bool fades = SDL_GetAudioStreamFormat(stream.get(), nullptr, &heard) && [&] {
+        std::vector<std::uint8_t> next(static_cast<std::size_t>(heard.freq / kFadesPerSecond) *
+                                       SDL_AUDIO_FRAMESIZE(heard));
+        const int bytes = SDL_GetAudioStreamData(stream.get(), next.data(), static_cast<int>(next.size()));
+        const SDL_AudioSpec mixed{SDL_AUDIO_F32, heard.channels, heard.freq};
+        Uint8* converted = nullptr;
+        int size = 0;
+        if (bytes <= 0 || !SDL_ConvertAudioSamples(&heard, next.data(), bytes, &mixed, &converted, &size))
+            return false;
+        const std::unique_ptr<Uint8, decltype(&SDL_free)> owner(converted, SDL_free);
+        std::vector<float> tail(static_cast<std::size_t>(size) / sizeof(float));
+        std::memcpy(tail.data(), converted, tail.size() * sizeof(float));
+        const auto channelCount = static_cast<std::size_t>(heard.channels);
+        const std::size_t frames = tail.size() / channelCount;
+        for (std::size_t i = 0; i < tail.size(); ++i)
+            tail[i] *= 1 - static_cast<float>(i / channelCount + 1) / static_cast<float>(frames);
+        return SDL_ClearAudioStream(stream.get()) &&
+               SDL_SetAudioStreamFormat(stream.get(), &mixed, nullptr) &&
+               SDL_SetAudioStreamGain(stream.get(), 1) &&
+               SDL_PutAudioStreamData(stream.get(), tail.data(),
+                                      static_cast<int>(tail.size() * sizeof(float))) &&
+               SDL_FlushAudioStream(stream.get());
+    }();
+    SDL_UnlockAudioStream(stream.get());
+    if (fades) fading_.push_back(std::move(stream));
 }
 
 // --- Channels ----------------------------------------------------------------------------------------------
