@@ -25,6 +25,7 @@ void UnitGrid::build(const std::array<Side, kSides>& sides, int width, int heigh
             ++blocks[block].end;
             const bool worm = unit.state >= UnitState::WormWandering && unit.state <= UnitState::WormSleeping;
             blocks[block].sides |= worm ? 0xff : static_cast<u8>(1 << side.index);
+            blocks[block].worm |= worm;
         }
         for (const Building& building : liveBuildings(side)) {
             const int column = std::clamp(building.cellX * 32 >> kBlockShift, 0, columns - 1);
@@ -101,9 +102,32 @@ bool UnitGrid::near(u32 sides, const Area& area, u8 Presence::* kind, u8 Block::
     return false;
 }
 
-bool UnitGrid::unitsNear(u32 sides, int left, int top, int right, int bottom) const {
-    return (addedSides & sides) ||
-           near(sides, blocksNear(left, top, right, bottom), &Presence::units, &Block::sides);
+bool UnitGrid::unitsNear(const std::array<Side, kSides>& owners, u32 sides, int left, int top, int right,
+                         int bottom) const {
+    if (addedSides & sides) return true;
+    constexpr int kAhead = 64; // a unit may hold the cell after the next
+    const Area area = blocksNear(left - kAhead, top - kAhead, right + kAhead, bottom + kAhead);
+    if (!near(sides, area, &Presence::units, &Block::sides)) return false;
+    const auto within = [](int cell, int next, int first, int last) {
+        return (cell * 32 + 31 >= first && cell * 32 <= last) ||
+               (next * 32 + 31 >= first && next * 32 <= last);
+    };
+    for (int row = area.top; row <= area.bottom; ++row) {
+        for (int column = area.left; column <= area.right; ++column) {
+            const Block& block = blocks[static_cast<std::size_t>(row * columns + column)];
+            if (!(block.sides & sides)) continue;
+            if (block.worm) return true;
+            for (u32 i = block.first; i < block.end; ++i) {
+                const Entry& entry = entries[i];
+                if (!(sides >> entry.side & 1)) continue;
+                const Unit& unit = owners[entry.side].units[entry.slot];
+                if (within(unit.cellX, unit.nextCellX, left, right) &&
+                    within(unit.cellY, unit.nextCellY, top, bottom))
+                    return true;
+            }
+        }
+    }
+    return false;
 }
 
 bool UnitGrid::buildingsNear(u32 sides, int left, int top, int right, int bottom) const {

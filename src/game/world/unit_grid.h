@@ -20,9 +20,10 @@ public:
     bool ready() const { return built; }
     bool unused = false; // tests play the same game without the grid: nothing may change
 
-    // Whether any of the sides (a bit each) has a unit near the rectangle of pixels. A worm counts for every
-    // side.
-    bool unitsNear(u32 sides, int left, int top, int right, int bottom) const;
+    // Whether any of the sides (a bit each) has a unit on a cell in the rectangle of pixels. A worm nearby
+    // counts for every side.
+    bool unitsNear(const std::array<Side, kSides>& owners, u32 sides, int left, int top, int right,
+                   int bottom) const;
     bool buildingsNear(u32 sides, int left, int top, int right, int bottom) const;
 
     // Calls visit(order, side, slot) for every unit near the rectangle, in no particular sequence;
@@ -76,6 +77,7 @@ private:
     struct Block {
         u32 first = 0, end = 0;
         u8 sides = 0, buildingSides = 0;
+        bool worm = false;
     };
     struct Area {
         int left, top, right, bottom;

@@ -212,8 +212,8 @@ bool World::findNearestEnemy(int px, int py, int side, u32 rangeOverride, int& o
     const u32 groundRange = rangeOverride ? rangeOverride : reach.ground();
     const auto& relation = alliance[side & 7];
     if (unitGrid.ready()) {
-        const int range = static_cast<int>(std::max(groundRange, reach.ground())) + 64;
-        if (!unitGrid.unitsNear(hostileMask(side), px - range, py - range, px + range, py + range))
+        const int range = static_cast<int>(std::max(groundRange, reach.ground())) + 16;
+        if (!unitGrid.unitsNear(sides, hostileMask(side), px - range, py - range, px + range, py + range))
             return false;
     }
     if (scan(groundRange, [&](const Cell& cell, int x, int y) {
