@@ -18,17 +18,22 @@ void bindVertices(SDL_GPURenderPass* pass, const GpuBuffer& vertices, const GpuB
     SDL_BindGPUIndexBuffer(pass, &index, SDL_GPU_INDEXELEMENTSIZE_32BIT);
 }
 
-} // namespace
-
-void Renderer3D::shadowPass(SDL_GPUCommandBuffer* commands, const ModelFrame& models) {
+// Draws nothing but depth, over all that the texture held.
+SDL_GPURenderPass* beginDepthPass(SDL_GPUCommandBuffer* commands, SDL_GPUTexture* depth) {
     SDL_GPUDepthStencilTargetInfo target{};
-    target.texture = shadowMap_.get();
+    target.texture = depth;
     target.clear_depth = 1;
     target.load_op = SDL_GPU_LOADOP_CLEAR;
     target.store_op = SDL_GPU_STOREOP_STORE;
     target.stencil_load_op = SDL_GPU_LOADOP_DONT_CARE;
     target.stencil_store_op = SDL_GPU_STOREOP_DONT_CARE;
-    SDL_GPURenderPass* pass = SDL_BeginGPURenderPass(commands, nullptr, 0, &target);
+    return SDL_BeginGPURenderPass(commands, nullptr, 0, &target);
+}
+
+} // namespace
+
+void Renderer3D::shadowPass(SDL_GPUCommandBuffer* commands, const ModelFrame& models) {
+    SDL_GPURenderPass* pass = beginDepthPass(commands, shadowMap_.get());
     if (!pass) return;
     SDL_BindGPUGraphicsPipeline(pass, terrainDepthPipe_.get());
     SDL_PushGPUVertexUniformData(commands, 0, &lightVP_, sizeof lightVP_);
@@ -56,14 +61,7 @@ void Renderer3D::occlusionPass(SDL_GPUCommandBuffer* commands, ModelFrame& model
     if (!options.ambientOcclusion || off || !terrainVertices_ || !terrainIndices_ ||
         !ssao_.ensure(targetWidth_, targetHeight_, shadowFormat_))
         return;
-    SDL_GPUDepthStencilTargetInfo target{};
-    target.texture = ssao_.depth();
-    target.clear_depth = 1;
-    target.load_op = SDL_GPU_LOADOP_CLEAR;
-    target.store_op = SDL_GPU_STOREOP_STORE;
-    target.stencil_load_op = SDL_GPU_LOADOP_DONT_CARE;
-    target.stencil_store_op = SDL_GPU_STOREOP_DONT_CARE;
-    SDL_GPURenderPass* pass = SDL_BeginGPURenderPass(commands, nullptr, 0, &target);
+    SDL_GPURenderPass* pass = beginDepthPass(commands, ssao_.depth());
     if (!pass) return;
     const Camera3D& camera = view.camera;
     const float halfWidth = static_cast<float>(frameWidth_) / 2,
