@@ -116,7 +116,7 @@ void Session::playDropInSounds() {
     if (effects->landings.empty()) return;
     if (landingSound_ == -2) landingSound_ = bank_->idOf(formats::names::kLandingSound);
     if (landingSound_ < 0) return;
-    const SDL_FRect& area = effects->landings.front();
+    const SDL_FRect& area = effects->landings.front().area;
     game::SoundSystem::playAt(soundOut_, landingSound_, static_cast<int>(area.x + area.w / 2) / 32,
                               static_cast<int>(area.y + area.h / 2) / 32, soundView(), world->width,
                               sfxVolume());

@@ -23,14 +23,6 @@ SDL_BlendMode lightenMode() {
     return mode;
 }
 
-bool hidesParticles() {
-    static const bool hidden = [] {
-        const char* value = std::getenv("VYR_FX_HIDE");
-        return value && *value && *value != '0';
-    }();
-    return hidden;
-}
-
 Colour colourNow(const Particle& p, float t) {
     if (p.flags & Particle::kHoldColour)
         return fx::faded(p.colour0, std::min(4 * (1 - t), 1.0f) * alphaOf(p.colour0));
@@ -152,8 +144,16 @@ void Effects::drawAir(const Camera& camera) {
     flush(addBatch_, EffectBlend::Additive);
 }
 
+bool Effects::hideParticles() {
+    static const bool hidden = [] {
+        const char* value = std::getenv("VYR_FX_HIDE");
+        return value && *value && *value != '0';
+    }();
+    return hidden;
+}
+
 std::array<std::span<const Particle>, 2> Effects::particles() const {
-    if (hidesParticles()) return {};
+    if (hideParticles()) return {};
     return {looks_, particles_};
 }
 

@@ -50,15 +50,16 @@ void Effects::updateDropIns(const Frame& frame) {
                 const Box box = footprintBox(type);
                 const auto left = static_cast<float>(32 * building.cellX),
                            top = static_cast<float>(32 * building.cellY);
-                DropIn fresh{.side = side.index,
-                             .slot = slot,
-                             .type = type,
-                             .cellX = building.cellX,
-                             .cellY = building.cellY,
-                             .progress = progress,
-                             .area = {left + box.left, top + box.top, box.right - box.left, box.bottom - box.top},
-                             .popsUp = templates_.building(type).buildingClass ==
-                                       game::buildingclass::ConstructionYard};
+                DropIn fresh{
+                    .side = side.index,
+                    .slot = slot,
+                    .type = type,
+                    .cellX = building.cellX,
+                    .cellY = building.cellY,
+                    .progress = progress,
+                    .area = {left + box.left, top + box.top, box.right - box.left, box.bottom - box.top},
+                    .popsUp =
+                        templates_.building(type).buildingClass == game::buildingclass::ConstructionYard};
                 fresh.ground =
                     terrainColour(frame, fresh.area.x + fresh.area.w / 2, fresh.area.y + fresh.area.h + 6);
                 known = dropIns_.insert(dropIns_.end(), fresh);
@@ -73,7 +74,7 @@ void Effects::updateDropIns(const Frame& frame) {
                 progress >= lands && progress - lands < 0.2f) {
                 drop.landed = clock;
                 if (visible) {
-                    landings.push_back(drop.area);
+                    landings.push_back({drop.area, drop.ground, drop.popsUp});
                     raiseLandingDust(drop);
                 }
             }

@@ -38,6 +38,7 @@ class TileAtlas;
 
 class Effects {
 public:
+    enum Level { Clean, Balanced, Cinematic };
     // The wreck of a vehicle, drawn with its sprites.
     struct Hulk {
         std::int32_t side = 0, slot = 0;
@@ -75,6 +76,42 @@ public:
         float sink = 0;               // of the whole building
         float alpha = 1;
     };
+    // What happened in this frame, for those who show it in their own way.
+    struct FxEvent {
+        enum class Kind : std::uint8_t {
+            Blast,
+            Impact,
+            GroundFire, // of a destroyed vehicle
+            Wreck,      // a building falls
+            Muzzle,     // `extra`: where it points, x and y
+            Tracer,     // `extra`: its end, x, y and height
+            Projectile, // in the air, in every frame
+            Shell,      // of the artillery, lands
+            Smoke,
+        };
+        Kind kind = Kind::Blast;
+        float x = 0, y = 0, height = 0; // above the ground
+        float size = 1;
+        bool sand = false;
+        bool hard = false; // it hit a building or something in the air
+        WeaponClass weaponClass = WeaponClass::None;
+        std::array<float, 3> extra{};
+        std::uint32_t id = 0; // of a projectile
+    };
+    struct SmokeSource { // a fire
+        float x = 0, z = 0, height = 0;
+        float strength = 0;
+        std::uint32_t id = 0; // the same in every frame
+    };
+    struct DropInImpact { // a delivered building that touched down
+        SDL_FRect area{}; // world pixels
+        Colour ground = 0;
+        bool popsUp = false; // it did not fall
+    };
+    struct Budget { // how much there is to show: see update.cpp
+        int level = Balanced;
+        float load = 0, busy = 0, area = 1;
+    };
     // World point to screen point; false when it cannot be shown.
     using Project = std::function<bool(float x, float y, float& screenX, float& screenY)>;
 
@@ -107,6 +144,9 @@ public:
     void treadMarks(std::vector<GroundMark>& out) const; // adds them
     const std::vector<EffectLight>& lights() const { return lights_; }
     SDL_Texture* texture() const { return texture_.get(); }
+    static bool hideParticles(); // all of them, for tests
+    void smokeSources(std::vector<SmokeSource>& out) const;
+    Budget budget() const { return {level, blastLoad_, busy_, areaScale_}; }
     // Its place in that texture.
     static void texRect(Tex tex, float& left, float& top, float& right, float& bottom);
     // Size (world pixels) and colour now; false while it waits.
@@ -136,7 +176,6 @@ public:
     // True while the building's collapse shows.
     bool collapseLook(int side, int slot, CollapseLook& look, float ageSeconds) const;
 
-    enum Level { Clean, Balanced, Cinematic };
     int level = Balanced;
     float density = 1;      // of burning buildings' smoke and sparks
     bool startDust = false; // vehicles that set off raise some
@@ -146,8 +185,10 @@ public:
     float shakeX = 0, shakeY = 0; // world pixels added to the camera
     double clock = 0;             // seconds
     std::vector<Hulk> hulks;
-    std::vector<SDL_FRect> landings; // delivered buildings that touched down in this frame, world pixels
-    bool hasHaze = false;            // there are sources of refraction
+    bool cinematicFeed = false;         // the 3D look shows the effects in its own way
+    std::vector<FxEvent> events;        // of this frame, for it
+    std::vector<DropInImpact> landings; // of this frame
+    bool hasHaze = false;               // there are sources of refraction
     bool tintOn = false;
     std::array<float, 3> tint{1, 1, 1};
     std::vector<std::uint8_t> drawsExplosion; // by explosion type: in place of its sprite
@@ -317,7 +358,8 @@ private:
         float x = 0, y = 0; // from the building's corner
         bool flames = false;
         float heat = 0, sinceFed = 0;
-        std::array<float, 4> tongues{}; // owed, like the next three
+        float shownX = 0, shownY = 0, shownZ = 0; // where it burned last
+        std::array<float, 4> tongues{};           // owed, like the next three
         float smoke = 0, sparks = 0, puffs = 0;
         std::uint32_t seed = 0;
     };

@@ -217,6 +217,9 @@ void Effects::burn(const Frame& frame, BurnSite& site) {
         if (point.heat <= 0) continue;
         float x = 0, y = 0, z = 0;
         burnPlace(frame.world, site, i, x, y, z);
+        point.shownX = x;
+        point.shownY = y;
+        point.shownZ = z;
         // Where there was only smoke it begins to burn when little is left.
         const float strength = point.flames    ? 0.55f + 0.85f * damage
                                : damage > 0.5f ? 0.35f + 0.7f * (damage - 0.5f)
@@ -349,6 +352,17 @@ void Effects::burnPlace(const game::World& world, const BurnSite& site, std::siz
     y = std::max(std::min(bottom - 0.55f * std::max(bottom - shown, 0.0f), top + box.bottom - 4),
                  top + box.top + 5);
     z = y < shown ? 0 : std::min(std::max(y - (top + box.top + 2), 0.0f), y - shown);
+}
+
+void Effects::smokeSources(std::vector<SmokeSource>& out) const {
+    out.clear();
+    for (const BurnSite& site : burnSites_)
+        for (std::size_t i = 0; i < site.points.size(); ++i) {
+            const BurnPoint& point = site.points[i];
+            if (point.heat <= 0.02f) continue;
+            out.push_back({point.shownX, point.shownY, point.shownZ, point.heat * (point.flames ? 1 : 0.7f),
+                           static_cast<std::uint32_t>(i) * 7919 ^ point.seed});
+        }
 }
 
 // Soot at the foot of a building that burns.

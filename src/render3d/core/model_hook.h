@@ -28,6 +28,7 @@ using formats::Mat4;
 using formats::Vec3;
 struct View3D;
 class Terrain;
+class Wrecks;
 
 // One pass of a frame.
 struct ModelFrame {
@@ -94,6 +95,7 @@ public:
     // The frame's feeds; null for none.
     virtual void setMotion(const render::VehicleMotion* vehicles, const render::SmoothDrive* drive,
                            const render::Effects* effects, float tickPhase) = 0;
+    virtual void setWrecks(Wrecks*) {} // shown as models, and posed by whoever draws them
     virtual void prepare(SDL_GPUDevice* device, SDL_GPUCommandBuffer* commands, const ModelFrame& frame) = 0;
     // These return the number of draws.
     virtual int draw(SDL_GPURenderPass* pass, SDL_GPUCommandBuffer* commands, const ModelFrame& frame) = 0;
