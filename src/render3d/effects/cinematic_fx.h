@@ -49,9 +49,9 @@ public:
 
     // What an emitter leaves alone is as here. puff() gives the usual puff.
     struct Part {
-        Vec3 pos;
-        Vec3 vel;      // of a scorch: the colour of its rim
-        Vec3 dir;      // where a flash points; zero: nowhere
+        Vec3 pos{};
+        Vec3 vel{};    // of a scorch: the colour of its rim
+        Vec3 dir{};    // where a flash points; zero: nowhere
         float age = 0; // negative: not yet born
         float life = 1;
         float size0 = 8, size1 = 8; // side of its square at birth and at death
@@ -62,7 +62,7 @@ public:
         Colour colour0{0.3f, 0.3f, 0.3f}, colour1{0.3f, 0.3f, 0.3f};
         float opacity = 1;
         float fadeIn = 0, fadeOut = 0; // shares of its life
-        Colour emit;
+        Colour emit{};
         float heatTime = 0; // seconds until it has cooled; 0: a puff is cold, all else stays hot
         float streak = 0;   // length for each pixel per second
         float erode0 = 0.2f, erode1 = 0.55f;
@@ -78,7 +78,7 @@ public:
         float hide = 0;                 // 0 to 1, over units
         float dust = 0;                 // strength of its shadow on the ground
         float dustMix = 0;              // share of the ground's colour near the ground
-        Colour dustColour;
+        Colour dustColour{};
         std::uint32_t id = 0;
         Mode mode = Mode::Puff;
         bool bounced = false;
@@ -224,6 +224,9 @@ public:
     void explosion(const Terrain& terrain, float x, float z, float h, float size, bool sand, bool grounded,
                    bool primary);
     void addBurner(float x, float z, float height, float strength, float life);
+    // A ring of dust that runs over the ground.
+    void shockRing(const Terrain& terrain, float x, float z, float life, float size0, float size1,
+                   Colour colour, float opacity);
 
     // ---------------------------------------------------------------- impacts.cpp
 
@@ -338,6 +341,18 @@ public:
         halfBounds{}; // of the ground under those at half resolution: west, north, east, south
 
 private:
+    struct Burst { // what the layers of one explosion share
+        float x = 0, z = 0, ground = 0;
+        float size = 0, radius = 0;
+        float root = 0; // of the size
+        float room = 1; // see load()
+    };
+
+    // explosions.cpp, impacts.cpp
+    void blastGround(const Terrain& terrain, const Burst& burst, bool sand, bool primary);
+    void hotBurst(const Burst& burst, float h);
+    void throwEarth(const Terrain& terrain, const Burst& burst, float h, bool sand);
+
     struct Noise; // the volume that gives smoke its shape
 
     // particles.cpp
