@@ -12,14 +12,6 @@
 
 namespace vyr::render3d {
 
-constexpr float hash01(std::uint32_t v) {
-    v = (v ^ v >> 13) * 0x5BD1E995u;
-    return static_cast<float>((v & 0xFFFFFF) ^ (v >> 15)) / 16777215;
-}
-constexpr std::uint32_t cellSeed(int cx, int cy) {
-    return static_cast<std::uint32_t>(cx) * 0x8DA6B343u ^ static_cast<std::uint32_t>(cy) * 0xD8163841u;
-}
-
 // The random numbers of one sample in a cell.
 struct Chance {
     std::uint32_t sample = 0, seed = 0;

@@ -1,6 +1,7 @@
 // The resource raises the ground, and the designed ground has sculpted cliffs.
 #include "game/world/world.h"
 #include "render3d/terrain/terrain.h"
+#include "render3d/terrain/terrain_guide.h"
 #include "render3d/terrain/value_noise.h"
 
 #include <algorithm>

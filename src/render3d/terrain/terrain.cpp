@@ -1,6 +1,7 @@
 #include "render3d/terrain/terrain.h"
 
 #include "game/world/world.h"
+#include "render3d/terrain/terrain_guide.h"
 #include "render3d/terrain/value_noise.h"
 
 #include <algorithm>
@@ -50,7 +51,7 @@ Terrain::VertexBox Terrain::within(VertexBox box) const {
 void Terrain::build(const game::World& world, const std::vector<float>& tileMeans, bool designedGround,
                     const TerrainGuide* heightGuide) {
     designed = designedGround;
-    guideActive = designed && heightGuide && heightGuide->active();
+    guideActive = designed && heightGuide && heightGuide->active;
     guide_ = guideActive ? heightGuide : nullptr;
     vertsPerCell = !designed ? 2 : guideActive && reimagined ? 8 : 4;
     spacing = 32 / static_cast<float>(vertsPerCell);

@@ -28,13 +28,7 @@ struct TerrainVertex {
 };
 static_assert(sizeof(TerrainVertex) == 28);
 
-// Heights read from the shading of the map's own tiles.
-class TerrainGuide {
-public:
-    virtual ~TerrainGuide() = default;
-    virtual bool active() const = 0;
-    virtual float heightAt(float x, float y) const = 0; // 0 to 1
-};
+class TerrainGuide;
 
 class Terrain {
 public:

@@ -14,16 +14,22 @@ inline float smoothstep(float t) { // of a share from 0 to 1
     return t * t * (3 - 2 * t);
 }
 
-inline float valueNoise(float a, float b) {
+// 0 to 1 for any number; alike for no two neighbours.
+constexpr float hash01(std::uint32_t v) {
+    v = (v ^ v >> 13) * 0x5BD1E995u;
+    return static_cast<float>((v & 0xFFFFFF) ^ (v >> 15)) / 16777215;
+}
+constexpr std::uint32_t cellSeed(int cx, int cy) {
+    return static_cast<std::uint32_t>(cx) * 0x8DA6B343u ^ static_cast<std::uint32_t>(cy) * 0xD8163841u;
+}
+
+inline float valueNoise(float a, float b, std::uint32_t seed = 0) {
     constexpr std::uint32_t kA = 0x8DA6B343, kB = 0xD8163841;
     const float ia = std::floor(a), ib = std::floor(b);
     const float sa = smoothstep(a - ia), sb = smoothstep(b - ib);
     const std::uint32_t ha = static_cast<std::uint32_t>(static_cast<std::int32_t>(ia)) * kA,
                         hb = static_cast<std::uint32_t>(static_cast<std::int32_t>(ib)) * kB;
-    const auto corner = [](std::uint32_t key) {
-        const std::uint32_t m = ((key >> 13) ^ key) * 0x5BD1E995u;
-        return static_cast<float>((m & 0xFFFFFF) ^ (m >> 15)) / 16777215;
-    };
+    const auto corner = [&](std::uint32_t key) { return hash01(key ^ seed); };
     const float top = (1 - sa) * corner(ha ^ hb) + sa * corner((ha + kA) ^ hb);
     const float bottom = (1 - sa) * corner(ha ^ (hb + kB)) + sa * corner((ha + kA) ^ (hb + kB));
     return (1 - sb) * top + sb * bottom;
