@@ -205,6 +205,8 @@ private:
         void add(int x, int y);
     };
 
+    struct RockPlacer;
+
     // designed_assets.cpp
     bool loadAssets();
     bool init(SDL_GPUTextureFormat colour, SDL_GPUTextureFormat depth, SDL_GPUSampleCount samples);
@@ -217,16 +219,20 @@ private:
                static_cast<std::size_t>(cx);
     }
     void lockColours(const game::World& world, const std::vector<float>& tileMeans);
+    void tintRocks(const Rgb& colour);
     void faithfulLook(const std::vector<float>& tileMeans);
     void findGuideReach();
 
     // ground_splat.cpp
+    static std::uint8_t spiceAmountOf(std::uint32_t flags);
+    static std::uint8_t occlusionOf(std::uint32_t flags);
+    CellRect grown(CellRect rect, int by) const; // on the map
+    void buildWholeSplat();
     void buildSplat(CellRect cells);
 
     // ground_rocks.cpp
     void placeStones(const Terrain& terrain);
     void placeRocks(const Terrain& terrain);
-    void addCliffFootStones(const Terrain& terrain);
     void sortRocks();
 
     SDL_GPUDevice* device_;
@@ -234,7 +240,6 @@ private:
     SDL_GPUSampleCount samples_ = SDL_GPU_SAMPLECOUNT_1;
     int anisotropy_ = 8;
     bool groundOcclusion_ = false, occlusionChanged_ = false;
-    std::vector<CellRect> dirtyBlocks_;
 };
 
 } // namespace vyr::render3d

@@ -12,9 +12,8 @@ namespace vyr::render3d {
 
 namespace {
 
-// From the guide's height to world pixels: high ground is steeper.
-float raised(float v) {
-    return 30 * v * (1.6f + 0.8f * smoothstep(clamp01((v - 0.1333f) / 0.8667f)));
+float raised(float guided) { // world pixels
+    return 30 * steepened(guided);
 }
 float share(float value, float from, float length) { // soft, 0 to 1
     return smoothstep(clamp01((value - from) / length));

@@ -5,6 +5,8 @@
 // Tiles are 32 x 32 pixels, one for each world pixel. Built and asked on one thread at a time.
 #pragma once
 
+#include "render3d/terrain/value_noise.h"
+
 #include <array>
 #include <cstddef>
 #include <cstdint>
@@ -20,6 +22,15 @@ class TileAtlas;
 namespace vyr::render3d {
 
 using Rgb = std::array<float, 3>; // 0 to 255
+
+constexpr float lumaOf(const Rgb& colour) {
+    return 0.299f * colour[0] + 0.587f * colour[1] + 0.114f * colour[2];
+}
+
+// From a guide's height to that of the ground, 0 to 2.4: high ground is steeper.
+inline float steepened(float height) {
+    return height * (1.6f + 0.8f * smoothstep(clamp01((height - 0.1333f) / 0.8667f)));
+}
 
 class TerrainGuide {
 public:
