@@ -1,4 +1,4 @@
-// Ground tiles made by hand: plain sand, plain rock, and two of both.
+// Ground tiles made by hand: plain sand, plain rock, and some of both.
 #pragma once
 
 #include "formats/data/r16_file.h"
@@ -16,7 +16,7 @@ class ColouredTiles {
     TestScreen screen_{8, 8};
 
 public:
-    enum Tile { Sand, Rock, Mixed, Crumbs, Tiles };
+    enum Tile { Sand, Rock, Mixed, Crumbs, Dark, Tiles };
 
     render::TileAtlas atlas{screen_.renderer, grey()};
 
@@ -28,10 +28,13 @@ public:
         fill(Mixed, 16, 32, kSand);
         for (int y = 12; y < 20; ++y)
             for (int x = 4; x < 10; ++x) pixel(Mixed, x, y) = kSand;
-        // Dark stones in the sand.
-        fill(Crumbs, 0, 32, kSand);
-        for (int y = 4; y < 28; ++y)
-            for (int x = 4; x < 28; ++x) pixel(Crumbs, x, y) = (x / 3 + y / 3) % 2 ? kDark : kRock;
+        // Rock in the sand: with a few dark specks, and all dark.
+        for (const Tile tile : {Crumbs, Dark}) {
+            fill(tile, 0, 32, kSand);
+            for (int y = 4; y < 28; ++y)
+                for (int x = 4; x < 28; ++x)
+                    pixel(tile, x, y) = tile == Dark || (x % 8 < 2 && y % 8 < 2) ? kDark : kRock;
+        }
     }
 
 private:

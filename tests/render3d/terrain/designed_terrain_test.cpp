@@ -123,9 +123,9 @@ TEST(DesignedTerrain, TakesItsColoursFromTheMapsTiles) {
     const auto near = [](const Rgb& colour, const Rgb& wanted) {
         for (std::size_t c = 0; c < 3; ++c) EXPECT_NEAR(colour[c], wanted[c], 0.6f) << c;
     };
-    near(lock[DesignedTerrain::Sand], {206, 141, 80});   // the tile's 200, 150, 100, richer
-    near(lock[DesignedTerrain::Ridges], {210, 144, 81}); // the map has none
-    near(lock[DesignedTerrain::Rock], {178, 106, 51});   // neither this, nor rock to make it from
+    near(lock[DesignedTerrain::Sand], {206, 140.3f, 76.7f});   // the tile's 200, 150, 100, richer
+    near(lock[DesignedTerrain::Ridges], {210, 143.1f, 78.2f}); // the map has none
+    near(lock[DesignedTerrain::Rock], {177.1f, 104.9f, 51});   // neither this, nor rock to make it from
     near(lock[DesignedTerrain::Spice], {205, 110, 50});
     near(lock[DesignedTerrain::Concrete], {196, 142, 92});
     EXPECT_NEAR(ground.designed.materialTint[DesignedTerrain::Sand][0], 2.06f, 0.01f);

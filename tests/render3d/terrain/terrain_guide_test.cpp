@@ -93,7 +93,7 @@ TEST(TerrainGuide, LaysStonesWhereRockCrumblesIntoSand) {
 TEST(TerrainGuide, RaisesWideRockWithoutSteps) {
     Coast coast(48, 4);
     for (int y = 8; y < 20; ++y)
-        for (int x = 12; x < 30; ++x) coast.put(x, y, ColouredTiles::Crumbs);
+        for (int x = 12; x < 30; ++x) coast.put(x, y, ColouredTiles::Dark);
     ASSERT_TRUE(coast.build(kReimagined));
     float highest = 0;
     for (float y = 1; y < 48 * 32; ++y)
