@@ -66,13 +66,16 @@ struct SandDistance : Rows {
     }
 };
 
-// How far rock has risen from the sand: the way up the map, down and sideways counts differently.
+// How far rock has risen from the sand: the way up the map, down and sideways counts differently. Known in
+// the cells that `wanted` names and good in those whose neighbours are all among them: no ramp is wider than
+// a cell.
 struct RampDistance : Rows {
     static constexpr int kFull = 2048, kLast = 2170;
     static constexpr std::uint16_t kUnreached = 0xffff;
     std::vector<std::uint16_t> distance;
 
-    RampDistance(const GuideMap& source, const TerrainGuide::Params& params, int from, int to)
+    RampDistance(const GuideMap& source, const TerrainGuide::Params& params, const std::vector<bool>& wanted,
+                 int from, int to)
         : Rows(source, from, to, kCell), distance(size(), kUnreached) {
         std::array<int, 8> cost{};
         for (std::size_t i = 0; i < kSteps.size(); ++i) {
@@ -83,38 +86,51 @@ struct RampDistance : Rows {
                                 (params.rampDown - params.rampSide) * std::max(0.0f, down);
             cost[i] = std::max(static_cast<int>(std::lround(kFull * length / std::max(width, 1.0f))), 1);
         }
-        const int most = *std::ranges::max_element(cost);
-        std::vector<std::vector<std::uint32_t>> buckets(static_cast<std::size_t>(most + kLast + 2));
-        const int width = source.width;
+        // Pixels wait in a list for each distance.
+        struct Entry {
+            std::uint32_t pixel;
+            int next;
+        };
+        std::vector<Entry> entries;
+        std::vector<int> lists(static_cast<std::size_t>(*std::ranges::max_element(cost) + kLast + 1), -1);
+        const auto add = [&](std::size_t pixel, int at) {
+            int& list = lists[static_cast<std::size_t>(at)];
+            entries.push_back({static_cast<std::uint32_t>(pixel), list});
+            list = static_cast<int>(entries.size()) - 1;
+        };
         const auto eachNeighbour = [&](int x, int y, const auto& act) {
             for (std::size_t i = 0; i < kSteps.size(); ++i) {
                 const int nx = x + kSteps[i].dx, ny = y + kSteps[i].dy;
-                if (nx >= 0 && nx < width && ny >= first && ny < end && !source.sand[source.at(nx, ny)])
+                if (nx >= 0 && nx < map.width && ny >= first && ny < end && !map.sand[map.at(nx, ny)] &&
+                    wanted[map.cellAt(nx / kCell, ny / kCell)])
                     act(at(nx, ny), cost[i]);
             }
         };
-        for (int y = first; y < end; ++y)
-            for (int x = 0; x < width; ++x) {
-                if (!source.sand[source.at(x, y)]) continue;
-                distance[at(x, y)] = 0;
-                bool atRock = false;
-                eachNeighbour(x, y, [&](std::size_t, int) { atRock = true; });
-                if (atRock) buckets[0].push_back(static_cast<std::uint32_t>(at(x, y)));
+        for (int cy = first / kCell; cy < end / kCell; ++cy)
+            for (int cx = 0; cx < map.cellsX; ++cx) {
+                if (!wanted[map.cellAt(cx, cy)]) continue;
+                for (int y = kCell * cy; y < kCell * (cy + 1); ++y)
+                    for (int x = kCell * cx; x < kCell * (cx + 1); ++x) {
+                        if (!map.sand[map.at(x, y)]) continue;
+                        distance[at(x, y)] = 0;
+                        bool atRock = false;
+                        eachNeighbour(x, y, [&](std::size_t, int) { atRock = true; });
+                        if (atRock) add(at(x, y), 0);
+                    }
             }
-        for (int d = 0; d <= kLast; ++d) {
-            std::vector<std::uint32_t>& bucket = buckets[static_cast<std::size_t>(d)];
-            for (std::size_t i = 0; i < bucket.size(); ++i) {
-                if (distance[bucket[i]] != d) continue;
-                const int x = static_cast<int>(bucket[i] % row()),
-                          y = first + static_cast<int>(bucket[i] / row());
-                eachNeighbour(x, y, [&](std::size_t next, int step) {
-                    if (d + step >= distance[next]) return;
-                    distance[next] = static_cast<std::uint16_t>(d + step);
-                    buckets[static_cast<std::size_t>(d + step)].push_back(static_cast<std::uint32_t>(next));
+        for (int d = 0; d <= kLast; ++d)
+            while (lists[static_cast<std::size_t>(d)] >= 0) {
+                const Entry entry = entries[static_cast<std::size_t>(lists[static_cast<std::size_t>(d)])];
+                lists[static_cast<std::size_t>(d)] = entry.next;
+                if (distance[entry.pixel] != d) continue;
+                const int x = static_cast<int>(entry.pixel % row()),
+                          y = first + static_cast<int>(entry.pixel / row());
+                eachNeighbour(x, y, [&](std::size_t pixel, int step) {
+                    if (d + step >= distance[pixel]) return;
+                    distance[pixel] = static_cast<std::uint16_t>(d + step);
+                    add(pixel, d + step);
                 });
             }
-            std::vector<std::uint32_t>().swap(bucket);
-        }
     }
     float risen(int x, int y) const { return std::min(1.0f, static_cast<float>(distance[at(x, y)]) / kFull); }
 };
@@ -322,11 +338,16 @@ void GuideRelief::bandHeights(int band, std::vector<std::uint8_t>& bytes, std::v
                               std::vector<float>* values) const {
     const int from = kBand * band, to = std::min(from + kBand, map_.cellsY);
     const SandDistance sand(map_, kCell * from, kCell * to);
-    const bool loose = std::any_of(cells.begin() + static_cast<std::ptrdiff_t>(map_.cellAt(0, from)),
-                                   cells.begin() + static_cast<std::ptrdiff_t>(map_.cellAt(0, to)),
-                                   [](const Cell& cell) { return !cell.free(); });
+    std::vector<bool> wanted; // cells around loose rock
+    for (int cy = from; cy < to; ++cy)
+        for (int cx = 0; cx < map_.cellsX; ++cx) {
+            if (cells[map_.cellAt(cx, cy)].free()) continue;
+            wanted.resize(cells.size());
+            wanted[map_.cellAt(cx, cy)] = true;
+            for (const auto& [dx, dy] : kSteps) wanted[map_.clampedCell(cx + dx, cy + dy)] = true;
+        }
     std::optional<RampDistance> ramp;
-    if (loose) ramp.emplace(map_, params_, kCell * from, kCell * to);
+    if (!wanted.empty()) ramp.emplace(map_, params_, wanted, kCell * from, kCell * to);
     for (int cy = from; cy < to; ++cy)
         for (int cx = 0; cx < map_.cellsX; ++cx) {
             const Blend blend(*this, cx, cy);

@@ -33,4 +33,13 @@ template<class Work> void inParallel(int parts, const Work& work) {
     if (failure) std::rethrow_exception(failure);
 }
 
+// Calls work(row) for each row from `first` to `last`; few rows are not worth a thread.
+template<class Work> void eachRow(int first, int last, const Work& work) {
+    constexpr int kBand = 64;
+    inParallel((last - first + kBand) / kBand, [&](int band) {
+        for (int row = first + kBand * band; row <= std::min(last, first + kBand * (band + 1) - 1); ++row)
+            work(row);
+    });
+}
+
 } // namespace vyr::render3d

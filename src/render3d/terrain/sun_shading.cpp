@@ -1,3 +1,4 @@
+#include "render3d/terrain/parallel.h"
 #include "render3d/terrain/terrain.h"
 #include "render3d/terrain/value_noise.h"
 
@@ -32,7 +33,7 @@ void Terrain::computeNormalsAndSun(VertexBox box) {
     const float rise = overhead ? 0 : sun.y / flat;
     const float stepX = overhead ? 0 : sun.x / flat * march.length,
                 stepZ = overhead ? 0 : sun.z / flat * march.length;
-    for (int r = box.y0; r <= box.y1; ++r)
+    eachRow(box.y0, box.y1, [&](int r) {
         for (int c = box.x0; c <= box.x1; ++c) {
             TerrainVertex& vertex = vertices[vertexIndex(c, r)];
             const auto at = [&](int x, int y) {
@@ -54,6 +55,7 @@ void Terrain::computeNormalsAndSun(VertexBox box) {
             }
             vertex.sun = seen;
         }
+    });
 }
 
 // --- Fine triangles only where the ground needs them -------------------------------------------------------

@@ -1,6 +1,7 @@
 #include "render3d/terrain/terrain.h"
 
 #include "game/world/world.h"
+#include "render3d/terrain/parallel.h"
 #include "render3d/terrain/terrain_guide.h"
 #include "render3d/terrain/value_noise.h"
 
@@ -261,7 +262,7 @@ Terrain::Corners Terrain::cellsAround(float x, float y) const {
 }
 
 void Terrain::computeHeights(VertexBox box) {
-    for (int r = box.y0; r <= box.y1; ++r)
+    eachRow(box.y0, box.y1, [&](int r) {
         for (int c = box.x0; c <= box.x1; ++c) {
             const float x = static_cast<float>(c) * spacing, y = static_cast<float>(r) * spacing;
             const Corners at = cellsAround(x, y);
@@ -273,6 +274,7 @@ void Terrain::computeHeights(VertexBox box) {
             }
             baseHeights[v] = h;
         }
+    });
     applyFoundations(box, nullptr);
 }
 
