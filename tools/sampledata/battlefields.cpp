@@ -130,6 +130,7 @@ Terrain makeBattlefield(const BattlefieldRow& row) {
             return 0.0;
         return height;
     });
+    terrain.bareMountains();
 
     slices.unfold(row.players, {start, 0}, [&](double x, double y) {
         terrain.special(std::clamp(static_cast<int>(x), 6, row.size - 7),

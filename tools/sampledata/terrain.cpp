@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 #include <span>
+#include <utility>
 
 namespace sampledata {
 
@@ -73,6 +74,32 @@ void Terrain::shape(const std::function<double(double, double)>& heightAt) {
     }
 }
 
+void Terrain::bareMountains() {
+    std::vector<bool> seen(levels_.size());
+    for (int startY = 0; startY <= height; ++startY) {
+        for (int startX = 0; startX <= width; ++startX) {
+            std::vector<std::pair<int, int>> outcrop;
+            const auto visit = [&](int x, int y) {
+                if (x < 0 || y < 0 || x > width || y > height || level(x, y) < 1) return;
+                const auto corner = static_cast<std::size_t>(y * (width + 1) + x);
+                if (seen[corner]) return;
+                seen[corner] = true;
+                outcrop.emplace_back(x, y);
+            };
+            visit(startX, startY);
+            for (std::size_t next = 0; next < outcrop.size(); ++next) {
+                const auto [x, y] = outcrop[next];
+                for (int i = 0; i < 9; ++i) visit(x + i % 3 - 1, y + i / 3 - 1);
+            }
+            const auto high = std::ranges::count_if(
+                outcrop, [&](const auto& corner) { return level(corner.first, corner.second) == 2; });
+            if (outcrop.size() > 400 || 6 * high < static_cast<std::ptrdiff_t>(outcrop.size())) continue;
+            for (const auto& [x, y] : outcrop)
+                if (level(x, y) == 1) level(x, y) = 0;
+        }
+    }
+}
+
 Ground Terrain::groundOfCorner(int x, int y) const {
     return kGrounds[static_cast<std::size_t>(level(x, y) + 1)];
 }
@@ -120,7 +147,8 @@ int Terrain::tile(int x, int y) const {
         const std::size_t looks = tiles.size() / kBlock, chosen = look % 16 < 9 ? 0 : look / 16 % looks;
         return tiles[kBlock * chosen + place];
     }
-    const TileEdge& edge = kTileEdges[static_cast<std::size_t>(low + 1)];
+    const TileEdge& edge =
+        high - low == 2 ? kTileEdges.back() : kTileEdges[static_cast<std::size_t>(low + 1)];
     const int upper = edge.upper == Ground::Dunes ? low : high;
     int shape = 0;
     for (int i = 0; i < 4; ++i) shape |= (corners[i] == upper) << i;

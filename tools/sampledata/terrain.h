@@ -23,6 +23,8 @@ public:
     // `heightAt` says for each corner how high the ground lies: below -1 dunes, up to 1 sand, up to 2.5 rock,
     // above that mountains. Between mountains and sand there is always a strip of rock, and so on.
     void shape(const std::function<double(double x, double y)>& heightAt);
+    // Mountains that stand alone lose the rock around them: they rise straight from the sand.
+    void bareMountains();
     Ground groundOfCorner(int x, int y) const;
     bool isPlain(int x, int y, Ground ground) const; // the cell's four corners are of that ground
 

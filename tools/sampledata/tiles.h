@@ -40,10 +40,11 @@ struct TileEdge {
     Ground lower, upper;
     int first;
 };
-inline constexpr std::array<TileEdge, 3> kTileEdges{{
+inline constexpr std::array<TileEdge, 4> kTileEdges{{
     {Ground::Sand, Ground::Dunes, 322},
     {Ground::Sand, Ground::Rock, 386},
     {Ground::Rock, Ground::Mountain, 450},
+    {Ground::Sand, Ground::Mountain, 130},
 }};
 
 // --- Laid down by the game ---------------------------------------------------------------------------------
