@@ -11,6 +11,7 @@
 #include "render3d/models/renderer/transforms.h"
 #include "render3d/models/skinning.h"
 #include "render3d/models/unit_pose.h"
+#include "render3d/models/wing_beat.h"
 #include "render3d/terrain/value_noise.h"
 
 #include <SDL3/SDL_timer.h>
@@ -23,6 +24,7 @@ namespace vyr::render3d {
 namespace {
 
 constexpr std::uint32_t kFlies = game::unit::Airborne | game::unit::Carried;
+constexpr std::uint32_t kBringsUnit = 0x20000000;
 constexpr float kFlash = 0.43f;
 
 bool inView(const Camera3D& camera, Vec3 at, float margin) {
@@ -39,6 +41,7 @@ void ModelRenderer::collect(const ModelFrame& frame) {
     walkIds_ = 0;
     flyerFloors_.clear();
     life_.beginFrame(world, frame.dt, frame.night);
+    moveFlyers(frame);
     for (const game::Side& side : world.sides)
         for (const game::Building& building : liveBuildings(side)) addBuilding(frame, building);
     for (const game::Side& side : world.sides)
@@ -164,6 +167,7 @@ void ModelRenderer::addUnit(const ModelFrame& frame, const game::Unit& unit, int
     const game::World& world = *frame.world;
     Placed place;
     const bool cloaked = unit.flags & game::unit::Cloaked;
+    turnSoldier(unit, type);
     if ((cloaked && static_cast<int>(unit.side) != frame.view->viewerSide) ||
         !placeUnit(frame.view->terrain, world, unit, type, lift, flyer, place) ||
         !inView(frame.view->camera, place.at, 400))
@@ -193,42 +197,42 @@ void ModelRenderer::addUnit(const ModelFrame& frame, const game::Unit& unit, int
     draw.alpha *= pose.alpha;
     draw.joints = jointsOf(index, pose.anim, pose.seconds);
     draw.pose = meshOf(model, pose.mesh);
+    const bool beats = beatWings(unit, type, draw);
     draw.simplified = draw.pose < 0 && smallOnScreen(frame, index, place.at);
     draws_.push_back(draw);
-}
-
-// A carryall's cargo hangs below it, and stands on the ground when they land: then the carryall stays higher.
-float ModelRenderer::hang(const game::World& world, const game::Unit& unit, float height) const {
-    constexpr float kGap = 3, kHangsAlready = 10; // world pixels, the latter by the game's own rules
-    const bool carries = unit.flags & game::unit::Airborne;
-    if (unit.side >= world.sides.size() || !(unit.flags & game::unit::Carried)) return 0;
-    const game::Side& side = world.sides[unit.side];
-    const game::Unit* other = nullptr;
-    if (carries) {
-        if (unit.targetSlot < side.units.size()) other = &side.units[unit.targetSlot];
-    } else {
-        for (const game::Unit& candidate : liveUnits(side))
-            if ((candidate.flags & kFlies) == kFlies && candidate.targetSlot == unit.slot) other = &candidate;
+    if (!beats) return;
+    draw.alpha *= 0.22f;
+    draw.parts = Draw::Hull;
+    const int blur = library_->animInfo[static_cast<std::size_t>(index)].wingBlur;
+    for (const int end : {blur, blur + 1}) {
+        draw.pose = meshOf(model, end);
+        if (draw.pose >= 0) draws_.push_back(draw);
     }
-    if (!other || other->type >= kUnitModels || unit.type >= kUnitModels) return 0;
-    const int carrier = library_->unitModel[carries ? unit.type : other->type],
-              cargo = library_->unitModel[carries ? other->type : unit.type];
-    if (!uploaded(carrier) || !uploaded(cargo)) return 0;
-    const float apart = std::max(models_[static_cast<std::size_t>(cargo)].top -
-                                     models_[static_cast<std::size_t>(carrier)].bottom + kGap - kHangsAlready,
-                                 0.0f);
-    return carries ? apart * (1 - smoothstep(clamp01((height - 10) / 30)))
-                   : -std::min(height, apart * smoothstep(clamp01(height / 30)));
 }
 
 void ModelRenderer::addFlyer(const ModelFrame& frame, const game::Unit& unit) {
     const float x = static_cast<float>(unit.x >> 16), z = static_cast<float>(unit.y >> 16);
-    View3D& view = *frame.view;
-    if (view.pointHidden(x, z)) return;
-    const float height = static_cast<float>(unit.z & 0xffffff) / 65536;
-    flyerFloors_[unit.side << 16 | unit.slot] =
-        view.flight.ground(view.terrain, unit) + hang(*frame.world, unit, height);
+    if (frame.view->pointHidden(x, z)) return;
+    const float height = noteFloor(frame, unit);
     addUnit(frame, unit, static_cast<int>(unit.type), height, true, 1);
+    // What a delivery flyer brings is no unit yet.
+    if (const int cargo = unit.flags & kBringsUnit ? cargoOf(*frame.world, unit) : -1; cargo >= 0)
+        addUnit(frame, unit, cargo, height - 10, true, 1);
+}
+
+// Flapping wings: their pose now, and the draw is solid. Both ends of the beat shimmer through.
+bool ModelRenderer::beatWings(const game::Unit& unit, int type, Draw& draw) const {
+    const ModelLibrary::AnimInfo& info = library_->animInfo[static_cast<std::size_t>(draw.model)];
+    if (info.wingBeat < 0 || !vehicles_ || type != static_cast<int>(unit.type) || !flyerOf(unit))
+        return false;
+    const double rate = 13 * (1 + (unit.slot * 37 % 11 / 5.0 - 1) * 0.05); // beats a second
+    const double beat = unit.slot * 0.618034 + rate * clock_;
+    const int pose =
+        info.wingBeat + static_cast<int>(std::lround((beat - std::floor(beat)) * kWingBeats)) % kWingBeats;
+    if (meshOf(models_[static_cast<std::size_t>(draw.model)], pose) < 0) return false;
+    draw.pose = pose;
+    draw.joints = -1;
+    return true;
 }
 
 // --- Crates ------------------------------------------------------------------------------------------------

@@ -9,6 +9,7 @@
 #include "render3d/core/gpu_objects.h"
 #include "render3d/core/model_hook.h"
 #include "render3d/models/building_life.h"
+#include "render3d/models/flyer_motion.h"
 #include "render3d/models/model_library.h"
 
 #include <array>
@@ -128,13 +129,26 @@ private:
         std::uint16_t mask;
         std::size_t draw;
     };
+    struct Yaw { // of a soldier as drawn last
+        float degrees = 0;
+        int type = -1;
+        double clock = 0;
+    };
     struct Facings {
         float body, turret; // of 32 steps
     };
     struct RoofGrid {
+        static constexpr float kCell = 3, kNone = 1e30f; // model units; no surface
         int columns = 0, rows = 0;
         float originX = 0, originZ = 0, top = 0;
         std::vector<float> heights; // -1: none
+        std::vector<float> bottoms; // the lowest surface there, kNone for none
+    };
+    struct Flyer { // in the air
+        FlyerMotion motion;
+        std::uint32_t type = 0, frame = 0;
+        float facing = 0; // of 32 steps, smoothed
+        float apart = 0;  // from what it carries or is about to lift, more than by the game's rules
     };
     struct PickRun {
         const formats::MeshPart* part;
@@ -167,8 +181,8 @@ private:
     void addBuilding(const ModelFrame& frame, const game::Building& building);
     void addUnit(const ModelFrame& frame, const game::Unit& unit, int type, float lift, bool flyer,
                  float fade);
-    float hang(const game::World& world, const game::Unit& unit, float height) const;
     void addFlyer(const ModelFrame& frame, const game::Unit& unit);
+    bool beatWings(const game::Unit& unit, int type, Draw& draw) const;
     void addCrates(const ModelFrame& frame);
     void linkToBuilding(const game::Unit& unit, Draw& draw);
     std::array<float, 3> colourOf(int slot) const;
@@ -180,11 +194,26 @@ private:
     bool isHulk(const game::Unit& unit) const;
     void addHulks(const ModelFrame& frame);
 
+    // flyers.cpp
+    void moveFlyers(const ModelFrame& frame);
+    void moveFlyer(const game::World& world, const game::Unit& unit, float seconds);
+    void towardsLanding(const game::Unit& unit, float& x, float& z) const;
+    float noteFloor(const ModelFrame& frame, const game::Unit& unit); // returns the unit's height above it
+    const Flyer* flyerOf(const game::Unit& unit) const; // null: it does not fly by itself
+    const game::Unit* carrierOf(const game::World& world, const game::Unit& unit) const;
+    int cargoOf(const game::World& world, const game::Unit& unit) const; // its type, -1 for none
+    float apart(int carrierType, int cargoType) const;
+    float hang(const game::World& world, const game::Unit& unit, int type, float height) const;
+    void placeInAir(const Terrain& terrain, const game::World& world, const game::Unit& unit, int type,
+                    float lift, float facing, Placed& out) const;
+
     // placement.cpp
     static Mat4 slopeAt(const Terrain& terrain, float x, float z);
     bool placeBuilding(const Terrain& terrain, const game::Building& building, Placed& out) const;
     bool placeUnit(const Terrain& terrain, const game::World& world, const game::Unit& unit, int type,
                    float lift, bool flyer, Placed& out) const;
+    void dock(const game::World& world, const game::Unit& unit, int model, float& x, float& z) const;
+    void turnSoldier(const game::Unit& unit, int type);
     Facings facingsOf(const game::Unit& unit, int type) const;
     float deckAt(const game::World& world, float x, float z, int cx, int cy) const;
     float arrivalProgress(const game::Building& building, Arrival how) const; // -1: it does not arrive so
@@ -236,6 +265,12 @@ private:
     int walkIds_ = 0;
     BuildingLife life_;
     std::unordered_map<std::uint32_t, float> flyerFloors_; // what a flyer's height counts from
+
+    std::unordered_map<std::uint32_t, Flyer> flyers_; // by FlightSmoother::keyOf
+    std::uint32_t flyerFrame_ = 0;
+    double clock_ = 0, clockTicks_ = 0; // seconds the game ran; the tick then
+    std::unordered_map<std::uint32_t, Yaw> yaws_;
+    mutable std::unordered_map<int, float> apart_; // by carrier's and cargo's type
 
     std::unordered_map<std::uint64_t, std::vector<float>> poses_; // all that were ever needed
     mutable std::unordered_map<int, RoofGrid> roofs_;

@@ -17,7 +17,6 @@ namespace {
 
 constexpr float kFar = 1e30f;
 constexpr std::size_t kRun = 32; // triangles that share a box
-constexpr float kRoofCell = 3;   // model units
 constexpr std::size_t kMostCells = 262144;
 
 Vec3 pointOf(const MeshPart& part, std::size_t i) {
@@ -204,19 +203,20 @@ const ModelRenderer::RoofGrid& ModelRenderer::roofOf(int index) const {
     if (!planBounds(model, roof.originX, roof.originZ, maxX, maxZ)) return roof;
     roof.originX = std::floor(roof.originX);
     roof.originZ = std::floor(roof.originZ);
-    const float columns = std::ceil((maxX - roof.originX) / kRoofCell) + 1,
-                rows = std::ceil((maxZ - roof.originZ) / kRoofCell) + 1;
+    const float columns = std::ceil((maxX - roof.originX) / RoofGrid::kCell) + 1,
+                rows = std::ceil((maxZ - roof.originZ) / RoofGrid::kCell) + 1;
     if (columns * rows > static_cast<float>(kMostCells)) return roof;
     roof.columns = static_cast<int>(columns);
     roof.rows = static_cast<int>(rows);
     roof.heights.assign(static_cast<std::size_t>(roof.columns * roof.rows), -1);
+    roof.bottoms.assign(roof.heights.size(), RoofGrid::kNone);
     for (const MeshPart* part : {&model.body, &model.turret, &model.housePart})
         for (std::size_t i = 0; i + 9 <= part->points.size(); i += 9) {
             std::array<Vec3, 3> p;
             for (std::size_t k = 0; k < 3; ++k) {
                 const Vec3 corner = pointOf(*part, i / 3 + k);
-                p[k] = {(corner.x - roof.originX) / kRoofCell, corner.y,
-                        (corner.z - roof.originZ) / kRoofCell};
+                p[k] = {(corner.x - roof.originX) / RoofGrid::kCell, corner.y,
+                        (corner.z - roof.originZ) / RoofGrid::kCell};
             }
             const float area = (p[1].x - p[0].x) * (p[2].z - p[0].z) - (p[2].x - p[0].x) * (p[1].z - p[0].z);
             if (std::abs(area) < 1e-6f) continue;
@@ -234,8 +234,9 @@ const ModelRenderer::RoofGrid& ModelRenderer::roofOf(int index) const {
                                 a = 1 - b - c;
                     if (std::min({a, b, c}) < -0.0001f) continue;
                     const float height = a * p[0].y + b * p[1].y + c * p[2].y;
-                    float& cell = roof.heights[static_cast<std::size_t>(row * roof.columns + column)];
-                    cell = std::max(cell, height);
+                    const auto cell = static_cast<std::size_t>(row * roof.columns + column);
+                    roof.heights[cell] = std::max(roof.heights[cell], height);
+                    roof.bottoms[cell] = std::min(roof.bottoms[cell], height);
                     roof.top = std::max(roof.top, height);
                 }
         }
@@ -253,8 +254,8 @@ bool ModelRenderer::buildingSurface(const game::World& world, const Terrain& ter
     if (roof.columns == 0 || roof.top <= 1) return false;
     const float enough = std::max(roof.top / 3, 4.0f), left = place.model[12] + roof.originX,
                 far = place.model[14] + roof.originZ;
-    const int column = static_cast<int>(std::floor((x - left) / kRoofCell)),
-              row = static_cast<int>(std::floor((y - far) / kRoofCell));
+    const int column = static_cast<int>(std::floor((x - left) / RoofGrid::kCell)),
+              row = static_cast<int>(std::floor((y - far) / RoofGrid::kCell));
     int nearest = 2 * kReach * kReach + 1;
     float foundX = 0, foundY = 0;
     for (int r = std::max(row - kReach, 0); r <= std::min(row + kReach, roof.rows - 1); ++r)
@@ -263,8 +264,8 @@ bool ModelRenderer::buildingSurface(const game::World& world, const Terrain& ter
             const int distance = (r - row) * (r - row) + (c - column) * (c - column);
             if (height < enough || distance >= nearest) continue;
             nearest = distance;
-            foundX = (static_cast<float>(c) + 0.5f) * kRoofCell + left;
-            foundY = (static_cast<float>(r) + 0.5f) * kRoofCell + far;
+            foundX = (static_cast<float>(c) + 0.5f) * RoofGrid::kCell + left;
+            foundY = (static_cast<float>(r) + 0.5f) * RoofGrid::kCell + far;
             top = height + place.model[13];
         }
     if (nearest > 2 * kReach * kReach) return false;

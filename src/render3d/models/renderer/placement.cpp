@@ -203,11 +203,66 @@ ModelRenderer::Facings ModelRenderer::facingsOf(const game::Unit& unit, int type
             result = {seen->facing, seen->turretFacing};
     }
     if (!formats::Templates::isUnitArt(library_->templates.unit(type).turretArt)) result.turret = result.body;
+    if (const Flyer* flyer = type == static_cast<int>(unit.type) ? flyerOf(unit) : nullptr) {
+        result.turret += flyer->facing - result.body;
+        result.body = flyer->facing;
+    }
     return result;
 }
 
 Mat4 ModelRenderer::turnedTurret(const Mat4& model, Vec3 pivot, float angle, float kick) {
     return model * moved(pivot) * yawed(angle) * moved(Vec3{0, 0, kick} - pivot);
+}
+
+// A harvester slides until its rear meets the refinery's inlet.
+void ModelRenderer::dock(const game::World& world, const game::Unit& unit, int model, float& x,
+                         float& z) const {
+    constexpr float kReach = 32, kSteps = 7; // world pixels, steps of docking
+    const ModelLibrary::DockTip& tip = library_->dockTips[static_cast<std::size_t>(model)];
+    if (unit.animFrame == 0 || !tip.valid || unit.side >= world.sides.size()) return;
+    const auto& buildings = world.sides[unit.side].buildings;
+    if (unit.homeSlot >= buildings.size() || !buildings[unit.homeSlot].inUse) return;
+    const game::Building& refinery = buildings[unit.homeSlot];
+    const formats::BuildingTemplate& rules = library_->templates.building(static_cast<int>(refinery.type));
+    const int index = library_->modelOf(refinery, &world);
+    Placed place;
+    if (rules.buildingClass != game::buildingclass::Refinery || unit.cellX != refinery.cellX + rules.exitX ||
+        unit.cellY != refinery.cellY + rules.exitY || !uploaded(index) ||
+        !placeBuilding(flatGround(), refinery, place))
+        return;
+    const auto& anchors = library_->models[static_cast<std::size_t>(index)].anchors;
+    const auto inlet =
+        std::ranges::find_if(anchors, [](const auto& anchor) { return anchor.name.starts_with("fx_inlet"); });
+    if (inlet == anchors.end()) return;
+    const Vec3 goal = formats::transformPoint(place.model, inlet->position),
+               now = formats::transformPoint(
+                   moved({x, 0, z}) * yawed(static_cast<float>(unit.facing & 31) * kFacing), tip.at);
+    const float dx = goal.x - now.x, dz = goal.z - now.z;
+    if (std::hypot(dx, dz) > kReach) return;
+    const float share = std::min(static_cast<float>(unit.animFrame) / kSteps, 1.0f);
+    x += dx * share;
+    z += dz * share;
+}
+
+// Soldiers turn evenly from one direction of their pictures to the next.
+void ModelRenderer::turnSoldier(const game::Unit& unit, int type) {
+    constexpr double kForgotten = 0.5; // seconds
+    if (type < 0 || type >= static_cast<int>(kUnitModels)) return;
+    const UnitPose pose =
+        unitPose(*library_, unit, type, library_->unitModel[static_cast<std::size_t>(type)], tickPhase_);
+    if (!pose.framed) return;
+    if (yaws_.size() > 4096) yaws_.clear();
+    const auto [entry, fresh] = yaws_.try_emplace(unit.side << 16 | unit.slot);
+    Yaw& yaw = entry->second;
+    const double passed = clock_ - yaw.clock;
+    if (fresh || yaw.type != type || passed > kForgotten) {
+        yaw.degrees = pose.yaw;
+    } else {
+        const float left = std::remainder(pose.yaw - yaw.degrees, 360.0f);
+        yaw.degrees += left * (1 - std::exp(static_cast<float>(-passed / 0.045)));
+    }
+    yaw.type = type;
+    yaw.clock = clock_;
 }
 
 // `lift`: above the ground, or for a flyer above the floor it flies over.
@@ -216,14 +271,18 @@ bool ModelRenderer::placeUnit(const Terrain& terrain, const game::World& world, 
     if (type < 0 || type >= static_cast<int>(kUnitModels) || library_->spriteInfantry(type)) return false;
     const int index = library_->unitModel[static_cast<std::size_t>(type)];
     if (!uploaded(index)) return false;
-    const float x = static_cast<float>(unit.x) / 65536, z = static_cast<float>(unit.y) / 65536;
+    float x = static_cast<float>(unit.x) / 65536, z = static_cast<float>(unit.y) / 65536;
+    const int cellX = static_cast<int>(std::floor(x / 32)), cellY = static_cast<int>(std::floor(z / 32));
+    if (flyer)
+        towardsLanding(unit, x, z);
+    else
+        dock(world, unit, index, x, z);
     float ground = terrain.height(x, z);
     if (flyer) {
         if (const auto floor = flyerFloors_.find(unit.side << 16 | unit.slot); floor != flyerFloors_.end())
             ground = floor->second;
     } else {
-        ground +=
-            deckAt(world, x, z, static_cast<int>(std::floor(x / 32)), static_cast<int>(std::floor(z / 32)));
+        ground += deckAt(world, x, z, cellX, cellY);
         out.tilt = slopeAt(terrain, x, z);
     }
     out.at = {x, ground + lift, z};
@@ -240,12 +299,16 @@ bool ModelRenderer::placeUnit(const Terrain& terrain, const game::World& world, 
         kick = pose->turretKick;
     }
     out.model = moved(at) * out.tilt * body;
+    if (flyer) placeInAir(terrain, world, unit, type, lift, facings.body * kFacing, out);
     if (const UnitPose shown = unitPose(*library_, unit, type, index, tickPhase_); shown.framed) {
         constexpr int kFlattened = 13; // run over
+        const auto turned = yaws_.find(unit.side << 16 | unit.slot);
+        const float yaw =
+            turned != yaws_.end() && turned->second.type == type ? turned->second.degrees : shown.yaw;
         Mat4 size = scaled(shown.scale);
         if (unit.animState == kFlattened) size[5] *= 0.08f;
         out.model = moved(out.at + Vec3{shown.shiftX, 0, -shown.shiftY}) *
-                    yawed(shown.yaw * std::numbers::pi_v<float> / 180) * size;
+                    yawed(yaw * std::numbers::pi_v<float> / 180) * size;
         out.tilt = Mat4::identity();
     }
     if (!flyer && library_->templates.unit(type).isInfantry)

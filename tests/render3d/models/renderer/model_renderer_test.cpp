@@ -92,3 +92,79 @@ TEST(ModelRenderer, ShowsUnitsWhereTheyAreClicked) {
         EXPECT_NE(field.screen.pixel(px, py), colour) << px << ", " << py;
     EXPECT_EQ(gpuFailures(), 0);
 }
+
+// In the air the cargo almost touches its carrier; on the ground it stands, and the carrier above it.
+TEST(ModelRenderer, CargoHangsBelowItsCarryall) {
+    Battlefield field;
+    ASSERT_TRUE(field.renderer);
+    game::World& world = field.world;
+    game::Side& side = world.sides[0];
+    game::Unit* cargo = nullptr;
+    for (game::Unit& unit : liveUnits(side))
+        if (!field.data.templates.unit(static_cast<int>(unit.type)).isInfantry) cargo = &unit;
+    ASSERT_TRUE(cargo);
+    const auto cargoSlot = static_cast<int>(cargo->slot);
+    const int slot = world.addUnit(0, world.special(game::Special::CarryallType), cargo->cellX, cargo->cellY,
+                                   cargo->cellX, cargo->cellY, 0, 0);
+    ASSERT_GE(slot, 0);
+    game::Unit& carrier = side.units[static_cast<std::size_t>(slot)];
+    cargo = &side.units[static_cast<std::size_t>(cargoSlot)];
+    carrier.flags |= game::unit::Airborne | game::unit::Carried;
+    carrier.targetSlot = cargo->slot;
+    cargo->flags |= game::unit::Carried;
+    carrier.x = cargo->x;
+    carrier.y = cargo->y;
+    const float x = static_cast<float>(cargo->x) / 65536, z = static_cast<float>(cargo->y) / 65536;
+
+    const Terrain& ground = field.renderer->view.terrain;
+    for (const int height : {60, 10}) {
+        carrier.z = height << 16;
+        cargo->z = (height - 10) << 16;
+        field.draw(x, z);
+        field.draw(x, z);
+        field.screen.save(height == 60 ? "carried" : "set_down");
+        const float down = field.models->rayUnit(world, ground, 0, cargoSlot, {x, 900, z}, {0, -1, 0}),
+                    up = field.models->rayUnit(world, ground, 0, cargoSlot, {x, -100, z}, {0, 1, 0}),
+                    over = field.models->rayUnit(world, ground, 0, slot, {x, -100, z}, {0, 1, 0});
+        ASSERT_GT(std::min({down, up, over}), 0);
+        EXPECT_NEAR((over - 100) - (900 - down), 0, 8) << "between the two, at " << height;
+        if (height == 10) {
+            EXPECT_NEAR(up - 100, ground.height(x, z), 3);
+        }
+    }
+}
+
+TEST(ModelRenderer, AHarvesterSlidesToTheInletOfItsRefinery) {
+    Battlefield field;
+    ASSERT_TRUE(field.renderer);
+    game::World& world = field.world;
+    int type = 0;
+    while (field.data.templates.building(type).buildingClass != game::buildingclass::Refinery) ++type;
+    const game::Unit& near = *liveUnits(world.sides[0]).begin();
+    const int home = world.addBuilding(0, type, near.cellX + 5, near.cellY, true, true, true);
+    ASSERT_GE(home, 0);
+    const game::Building& refinery = world.sides[0].buildings[static_cast<std::size_t>(home)];
+    const formats::BuildingTemplate& rules = field.data.templates.building(type);
+    const int x = refinery.cellX + rules.exitX, y = refinery.cellY + rules.exitY,
+              slot = world.addUnit(0, world.special(game::Special::HarvesterType), x, y, x, y, 0, 0);
+    ASSERT_GE(slot, 0);
+    game::Unit& harvester = world.sides[0].units[static_cast<std::size_t>(slot)];
+    harvester.homeSlot = static_cast<game::u32>(home);
+    field.draw(static_cast<float>(32 * x), static_cast<float>(32 * y));
+    field.draw(static_cast<float>(32 * x), static_cast<float>(32 * y));
+
+    const Terrain& ground = field.renderer->view.terrain;
+    std::vector<ModelHook::AnchorWorld> inlet, nozzle;
+    ASSERT_TRUE(field.models->buildingAnchors(world, ground, 0, home, "fx_inlet", inlet));
+    const auto gap = [&](int step) {
+        harvester.animFrame = step;
+        EXPECT_TRUE(field.models->unitAnchors(world, ground, 0, slot, "fx_nozzle", nozzle));
+        const Vec3 between = inlet.at(0).at - nozzle.at(0).at;
+        return std::hypot(between.x, between.z);
+    };
+    const float first = gap(0);
+    ASSERT_GT(first, 1);
+    EXPECT_NEAR(gap(3), first * 4 / 7, 0.1f);
+    EXPECT_NEAR(gap(7), 0, 0.1f);
+    EXPECT_NEAR(gap(20), 0, 0.1f);
+}
