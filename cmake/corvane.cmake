@@ -54,7 +54,7 @@ function(corvane_shaders name)
   set(folder ${PROJECT_BINARY_DIR}/shaders/${name})
   file(GLOB_RECURSE shaders CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/src/${name}/*.frag
     ${PROJECT_SOURCE_DIR}/src/${name}/*.vert)
-  file(GLOB_RECURSE included CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/src/${name}/*.glsl)
+  file(GLOB_RECURSE included CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/src/*.glsl)
   set(compiled "")
   foreach(shader IN LISTS shaders)
     get_filename_component(file ${shader} NAME)

@@ -406,6 +406,9 @@ void Session::drawBattlefield3d(float seconds, render::VehicleMotion* vehicles,
     options.groundDetail = settings_.groundDetail;
     options.surround = settings_.mapSurroundings;
     options.surroundFull = settings_.mapSurroundingsFull;
+    options.reimagined = settings_.reimagined;
+    options.sandstorm = map_->sandstormHaze;
+    options.stormLightning = map_->stormLightning;
     options.effects = effects;
     options.vehicles = vehicles;
     options.anchors = map_->anchors;

@@ -72,9 +72,9 @@ void SoftShroud::sync(const game::World& world) {
     shroud_.resize(world.cells.size());
     std::ranges::transform(world.cells, shroud_.begin(), &game::Cell::shroudByte);
     collectSources(world);
-    const bool jump = fresh || world.ticks < 12 || world.ticks < lastTick_ || world.ticks > lastTick_ + 200;
+    jumped = fresh || world.ticks < 12 || world.ticks < lastTick_ || world.ticks > lastTick_ + 200;
     lastTick_ = world.ticks;
-    field_.update(shroud_, sources_, pendingSeconds, animate, jump);
+    field_.update(shroud_, sources_, pendingSeconds, animate, jumped);
     pendingSeconds = 0;
 
     const int pitch = field_.texWidth * 4;

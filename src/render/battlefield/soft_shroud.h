@@ -37,7 +37,11 @@ public:
     // How visible a flyer is, fading out under the shroud and beyond the map; map size in world pixels.
     float flyerFadeBeyond(float x, float y, float mapWidth, float mapHeight) const;
 
+    int textureWidth() const { return field_.texWidth; }
+    int textureHeight() const { return field_.texHeight; }
+
     TexturePtr texture;
+    bool jumped = false;      // the last sync changed it at once
     bool animate = false;     // reveals fade in; set before each sync
     float pendingSeconds = 0; // frame time since the last sync, added by the owner
 

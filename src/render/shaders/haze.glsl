@@ -1,38 +1,11 @@
-// The sandstorm over unexplored ground, shared by every view that shows it. Places are world pixels, times
-// seconds. Needs the record HazeLook as "Haze", the noise textures cloudT and wispT, and hzDark().
+// The look of the sandstorm over unexplored ground. Needs the record HazeLook as "Haze", and the noise textures
+// cloudT and wispT.
 
-const float kTau = 6.2832;
+#include "haze_base.glsl"
+#include "haze_events.glsl"
 
-float hazeHash(vec2 p) {
-    vec3 q = fract(p.xyx * 0.1031);
-    q += dot(q, q.yzx + 33.33);
-    return fract((q.x + q.y) * q.z);
-}
-
-// Value noise on the unit lattice, then its slope.
-vec3 hazeNoiseD(vec2 p) {
-    vec2 i = floor(p), f = fract(p);
-    vec2 s = f * f * f * (f * (f * 6 - 15) + 10), ds = 30 * f * f * (f * (f - 2) + 1);
-    float a = hazeHash(i), b = hazeHash(i + vec2(1, 0)), c = hazeHash(i + vec2(0, 1)),
-          d = hazeHash(i + vec2(1, 1)), e = a - b - c + d;
-    return vec3(a + (b - a) * s.x + (c - a) * s.y + e * s.x * s.y,
-                ds * vec2(b - a + e * s.y, c - a + e * s.x));
-}
-
-float hazeNoise(vec2 p) {
-    return hazeNoiseD(p).x;
-}
-
-vec2 across(vec2 axis) {
-    return vec2(-axis.y, axis.x);
-}
-
-vec2 turned(vec2 v, float c, float s) {
-    return vec2(v.x * c - v.y * s, v.x * s + v.y * c);
-}
-
-float saturate(float x) {
-    return clamp(x, 0, 1);
+vec3 hzMotion(vec2 p) {
+    return hzMotion(p, wind.z);
 }
 
 // One noise texture laid over the ground along an axis: height, slope in the world, second pattern.
@@ -40,17 +13,6 @@ vec4 hzLayer(sampler2D noise, vec2 p, vec2 axis, float inv, float lod) {
     vec4 s = textureLod(noise, vec2(dot(p, axis), dot(p, across(axis))) * inv, lod);
     vec2 g = (s.yz - 0.50196) * 64.25 * inv;
     return vec4(s.x, axis * g.x + across(axis) * g.y, s.w);
-}
-
-// The storm's local clock, and how far the wind turned the dust aside. Areas run at different speeds.
-vec3 hzMotion(vec2 p) {
-    float t = wind.z;
-    float x1 = 0.029920 * t + kTau * hazeNoise(p / 980 + vec2(11.3, 5.7));
-    float x2 = 0.018644 * t + kTau * hazeNoise(p / 1450 + vec2(29.1, 3.3));
-    float y1 = 0.062832 * t + kTau * hazeNoise(p / 800 + vec2(7.9, 41.3));
-    float y2 = 0.036960 * t + kTau * hazeNoise(p / 1920 + vec2(53.1, 17.7));
-    return vec3(0.416667 * t + 0.0416667 * (33.42 * sin(x1) + 53.64 * sin(x2)),
-                4.138 * vec2(sin(y1), -cos(y1)) + 3.788 * vec2(sin(y2), -cos(y2)));
 }
 
 vec2 drift(vec3 motion) {
@@ -62,38 +24,6 @@ float hzGust(vec2 p, vec2 wd, float t) {
     vec2 w = wind.xy, n = across(w);
     return smoothstep(0.62, 0.9, hazeNoise(vec2((dot(p, w) - 70 * dot(wd, w)) / 1800,
                                                 (dot(p, n) - 70 * dot(wd, n)) / 2600 - 0.004 * t) + 71.3));
-}
-
-vec2 boltPoint(int i) {
-    return (i & 1) == 0 ? bolt[i / 2].xy : bolt[i / 2].zw;
-}
-
-float boltDistance(vec2 p, int first, int last) {
-    float nearest = 1e9;
-    for (int i = first; i < last; ++i) {
-        vec2 a = boltPoint(i), b = boltPoint(i + 1) - a;
-        nearest = min(nearest, length(p - a - b * saturate(dot(p - a, b) / max(dot(b, b), 1e-3))));
-    }
-    return nearest;
-}
-
-vec3 hzLightning(vec2 p, float fp, float height, vec2 slope) {
-    if (flash.w <= 0) return vec3(0);
-    vec2 d = p - flash.xy;
-    float r2 = dot(d, d) / (flash.z * flash.z);
-    if (r2 >= 1) return vec3(0);
-    float win = (1 - r2) * (1 - r2), thin = clamp(1.75 - 1.9 * height, 0.25, 1.6);
-    float face = 1 + clamp(dot(slope, d) / sqrt(dot(d, d) + 64) * 1.8, -0.6, 1);
-    vec3 light = flashCol.rgb * flash.w * win * exp(-1.9 * r2) * thin * face;
-    if (flashCol.a <= 0) return light;
-    vec2 pb = p + (vec2(hazeNoise(p / 13 + 3.7), hazeNoise(p / 13 + 41.2)) - 0.5) * 11 +
-              (vec2(hazeNoise(p / 37 + 9.1), hazeNoise(p / 37 + 77.7)) - 0.5) * 22;
-    float dm = boltDistance(pb, 0, 7), db = boltDistance(pb, 8, 11), hw = max(fp, 1.2);
-    float core = exp(-dm * dm / (hw * hw)) + 0.55 * exp(-db * db / (0.6 * hw * hw));
-    float halo = exp(-min(dm, 1.4 * db) / (12 + 5 * fp));
-    float cover = smoothstep(0.27, 0.50, height + (hazeNoise(p / 45 + 5.5) - 0.5) * 0.5);
-    return light +
-           (2.4 * flashCol.rgb + 0.3) * flashCol.a * win * (core * (1 - 0.93 * cover) + 0.3 * halo);
 }
 
 // The colour of the dense storm. `fp` is world pixels to a screen pixel: detail fades with the distance.
@@ -151,16 +81,6 @@ vec3 hazePattern(vec2 p, float fp, vec3 motion) {
 
 // --- The edge over explored ground -------------------------------------------------------------------------
 
-// How thin the discs around the player's own make the dust, 0 to 1.
-float hzClear(vec2 p) {
-    float k = 0;
-    for (int i = 0; i < 24 && disc[i].w > 0; ++i) {
-        float d = length(p - disc[i].xy);
-        if (d < disc[i].w) k = max(k, 1 - smoothstep(disc[i].z, disc[i].w, d));
-    }
-    return k;
-}
-
 // The shroud's darkness back to the distance from unexplored ground it was made of.
 float hazeDist(float d) {
     return 56 - 80 * sin(asin(2 * saturate(d) - 1) / 3);
@@ -172,22 +92,13 @@ vec2 hazeEdgeWarp(vec2 p, vec3 motion) {
     return (vec2(c.x, c.w) - 0.5) * 2.7 * 40 * smoothstep(8, 72, abs(min(e.x, e.y)));
 }
 
-float hazeBeyond(float o) {
-    return smoothstep(16, 224, o);
-}
-
 float hazeBeyondVeil(float o) {
     return 0.3 * smoothstep(0, 160, o);
 }
 
-// The storm covers at least as much as the plain shroud would.
-float hazeFloor(float d) {
-    float x = saturate((1 - d) * 5);
-    return 1 - x * x;
-}
-
-// Dense dust, veil and loose sand. `dw` is the darkness here, m1 and m2 64 and 128 pixels upwind.
-vec3 hazeFront(vec2 p, float fp, vec3 motion, float dw, float m1, float m2) {
+// Dense dust, veil and loose sand. `dw` is the darkness here, m1 and m2 64 and 128 pixels upwind. `widen`
+// draws the dense dust's edge out.
+vec3 hazeFront(vec2 p, float fp, vec3 motion, float dw, float m1, float m2, float widen) {
     vec2 w = wind.xy, n = across(w), wd = drift(motion);
     float t = motion.x, lf = log2(max(fp, 0.03125));
     bool here = dw > 0.002;
@@ -208,7 +119,7 @@ vec3 hazeFront(vec2 p, float fp, vec3 motion, float dw, float m1, float m2) {
     float ph1 = textureLod(cloudT, (p - 3 * wd) / 420 + vec2(0.71, 0.27), 0).w;
     float ph2 = textureLod(cloudT, (p - 5 * wd + 1.5 * t * n) / 230 + vec2(0.13, 0.89), 0).w;
     float grow = 0.45 * sin(0.31 * t + 25 * ph1) + 0.3 * sin(0.47 * t + 31 * ph2);
-    float cov = 1.3 - 1.35 * x / 44 + 1.4 * (curl - 0.5) + 1.1 * (lump - 0.5) + 0.4 * (vn - 0.5) + 1.2 * grow +
+    float cov = 1.3 - 1.35 * x / (44 * widen) + 1.4 * (curl - 0.5) + 1.1 * (lump - 0.5) + 0.4 * (vn - 0.5) + 1.2 * grow +
                 0.2 * up * gust + 0.8 * (1 - smoothstep(0, 16, x));
 
     float f4 = 1 - smoothstep(16, 140 * (0.9 + 0.1 * gust), x);

@@ -41,7 +41,7 @@ void main() {
             result = vec4(0);
             return;
         }
-        front = hazeFront(p, wind.w, motion, dw, m1, m2);
+        front = hazeFront(p, wind.w, motion, dw, m1, m2, 1);
         if (map.z > 1.5) front.y = max(front.y, hazeBeyondVeil(length(max(max(-p, p - map.xy), 0))));
     }
     float lowest = hazeFloor(d);

@@ -83,7 +83,8 @@ void Renderer3D::render(const game::World& world, const CameraPose& pose, int wi
     }
     if (shadows) shadowPass(commands, models);
     occlusionPass(commands, models, options);
-    mainPass(commands, models, options);
+    prepareStorm(commands, models, dt, options);
+    if (mainPass(commands, models, options)) drawStorm(world, commands, dt, options);
     {
         const FrameProbe::Scope scope("3dSubmit");
         if (gpuSync3dFence()) {

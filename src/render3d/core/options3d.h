@@ -32,9 +32,12 @@ struct Options3D {
     float shakeX = 0, shakeY = 0;  // world pixels
     bool shadows = true;
     bool ambientOcclusion = false;
-    int groundDetail = 0; // stones and plants: 1 some, 2 many
+    int groundDetail = 0;      // stones and plants: 1 some, 2 many
     bool surround = false;     // there is land around the map
     bool surroundFull = false; // seen far into, where the shroud is on
+    bool reimagined = false;   // the richer look
+    bool sandstorm = false;    // over what the shroud hides
+    bool stormLightning = true;
     const render::Effects* effects = nullptr;
     const render::VehicleMotion* vehicles = nullptr;
     const render::SceneLight* sceneLight = nullptr;

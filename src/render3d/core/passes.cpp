@@ -54,25 +54,25 @@ void Renderer3D::shadowPass(SDL_GPUCommandBuffer* commands, const ModelFrame& mo
     SDL_EndGPURenderPass(pass);
 }
 
-void Renderer3D::occlusionPass(SDL_GPUCommandBuffer* commands, ModelFrame& models, const Options3D& options) {
-    static const bool off = isSet("VYR_SSAO_OFF");
-    static const auto tuning = Ssao::Tuning::from(environment("VYR_SSAO"));
-    models.occlusion = occlusion_ = {white_.get(), linear_.get()};
-    if (!options.ambientOcclusion || off || !terrainVertices_ || !terrainIndices_ ||
-        !ssao_.ensure(targetWidth_, targetHeight_, shadowFormat_))
-        return;
-    SDL_GPURenderPass* pass = beginDepthPass(commands, ssao_.depth());
-    if (!pass) return;
+// The depth of what the camera sees, at a share of the picture's size.
+bool Renderer3D::viewDepthPass(SDL_GPUCommandBuffer* commands, SDL_GPUTexture* depth, float scale,
+                               const ModelFrame& models, const Options3D& options) {
+    SDL_GPURenderPass* pass = beginDepthPass(commands, depth);
+    if (!pass) return false;
     const Camera3D& camera = view.camera;
-    const float halfWidth = static_cast<float>(frameWidth_) / 2,
-                halfHeight = static_cast<float>(frameHeight_) / 2;
-    const SDL_GPUViewport viewport{0, 0, halfWidth, halfHeight, 0, 1};
+    const SDL_GPUViewport viewport{
+        0, 0, static_cast<float>(frameWidth_) * scale, static_cast<float>(frameHeight_) * scale, 0, 1};
     SDL_SetGPUViewport(pass, &viewport);
     SDL_BindGPUGraphicsPipeline(pass, terrainViewDepthPipe_.get());
     SDL_PushGPUVertexUniformData(commands, 0, &camera.viewProj, sizeof camera.viewProj);
     bindVertices(pass, terrainVertices_, terrainIndices_);
     SDL_DrawGPUIndexedPrimitives(pass, static_cast<Uint32>(indexCount_), 1, 0, 0, 0);
     ++drawCalls;
+    if (surroundSeen_ && options.sandstorm && options.shroud) {
+        bindVertices(pass, surroundVertices_, surroundIndices_);
+        SDL_DrawGPUIndexedPrimitives(pass, view.surround.skirtEnd, 1, 0, 0, 0);
+        ++drawCalls;
+    }
     if (view.models()) {
         ModelFrame depthOnly = models;
         depthOnly.lightVP = camera.viewProj;
@@ -80,7 +80,23 @@ void Renderer3D::occlusionPass(SDL_GPUCommandBuffer* commands, ModelFrame& model
         drawCalls += view.hook->drawShadowDepth(pass, commands, depthOnly);
     }
     SDL_EndGPURenderPass(pass);
+    return true;
+}
 
+void Renderer3D::occlusionPass(SDL_GPUCommandBuffer* commands, ModelFrame& models, const Options3D& options) {
+    static const bool off = isSet("VYR_SSAO_OFF");
+    static const auto tuning = Ssao::Tuning::from(environment("VYR_SSAO"));
+    models.occlusion = occlusion_ = {white_.get(), linear_.get()};
+    occlusionDepthDrawn_ = false;
+    if (!options.ambientOcclusion || off || !terrainVertices_ || !terrainIndices_ ||
+        !ssao_.ensure(targetWidth_, targetHeight_, shadowFormat_))
+        return;
+    if (!viewDepthPass(commands, ssao_.depth(), 0.5f, models, options)) return;
+    occlusionDepthDrawn_ = true;
+
+    const Camera3D& camera = view.camera;
+    const float halfWidth = static_cast<float>(frameWidth_) / 2,
+                halfHeight = static_cast<float>(frameHeight_) / 2;
     const float tangent = static_cast<float>(camera.height) / 2 / camera.focal;
     ssao_.compute(
         commands,
@@ -91,7 +107,7 @@ void Renderer3D::occlusionPass(SDL_GPUCommandBuffer* commands, ModelFrame& model
     models.occlusion = occlusion_ = ssao_.result();
 }
 
-void Renderer3D::mainPass(SDL_GPUCommandBuffer* commands, const ModelFrame& models,
+bool Renderer3D::mainPass(SDL_GPUCommandBuffer* commands, const ModelFrame& models,
                           const Options3D& options) {
     SDL_GPUColorTargetInfo colour{};
     colour.texture = multisampled_ ? multisampled_.get() : scene_.get();
@@ -109,13 +125,14 @@ void Renderer3D::mainPass(SDL_GPUCommandBuffer* commands, const ModelFrame& mode
     depth.stencil_load_op = stencil ? SDL_GPU_LOADOP_CLEAR : SDL_GPU_LOADOP_DONT_CARE;
     depth.stencil_store_op = SDL_GPU_STOREOP_DONT_CARE;
     const Pass pass{SDL_BeginGPURenderPass(commands, &colour, 1, &depth), commands};
-    if (!pass.pass) return;
+    if (!pass.pass) return false;
     SDL_PushGPUFragmentUniformData(commands, 1, &lights_, sizeof lights_);
     drawTerrain(pass, options);
     if (clutter_) drawCalls += clutter_->draw(pass.pass, commands, models);
     if (view.models()) drawCalls += view.hook->draw(pass.pass, commands, models);
     drawCards(pass, options);
     SDL_EndGPURenderPass(pass.pass);
+    return true;
 }
 
 void Renderer3D::bindLightGrid(const Pass& pass) {

@@ -6,6 +6,7 @@
 // The functions are grouped by the file that defines them.
 #pragma once
 
+#include "render/battlefield/storm.h"
 #include "render/sprites/effect_anchors.h"
 #include "render3d/core/gpu_objects.h"
 #include "render3d/core/light_grid.h"
@@ -13,6 +14,7 @@
 #include "render3d/core/scene3d.h"
 #include "render3d/core/ssao.h"
 #include "render3d/core/view3d.h"
+#include "render3d/haze/shroud_haze3d.h"
 #include "render3d/scenery/ground_clutter.h"
 
 #include <array>
@@ -119,10 +121,24 @@ private:
     // passes.cpp
     void shadowPass(SDL_GPUCommandBuffer* commands, const ModelFrame& models);
     void occlusionPass(SDL_GPUCommandBuffer* commands, ModelFrame& models, const Options3D& options);
-    void mainPass(SDL_GPUCommandBuffer* commands, const ModelFrame& models, const Options3D& options);
+    bool mainPass(SDL_GPUCommandBuffer* commands, const ModelFrame& models, const Options3D& options);
+    bool viewDepthPass(SDL_GPUCommandBuffer* commands, SDL_GPUTexture* depth, float scale,
+                       const ModelFrame& models, const Options3D& options);
     void drawTerrain(const Pass& pass, const Options3D& options);
     void drawCards(const Pass& pass, const Options3D& options);
     void bindLightGrid(const Pass& pass);
+
+    // storm3d.cpp
+    bool viewOnGround(render::ViewQuad& corners) const;
+    bool stormInView() const;
+    void prepareStorm(SDL_GPUCommandBuffer* commands, const ModelFrame& models, float dt,
+                      const Options3D& options);
+    void drawStorm(const game::World& world, SDL_GPUCommandBuffer* commands, float dt,
+                   const Options3D& options);
+    bool drawMarched(SDL_GPUCommandBuffer* commands, const render::HazeLook& look,
+                     const ShroudHaze3D::View& seen);
+    void drawSmoke(SDL_GPUCommandBuffer* commands, const render::HazeLook& look, ShroudHaze3D::View seen,
+                   float dt);
 
     // point_lights.cpp
     void buildPointLights(const Options3D& options, SDL_GPUCommandBuffer* commands, float dt, bool snap);
@@ -165,6 +181,7 @@ private:
     const game::World* terrainWorld_ = nullptr; // only compared
     bool terrainChanged_ = false;
     std::array<int, 2> changedRows_{-1, -1}; // -1: all
+    int terrainRevision_ = 0;                // counts what was uploaded
     std::uint64_t spiceCheckedAt_ = 0;       // ns
     float maxHeight_ = 0;
     GpuBuffer terrainVertices_, terrainIndices_;
@@ -200,11 +217,20 @@ private:
     Float4 shadow_{}; // on, texel size, -, bias
     Ssao ssao_;
     SDL_GPUTextureSamplerBinding occlusion_{}; // of this frame
+    bool occlusionDepthDrawn_ = false;         // likewise
     SDL_GPUTexture* shroudTexture_ = nullptr;
     std::vector<GridLight> gridLights_;
     LightGrid grid_;
     LightGridBuffer gridBuffer_;
     std::unordered_map<std::uint32_t, float> lampWeights_; // how far each has faded in
+
+    // Sandstorm over unexplored ground
+    std::unique_ptr<ShroudHaze3D> storm_;  // null: not needed yet
+    double stormClock_ = -1;               // seconds; below 0: not started
+    SDL_GPUTexture* stormDepth_ = nullptr; // null: no storm in this frame
+    SDL_GPUTexture* stormFullDepth_ = nullptr;
+    render::StormLightning lightning_;
+    render::StormGusts gusts_;
 };
 
 } // namespace vyr::render3d

@@ -58,6 +58,36 @@ constexpr unsigned char kModelPbrFragment[] = {
 constexpr unsigned char kModelShadowFragment[] = {
 #embed "model_shadow.frag.spv"
 };
+constexpr unsigned char kHazeFragment[] = {
+#embed "haze3d.frag.spv"
+};
+constexpr unsigned char kHazeEaseFragment[] = {
+#embed "haze_ease.frag.spv"
+};
+constexpr unsigned char kHazePuffVertex[] = {
+#embed "haze_puff.vert.spv"
+};
+constexpr unsigned char kHazePuffFragment[] = {
+#embed "haze_puff.frag.spv"
+};
+constexpr unsigned char kHazePuffDepthFragment[] = {
+#embed "haze_puff_depth.frag.spv"
+};
+constexpr unsigned char kHazePuffOverFragment[] = {
+#embed "haze_puff_over.frag.spv"
+};
+constexpr unsigned char kHazeDustMapFragment[] = {
+#embed "haze_dust_map.frag.spv"
+};
+constexpr unsigned char kHazeMarchFragment[] = {
+#embed "haze_march.frag.spv"
+};
+constexpr unsigned char kHazeResolveFragment[] = {
+#embed "haze_resolve.frag.spv"
+};
+constexpr unsigned char kHazeVolumeOverFragment[] = {
+#embed "haze_volume_over.frag.spv"
+};
 
 struct Entry {
     const char* name;
@@ -69,7 +99,7 @@ constexpr auto kVertex = SDL_GPU_SHADERSTAGE_VERTEX;
 constexpr auto kFragment = SDL_GPU_SHADERSTAGE_FRAGMENT;
 
 // By ShaderId.
-constexpr std::array<Entry, 16> kShaders{{
+constexpr std::array<Entry, 26> kShaders{{
     {"terrain_vs", kVertex, kTerrainVertex, 0, 1, 0},
     {"terrain_fs", kFragment, kTerrainFragment, 5, 2, 1},
     {"surround_fs", kFragment, kSurroundFragment, 6, 2, 1},
@@ -86,6 +116,16 @@ constexpr std::array<Entry, 16> kShaders{{
     {"model_fs", kFragment, kModelFragment, 4, 2, 1},
     {"model_pbr_fs", kFragment, kModelPbrFragment, 6, 3, 1},
     {"model_shadow_fs", kFragment, kModelShadowFragment, 0, 1, 0},
+    {"haze3d_fs", kFragment, kHazeFragment, 5, 2, 0},
+    {"haze3dsm_fs", kFragment, kHazeEaseFragment, 2, 1, 0},
+    {"haze3dpuff_vs", kVertex, kHazePuffVertex, 2, 1, 0},
+    {"haze3dpuff_fs", kFragment, kHazePuffFragment, 4, 3, 0},
+    {"haze3dpfz_fs", kFragment, kHazePuffDepthFragment, 4, 2, 0},
+    {"haze3dpuffc_fs", kFragment, kHazePuffOverFragment, 5, 3, 0},
+    {"haze3dmap_fs", kFragment, kHazeDustMapFragment, 5, 3, 0},
+    {"haze3dvol_fs", kFragment, kHazeMarchFragment, 6, 3, 0},
+    {"haze3dres_fs", kFragment, kHazeResolveFragment, 6, 3, 0},
+    {"haze3dcomp_fs", kFragment, kHazeVolumeOverFragment, 6, 3, 0},
 }};
 
 } // namespace

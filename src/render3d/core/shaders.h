@@ -23,7 +23,17 @@ enum class ShaderId : std::uint8_t {
     ModelShadowVertex,
     ModelFragment,
     ModelPbrFragment,
-    ModelShadowFragment
+    ModelShadowFragment,
+    HazeFragment,
+    HazeEaseFragment,
+    HazePuffVertex,
+    HazePuffFragment,
+    HazePuffDepthFragment,
+    HazePuffOverFragment,
+    HazeDustMapFragment,
+    HazeMarchFragment,
+    HazeResolveFragment,
+    HazeVolumeOverFragment
 };
 
 bool deviceHasShaders(SDL_GPUDevice* device);

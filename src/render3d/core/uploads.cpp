@@ -173,6 +173,7 @@ void Renderer3D::uploadTerrain(Uploads& uploads) {
                       size = some ? row * static_cast<std::size_t>(last - first + 1) : all.size();
     if (!uploads.toBuffer(terrainVertices_, all.subspan(from, size), from)) return;
     terrainChanged_ = false;
+    ++terrainRevision_;
     changedRows_ = {-1, -1};
 }
 
