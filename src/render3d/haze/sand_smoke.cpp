@@ -44,19 +44,17 @@ bool ShroudHaze3D::makePuffPipeline() {
     const GpuShaderHandle vertex = createShader(device_, ShaderId::HazePuffVertex),
                           fragment = createShader(device_, ShaderId::HazePuffFragment);
     if (!vertex || !fragment) return false;
+    // Both add up: not every driver can blend each target in a way of its own.
     std::array<SDL_GPUColorTargetDescription, 2> targets{};
-    const auto blend = [](SDL_GPUColorTargetDescription& target, SDL_GPUTextureFormat format,
-                          SDL_GPUBlendFactor source, SDL_GPUBlendFactor colour, SDL_GPUBlendFactor alpha) {
-        target.format = format;
+    targets[0].format = kSum;
+    targets[1].format = thicknessFormat_;
+    for (SDL_GPUColorTargetDescription& target : targets) {
         target.blend_state.enable_blend = true;
-        target.blend_state.src_color_blendfactor = target.blend_state.src_alpha_blendfactor = source;
-        target.blend_state.dst_color_blendfactor = colour;
-        target.blend_state.dst_alpha_blendfactor = alpha;
+        target.blend_state.src_color_blendfactor = target.blend_state.dst_color_blendfactor =
+            target.blend_state.src_alpha_blendfactor = target.blend_state.dst_alpha_blendfactor =
+                SDL_GPU_BLENDFACTOR_ONE;
         target.blend_state.color_blend_op = target.blend_state.alpha_blend_op = SDL_GPU_BLENDOP_ADD;
-    };
-    blend(targets[0], kSum, SDL_GPU_BLENDFACTOR_ONE, SDL_GPU_BLENDFACTOR_ONE, SDL_GPU_BLENDFACTOR_ONE);
-    blend(targets[1], hiddenFormat_, SDL_GPU_BLENDFACTOR_ZERO, SDL_GPU_BLENDFACTOR_ONE_MINUS_SRC_COLOR,
-          SDL_GPU_BLENDFACTOR_ONE_MINUS_SRC_ALPHA);
+    }
     SDL_GPUGraphicsPipelineCreateInfo info{};
     info.primitive_type = SDL_GPU_PRIMITIVETYPE_TRIANGLELIST;
     info.vertex_shader = vertex.get();
@@ -70,8 +68,8 @@ bool ShroudHaze3D::makePuffPipeline() {
 bool ShroudHaze3D::readyPuffs(SDL_GPUTextureFormat targetFormat) {
     if (smokeFailed_ || !ready(targetFormat)) return false;
     if (puff_ && ease_ && puffDepth_ && puffOver_ && overFormat_ == targetFormat) return true;
-    if (!SDL_GPUTextureSupportsFormat(device_, hiddenFormat_, SDL_GPU_TEXTURETYPE_2D, kColour))
-        hiddenFormat_ = kSum;
+    if (!SDL_GPUTextureSupportsFormat(device_, thicknessFormat_, SDL_GPU_TEXTURETYPE_2D, kColour))
+        thicknessFormat_ = kSum;
     if (!ease_)
         ease_ = fullscreenPipeline(device_, ShaderId::HazeEaseFragment, kSum, false, "storm puffs mask");
     if (!puffDepth_)
@@ -86,13 +84,13 @@ bool ShroudHaze3D::readyPuffs(SDL_GPUTextureFormat targetFormat) {
 }
 
 bool ShroudHaze3D::ensurePuffTargets(int width, int height) {
-    if (sum_ && hidden_ && smallDepth_ && width == puffWidth_ && height == puffHeight_) return true;
+    if (sum_ && thickness_ && smallDepth_ && width == puffWidth_ && height == puffHeight_) return true;
     sum_ = makeTexture(device_, kSum, width, height, kColour);
-    hidden_ = makeTexture(device_, hiddenFormat_, width, height, kColour);
+    thickness_ = makeTexture(device_, thicknessFormat_, width, height, kColour);
     smallDepth_ = makeTexture(device_, SDL_GPU_TEXTUREFORMAT_R32_FLOAT, width, height, kColour);
     puffWidth_ = width;
     puffHeight_ = height;
-    return (sum_ && hidden_ && smallDepth_) || smokeFails("targets failed");
+    return (sum_ && thickness_ && smallDepth_) || smokeFails("targets failed");
 }
 
 // --- What the smoke follows --------------------------------------------------------------------------------
@@ -277,8 +275,7 @@ bool ShroudHaze3D::drawPuffs(SDL_GPUCommandBuffer* commands, SDL_GPUTexture* tar
 
     std::array<SDL_GPUColorTargetInfo, 2> targets{};
     targets[0].texture = sum_.get();
-    targets[1].texture = hidden_.get();
-    targets[1].clear_color = {1, 1, 1, 1};
+    targets[1].texture = thickness_.get();
     for (SDL_GPUColorTargetInfo& info : targets) {
         info.load_op = SDL_GPU_LOADOP_CLEAR;
         info.store_op = SDL_GPU_STOREOP_STORE;
@@ -310,7 +307,7 @@ bool ShroudHaze3D::drawPuffs(SDL_GPUCommandBuffer* commands, SDL_GPUTexture* tar
     uniforms.tex[1] = v / view.height;
     const Float4 scale{view.width / width, view.height / height, width, height};
     const std::array<SDL_GPUTextureSamplerBinding, 5> overTextures{{{sum_.get(), point_.get()},
-                                                                    {hidden_.get(), point_.get()},
+                                                                    {thickness_.get(), point_.get()},
                                                                     scene,
                                                                     shroud,
                                                                     {smallDepth_.get(), point_.get()}}};

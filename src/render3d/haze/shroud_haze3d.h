@@ -134,7 +134,7 @@ private:
     // Smoke
     GpuPipeline ease_, puff_, puffDepth_, puffOver_;
     SDL_GPUTextureFormat overFormat_ = SDL_GPU_TEXTUREFORMAT_INVALID,
-                         hiddenFormat_ = SDL_GPU_TEXTUREFORMAT_R16_FLOAT;
+                         thicknessFormat_ = SDL_GPU_TEXTUREFORMAT_R16_FLOAT;
     std::array<GpuTexture, 2> eased_; // this frame's and the last one's
     int easedWidth_ = 0, easedHeight_ = 0;
     std::size_t easedNow_ = 0;
@@ -144,7 +144,7 @@ private:
     int heightsOf_ = -1;          // terrain revision
     float heightsStep_ = 0;       // world pixels to a texel
     std::uint64_t heightsAt_ = 0; // ns
-    GpuTexture sum_, hidden_, smallDepth_;
+    GpuTexture sum_, thickness_, smallDepth_;
     int puffWidth_ = 0, puffHeight_ = 0;
     float loggedScale_ = 0;
     bool smokeFailed_ = false;

@@ -13,7 +13,7 @@ layout(location = 1) flat in vec4 ball;
 layout(location = 2) flat in vec4 look;
 layout(location = 3) flat in vec4 place;
 layout(location = 0) out vec4 sum;
-layout(location = 1) out vec4 hidden;
+layout(location = 1) out vec4 thickness;
 
 float smoke(vec3 at) {
     return 0.64 * textureLod(noiseT, at, 0).r + 0.36 * textureLod(noiseT, at * 2.3 + 0.37, 0).r;
@@ -47,5 +47,5 @@ void main() {
 
     float weight = exp(clamp((end - z) / misc.y, 0, 6)) * a;
     sum = vec4(rgb * a, a) * weight;
-    hidden = vec4(a);
+    thickness = vec4(-log(1 - min(a, 0.99)));
 }

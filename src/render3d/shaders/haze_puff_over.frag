@@ -4,7 +4,7 @@
 #define DEPTH_BINDING 2
 #include "haze_smoke.glsl"
 layout(set = 2, binding = 0) uniform sampler2D sum;
-layout(set = 2, binding = 1) uniform sampler2D seen;
+layout(set = 2, binding = 1) uniform sampler2D thickness;
 layout(set = 2, binding = 4) uniform sampler2D smallDepth;
 layout(std140, set = 3, binding = 2) uniform PuffCU {
     vec4 scale; // the small picture: scene pixels of a texel, size
@@ -23,7 +23,7 @@ void main() {
         float w = exp(-1.6 * dot(off, off) - min(apart, 40));
         total += w;
         vec4 s = texelFetch(sum, texel, 0);
-        float cover = 1 - texelFetch(seen, texel, 0).r;
+        float cover = 1 - exp(-texelFetch(thickness, texel, 0).r);
         if (s.a > 0) colour += w * vec4(s.rgb / s.a, 1) * cover;
     }
     colour /= total;
