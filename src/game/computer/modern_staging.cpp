@@ -75,19 +75,25 @@ constexpr i32 kUnreached = INT32_MAX;
 std::vector<u8> ModernAiController::flood(int x, int y, int limit) const {
     std::vector<u8> reached(world.cells.size());
     if (!isOpen(world, x, y)) return reached;
-    std::vector<PathPoint> queue{{x, y}};
-    reached[world.cellIndex(x, y)] = 1;
+    const int left = limit < 0 ? 0 : std::max(x - limit, 0), top = limit < 0 ? 0 : std::max(y - limit, 0);
+    const int right = limit < 0 ? world.width - 1 : std::min(x + limit, world.width - 1);
+    const int bottom = limit < 0 ? world.height - 1 : std::min(y + limit, world.height - 1);
+    struct Spot {
+        i16 x, y;
+    };
+    std::vector<Spot> queue;
+    queue.reserve(static_cast<std::size_t>((right - left + 1) * (bottom - top + 1)));
+    const auto enter = [&](int cx, int cy) {
+        u8& mark = reached[world.cellIndex(cx, cy)];
+        if (mark || !isOpen(world, cx, cy)) return;
+        mark = 1;
+        queue.push_back({static_cast<i16>(cx), static_cast<i16>(cy)});
+    };
+    enter(x, y);
     for (std::size_t i = 0; i < queue.size(); ++i) {
-        const PathPoint at = queue[i];
-        for (int cy = at.y - 1; cy <= at.y + 1; ++cy) {
-            for (int cx = at.x - 1; cx <= at.x + 1; ++cx) {
-                if (limit >= 0 && std::max(std::abs(cx - x), std::abs(cy - y)) > limit) continue;
-                if (!isOpen(world, cx, cy)) continue;
-                u8& mark = reached[world.cellIndex(cx, cy)];
-                if (mark) continue;
-                mark = 1;
-                queue.push_back({cx, cy});
-            }
+        const Spot at = queue[i];
+        for (int cy = std::max(at.y - 1, top); cy <= std::min(at.y + 1, bottom); ++cy) {
+            for (int cx = std::max(at.x - 1, left); cx <= std::min(at.x + 1, right); ++cx) enter(cx, cy);
         }
     }
     return reached;

@@ -18,12 +18,53 @@ constexpr int kLongWait = 72;
 constexpr i64 kClosest = 18 * kPixel; // between the middles of two vehicles
 constexpr int kPassWait = 24;         // before two vehicles face to face take each other's cell
 constexpr int kDetour = 16;           // ticks
+constexpr i16 kReplanWait = 8;        // ticks at least between two routes to a moving target
+constexpr int kNearEnough = 8;        // of so many cells on the way, the target may be one off
 
 int chebyshev(int x0, int y0, int x1, int y1) {
     return std::max(std::abs(x0 - x1), std::abs(y0 - y1));
 }
 i64 isqrt(i64 value) {
     return squareRoot(static_cast<u64>(std::max<i64>(value, 0)));
+}
+bool attacks(const Unit& u) {
+    return u.state == UnitState::AttackUnit || u.state == UnitState::AttackBuilding;
+}
+
+// Sets the destination to where the unit should attack its target from.
+void followTarget(const World& world, Unit& u) {
+    const int goalX = u.modernGoalX, goalY = u.modernGoalY;
+    const int left = chebyshev(u.cellX, u.cellY, goalX, goalY);
+    const bool underWay = u.modernRouteLen != 0 && goalX != -1 && left != 0;
+    const auto goOn = [&] {
+        u.destX = goalX;
+        u.destY = goalY;
+    };
+    if (underWay && u.modernReplanTimer > 1) return goOn(); // it plans anew when that time is over
+
+    const int side = static_cast<int>(u.targetSide), slot = static_cast<int>(u.targetSlot);
+    int x = -1, y = -1;
+    if (u.state == UnitState::AttackBuilding) {
+        const Building* target = world.building(side, slot);
+        if (target && target->state != UnitState::Dead)
+            world.closestBuildingTile(u.cellX, u.cellY, *target, x, y);
+    } else {
+        const Unit* target = world.unit(side, slot);
+        if (target && target->state != UnitState::Dead &&
+            world.cellAt(target->nextCellX, target->nextCellY)) {
+            x = target->nextCellX;
+            y = target->nextCellY;
+        }
+    }
+    if (x < 0) return;
+    world.modernAttackApproach(u, x, y, x, y);
+    // From far away, the way to somewhere near will do.
+    if (underWay && kNearEnough * chebyshev(x, y, goalX, goalY) <= left) {
+        u.modernReplanTimer = kReplanWait + 1;
+        return goOn();
+    }
+    u.destX = x;
+    u.destY = y;
 }
 
 } // namespace
@@ -110,9 +151,8 @@ bool World::moveUnitModern(Unit& u) {
             u.destY = u.cellY;
             return modernStop(u, u.modernAnchorX, u.modernAnchorY, false);
         }
-        const bool attacks = u.state == UnitState::AttackUnit || u.state == UnitState::AttackBuilding;
-        if (!(attacks && u.modernRouteLen != 0 && u.modernGoalX != -1 && u.modernReplanTimer != 0)) {
-            u.modernReplanTimer = 8;
+        if (!(attacks(u) && u.modernRouteLen != 0 && u.modernGoalX != -1 && u.modernReplanTimer != 0)) {
+            u.modernReplanTimer = kReplanWait;
             u.modernFlags &= ~(modernflag::Stopping | modernflag::RouteCut | modernflag::PullingOver);
             if (u.destX == u.cellX && u.destY == u.cellY) {
                 u.modernGoalX = static_cast<i16>(u.destX);
@@ -209,30 +249,7 @@ void World::modernHousekeeping(Unit& u) {
         u.modernFlags &= ~modernflag::AvoidCrowd;
         u.modernWait = 0;
     }
-    if (u.targetSlot != kNoSlot && u.targetSide <= 7) {
-        const int targetSide = static_cast<int>(u.targetSide);
-        const int targetSlot = static_cast<int>(u.targetSlot);
-        int x = -1, y = -1;
-        if (u.state == UnitState::AttackBuilding) {
-            const Building* target = building(targetSide, targetSlot);
-            if (target && target->state != UnitState::Dead)
-                closestBuildingTile(u.cellX, u.cellY, *target, x, y);
-        } else if (u.state == UnitState::AttackUnit) {
-            const Unit* target = unit(targetSide, targetSlot);
-            if (target && target->state != UnitState::Dead && cellAt(target->nextCellX, target->nextCellY)) {
-                x = target->nextCellX;
-                y = target->nextCellY;
-            }
-        }
-        if (x >= 0) {
-            u.destX = x;
-            u.destY = y;
-            if (modernAttackApproach(u, x, y, x, y)) {
-                u.destX = x;
-                u.destY = y;
-            }
-        }
-    }
+    if (attacks(u) && u.targetSlot != kNoSlot && u.targetSide <= 7) followTarget(*this, u);
     u.flags &= ~unit::Turning;
     if (u.modernReplanTimer != 0) --u.modernReplanTimer;
     const int x = u.x >> 21;
