@@ -1,8 +1,26 @@
 #include "render3d/core/gpu_objects.h"
 
 #include <algorithm>
+#include <cstring>
 
 namespace vyr::render3d {
+
+namespace {
+
+// A buffer that holds the bytes until the copy is done; empty on failure.
+GpuTransfer stage(SDL_GPUDevice* device, std::span<const std::byte> bytes) {
+    SDL_GPUTransferBufferCreateInfo info{};
+    info.usage = SDL_GPU_TRANSFERBUFFERUSAGE_UPLOAD;
+    info.size = static_cast<Uint32>(bytes.size());
+    GpuTransfer transfer(device, bytes.empty() ? nullptr : SDL_CreateGPUTransferBuffer(device, &info));
+    void* mapped = transfer ? SDL_MapGPUTransferBuffer(device, transfer.get(), false) : nullptr;
+    if (!mapped) return {};
+    std::memcpy(mapped, bytes.data(), bytes.size());
+    SDL_UnmapGPUTransferBuffer(device, transfer.get());
+    return transfer;
+}
+
+} // namespace
 
 GpuTexture makeTexture(SDL_GPUDevice* device, SDL_GPUTextureFormat format, int width, int height,
                        SDL_GPUTextureUsageFlags usage, int levels, int layers, SDL_GPUSampleCount samples) {
@@ -23,6 +41,29 @@ GpuBuffer makeBuffer(SDL_GPUDevice* device, SDL_GPUBufferUsageFlags usage, std::
     info.usage = usage;
     info.size = bytes;
     return {device, SDL_CreateGPUBuffer(device, &info)};
+}
+
+bool uploadBuffer(SDL_GPUDevice* device, SDL_GPUCopyPass* pass, const GpuBuffer& buffer,
+                  std::span<const std::byte> bytes, std::size_t offset) {
+    const GpuTransfer transfer = buffer ? stage(device, bytes) : GpuTransfer();
+    if (!transfer) return false;
+    const SDL_GPUTransferBufferLocation from{transfer.get(), 0};
+    const SDL_GPUBufferRegion to{buffer.get(), static_cast<Uint32>(offset),
+                                 static_cast<Uint32>(bytes.size())};
+    SDL_UploadToGPUBuffer(pass, &from, &to, false);
+    return true;
+}
+
+bool uploadTexture(SDL_GPUDevice* device, SDL_GPUCopyPass* pass, const GpuTexture& texture,
+                   std::span<const std::byte> bytes, int width, int height, int level, int layer) {
+    const GpuTransfer transfer = texture ? stage(device, bytes) : GpuTransfer();
+    if (!transfer) return false;
+    const auto w = static_cast<Uint32>(width), h = static_cast<Uint32>(height);
+    const SDL_GPUTextureTransferInfo from{transfer.get(), 0, w, h};
+    const SDL_GPUTextureRegion to{
+        texture.get(), static_cast<Uint32>(level), static_cast<Uint32>(layer), 0, 0, 0, w, h, 1};
+    SDL_UploadToGPUTexture(pass, &from, &to, false);
+    return true;
 }
 
 } // namespace vyr::render3d

@@ -3,7 +3,9 @@
 
 #include <SDL3/SDL_gpu.h>
 
+#include <cstddef>
 #include <cstdint>
+#include <span>
 #include <utility>
 
 namespace vyr::render3d {
@@ -44,5 +46,11 @@ GpuTexture makeTexture(SDL_GPUDevice* device, SDL_GPUTextureFormat format, int w
                        SDL_GPUTextureUsageFlags usage, int levels = 1, int layers = 0, // 0: no array
                        SDL_GPUSampleCount samples = SDL_GPU_SAMPLECOUNT_1);
 GpuBuffer makeBuffer(SDL_GPUDevice* device, SDL_GPUBufferUsageFlags usage, std::uint32_t bytes);
+
+// These tell whether the copy was recorded.
+bool uploadBuffer(SDL_GPUDevice* device, SDL_GPUCopyPass* pass, const GpuBuffer& buffer,
+                  std::span<const std::byte> bytes, std::size_t offset = 0);
+bool uploadTexture(SDL_GPUDevice* device, SDL_GPUCopyPass* pass, const GpuTexture& texture,
+                   std::span<const std::byte> bytes, int width, int height, int level = 0, int layer = 0);
 
 } // namespace vyr::render3d

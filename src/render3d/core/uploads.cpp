@@ -25,36 +25,12 @@ struct Renderer3D::Uploads {
     SDL_GPUDevice* device;
     SDL_GPUCopyPass* pass;
 
-    // A buffer that holds the bytes until the copy is done; empty on failure.
-    GpuTransfer stage(std::span<const std::byte> bytes) const {
-        SDL_GPUTransferBufferCreateInfo info{};
-        info.usage = SDL_GPU_TRANSFERBUFFERUSAGE_UPLOAD;
-        info.size = static_cast<Uint32>(bytes.size());
-        GpuTransfer transfer(device, bytes.empty() ? nullptr : SDL_CreateGPUTransferBuffer(device, &info));
-        void* mapped = transfer ? SDL_MapGPUTransferBuffer(device, transfer.get(), false) : nullptr;
-        if (!mapped) return {};
-        std::memcpy(mapped, bytes.data(), bytes.size());
-        SDL_UnmapGPUTransferBuffer(device, transfer.get());
-        return transfer;
-    }
-    // These tell whether the copy was recorded; otherwise it is tried again with the next frame.
+    // Where a copy is not recorded, it is tried again with the next frame.
     bool toBuffer(const GpuBuffer& buffer, std::span<const std::byte> bytes, std::size_t offset = 0) const {
-        const GpuTransfer transfer = buffer ? stage(bytes) : GpuTransfer();
-        if (!transfer) return false;
-        const SDL_GPUTransferBufferLocation from{transfer.get(), 0};
-        const SDL_GPUBufferRegion to{buffer.get(), static_cast<Uint32>(offset),
-                                     static_cast<Uint32>(bytes.size())};
-        SDL_UploadToGPUBuffer(pass, &from, &to, false);
-        return true;
+        return uploadBuffer(device, pass, buffer, bytes, offset);
     }
     bool toTexture(const GpuTexture& texture, std::span<const std::byte> bytes, int width, int height) const {
-        const GpuTransfer transfer = texture ? stage(bytes) : GpuTransfer();
-        if (!transfer) return false;
-        const auto w = static_cast<Uint32>(width), h = static_cast<Uint32>(height);
-        const SDL_GPUTextureTransferInfo from{transfer.get(), 0, w, h};
-        const SDL_GPUTextureRegion to{texture.get(), 0, 0, 0, 0, 0, w, h, 1};
-        SDL_UploadToGPUTexture(pass, &from, &to, false);
-        return true;
+        return uploadTexture(device, pass, texture, bytes, width, height);
     }
 };
 

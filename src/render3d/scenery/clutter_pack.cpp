@@ -3,22 +3,13 @@
 #include "formats/data/files.h"
 #include "formats/text/text_tools.h"
 #include "render/sprites/art_pack.h"
+#include "render3d/core/picture_file.h"
 #include "render3d/core/switches.h"
 #include "render3d/models/gltf_import.h"
 #include "render3d/scenery/ground_clutter.h"
 
 #include <SDL3/SDL_log.h>
 #include <SDL3/SDL_timer.h>
-
-#define STB_IMAGE_IMPLEMENTATION
-#define STB_IMAGE_STATIC
-#define STBI_NO_STDIO
-#define STBI_NO_HDR
-#define STBI_NO_LINEAR
-#pragma GCC diagnostic push
-#pragma GCC diagnostic ignored "-Wunused-function"
-#include <stb/stb_image.h>
-#pragma GCC diagnostic pop
 
 #include <algorithm>
 #include <bit>
@@ -115,32 +106,21 @@ bool GroundClutter::load(const std::string& folder) {
 
 void GroundClutter::readLayer(const std::string& folder, std::size_t index, const std::string& image,
                               const std::string& kind) {
-    std::unique_ptr<stbi_uc, decltype(&stbi_image_free)> picture(nullptr, stbi_image_free);
-    int width = 0, height = 0, channels = 0;
-    if (staysInside(image)) {
-        try {
-            const std::vector<std::uint8_t> file = formats::readFile((fs::path(folder) / image).string());
-            picture.reset(stbi_load_from_memory(file.data(), static_cast<int>(file.size()), &width, &height,
-                                                &channels, 4));
-        } catch (const std::exception&) { // told below
-        }
-    }
-    if (!picture) {
+    const std::vector<std::uint8_t> picture =
+        staysInside(image) ? readPicture(fs::path(folder) / image, kLayerSize, 4) : std::vector<std::uint8_t>();
+    if (picture.empty()) {
         SDL_Log("3D: ground clutter: cannot read %s", image.c_str());
         return;
     }
     Layer& layer = layers_[index];
     layer.pixels.clear();
     double sum = 0;
-    for (int y = 0; y < kLayerSize; ++y)
-        for (int x = 0; x < kLayerSize; ++x) {
-            const auto at = static_cast<std::size_t>(std::int64_t{height} * y / kLayerSize * width +
-                                                     std::int64_t{width} * x / kLayerSize);
-            const stbi_uc* p = picture.get() + 4 * at;
-            layer.pixels.push_back(p[0] | static_cast<std::uint32_t>(p[1]) << 8 |
-                                   static_cast<std::uint32_t>(p[2]) << 16 | 0xff000000u);
-            sum += 0.299 * p[0] + 0.587 * p[1] + 0.114 * p[2];
-        }
+    for (std::size_t i = 0; i < picture.size(); i += 4) {
+        const std::uint8_t* p = &picture[i];
+        layer.pixels.push_back(p[0] | static_cast<std::uint32_t>(p[1]) << 8 |
+                               static_cast<std::uint32_t>(p[2]) << 16 | 0xff000000u);
+        sum += 0.299 * p[0] + 0.587 * p[1] + 0.114 * p[2];
+    }
     layer.luma = static_cast<float>(sum / (kLayerSize * kLayerSize) / 255);
     layer.kind = kind == "wood"    ? LayerKind::Wood
                  : kind == "plant" ? LayerKind::Plant
