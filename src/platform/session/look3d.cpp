@@ -404,6 +404,10 @@ void Session::drawBattlefield3d(float seconds, render::VehicleMotion* vehicles,
     options.shadows = settings_.shadows3d;
     options.ambientOcclusion = settings_.ambientOcclusion;
     options.groundDetail = settings_.groundDetail;
+    options.designed = settings_.terrain3d >= 1;
+    options.faithful = settings_.terrain3d == 2;
+    options.realisticGrade = settings_.naturalGrade;
+    options.photoGround = settings_.photoTerrain;
     options.surround = settings_.mapSurroundings;
     options.surroundFull = settings_.mapSurroundingsFull;
     options.reimagined = settings_.reimagined;

@@ -18,7 +18,19 @@ void Renderer3D::updateClutter(const game::World& world, const Options3D& option
         if (clutterFailed_) return;
     }
     if (clutterOf_ != terrain.generation || clutterLevel_ != options.groundDetail) {
-        clutter_->build(world, terrain, plain_.sand, plain_.rock, options.groundDetail >= 2 ? 1.0f : 0.5f);
+        const auto locked = [&](DesignedTerrain::Material material) {
+            const Rgb& colour = designed_->lockColour[material];
+            return Vec3{colour[0], colour[1], colour[2]} * (1 / 255.0f);
+        };
+        Vec3 sand = ground_.designed ? locked(DesignedTerrain::Sand) : plain_.sand,
+             rock = ground_.designed ? locked(DesignedTerrain::Rock) : plain_.rock;
+        if (terrain.reimagined) { // as pale as the ground is there
+            const Rgb pale = designed_->reimaginedSand(false);
+            const float grey = 0.6f * lumaOf({rock.x, rock.y, rock.z});
+            sand = {pale[0], pale[1], pale[2]};
+            rock = rock * 0.4f + Vec3{grey, grey, grey};
+        }
+        clutter_->build(world, terrain, sand, rock, options.groundDetail >= 2 ? 1.0f : 0.5f);
         clutterOf_ = terrain.generation;
         clutterLevel_ = options.groundDetail;
         clutterBeyondOf_ = -2;

@@ -45,7 +45,7 @@ void Renderer3D::render(const game::World& world, const CameraPose& pose, int wi
     view.infantryScale = options.infantryScale;
 
     bool snap = options.snapCamera;
-    updateGround(world, dt, snap);
+    updateGround(world, options, dt, snap);
     if (atlas_ && plainOf_ != view.terrain.generation) {
         plain_ = plainTiles(world, view.terrain, *atlas_);
         plainOf_ = view.terrain.generation;
@@ -75,6 +75,10 @@ void Renderer3D::render(const game::World& world, const CameraPose& pose, int wi
     lightVP_ = shadows ? fitLight(depthRange) : Mat4::identity();
     shadow_ = {shadows ? 1.0f : 0, 1 / 4096.0f, 0.12f, shadows ? 1 / depthRange : 0};
     buildPointLights(options, commands, dt, snap);
+    if (ground_.designed) {
+        designed_->cullRocks(view.camera.viewProj, shadows ? &lightVP_ : nullptr);
+        designed_->prepare(commands);
+    }
     cullClutter(world, commands, shadows);
     ModelFrame models = modelFrame(world, options, dt);
     if (view.models()) {
@@ -103,20 +107,26 @@ void Renderer3D::render(const game::World& world, const CameraPose& pose, int wi
 
 // --- Ground and camera -------------------------------------------------------------------------------------
 
-void Renderer3D::updateGround(const game::World& world, float dt, bool& snap) {
+void Renderer3D::updateGround(const game::World& world, const Options3D& options, float dt, bool& snap) {
     constexpr std::uint64_t kSpiceEvery = 400'000'000; // ns
     Terrain& terrain = view.terrain;
     const auto raiseCeiling = [&] {
         for (const TerrainVertex& vertex : terrain.vertices) maxHeight_ = std::max(maxHeight_, vertex.pos.y);
     };
+    const GroundLook wanted = wantedGround(options);
+    groundOcclusion_ = wanted.reimagined && options.realisticGrade;
+    const bool occlusionChanged = wanted.designed && designed_->setGroundOcclusion(groundOcclusion_);
     if (terrainWorld_ != &world || !view.built || terrain.mapWidth != world.width ||
-        terrain.mapHeight != world.height) {
+        terrain.mapHeight != world.height || ground_ != wanted ||
+        (wanted.designed && groundAtlas_ != atlas_)) {
         const std::uint64_t start = SDL_GetTicksNS();
         terrainWorld_ = &world;
-        terrain.build(world, {}, false, nullptr);
+        ground_ = wanted;
+        groundAtlas_ = atlas_;
+        const char* name = buildGround(world);
         maxHeight_ = 0;
         raiseCeiling();
-        SDL_Log("3D: terrain (%s) %dx%d vertices, %zu triangles in %.0f ms", "original tiles", terrain.vertsX,
+        SDL_Log("3D: terrain (%s) %dx%d vertices, %zu triangles in %.0f ms", name, terrain.vertsX,
                 terrain.vertsY, terrain.indices.size() / 3,
                 static_cast<double>(SDL_GetTicksNS() - start) / 1e6);
         view.built = terrainChanged_ = true;
@@ -131,6 +141,9 @@ void Renderer3D::updateGround(const game::World& world, float dt, bool& snap) {
             changedRows_ = terrainChanged_ ? std::array{-1, -1} : terrain.reliefRows;
             terrainChanged_ = true;
         }
+        if (wanted.designed) designed_->update(world, nullptr);
+    } else if (occlusionChanged) {
+        designed_->update(world, nullptr);
     }
     if (terrain.updateFoundations(world, dt)) {
         terrainChanged_ = true;
@@ -175,7 +188,7 @@ void Renderer3D::updateCamera(const CameraPose& pose, int width, int height, flo
 
 void Renderer3D::updateLight(const Options3D& options) {
     lights_ = {};
-    sun_ = Terrain::sunDirection();
+    sun_ = view.terrain.sun;
     fog_ = {0.5f, 0.42f, 0.33f};
     if (options.shroud && !view.surround.empty()) {
         static const bool always = isOne("VYR_SURROUND_FULL");

@@ -32,11 +32,15 @@ struct Options3D {
     float shakeX = 0, shakeY = 0;  // world pixels
     bool shadows = true;
     bool ambientOcclusion = false;
-    int groundDetail = 0;      // stones and plants: 1 some, 2 many
-    bool surround = false;     // there is land around the map
-    bool surroundFull = false; // seen far into, where the shroud is on
-    bool reimagined = false;   // the richer look
-    bool sandstorm = false;    // over what the shroud hides
+    int groundDetail = 0; // stones and plants: 1 some, 2 many
+    // The ground: the map's tiles, or materials seen from close; those may follow the tiles' own outlines.
+    bool designed = false, faithful = false;
+    bool reimagined = false;     // the richer look; of the ground only where it is faithful
+    bool realisticGrade = false; // of such ground
+    bool photoGround = false;    // likewise
+    bool surround = false;       // there is land around the map
+    bool surroundFull = false;   // seen far into, where the shroud is on
+    bool sandstorm = false;      // over what the shroud hides
     bool stormLightning = true;
     const render::Effects* effects = nullptr;
     const render::VehicleMotion* vehicles = nullptr;

@@ -32,19 +32,44 @@ SDL_GPURenderPass* beginDepthPass(SDL_GPUCommandBuffer* commands, SDL_GPUTexture
 
 } // namespace
 
+// Of two lists the one with fewer triangles is for views from afar.
+Renderer3D::IndexRange Renderer3D::terrainRange() const {
+    const Terrain& terrain = view.terrain;
+    const auto all = static_cast<std::uint32_t>(indexCount_),
+               fine = static_cast<std::uint32_t>(terrain.adaptiveIndexCount);
+    if (terrain.vertsPerCell != 8 || fine == 0 || fine >= all) return {0, all};
+    return seenFromNear() ? IndexRange{0, fine} : IndexRange{fine, all - fine};
+}
+
+Renderer3D::IndexRange Renderer3D::surroundRange() const {
+    const Surround& land = view.surround;
+    if (view.terrain.vertsPerCell != 8 || seenFromNear()) return {0, land.skirtEnd};
+    return {land.edgeCount, land.indexCount - land.edgeCount};
+}
+
+bool Renderer3D::seenFromNear() const {
+    return view.camera.pixelsAt(view.camera.distance) >= 1.5f;
+}
+
+void Renderer3D::drawRange(SDL_GPURenderPass* pass, IndexRange range) {
+    SDL_DrawGPUIndexedPrimitives(pass, range.count, 1, range.first, 0, 0);
+    ++drawCalls;
+}
+
 void Renderer3D::shadowPass(SDL_GPUCommandBuffer* commands, const ModelFrame& models) {
     SDL_GPURenderPass* pass = beginDepthPass(commands, shadowMap_.get());
     if (!pass) return;
     SDL_BindGPUGraphicsPipeline(pass, terrainDepthPipe_.get());
     SDL_PushGPUVertexUniformData(commands, 0, &lightVP_, sizeof lightVP_);
     bindVertices(pass, terrainVertices_, terrainIndices_);
-    SDL_DrawGPUIndexedPrimitives(pass, static_cast<Uint32>(indexCount_), 1, 0, 0, 0);
-    ++drawCalls;
+    drawRange(pass, terrainRange());
     if (surroundSeen_) {
         bindVertices(pass, surroundVertices_, surroundIndices_);
-        SDL_DrawGPUIndexedPrimitives(pass, view.surround.skirtEnd, 1, 0, 0, 0);
-        ++drawCalls;
+        drawRange(pass, surroundRange());
     }
+    if (ground_.designed)
+        drawCalls += designed_->drawShadow(pass, commands, lightVP_, shadowFormat_,
+                                           designed_->lightCulled ? &designed_->lightRocks : nullptr, true);
     if (clutter_) drawCalls += clutter_->drawShadow(pass, commands, models);
     if (view.models()) {
         ModelFrame depthOnly = models;
@@ -66,13 +91,14 @@ bool Renderer3D::viewDepthPass(SDL_GPUCommandBuffer* commands, SDL_GPUTexture* d
     SDL_BindGPUGraphicsPipeline(pass, terrainViewDepthPipe_.get());
     SDL_PushGPUVertexUniformData(commands, 0, &camera.viewProj, sizeof camera.viewProj);
     bindVertices(pass, terrainVertices_, terrainIndices_);
-    SDL_DrawGPUIndexedPrimitives(pass, static_cast<Uint32>(indexCount_), 1, 0, 0, 0);
-    ++drawCalls;
+    drawRange(pass, terrainRange());
     if (surroundSeen_ && options.sandstorm && options.shroud) {
         bindVertices(pass, surroundVertices_, surroundIndices_);
-        SDL_DrawGPUIndexedPrimitives(pass, view.surround.skirtEnd, 1, 0, 0, 0);
-        ++drawCalls;
+        drawRange(pass, surroundRange());
     }
+    if (ground_.designed)
+        drawCalls += designed_->drawShadow(pass, commands, camera.viewProj, shadowFormat_,
+                                           designed_->viewCulled ? &designed_->viewRocks : nullptr, false);
     if (view.models()) {
         ModelFrame depthOnly = models;
         depthOnly.lightVP = camera.viewProj;
@@ -127,7 +153,10 @@ bool Renderer3D::mainPass(SDL_GPUCommandBuffer* commands, const ModelFrame& mode
     const Pass pass{SDL_BeginGPURenderPass(commands, &colour, 1, &depth), commands};
     if (!pass.pass) return false;
     SDL_PushGPUFragmentUniformData(commands, 1, &lights_, sizeof lights_);
-    drawTerrain(pass, options);
+    if (ground_.designed)
+        drawDesigned(pass, *models.world, options);
+    else
+        drawTerrain(pass, options);
     if (clutter_) drawCalls += clutter_->draw(pass.pass, commands, models);
     if (view.models()) drawCalls += view.hook->draw(pass.pass, commands, models);
     drawCards(pass, options);
@@ -168,16 +197,14 @@ void Renderer3D::drawTerrain(const Pass& pass, const Options3D& options) {
                                                           {surroundTiles_.get(), nearest_.get()}}};
     SDL_BindGPUFragmentSamplers(pass.pass, 0, textures.data(), 5);
     bindVertices(pass.pass, terrainVertices_, terrainIndices_);
-    SDL_DrawGPUIndexedPrimitives(pass.pass, static_cast<Uint32>(indexCount_), 1, 0, 0, 0);
-    ++drawCalls;
+    drawRange(pass.pass, terrainRange());
     if (!surroundSeen_) return;
     SDL_BindGPUGraphicsPipeline(pass.pass, surroundPipe_.get());
     textures[4] = {surroundFar_.get(), linear_.get()};
     bindLightGrid(pass);
     SDL_BindGPUFragmentSamplers(pass.pass, 0, textures.data(), textures.size());
     bindVertices(pass.pass, surroundVertices_, surroundIndices_);
-    SDL_DrawGPUIndexedPrimitives(pass.pass, view.surround.skirtEnd, 1, 0, 0, 0);
-    ++drawCalls;
+    drawRange(pass.pass, surroundRange());
 }
 
 void Renderer3D::drawCards(const Pass& pass, const Options3D& options) {

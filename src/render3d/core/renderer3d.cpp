@@ -137,6 +137,9 @@ bool Renderer3D::init() {
     nearest_ = sampler();
     info.min_filter = info.mag_filter = SDL_GPU_FILTER_LINEAR;
     linear_ = sampler();
+    info.address_mode_u = info.address_mode_v = SDL_GPU_SAMPLERADDRESSMODE_MIRRORED_REPEAT;
+    mirror_ = sampler();
+    info.address_mode_u = info.address_mode_v = SDL_GPU_SAMPLERADDRESSMODE_CLAMP_TO_EDGE;
     info.mipmap_mode = SDL_GPU_SAMPLERMIPMAPMODE_LINEAR;
     info.max_lod = 16;
     info.enable_anisotropy = gpuAnisotropy() && quality.anisotropy >= 2;
@@ -150,7 +153,8 @@ bool Renderer3D::init() {
     white_ = picture(1);
     clear_ = picture(1);
     ring_ = picture(64);
-    if (!nearest_ || !linear_ || !trilinear_ || !white_ || !clear_ || !ring_ || !initShadows()) return false;
+    if (!nearest_ || !linear_ || !mirror_ || !trilinear_ || !white_ || !clear_ || !ring_ || !initShadows())
+        return false;
     softShroud_ = std::make_unique<render::SoftShroud>(renderer_);
     SDL_Log("3D mode: SDL_gpu %s, %dx MSAA, anisotropy %dx, %s scene", SDL_GetGPUDeviceDriver(device_),
             samplesOf(samples_), info.enable_anisotropy ? quality.anisotropy : 1,

@@ -16,6 +16,7 @@
 #include "render3d/core/view3d.h"
 #include "render3d/haze/shroud_haze3d.h"
 #include "render3d/scenery/ground_clutter.h"
+#include "render3d/terrain/designed_terrain.h"
 
 #include <array>
 #include <memory>
@@ -85,6 +86,15 @@ private:
     Renderer3D(SDL_Renderer* renderer, render::SpriteCache& sprites, const formats::Templates& templates,
                const Quality& wanted);
 
+    struct IndexRange {
+        std::uint32_t first = 0, count = 0;
+    };
+    struct GroundLook { // what the terrain was built for, whether or not its guide could be made
+        bool designed = false, faithful = false, reimagined = false;
+
+        bool operator==(const GroundLook&) const = default;
+    };
+
     // renderer3d.cpp
     bool init();
     bool initPipelines();
@@ -95,13 +105,20 @@ private:
     void buildTileArray();
 
     // frame.cpp
-    void updateGround(const game::World& world, float dt, bool& snap);
+    void updateGround(const game::World& world, const Options3D& options, float dt, bool& snap);
     void updateCamera(const CameraPose& pose, int width, int height, float dt, bool snap,
                       const Options3D& options);
     void updateLight(const Options3D& options);
     void syncShroud(const game::World& world, float dt, const Options3D& options);
     Mat4 fitLight(float& depthRange) const;
     ModelFrame modelFrame(const game::World& world, const Options3D& options, float dt);
+
+    // designed3d.cpp
+    GroundLook wantedGround(const Options3D& options);
+    bool ensureDesigned();
+    const char* buildGround(const game::World& world); // returns its name
+    DesignedTerrain::Frame groundFrame(const game::World& world, const Options3D& options) const;
+    void drawDesigned(const Pass& pass, const game::World& world, const Options3D& options);
 
     // surround3d.cpp
     void updateSurround(const Options3D& options);
@@ -124,6 +141,10 @@ private:
     bool mainPass(SDL_GPUCommandBuffer* commands, const ModelFrame& models, const Options3D& options);
     bool viewDepthPass(SDL_GPUCommandBuffer* commands, SDL_GPUTexture* depth, float scale,
                        const ModelFrame& models, const Options3D& options);
+    IndexRange terrainRange() const;
+    IndexRange surroundRange() const;
+    bool seenFromNear() const;
+    void drawRange(SDL_GPURenderPass* pass, IndexRange range);
     void drawTerrain(const Pass& pass, const Options3D& options);
     void drawCards(const Pass& pass, const Options3D& options);
     void bindLightGrid(const Pass& pass);
@@ -159,7 +180,7 @@ private:
     SDL_GPUSampleCount samples_ = SDL_GPU_SAMPLECOUNT_1;
     GpuPipeline terrainPipe_, terrainDepthPipe_, terrainViewDepthPipe_, surroundPipe_;
     std::array<GpuPipeline, Card::kPipes> cardPipes_;
-    GpuSampler linear_, trilinear_, nearest_, shadowSampler_;
+    GpuSampler linear_, trilinear_, nearest_, mirror_, shadowSampler_;
 
     // Targets
     GpuTexture scene_, multisampled_, depth_;
@@ -179,6 +200,11 @@ private:
 
     // Ground
     const game::World* terrainWorld_ = nullptr; // only compared
+    GroundLook ground_;
+    const render::TileAtlas* groundAtlas_ = nullptr; // only compared
+    std::unique_ptr<DesignedTerrain> designed_;      // null: not wanted yet, or it cannot be shown
+    bool designedFailed_ = false;
+    bool groundOcclusion_ = false; // the ground is darker around buildings
     bool terrainChanged_ = false;
     std::array<int, 2> changedRows_{-1, -1}; // -1: all
     int terrainRevision_ = 0;                // counts what was uploaded

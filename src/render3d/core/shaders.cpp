@@ -19,6 +19,18 @@ constexpr unsigned char kTerrainFragment[] = {
 constexpr unsigned char kSurroundFragment[] = {
 #embed "surround.frag.spv"
 };
+constexpr unsigned char kDesignedFragment[] = {
+#embed "designed.frag.spv"
+};
+constexpr unsigned char kFaithfulFragment[] = {
+#embed "faithful.frag.spv"
+};
+constexpr unsigned char kRockVertex[] = {
+#embed "rock.vert.spv"
+};
+constexpr unsigned char kRockFragment[] = {
+#embed "rock.frag.spv"
+};
 constexpr unsigned char kSpriteVertex[] = {
 #embed "sprite.vert.spv"
 };
@@ -99,10 +111,14 @@ constexpr auto kVertex = SDL_GPU_SHADERSTAGE_VERTEX;
 constexpr auto kFragment = SDL_GPU_SHADERSTAGE_FRAGMENT;
 
 // By ShaderId.
-constexpr std::array<Entry, 26> kShaders{{
+constexpr std::array<Entry, 30> kShaders{{
     {"terrain_vs", kVertex, kTerrainVertex, 0, 1, 0},
     {"terrain_fs", kFragment, kTerrainFragment, 5, 2, 1},
     {"surround_fs", kFragment, kSurroundFragment, 6, 2, 1},
+    {"terrain2_fs", kFragment, kDesignedFragment, 7, 2, 1},
+    {"terrain3_fs", kFragment, kFaithfulFragment, 13, 3, 1},
+    {"rock_vs", kVertex, kRockVertex, 0, 1, 0},
+    {"rock_fs", kFragment, kRockFragment, 4, 2, 1},
     {"sprite_vs", kVertex, kSpriteVertex, 0, 1, 0},
     {"sprite_fs", kFragment, kSpriteFragment, 3, 2, 1},
     {"depth_fs", kFragment, kDepthFragment, 0, 0, 0},

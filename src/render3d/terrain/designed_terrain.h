@@ -12,6 +12,8 @@
 #include "render3d/core/frame_light.h"
 #include "render3d/core/gpu_objects.h"
 #include "render3d/core/light_grid.h"
+#include "render3d/core/shaders.h"
+#include "render3d/terrain/photo_terrain.h"
 #include "render3d/terrain/terrain.h"
 #include "render3d/terrain/terrain_guide.h"
 
@@ -30,7 +32,8 @@ public:
     enum Material : std::uint8_t { Sand, Ridges, Rock, Cliff, Rough, Spice, Concrete, Crag };
     static constexpr std::size_t kMaterials = 8, kTinted = 7; // Crag has no tint of its own
     static constexpr std::size_t kRocks = 6;
-    static constexpr int kTexelsPerCell = 8; // of the splat textures, along each side
+    static constexpr int kTextureSize = 1024; // of the pack's pictures
+    static constexpr int kTexelsPerCell = 8;  // of the splat textures, along each side
 
     struct RockInst { // as the GPU reads it
         Vec3 position;
@@ -141,6 +144,7 @@ public:
     int drawShadow(SDL_GPURenderPass* pass, SDL_GPUCommandBuffer* commands, const Mat4& matrix,
                    SDL_GPUTextureFormat depthFormat, const RockSet* rockSet, bool sunShadow);
     static float surroundFog2(const Frame& frame);
+    bool ensurePhoto(); // whether there are close-up pictures
 
     bool baked2D = false; // set by the owner right after create
     bool faithful = false;
@@ -189,6 +193,8 @@ public:
     GpuBuffer rockVertexBuffer, rockInstanceBuffer;
     std::uint32_t rockInstanceCapacity = 0;
     LightGridBuffer emptyLightGrid;
+    std::unique_ptr<PhotoTerrain> photoGround;
+    bool photoTried = false;
 
     // The rocks in view, and those whose shadow may be.
     std::vector<RockInst> culledView, culledLight;
@@ -208,8 +214,22 @@ private:
     struct RockPlacer;
 
     // designed_assets.cpp
-    bool loadAssets();
+    bool loadAssets(const std::filesystem::path& dir);
+    bool loadRock(std::size_t rock, const std::filesystem::path& file,
+                  const std::vector<std::uint8_t>& colours);
     bool init(SDL_GPUTextureFormat colour, SDL_GPUTextureFormat depth, SDL_GPUSampleCount samples);
+    GpuPipeline groundPipeline(ShaderId fragment, const char* name) const;
+
+    // designed_drawing.cpp
+    void uploadCulled(SDL_GPUCommandBuffer* commands);
+    bool uploadPack(SDL_GPUCopyPass* pass);
+    bool uploadRocks(SDL_GPUCopyPass* pass);
+    void bindLightGrid(SDL_GPURenderPass* pass, const Frame& frame);
+    FaithU faithUniforms(const Frame& frame, bool mirrored) const;
+    void drawGround(SDL_GPURenderPass* pass, SDL_GPUCommandBuffer* commands, const Frame& frame);
+    SDL_GPUTextureSamplerBinding occlusionTexture(const Frame& frame) const;
+    int drawRocks(SDL_GPURenderPass* pass, const RockSet& set) const;
+    RockSet drawableRocks(const RockSet* set) const;
 
     // designed_terrain.cpp
     // RGBA, for sampling; more than one level: also a colour target, for making them. Failures are logged.
