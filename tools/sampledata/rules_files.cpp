@@ -505,7 +505,8 @@ std::vector<std::uint8_t> tileAttributes() {
     for (const TileEdge& edge : kTileEdges) {
         const std::uint32_t word = edge.upper == Ground::Dunes  ? kSand | kPass
                                    : edge.upper == Ground::Rock ? kPass
-                                                                : kOnFoot;
+                                   : edge.lower == Ground::Rock ? kOnFoot
+                                                                : 0;
         for (int i = 0; i < 16 * kBlock; ++i) words[static_cast<std::size_t>(edge.first + i)] = word;
     }
     for (const Apron& apron : kAprons) {

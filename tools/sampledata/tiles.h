@@ -13,7 +13,7 @@ enum class Ground : std::uint8_t {
     Sand,
     Dunes,    // sand, slow to cross
     Rock,     // can be built on
-    Mountain, // nobody passes; soldiers climb about its foot
+    Mountain, // nobody passes; soldiers climb about its foot where it stands on rock
 };
 
 // Tile 0 is plain grey in every set, for trying out how ground is lit; its ground is sand.
