@@ -27,8 +27,10 @@ void main() {
     vec3 n = x * corner.x + y * corner.y + toEye * sqrt(1 - r2), at = ball.xyz + n * ball.w;
 
     vec2 pixel = gl_FragCoord.xy;
-    float end = smokeEnd(pixel * V.tex.xy, rayAt(pixel)), z = dot(at - V.eye.xyz, V.fwd.xyz);
-    float soft = saturate((end - z) / (toSun.w * ball.w) + 0.35);
+    SmokeEnd end = smokeEnd(pixel * V.tex.xy, rayAt(pixel));
+    float z = dot(at - V.eye.xyz, V.fwd.xyz), soft = saturate((end.away - z) / (toSun.w * ball.w) + 0.35);
+    // What the player may see stays in sight when smoke rises before it.
+    soft *= mix(0.08, 1, smoothstep(0.05, 0.85, end.dark)) * (1 - 0.9 * hzClear(end.at));
     if (soft <= 0) discard;
 
     float c = cos(look.y), s = sin(look.y);
@@ -39,13 +41,15 @@ void main() {
     float a = look.x * cover * soft;
     if (a < 0.003) discard;
 
-    float light = 0.5 + 0.32 * dot(n, toSun.xyz) + 1.1 * (body - towardsSun);
-    light = light * mix(0.78, 1.04, 0.5 + 0.5 * n.y) * mix(0.86, 1.12, saturate(place.y * 1.4)) + 0.08 * (place.z - 0.5);
-    light = mix(0.68, saturate(light), smoothstep(0.1, 0.7, cover));
+    float light = 0.46 + 0.34 * dot(n, toSun.xyz) + 1.6 * (body - towardsSun);
+    light = light * mix(0.7, 1.04, 0.5 + 0.5 * n.y) * mix(0.7, 1.15, saturate(place.y * 1.6)) + place.x;
+    light = mix(0.6 + place.x, light, smoothstep(0.1, 0.7, cover));
+    light = saturate(light);
     vec3 rgb = light < 0.5 ? mix(lo.rgb, mid.rgb, light * 2) : mix(mid.rgb, hi.rgb, light * 2 - 1);
+    rgb *= mix(1 + (1 - warm.rgb) * 0.2, warm.rgb, smoothstep(0.32, 0.68, place.z) * warm.a * 0.7);
     rgb += hzLightning(at.xz, z * V.right.w * 2 / V.view.y, 0.25 + 0.4 * body, n.xz * 0.5);
 
-    float weight = exp(clamp((end - z) / misc.y, 0, 6)) * a;
+    float weight = exp(clamp((end.away - z) / misc.y, 0, 6)) * a;
     sum = vec4(rgb * a, a) * weight;
     thickness = vec4(-log(1 - min(a, 0.99)));
 }

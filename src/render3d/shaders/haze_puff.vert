@@ -21,7 +21,7 @@ layout(std140, set = 1, binding = 0) uniform PuffVU {
 layout(location = 0) out vec2 corner;
 layout(location = 1) flat out vec4 ball;  // centre, radius
 layout(location = 2) flat out vec4 look;  // strength, turn, place in the noise, age
-layout(location = 3) flat out vec4 place; // how deep in the storm, how high, own shade, thinning
+layout(location = 3) flat out vec4 place; // brightness of the storm here, how high, warmth, thinning
 
 vec3 random(ivec3 at) {
     uvec3 v = uvec3(at) * 1664525u + 1013904223u;
@@ -68,7 +68,7 @@ void main() {
     vec3 r = random(ivec3(slot, 16 * birth + number + 7)), q = random(ivec3(slot.yx, 16 * birth + number + 11));
 
     vec2 born = (vec2(slot) + 0.5 + (r.xy - 0.5) * 0.9) * V.grid.w;
-    vec2 p = born + 6 * (driftAt(born, V.view.z) - driftAt(born, V.view.z - age * life));
+    vec2 wd = driftAt(born, V.view.z), p = born + 6 * (wd - driftAt(born, V.view.z - age * life));
     float d = darkAt(p);
     if (d < 0.85) return;
     float near = 0, far = 0;
@@ -79,10 +79,14 @@ void main() {
     }
     float deep = smoothstep(0.6, 1, min(d, near));
     float tall = mix(0.25, 1, deep) * mix(0.4, 1, smoothstep(0.75, 1, far));
+    // Around the map the smoke sinks, and ends before its grid does.
+    vec2 beyond = max(-p, p - V.wind.zw);
+    float ending = 1 - smoothstep(100, 240, length(max(beyond, 0)));
+    tall *= 1 - smoothstep(-200, 200, max(beyond.x, beyond.y));
     float tower = smoothstep(0.3, 0.75, hazeNoise(born / 270));
 
     float alpha = smoothstep(0, 0.22, age) * (1 - smoothstep(0.6, 1, age)) * smoothstep(0.85, 0.99, d) *
-                  mix(0.55, 1.15, deep) * mix(0.7, 1.05, tower) * mix(0.75, 1.05, r.z) * V.flags.w;
+                  mix(0.55, 1.15, deep) * mix(0.7, 1.05, tower) * mix(0.75, 1.05, r.z) * ending * V.flags.w;
     alpha *= 1 - 0.9 * clearAt(p);
     float radius = mix(V.size.x, V.size.y, q.x) * mix(0.6, 1, deep) * mix(0.75, 1.15, tower * deep) *
                    (0.78 + mix(0.45, 0.3, deep) * age);
@@ -101,5 +105,9 @@ void main() {
     gl_Position = vec4(dot(at, V.right.xyz) / V.fwd.w, dot(at, V.up.xyz) / V.right.w, 0.5 * z, z);
     ball = vec4(centre, radius);
     look = vec4(min(alpha, 1), kTau * q.z + (own.z - 0.5) * mix(0.22, 0.05, deep) * age * life, r.x + r.y * 7, age);
-    place = vec4(deep, high, r.z, 0.35 * (1 - deep) * smoothstep(0.35, 1, age));
+    // The big masses of dust that the floor of the storm shows, too.
+    float mass = 0.64 * hazeNoise((p - 2.5 * wd) / 1250) + 0.36 * hazeNoise((p - 2.5 * wd) / 480 + 17.1);
+    vec2 tinted = turned(p - 4 * wd, 0.8, 0.6);
+    float warmth = 0.65 * hazeNoise(tinted / 640 + 3.3) + 0.35 * hazeNoise(tinted / 210 + 9.7);
+    place = vec4((0.5 - mass) * 0.9 + (r.z - 0.5) * 0.1, high, warmth, 0.35 * (1 - deep) * smoothstep(0.35, 1, age));
 }

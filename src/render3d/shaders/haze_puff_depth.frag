@@ -6,5 +6,5 @@
 layout(location = 0) out vec4 result;
 
 void main() {
-    result = vec4(smokeEnd(gl_FragCoord.xy * V.tex.xy, rayAt(gl_FragCoord.xy)));
+    result = vec4(smokeEnd(gl_FragCoord.xy * V.tex.xy, rayAt(gl_FragCoord.xy)).away);
 }

@@ -13,7 +13,7 @@ layout(location = 0) out vec4 result;
 
 void main() {
     vec2 pixel = gl_FragCoord.xy, at = pixel / scale.xy;
-    float end = smokeEnd(pixel * V.tex.xy, rayAt(pixel)), total = 0;
+    float end = smokeEnd(pixel * V.tex.xy, rayAt(pixel)).away, total = 0;
     ivec2 middle = ivec2(floor(at)), last = ivec2(scale.zw) - 1;
     vec4 colour = vec4(0);
     for (int i = 0; i < 9; ++i) {

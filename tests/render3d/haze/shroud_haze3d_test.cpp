@@ -137,24 +137,34 @@ TEST(ShroudHaze3D, HidesTheUnexploredAndLeavesTheRestAlone) {
     StormScene s;
     if (!s.device) GTEST_SKIP() << "no GPU renderer here";
     s.paint(halfDark);
-    for (const bool smoke : {false, true}) {
-        SCOPED_TRACE(smoke);
-        const Terrain terrain;
-        s.view.terrain = &terrain;
+    const Terrain terrain;
+    s.view.terrain = &terrain;
+    const auto draws = [&](bool (ShroudHaze3D::*what)(SDL_GPUCommandBuffer*, SDL_GPUTexture*,
+                                                      SDL_GPUTextureFormat, SDL_GPUTexture*, SDL_GPUTexture*,
+                                                      SDL_GPUTexture*, const vyr::render::HazeLook&,
+                                                      const ShroudHaze3D::View&)) {
+        const auto before = s.read(s.scene.get(), kView, 4);
         s.record([&](SDL_GPUCommandBuffer* commands) {
-            s.clear(commands);
-            s.view.smokeFalloff = smoke ? 26 : 0;
-            EXPECT_TRUE(s.storm->draw(commands, s.scene.get(), kColour, s.depth, s.mask.get(), nullptr,
-                                      s.look, s.view));
-            if (smoke) {
-                EXPECT_TRUE(s.storm->drawPuffs(commands, s.scene.get(), kColour, s.depth, s.mask.get(),
+            EXPECT_TRUE((s.storm.get()->*what)(commands, s.scene.get(), kColour, s.depth, s.mask.get(),
                                                nullptr, s.look, s.view));
-                EXPECT_GT(s.storm->puffCount, 100);
-            }
         });
+        EXPECT_NE(before, s.read(s.scene.get(), kView, 4));
         EXPECT_LT(s.reds(0, 60).second, 200);     // the white scene shines through nowhere
         EXPECT_EQ(s.reds(160, kView).first, 255); // beyond the reach of the dust
+    };
+    for (const float smokeFalloff : {0.0f, 26.0f}) {
+        s.record([&](SDL_GPUCommandBuffer* commands) { s.clear(commands); });
+        s.view.smokeFalloff = smokeFalloff;
+        draws(&ShroudHaze3D::draw);
     }
+    draws(&ShroudHaze3D::drawPuffs);
+    s.record([&](SDL_GPUCommandBuffer* commands) { s.clear(commands); });
+    s.record([&](SDL_GPUCommandBuffer* commands) {
+        EXPECT_TRUE(
+            s.storm->drawVolume(commands, s.scene.get(), kColour, s.depth, s.mask.get(), s.look, s.view));
+    });
+    EXPECT_LT(s.reds(0, 60).second, 200);
+    EXPECT_GT(s.reds(160, kView).first, 250);
 }
 
 TEST(ShroudHaze3D, CoversAtOnceAndClearsSlowly) {
