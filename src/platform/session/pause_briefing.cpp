@@ -126,7 +126,8 @@ void Session::drawPauseBriefing(Ui& ui) {
 
     const SDL_FRect area{left, y + 10 * b, width - 50 * b,
                          std::max(20.0f, panel.y + height - 80 * b - (y + 10 * b))};
-    const std::string_view text = briefing_.text.empty() ? tr("(No briefing text.)") : briefing_.text;
+    const std::string_view text =
+        briefing_.text.empty() ? std::string_view(tr("(No briefing text.)")) : briefing_.text;
     const Colour colour = rgba(238, 224, 196);
     const float content = ui.wrapped(text, {area.x, area.y, area.w, 1'000'000}, colour, s, 0, false).height;
     pause_.briefingScroll += 2 * (line + 2) * static_cast<float>(ui.navY);
