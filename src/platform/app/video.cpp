@@ -24,6 +24,19 @@ std::string driverName(SDL_Renderer* renderer) {
     return name ? name : "";
 }
 
+// Of a window that nobody gave a size: the usual one, on a small screen what fits with the window's frame.
+SDL_Point usualWindowSize() {
+    constexpr SDL_Point kUsual{1280, 800};
+    constexpr int kFrame = 40;
+    const std::string driver = SDL_GetCurrentVideoDriver();
+    SDL_Rect room{};
+    if (driver == "offscreen" || driver == "dummy" ||
+        !SDL_GetDisplayUsableBounds(SDL_GetPrimaryDisplay(), &room) ||
+        (room.w >= kUsual.x && room.h >= kUsual.y))
+        return kUsual;
+    return {std::clamp(room.w, 320, kUsual.x), std::clamp(room.h - kFrame, 200, kUsual.y)};
+}
+
 bool wantsUploadBands(const std::string& text, SDL_Renderer* renderer) {
     if (text == "on" || text == "1") return true;
     if (text == "off" || text == "0") return false;
@@ -45,8 +58,9 @@ bool App::initVideo() {
     const bool wantFullscreen = interactive && settings.fullscreen;
     SDL_WindowFlags flags = SDL_WINDOW_RESIZABLE | (interactive ? 0 : SDL_WINDOW_HIDDEN);
     if (fullDensity) flags |= SDL_WINDOW_HIGH_PIXEL_DENSITY;
-    const int width = options.windowWidth > 0 ? options.windowWidth : 1280;
-    const int height = options.windowHeight > 0 ? options.windowHeight : 800;
+    const SDL_Point usual = usualWindowSize();
+    const int width = options.windowWidth > 0 ? options.windowWidth : usual.x;
+    const int height = options.windowHeight > 0 ? options.windowHeight : usual.y;
 
     // The swapchain takes on extended range only when the window changes afterwards, so this one starts in a
     // smaller size and windowed.
