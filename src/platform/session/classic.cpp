@@ -242,7 +242,7 @@ void Session::endClassicFrame() {
     if (tacticalPause && !paused) {
         const SDL_Rect field = classic_->battlefield();
         drawTacticalPauseMark(picturePlace_.x + static_cast<float>(field.w) / 2 * pictureScale_,
-                              picturePlace_.y + 24 * pictureScale_);
+                              picturePlace_.y + 24 * pictureScale_, std::max(1.0f, pictureScale_ / 2));
     }
 }
 

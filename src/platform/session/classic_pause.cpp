@@ -1,6 +1,7 @@
 // The original look pauses with the older game's own pages.
 #include "platform/classic/in_game_pages.h"
 #include "platform/session/session.h"
+#include "render/text/translate.h"
 
 #include <utility>
 
@@ -32,8 +33,7 @@ void Session::drawClassicPause(Ui& ui) {
     case Kind::None: break;
     case Kind::Resume: resume(); break;
     case Kind::LoadSlot:
-        slotToLoad = request.slot;
-        leave = Leave::LoadSlot;
+        if (std::string error; !leaveForSlot(request.slot, error)) notice = render::tr(error.c_str());
         break;
     case Kind::MainMenu: leave = Leave::ToMenu; break;
     case Kind::Restart: requestRestart(); break;

@@ -10,6 +10,7 @@ namespace vyr::platform {
 
 void Session::createWorld() {
     map_->forgetWorld();
+    if (peek_.map) peek_.map->forgetWorld();
     world = makeWorld();
     if (world->mpRules) world->viewSide = side;
     groups.setUseWorld(!world->mpRules);

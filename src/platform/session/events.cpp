@@ -31,6 +31,8 @@ double seconds() {
 void Session::handleEvent(const SDL_Event& event) {
     if (leave != Leave::Stay) return;
     if (event.type == SDL_EVENT_KEY_DOWN && cheatKey(event.key)) return;
+    const bool key = event.type == SDL_EVENT_KEY_DOWN || event.type == SDL_EVENT_KEY_UP;
+    if (key && event.key.key == SDLK_TAB && !netGame && classicPeekKey(event.key)) return;
     if (paused) return;
     syncGraphics();
     layout();
@@ -96,14 +98,14 @@ void Session::mouseMotion(const SDL_MouseMotionEvent& event) {
 void Session::mousePress(const SDL_MouseButtonEvent& event) {
     input.x = event.x;
     input.y = event.y;
-    if (endState() != End::Running) return;
-    markOutside(event.x, event.y, true);
     const bool left = event.button == SDL_BUTTON_LEFT, right = event.button == SDL_BUTTON_RIGHT;
     const bool onField = event.x < static_cast<float>(fieldWidth);
-    if (event.button == SDL_BUTTON_MIDDLE && in3d() && onField) {
+    if (event.button == SDL_BUTTON_MIDDLE && in3d() && onField) { // also after the end
         input.rotating = true;
         return;
     }
+    if (endState() != End::Running) return;
+    markOutside(event.x, event.y, true);
     const bool worksOnBuildings = input.mode == PointerMode::Repair || input.mode == PointerMode::Sell;
     if (right && worksOnBuildings) {
         input.mode = PointerMode::None;

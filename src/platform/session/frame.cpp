@@ -93,11 +93,13 @@ void Session::render(Ui& ui) {
             if (!paused) feedback_.update(static_cast<double>(seconds));
             drawPlacement();
             if (settings_.rallyPoints)
-                drawRallyPoint(renderer_, *world, side, camera.zoom, [&](int x, int y) {
-                    SDL_FPoint at{};
-                    worldToScreen(static_cast<float>(x), static_cast<float>(y), at.x, at.y);
-                    return at;
-                });
+                drawRallyPoint(
+                    renderer_, *world, side, camera.zoom, [&](int x, int y) -> std::optional<SDL_FPoint> {
+                        SDL_FPoint at{};
+                        if (!worldToScreen(static_cast<float>(x), static_cast<float>(y), at.x, at.y))
+                            return std::nullopt;
+                        return at;
+                    });
             drawCheatPlacement(ui);
             drawSelectionBox();
             if (netPlay_) netPlay_->drawMarkers(ui);
@@ -107,6 +109,7 @@ void Session::render(Ui& ui) {
             for (; flickerOwed_ >= kFlickerStep; flickerOwed_ -= kFlickerStep) world->decayFlicker();
         }
         std::erase_if(messages, [&](const MessageLine& line) { return line.until <= world->ticks; });
+        if (classicPeek()) drawClassicPeekLabel();
         if (!classicOn()) drawMessages();
         drawEndPicture();
         if (classicOn())
@@ -207,15 +210,16 @@ void Session::followDebugCamera() {
 void Session::drawBattlefield(float seconds) {
     const double now = world->ticks + ticksOwed_;
     const auto fraction = static_cast<float>(ticksOwed_);
+    const bool peek = classicPeek();
     render::SmoothDrive* drive = nullptr;
-    if (smoothsMotion() && (settings_.smoothDriving || world->modernMovement)) {
+    if (!peek && smoothsMotion() && (settings_.smoothDriving || world->modernMovement)) {
         drive = &drive_;
         drive_.beginFrame(now, fraction, seconds);
     }
     std::optional<render::MotionGuard> between;
     if (settings_.smoothMotion)
-        between.emplace(motion_, *world, fraction, settings_.smoothCamera && !originalLook() ? seconds : -1,
-                        drive);
+        between.emplace(motion_, *world, fraction,
+                        settings_.smoothCamera && !originalLook() && !peek ? seconds : -1, drive);
     if (render::Effects* effects = map_->effects()) effects->drive = drive;
 
     render::VehicleMotion* vehicles = nullptr;
@@ -234,10 +238,16 @@ void Session::drawBattlefield(float seconds) {
         !anchors_.buildings.empty() || !anchors_.units.empty() || !anchors_.overlayOff.empty();
     anchors_.effects = map_->effects();
     map_->anchors = !originalLook() && anchored ? &anchors_ : nullptr;
-    if (in3d())
+    if (peek) {
+        look3d_.jump = true; // for the picture after it
+        map_->renderTick = now;
+        map_->updateEffects(*world, camera, viewWidth, fieldHeight);
+        drawClassicPeek();
+    } else if (in3d()) {
         drawBattlefield3d(seconds, vehicles, drive);
-    else
+    } else {
         drawBattlefield2d(seconds, vehicles);
+    }
     map_->vehicleMotion = nullptr;
     map_->anchors = nullptr;
     if (render::Effects* effects = map_->effects()) {
@@ -247,7 +257,7 @@ void Session::drawBattlefield(float seconds) {
     if (lamps_) lamps_->dropIn = nullptr;
     logDriving();
     between.reset();
-    if (!map_->originalLook) {
+    if (!map_->originalLook && !peek) {
         feedback_.drawModern(renderer_, *world, [&](float x, float y, float& screenX, float& screenY) {
             return worldToScreen(x, y, screenX, screenY);
         });

@@ -60,7 +60,8 @@ void Session::drawHud(Ui&) {
         side, input.x, input.y);
     panel_->drawTopBar(*world, side, input.x, input.y);
     if (tacticalPause && !paused)
-        drawTacticalPauseMark(static_cast<float>(fieldWidth) / 2, skin_->px(22) + skin_->px(8));
+        drawTacticalPauseMark(static_cast<float>(fieldWidth) / 2,
+                              skin_->px(22) + skin_->px(classicPeek() ? 26 : 8), skin_->textScale);
     if (endState() == End::Running && !paused) drawTooltips();
 }
 
@@ -89,8 +90,8 @@ void Session::drawTooltips() {
         return skin_->tooltip(lines, input.x, input.y, w, h);
 
     // The name of a building under a pointer that has nothing else to do.
-    if (touchInput || input.leftHeld || input.rightHeld || input.placing >= 0 || cheatPlacing() ||
-        input.mode != PointerMode::None || !onBattlefield(input.x, input.y))
+    if (touchInput || input.leftHeld || input.rightHeld || input.rotating || input.placing >= 0 ||
+        cheatPlacing() || input.mode != PointerMode::None || !onBattlefield(input.x, input.y))
         return;
     float worldX = 0, worldY = 0;
     screenToWorld(input.x, input.y, worldX, worldY, true);
@@ -103,17 +104,21 @@ void Session::drawTooltips() {
             input.x, input.y, static_cast<float>(fieldWidth), h);
 }
 
-// Two bars and a word, at the top of the battlefield.
-void Session::drawTacticalPauseMark(float centreX, float top) {
-    const char* text = tr("TACTICAL PAUSE");
-    const float w = skin_->textW(text, 0, true), h = skin_->textH(), pad = skin_->px(5), bar = skin_->px(3);
-    const SDL_FRect box{std::round(centreX - (w + 4 * bar) / 2 - pad), top, w + 4 * bar + 2 * pad,
-                        h + 2 * pad};
-    skin_->fill(box, rgba(20, 14, 9, 200));
-    skin_->outline(box, rgba(240, 190, 100, 180), 1);
-    for (const float offset : {0.0f, 2 * bar})
-        skin_->fill({box.x + pad + offset, top + pad, bar, h}, rgba(255, 214, 130));
-    skin_->label(text, box.x + pad + 4 * bar, top + pad, rgba(255, 226, 170), 0, true);
+void Session::drawTacticalPauseMark(float centreX, float top, float textSize) {
+    const char *title = tr("PAUSED"), *hint = touchInput ? tr("Orders run when the game resumes")
+                                                         : tr("Orders run when the game resumes (Space)");
+    const float titleW = skin_->textW(title, 2 * textSize, true), titleH = skin_->textH(2 * textSize),
+                hintW = skin_->textW(hint, textSize), hintH = skin_->textH(textSize);
+    const float padX = std::round(0.6f * titleH), padY = std::round(0.25f * titleH),
+                gap = std::round(0.3f * hintH), w = std::max(titleW, hintW) + 2 * padX;
+    const SDL_FRect box{std::round(centreX - w / 2), std::round(top), std::round(w),
+                        std::round(titleH + gap + hintH + 2 * padY)};
+    skin_->fill(box, rgba(0, 0, 0, 165));
+    skin_->outline(box, render::withAlpha(skin_->accent, 220), std::max(1.0f, std::round(textSize)));
+    skin_->label(title, std::round(centreX - titleW / 2), box.y + padY, rgba(255, 236, 200), 2 * textSize,
+                 true);
+    skin_->label(hint, std::round(centreX - hintW / 2), box.y + padY + titleH + gap, rgba(220, 205, 175),
+                 textSize);
 }
 
 } // namespace vyr::platform

@@ -34,14 +34,18 @@ void Session::changeLook() {
     input.mode = PointerMode::None;
     input.placing = -1;
     input.leftHeld = input.rightHeld = input.minimapDrag = false;
+    closePausePages();
     pause_.fresh = paused;
     artChoice_ = hq ? "upscaled" : "";
     atlasKey_ = hq ? "hq|" : "classic";
     look3d_.renderer.reset(); // it reads the old pictures
     look3d_.jump = true;
-    if (hq) // as a new game in this look begins
-        camera.zoom =
-            std::clamp(startZoom() * density, render::kMinZoom * density, render::kMaxZoom * density);
+    peek_.held = peek_.toggled = false;
+    if (originalLook())
+        peek_ = {};
+    else if (settings_.classicView != 0)
+        ensureClassicPeek();
+    if (hq) camera.zoom = withinZoom(startZoom()) * density; // as a new game in this look begins
     SDL_Log("Graphics: %s", look_ == Settings::k3dLook ? "3d" : hq ? "enhanced" : "original");
 }
 

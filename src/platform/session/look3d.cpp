@@ -29,7 +29,7 @@ constexpr float kBaseTilt = 0.61f; // radians
 } // namespace
 
 bool Session::in3d() const {
-    return look3d_.renderer != nullptr;
+    return look3d_.renderer && !classicPeek();
 }
 
 // --- What draws it -----------------------------------------------------------------------------------------
@@ -54,6 +54,7 @@ void Session::sync3d() {
                          reason.c_str());
             state.renderer.reset();
             state.gaveUp = true;
+            camera.zoom = withinZoom(camera.zoom / density) * density;
             notice = render::trf(
                 "Graphics: 3D stopped working on this GPU (%s). This game continues with the Enhanced "
                 "battlefield; Options > Graphics can switch to Enhanced for good.",
@@ -66,6 +67,7 @@ void Session::sync3d() {
         state.jump = true;
         if (!state.renderer) {
             state.gaveUp = true;
+            camera.zoom = withinZoom(camera.zoom / density) * density;
             SDL_Log("Graphics: 3D is not available here - showing the Enhanced battlefield instead");
             notice = render::tr("Graphics: 3D is not available on this GPU (see corvane.log). Showing the "
                                 "Enhanced battlefield "
@@ -254,9 +256,7 @@ void Session::panView3d(float dx, float dy, bool slide) {
 
 // The ground under the pointer stays there.
 void Session::zoom3d(float factor, float screenX, float screenY) {
-    constexpr float kNearest = 6, kFarthest = 0.3f;
-    const float before = camera.zoom,
-                zoom = std::clamp(factor * before, kFarthest * density, kNearest * density);
+    const float before = camera.zoom, zoom = withinZoom(factor * before / density) * density;
     SDL_FPoint centre = viewCentre();
     float x = 0, y = 0;
     if (look3d_.renderer->view.screenToGround(screenX, screenY, x, y))

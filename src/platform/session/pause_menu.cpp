@@ -37,11 +37,15 @@ private:
 
 } // namespace
 
+void Session::closePausePages() {
+    pause_.options = pause_.adjust = pause_.briefing = false;
+    pause_.slots = SlotPage::None;
+}
+
 void Session::setPaused(bool on) {
     if (on && !paused) {
         pause_.fresh = true;
-        pause_.options = pause_.adjust = pause_.briefing = false;
-        pause_.slots = SlotPage::None;
+        closePausePages();
     }
     paused = on;
     dropHeldInput();

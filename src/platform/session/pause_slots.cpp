@@ -41,12 +41,11 @@ void Session::openSlots(bool save) {
 
 void Session::slotAction(int row) {
     const int slot = slotList_[static_cast<std::size_t>(row)].slot;
+    std::string error;
     if (pause_.slots == SlotPage::Load) {
-        slotToLoad = slot;
-        leave = Leave::LoadSlot;
+        if (!leaveForSlot(slot, error)) pause_.slotMessage = tr(error.c_str());
         return;
     }
-    std::string error;
     if (saveToSlot(slot, error, "", false)) {
         slotList_ = listSaveSlots(false);
         pause_.slotMessage = trf("Saved to slot %d", slot + 1);

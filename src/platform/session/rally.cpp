@@ -45,13 +45,15 @@ bool rallyClick(game::World& world, int side, int worldX, int worldY) {
 }
 
 void drawRallyPoint(SDL_Renderer* renderer, const game::World& world, int side, float zoom,
-                    const std::function<SDL_FPoint(int worldX, int worldY)>& screen) {
+                    const std::function<std::optional<SDL_FPoint>(int worldX, int worldY)>& screen) {
     const int slot = selectedRallyFactory(world, side);
     int cellX = 0, cellY = 0;
     if (slot < 0 || !world.rallyPoint(side, slot, cellX, cellY)) return;
     const SDL_Rect picture = pictureOf(world, *world.building(side, slot));
-    const SDL_FPoint from = screen(picture.x + picture.w / 2, picture.y + picture.h / 2);
-    const SDL_FPoint foot = screen(cellX * 32 + 16, cellY * 32 + 24);
+    const auto start = screen(picture.x + picture.w / 2, picture.y + picture.h / 2),
+               end = screen(cellX * 32 + 16, cellY * 32 + 24);
+    if (!start || !end) return;
+    const SDL_FPoint from = *start, foot = *end;
     const float s = std::max(zoom, 1.0f);
 
     const render::DrawStateGuard guard(renderer);
@@ -63,12 +65,12 @@ void drawRallyPoint(SDL_Renderer* renderer, const game::World& world, int side, 
     const float length = std::hypot(foot.x - from.x, foot.y - from.y);
     const SDL_FPoint step{(foot.x - from.x) / std::max(length, 1.0f),
                           (foot.y - from.y) / std::max(length, 1.0f)};
-    for (float start = 0; start < length; start += 12 * s) {
-        const float end = std::min(start + 6 * s, length);
+    for (float at = 0; at < length; at += 12 * s) {
+        const float to = std::min(at + 6 * s, length);
         for (const float shade : {1.0f, 0.0f}) {
             shade > 0 ? colour(0, 0, 0, 150) : colour(255, 226, 150, 220);
-            SDL_RenderLine(renderer, from.x + step.x * start + shade, from.y + step.y * start + shade,
-                           from.x + step.x * end + shade, from.y + step.y * end + shade);
+            SDL_RenderLine(renderer, from.x + step.x * at + shade, from.y + step.y * at + shade,
+                           from.x + step.x * to + shade, from.y + step.y * to + shade);
         }
     }
     const SDL_FRect shadow{foot.x - s + 1, foot.y - 20 * s + 1, 2 * s, 20 * s};

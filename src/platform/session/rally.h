@@ -6,6 +6,7 @@
 #include <SDL3/SDL_render.h>
 
 #include <functional>
+#include <optional>
 
 namespace vyr::platform {
 
@@ -13,7 +14,8 @@ namespace vyr::platform {
 int selectedRallyFactory(const game::World& world, int side);
 // Sets its point, or clears it by a click on the building itself. False: the click is free.
 bool rallyClick(game::World& world, int side, int worldX, int worldY);
+// `screen` tells where a place is seen, if it is.
 void drawRallyPoint(SDL_Renderer* renderer, const game::World& world, int side, float zoom,
-                    const std::function<SDL_FPoint(int worldX, int worldY)>& screen);
+                    const std::function<std::optional<SDL_FPoint>(int worldX, int worldY)>& screen);
 
 } // namespace vyr::platform

@@ -54,13 +54,34 @@ void Session::autoSaveTick() {
     save("");
 }
 
+// The application ends this game to load the other: not for a save that is damaged.
+bool Session::leaveForSlot(int slot, std::string& error) {
+    const std::vector<std::uint8_t> file = readSaveSlot(slot, error);
+    if (file.empty()) return false;
+    try {
+        std::span<const std::uint8_t> bytes;
+        game::readSaveFile(file, bytes);
+    } catch (const game::SaveError& failure) {
+        error = failure.what();
+        return false;
+    }
+    slotToLoad = slot;
+    leave = Leave::LoadSlot;
+    return true;
+}
+
 void Session::applySave(const game::SaveMeta& meta, std::span<const std::uint8_t> bytes) {
     game::loadWorldState(*world, bytes, meta.version);
+    if (data->start.skirmish && !data->start.mp) { // for a restart; the rest is told by the save's head
+        data->start.crates = world->crateTarget > 0;
+        data->start.colour = world->sideColours[0];
+    }
     groups.setUseWorld(!world->mpRules);
     groups.clear();
     side = (world->mpRules && world->viewSide >= 0 ? world->viewSide : world->localSide) & 7;
     map_->viewerSide = side;
     map_->forgetWorld();
+    if (peek_.map) peek_.map->forgetWorld();
 
     // A damaged file must not lose the view.
     layout();
@@ -69,7 +90,7 @@ void Session::applySave(const game::SaveMeta& meta, std::span<const std::uint8_t
         camera.y = meta.cameraY;
     }
     if (std::isfinite(meta.zoom) && meta.zoom > 0.1f && !classicOn())
-        camera.zoom = std::clamp(meta.zoom, render::kMinZoom, render::kMaxZoom) * density;
+        camera.zoom = withinZoom(meta.zoom) * density;
 
     motion_.reset();
     drive_.reset();
@@ -82,6 +103,7 @@ void Session::applySave(const game::SaveMeta& meta, std::span<const std::uint8_t
     messages.clear();
     input = Input{.x = input.x, .y = input.y};
     pause_.endShownAt = 0;
+    wonSaveDone_ = endState() == End::Won; // this is the save
     feedback_.clear();
     lastFrameNs_ = SDL_GetTicksNS();
     sound.reset();

@@ -112,6 +112,7 @@ Session::Session(SDL_Renderer* sdlRenderer, std::unique_ptr<GameData> gameData, 
     sidebar_ = std::make_unique<render::Sidebar>(*skin_, *icons_, &data->text);
     uiSprites_ = std::make_unique<render::SpriteCache>(renderer_, data->uiSprites, data->houseColours);
     makeClassicSidebar();
+    if (!originalLook() && settings_.classicView != 0 && !config_.previewFlag) ensureClassicPeek();
     loadQuickBuild();
 
     camera.zoom = startZoom();
@@ -153,7 +154,7 @@ Session::~Session() {
 // What was asked for, else that of the last game.
 float Session::startZoom() const {
     if (config_.previewFlag || config_.zoom != 1 || settings_.lastZoom <= 0.1f) return config_.zoom;
-    return std::clamp(settings_.lastZoom, render::kMinZoom, render::kMaxZoom);
+    return withinZoom(settings_.lastZoom);
 }
 
 const std::string& Session::title() const {

@@ -135,6 +135,7 @@ public:
     // An empty label keeps the game's title; `quiet`: without a word from the advisor.
     bool saveToSlot(int slot, std::string& error, const std::string& label, bool quiet);
     void autoSaveTick();
+    bool leaveForSlot(int slot, std::string& error); // false: it cannot be loaded, the game goes on
     // Takes over a loaded world. Throws when it is damaged.
     void applySave(const game::SaveMeta& meta, std::span<const std::uint8_t> bytes);
 
@@ -194,6 +195,7 @@ public:
 
     void screenToWorld(float screenX, float screenY, float& worldX, float& worldY, bool pick) const;
     bool beyondMap(float screenX, float screenY) const;
+    float withinZoom(float zoom) const; // kept to the limits of the look in use; without the density
     // Shows that a point on the land around the map is no place for orders.
     void markOutside(float screenX, float screenY, bool click);
     float infantryScaleDrawn() const;
@@ -241,6 +243,10 @@ public:
     bool classicOn() const { return originalLook() && classic_; }
     SDL_FPoint toPicture(float screenX, float screenY) const;
     SDL_FPoint toScreen(float fieldX, float fieldY) const; // from a place of the battlefield
+
+    // ---------------------------------------------------------------- classic_peek.cpp
+
+    bool classicPeek() const; // the battlefield shows as the older game drew it
 
     // ---------------------------------------------------------------- cheats.cpp
 
@@ -446,7 +452,7 @@ private:
     void drawHud(Ui& ui);
     void drawMinimap();
     void drawTooltips();
-    void drawTacticalPauseMark(float centreX, float top);
+    void drawTacticalPauseMark(float centreX, float top, float textSize);
 
     // lighting.cpp
     static render::Rgb averageLight(const render::SceneLight& light);
@@ -480,6 +486,7 @@ private:
     render::Hdr* hdrIfOn();
 
     // pause_menu.cpp
+    void closePausePages(); // back to the first one
     SDL_FRect pausePanel(Ui& ui, float width, float height) const;
     void drawPauseMain(Ui& ui);
     void resume() { setPaused(false); }
@@ -491,6 +498,12 @@ private:
     void classicAction(const render::ClassicAction& action);
     void beginClassicFrame();
     void endClassicFrame();
+
+    // classic_peek.cpp
+    bool classicPeekKey(const SDL_KeyboardEvent& event);
+    void ensureClassicPeek();
+    void drawClassicPeek();
+    void drawClassicPeekLabel();
 
     // replay_bar.cpp
     double replaySpeedFactor() const; // 0: paused
@@ -632,6 +645,15 @@ private:
     float pictureScale_ = 1;
     int fieldTop_ = 0; // of the battlefield in it
     SDL_FPoint picturePointer_{};
+
+    // The look at the older game's picture (classic_peek.cpp)
+    struct ClassicPeek {
+        bool held = false, toggled = false;
+        std::unique_ptr<render::TileAtlas> atlas;
+        std::unique_ptr<render::SpriteCache> sprites;
+        std::unique_ptr<render::MapRenderer> map;
+        render::TexturePtr picture;
+    } peek_;
 
     std::unique_ptr<CheatMenu> cheats_; // once opened
     bool cheatsOpen_ = false, cheatsFromPause_ = false;

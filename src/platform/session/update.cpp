@@ -130,7 +130,7 @@ void Session::scrollView(double seconds) {
 // The sandstorm over unexplored ground goes on beyond the map, and the view a little way into it.
 bool Session::cameraBeyond() const {
     static const bool off = std::getenv("VYR_SANDSTORM_OFF") != nullptr;
-    return !originalLook() && !in3d() && settings_.shroudLook == 1 && !off;
+    return !originalLook() && !look3d_.renderer && settings_.shroudLook == 1 && !off;
 }
 
 Session::Bounds Session::cameraBounds(int mapCells, int viewPixels) const {

@@ -34,8 +34,14 @@ bool Session::beyondMap(float screenX, float screenY) const {
            y >= static_cast<float>(world->height * 32);
 }
 
+float Session::withinZoom(float zoom) const {
+    const bool deep = look_ == Settings::k3dLook && !look3d_.gaveUp && !classicPeek();
+    return deep ? std::clamp(zoom, render::kMinZoom3D, render::kMaxZoom3D)
+                : std::clamp(zoom, render::kMinZoom, render::kMaxZoom);
+}
+
 float Session::infantryScaleDrawn() const {
-    if (originalLook()) return 1;
+    if (originalLook() || classicPeek()) return 1;
     static const std::string forced = environment("VYR_INFANTRY_SCALE");
     const int percent = forced.empty() ? settings_.infantryScale : Settings::infantryScaleFrom(forced);
     return static_cast<float>(percent) / 100;
@@ -80,7 +86,7 @@ void Session::panView(float worldDx, float worldDy, bool slide) {
 void Session::zoomAround(float factor, float screenX, float screenY) {
     if (in3d()) return zoom3d(factor, screenX, screenY);
     const float before = camera.zoom;
-    camera.zoom = std::clamp(factor * before, render::kMinZoom * density, render::kMaxZoom * density);
+    camera.zoom = withinZoom(factor * before / density) * density;
     camera.x += screenX / before - screenX / camera.zoom;
     camera.y += screenY / before - screenY / camera.zoom;
     if (!cameraBeyond()) return;
