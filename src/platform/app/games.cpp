@@ -200,7 +200,9 @@ bool App::loadSavedGame(int slot, std::string& error) {
     }
 
     const int ticks = std::exchange(options.ticks, 0); // they come after the saved ones
-    if (!startGame(gameStartOf(meta))) {
+    GameStart start = gameStartOf(meta);
+    start.briefing = menu->briefingOf(start.map);
+    if (!startGame(start)) {
         error =
             "Could not load the game data for " + meta.mission + (lastError.empty() ? "" : ": " + lastError);
         return false;

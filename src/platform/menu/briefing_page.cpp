@@ -27,6 +27,15 @@ GameStart Menu::startFor(const MissionInfo& mission, int list, int index) const 
     return start;
 }
 
+std::string Menu::briefingOf(const std::string& mapFile) const {
+    for (const auto* missions : {&catalog_.customMissions, &catalog_.campaignMissions[0],
+                                 &catalog_.campaignMissions[1], &catalog_.campaignMissions[2]}) {
+        const auto found = std::ranges::find(*missions, mapFile, &MissionInfo::mapFile);
+        if (found != missions->end()) return found->briefing;
+    }
+    return {};
+}
+
 void Menu::refreshPlayAs(const MissionInfo& mission) {
     if (playAsMission_ == mission.mapFile) return;
     playAsMission_ = mission.mapFile;

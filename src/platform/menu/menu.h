@@ -105,6 +105,10 @@ public:
     std::unique_ptr<NetConnect> takeNet();
     void pollNetDuringMovie();
 
+    // ---------------------------------------------------------------- briefing_page.cpp
+
+    std::string briefingOf(const std::string& mapFile) const; // of a mission in the lists; else empty
+
     // ---------------------------------------------------------------- page_names.cpp
 
     bool openByName(const std::string& name); // false: no such page
@@ -284,7 +288,7 @@ private:
     PictureOption shownOption_ = PictureOption::None; // for pictures of the page: as if it were pointed at
 
     MoviesPage moviesPage_;
-    std::unique_ptr<NetPages> net_;            // menu/net/: the pages for network games
+    std::unique_ptr<NetPages> net_; // menu/net/: the pages for network games
     std::unique_ptr<Imports> imports_;
     std::unique_ptr<DownloadPages> downloads_; // menu/downloads/: art packs and newer releases
     std::unique_ptr<WelcomePage> welcome_;

@@ -20,23 +20,6 @@ protected:
     }
     game::World& world() const { return *session->world; }
 
-    // Presses and releases on a widget of the page, in frames of their own.
-    void clickOn(std::string_view text) {
-        for (const render::DrawnItem& item : look()) {
-            if (item.text != text || std::string_view(item.kind) == "text") continue;
-            for (const SDL_EventType type : {SDL_EVENT_MOUSE_BUTTON_DOWN, SDL_EVENT_MOUSE_BUTTON_UP}) {
-                SDL_Event event{};
-                event.type = type;
-                event.button.button = SDL_BUTTON_LEFT;
-                event.button.x = item.rect.x + item.rect.w / 2;
-                event.button.y = item.rect.y + item.rect.h / 2;
-                ui.handleEvent(event);
-                frames(1);
-            }
-            return;
-        }
-        ADD_FAILURE() << "nothing to click says " << text;
-    }
     bool shows(std::string_view text) {
         return std::ranges::any_of(look(), [&](const auto& item) { return item.text.contains(text); });
     }
@@ -54,11 +37,11 @@ TEST_F(Cheats, MoneyComesWhenTheGameGoesOn) {
     const int before = world().credits(0);
     pressKey();
     EXPECT_TRUE(session->paused);
-    clickOn("+1000");
-    clickOn("+1000");
+    clickPage("+1000");
+    clickPage("+1000");
     EXPECT_EQ(world().credits(0), before);
     EXPECT_TRUE(shows("Credits: " + std::to_string(before + 2000) + "   (now " + std::to_string(before)));
-    clickOn("Close");
+    clickPage("Close");
     EXPECT_FALSE(session->paused);
     ticks(300);
     EXPECT_GE(world().credits(0), before + 2000);
@@ -83,7 +66,7 @@ TEST_F(Cheats, SpawnedUnitsStandWhereThePlayerClicks) {
         ui.handleEvent(event);
         frames(1);
     }
-    clickOn("Place on map");
+    clickPage("Place on map");
     ASSERT_FALSE(session->paused);
     const auto units = [&] {
         int count = 0;

@@ -10,6 +10,7 @@
 
 #include <memory>
 #include <stdexcept>
+#include <string_view>
 #include <vector>
 
 namespace vyr::test {
@@ -62,6 +63,23 @@ protected:
         return drawn;
     }
 
+    // Presses and releases on a widget of a pause page, in frames of their own.
+    void clickPage(std::string_view text) {
+        for (const render::DrawnItem& item : look()) {
+            if (item.text != text || std::string_view(item.kind) == "text") continue;
+            for (const SDL_EventType type : {SDL_EVENT_MOUSE_BUTTON_DOWN, SDL_EVENT_MOUSE_BUTTON_UP}) {
+                SDL_Event event{};
+                event.type = type;
+                event.button.button = SDL_BUTTON_LEFT;
+                event.button.x = item.rect.x + item.rect.w / 2;
+                event.button.y = item.rect.y + item.rect.h / 2;
+                ui.handleEvent(event);
+                frames(1);
+            }
+            return;
+        }
+        ADD_FAILURE() << "nothing to click says " << text;
+    }
     void click(SDL_FPoint at, Uint8 button) {
         for (const bool down : {true, false}) {
             SDL_Event event{};

@@ -1,0 +1,119 @@
+// Games saved and loaded by the pause menu's pages, as a player does it.
+#include "platform/session/running_game.h"
+
+#include <SDL3/SDL_timer.h>
+
+#include <filesystem>
+
+using namespace vyr;
+using namespace vyr::platform;
+
+namespace {
+
+class SavedGames : public test::RunningGame {
+protected:
+    void begin(const GameStart& wanted) {
+        SessionConfig config;
+        config.interactive = config.persistent = true;
+        session = std::make_unique<Session>(
+            screen.renderer, std::make_unique<GameData>(loadGameData(CORVANE_SAMPLE_DIR "/data", wanted)),
+            settings, nullptr, nullptr, config);
+        session->fixedFrameSeconds = 1.0 / 30;
+    }
+    // What the application does when a game asks for a slot.
+    void load(int slot) {
+        std::string error;
+        const std::vector<std::uint8_t> file = readSaveSlot(slot, error);
+        std::span<const std::uint8_t> bytes;
+        const game::SaveMeta meta = game::readSaveFile(file, bytes);
+        begin(gameStartOf(meta));
+        session->applySave(meta, bytes);
+    }
+    void savePaused() {
+        session->setPaused(true);
+        clickPage("Save game");
+        clickPage("Save");
+        session->setPaused(false);
+    }
+    static GameStart mission() { // won with 7000 credits
+        GameStart wanted;
+        wanted.map = "V2V1.MAP";
+        wanted.unitMovement = wanted.starportRetry = wanted.buildTopRow = wanted.modernAi = 0;
+        return wanted;
+    }
+    static int saves() {
+        int count = 0;
+        for (const SaveSlot& slot : listSaveSlots(true)) count += slot.exists;
+        return count;
+    }
+};
+
+TEST_F(SavedGames, GoOnAsTheGameThatWasNeverLeft) {
+    GameStart fight = skirmish();
+    fight.crates = true;
+    fight.unitMovement = fight.modernAi = 1;
+    fight.starportRetry = fight.buildTopRow = 0;
+    for (const GameStart& wanted : {fight, mission()}) {
+        begin(wanted);
+        ticks(400);
+        savePaused();
+        const game::u32 saved = session->world->ticks;
+        const auto later = [&] {
+            const std::uint64_t now = game::worldStateHash(*session->world);
+            ticks(static_cast<int>(saved + 500 - session->world->ticks));
+            return std::pair(now, game::worldStateHash(*session->world));
+        };
+        const auto straight = later();
+        load(0);
+        EXPECT_EQ(session->world->ticks, saved);
+        EXPECT_EQ(later(), straight) << wanted.map;
+        std::string error;
+        deleteSaveSlot(0, error);
+    }
+}
+
+TEST_F(SavedGames, AVictoryIsSavedOnce) {
+    begin(mission());
+    session->world->orderCheatSetCredits(session->side, 20000);
+    for (int i = 0; i < 500 && session->endState() == Session::End::Running; ++i) session->update();
+    ASSERT_EQ(session->endState(), Session::End::Won);
+    ticks(50);
+    ASSERT_EQ(saves(), 1);
+    EXPECT_EQ(listSaveSlots(true)[kManualSlots].meta.title, "V2V1.MAP - won");
+
+    load(kManualSlots);
+    EXPECT_EQ(session->endState(), Session::End::Won);
+    ticks(50);
+    EXPECT_EQ(saves(), 1);
+    frames(1);
+    SDL_Delay(1600);
+    ui.activate = true;
+    frames(1);
+    EXPECT_EQ(session->leave, Session::Leave::ToMenu);
+}
+
+TEST_F(SavedGames, ADamagedOneDoesNotEndTheGame) {
+    begin(mission());
+    savePaused();
+    std::string file = test::readText(slotPath(0));
+    file[file.size() / 2] ^= 1;
+    test::writeText(slotPath(0), file);
+    session->setPaused(true);
+    clickPage("Load game");
+    clickPage("Load");
+    EXPECT_EQ(session->leave, Session::Leave::Stay);
+    bool told = false;
+    for (const render::DrawnItem& item : look()) told |= item.text.contains("corrupt");
+    EXPECT_TRUE(told);
+}
+
+TEST_F(SavedGames, TheBriefingIsReadAgain) {
+    begin(mission());
+    session->setPaused(true);
+    clickPage("Mission briefing");
+    bool told = false;
+    for (const render::DrawnItem& item : look()) told |= item.text.contains("7000 credits");
+    EXPECT_TRUE(told);
+}
+
+} // namespace
