@@ -24,7 +24,7 @@ void Renderer3D::updateClutter(const game::World& world, const Options3D& option
         };
         Vec3 sand = ground_.designed ? locked(DesignedTerrain::Sand) : plain_.sand,
              rock = ground_.designed ? locked(DesignedTerrain::Rock) : plain_.rock;
-        if (terrain.reimagined) { // as pale as the ground is there
+        if (ground_.designed && terrain.reimagined) { // as pale as the ground is there
             const Rgb pale = designed_->reimaginedSand(false);
             const float grey = 0.6f * lumaOf({rock.x, rock.y, rock.z});
             sand = {pale[0], pale[1], pale[2]};

@@ -10,8 +10,9 @@ namespace vyr::render3d {
 Renderer3D::GroundLook Renderer3D::wantedGround(const Options3D& options) {
     GroundLook look;
     look.designed = options.designed && atlas_ && ensureDesigned();
+    look.shapedTiles = options.designed && atlas_ && !look.designed;
     look.faithful = look.designed && options.faithful;
-    look.reimagined = look.faithful && options.reimagined;
+    look.reimagined = (look.faithful || look.shapedTiles) && options.reimagined;
     return look;
 }
 
@@ -32,13 +33,16 @@ const char* Renderer3D::buildGround(const game::World& world) {
         designed_->faithful = ground_.faithful;
         guide = designed_->prepareGuide(world, atlas_, ground_.reimagined);
     }
+    TerrainGuide shape;
+    if (ground_.shapedTiles && shape.build(world, atlas_, {.reimagined = ground_.reimagined})) guide = &shape;
     terrain.reimagined = guide && ground_.reimagined;
-    terrain.sun = !guide               ? Terrain::sunDirection()
-                  : terrain.reimagined ? DesignedTerrain::reimaginedSun3D()
-                                       : DesignedTerrain::faithfulBakeSun();
-    terrain.build(world, ground_.designed ? means : std::vector<float>(), ground_.designed, guide);
+    terrain.sun = !guide || guide == &shape ? Terrain::sunDirection() // where the tiles have it
+                  : terrain.reimagined      ? DesignedTerrain::reimaginedSun3D()
+                                            : DesignedTerrain::faithfulBakeSun();
+    const bool shaped = ground_.designed || guide;
+    terrain.build(world, shaped ? means : std::vector<float>(), shaped, guide);
     if (ground_.designed) designed_->build(world, terrain, means);
-    return guide ? "designed, faithful" : ground_.designed ? "designed" : "original tiles";
+    return !ground_.designed ? "original tiles" : guide ? "designed, faithful" : "designed";
 }
 
 DesignedTerrain::Frame Renderer3D::groundFrame(const game::World& world, const Options3D& options) const {

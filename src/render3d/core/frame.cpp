@@ -118,7 +118,7 @@ void Renderer3D::updateGround(const game::World& world, const Options3D& options
     const bool occlusionChanged = wanted.designed && designed_->setGroundOcclusion(groundOcclusion_);
     if (terrainWorld_ != &world || !view.built || terrain.mapWidth != world.width ||
         terrain.mapHeight != world.height || ground_ != wanted ||
-        (wanted.designed && groundAtlas_ != atlas_)) {
+        ((wanted.designed || wanted.shapedTiles) && groundAtlas_ != atlas_)) {
         const std::uint64_t start = SDL_GetTicksNS();
         terrainWorld_ = &world;
         ground_ = wanted;

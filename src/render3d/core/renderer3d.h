@@ -91,6 +91,7 @@ private:
     };
     struct GroundLook { // what the terrain was built for, whether or not its guide could be made
         bool designed = false, faithful = false, reimagined = false;
+        bool shapedTiles = false; // the map's tiles, on the ground that they show
 
         bool operator==(const GroundLook&) const = default;
     };

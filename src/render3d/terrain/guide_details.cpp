@@ -25,12 +25,14 @@ std::array<Rgb, 5> GuideRelief::toneColours(const render::TileAtlas& atlas, cons
     for (int cy = 0; cy < map_.cellsY; ++cy)
         for (int cx = 0; cx < map_.cellsX; ++cx) {
             const GuideMap::Cell& cell = map_.cells[map_.cellAt(cx, cy)];
-            if (cell.kind != GuideMap::Kind::Mixed) continue;
+            const GuideMap::Tile* detail = map_.detail(map_.cellAt(cx, cy));
+            if (!detail) continue;
             for (int y = 0; y < kCell; ++y)
                 for (int x = 0; x < kCell; ++x) {
-                    const std::size_t pixel = map_.at(kCell * cx + x, kCell * cy + y);
-                    if (map_.sand[pixel] || map_.rugged[pixel] <= 95) continue;
-                    const float tone = static_cast<float>(map_.tone[pixel]) / 127;
+                    const std::size_t pixel = GuideMap::inTile(x, y);
+                    if (map_.sand[map_.at(kCell * cx + x, kCell * cy + y)] || detail->rugged[pixel] <= 95)
+                        continue;
+                    const float tone = static_cast<float>(detail->tone[pixel]) / 127;
                     Level& level = levels[static_cast<std::size_t>(
                         std::ranges::find_if(kUpTo, [&](float edge) { return tone < edge; }) -
                         kUpTo.begin())];
@@ -68,15 +70,17 @@ std::vector<TerrainGuide::Stone> GuideRelief::stones() const {
             const int left = kCell * cx, top = kCell * cy;
 
             // Specks: rock that is darker than all around it.
+            const GuideMap::Tile& detail = *map_.detail(map_.cellAt(cx, cy));
             places.clear();
             for (int y = top + 1; y < top + kCell - 1; ++y)
                 for (int x = left + 1; x < left + kCell - 1 && places.size() < kMost; ++x) {
-                    const std::size_t pixel = map_.at(x, y);
-                    if (map_.sand[pixel] || map_.tone[pixel] > -38) continue;
+                    const std::size_t pixel = GuideMap::inTile(x, y);
+                    if (map_.sand[map_.at(x, y)] || detail.tone[pixel] > -38) continue;
+                    const std::uint8_t luma = detail.luma[pixel];
                     bool darkest = true;
                     for (int i = 0; i < 9 && darkest; ++i)
-                        darkest = map_.luma[pixel] <= map_.luma[map_.at(x + i % 3 - 1, y + i / 3 - 1)];
-                    if (darkest) places.push_back({x, y, map_.luma[pixel]});
+                        darkest = luma <= detail.luma[GuideMap::inTile(x + i % 3 - 1, y + i / 3 - 1)];
+                    if (darkest) places.push_back({x, y, luma});
                 }
             std::ranges::stable_sort(places, {}, &Place::value);
 

@@ -97,10 +97,7 @@ bool GuideMap::read(const game::World& world, const render::TileAtlas& atlas, Te
 
     const std::size_t pixels = static_cast<std::size_t>(width) * static_cast<std::size_t>(height);
     sand.assign(pixels, 0);
-    rugged.assign(pixels, 0);
-    tone.assign(pixels, 0);
-    luma.assign(pixels, static_cast<std::uint8_t>(std::clamp(colours.rockLuma, 0.0f, 255.0f)));
-    std::vector<Tile> tiles(static_cast<std::size_t>(atlas.count));
+    tiles.assign(static_cast<std::size_t>(atlas.count), {});
     for (int cy = 0; cy < cellsY; ++cy)
         for (int cx = 0; cx < cellsX; ++cx) {
             const Cell& cell = cells[cellAt(cx, cy)];
@@ -115,9 +112,6 @@ bool GuideMap::read(const game::World& world, const render::TileAtlas& atlas, Te
                 }
                 const std::uint8_t mark = tile.sandShare < 0.85f ? kUnknown : 1;
                 for (std::size_t x = 0; x < kCell; ++x) sand[to + x] = tile.sand[from + x] ? mark : 0;
-                std::copy_n(&tile.rugged[from], kCell, &rugged[to]);
-                std::copy_n(&tile.luma[from], kCell, &luma[to]);
-                std::copy_n(&tile.tone[from], kCell, &tone[to]);
             }
         }
     floodSand();

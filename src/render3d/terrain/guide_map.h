@@ -22,6 +22,12 @@ struct GuideMap {
         std::uint32_t flags = 0;
     };
 
+    struct Tile { // 32 x 32 pixels; tone is below 0 where one is darker than most rock
+        std::vector<std::uint8_t> sand, rugged, luma;
+        std::vector<std::int8_t> tone;
+        float sandShare = 0;
+    };
+
     // False, with the reason in the log, when sand and rock cannot be told apart. Sets the guide's size and
     // its two main colours.
     bool read(const game::World& world, const render::TileAtlas& atlas, TerrainGuide& guide);
@@ -35,24 +41,24 @@ struct GuideMap {
     std::size_t clampedCell(int cx, int cy) const {
         return cellAt(std::clamp(cx, 0, cellsX - 1), std::clamp(cy, 0, cellsY - 1));
     }
+    static std::size_t inTile(int x, int y) { // of a pixel of the map
+        return static_cast<std::size_t>(y % kCell * kCell + x % kCell);
+    }
+    // Null where a cell is all sand or all rock.
+    const Tile* detail(std::size_t cell) const {
+        return cells[cell].kind == Kind::Mixed ? &tiles[cells[cell].tile] : nullptr;
+    }
     bool onMap(int cx, int cy) const { return cx >= 0 && cy >= 0 && cx < cellsX && cy < cellsY; }
 
     int cellsX = 0, cellsY = 0, width = 0, height = 0;
     std::vector<Cell> cells;
-    // Of each pixel. Rock alone has the others; tone is below 0 where it is darker than most rock.
-    std::vector<std::uint8_t> sand;
-    std::vector<std::uint8_t> rugged, luma;
-    std::vector<std::int8_t> tone;
+    std::vector<std::uint8_t> sand; // of each pixel: 1, or 0 for rock
+    std::vector<Tile> tiles;        // those of mixed cells are filled
 
 private:
     struct Colours { // in shares of red and blue
         float rockRed = 0, rockBlue = 0, towardsSandRed = 0, towardsSandBlue = 0, distance = 0;
         float rockLuma = 0, rockDeviation = 0;
-    };
-    struct Tile {
-        std::vector<std::uint8_t> sand, rugged, luma;
-        std::vector<std::int8_t> tone;
-        float sandShare = 0;
     };
 
     bool measureColours(const render::TileAtlas& atlas, TerrainGuide& guide, Colours& colours) const;

@@ -210,11 +210,11 @@ float GuideRelief::darkness(int cx, int cy) const {
         const int y = std::clamp(kCell * cy + j - kReach, 0, map_.height - 1);
         std::array<Sum, kAll + 1> upTo{};
         for (std::size_t i = 0; i < kAll; ++i) {
-            const std::size_t at =
-                map_.at(std::clamp(kCell * cx + static_cast<int>(i) - kReach, 0, map_.width - 1), y);
+            const int x = std::clamp(kCell * cx + static_cast<int>(i) - kReach, 0, map_.width - 1);
             upTo[i + 1] = upTo[i];
-            if (map_.sand[at]) continue;
-            upTo[i + 1].tone += map_.tone[at];
+            if (map_.sand[map_.at(x, y)]) continue;
+            const GuideMap::Tile* detail = map_.detail(map_.cellAt(x / kCell, y / kCell));
+            upTo[i + 1].tone += detail ? detail->tone[GuideMap::inTile(x, y)] : 0;
             ++upTo[i + 1].count;
         }
         for (std::size_t x = 0; x < kCell; ++x)

@@ -98,16 +98,18 @@ bool TerrainGuide::build(const game::World& world, const render::TileAtlas* atla
             addSmoothed(
                 map, ty, size, [&](std::size_t i) { return unsigned{heights[i]}; }, high);
             for (int tx = 0; tx < texWidth; ++tx) {
+                const std::size_t cell = map.cellAt(tx / texelsPerCell, cy);
+                const GuideMap::Tile* detail = map.detail(cell);
                 int count = 0, tones = 0, ruggedness = 0;
                 unsigned baked = 0;
-                for (int y = size * ty; y < size * (ty + 1); ++y)
-                    for (std::size_t i = map.at(size * tx, y), end = i + static_cast<std::size_t>(size);
-                         i < end; ++i) {
+                for (int y = size * ty; y < size * (ty + 1) && relief.cells[cell].rock > 0; ++y)
+                    for (int px = size * tx; px < size * (tx + 1); ++px) {
+                        const std::size_t i = map.at(px, y);
                         if (!bake.empty()) baked += bake[i];
-                        if (map.sand[i]) continue;
+                        if (!detail || map.sand[i]) continue;
                         ++count;
-                        tones += map.tone[i];
-                        ruggedness += map.rugged[i];
+                        tones += detail->tone[GuideMap::inTile(px, y)];
+                        ruggedness += detail->rugged[GuideMap::inTile(px, y)];
                     }
                 const auto x = static_cast<std::size_t>(tx), texel = row * static_cast<std::size_t>(ty) + x;
                 const int tone = count > 0 ? tones / count : 0, rugged = count > 0 ? ruggedness / count : 0;
