@@ -383,6 +383,7 @@ void Session::drawBattlefield3d(float seconds, render::VehicleMotion* vehicles,
         const render::FrameProbe::Scope scope("fxUpdate3d");
         if (view.models()) effects->anchors = state.renderer.get();
         effects->dropInSource = dropIn;
+        effects->cinematicFeed = settings_.reimagined;
         effects->hulksOn = settings_.vehicleWrecks && view.models();
         if (!effects->hulksOn) effects->hulks.clear();
         const render::Camera wide{focus.x - w, focus.y - h, camera.zoom / 2};
@@ -414,6 +415,7 @@ void Session::drawBattlefield3d(float seconds, render::VehicleMotion* vehicles,
     options.sandstorm = map_->sandstormHaze;
     options.stormLightning = map_->stormLightning;
     options.effects = effects;
+    options.particles3d = settings_.reimagined;
     options.vehicles = vehicles;
     options.anchors = map_->anchors;
     options.sceneLight = map_->sceneLight;

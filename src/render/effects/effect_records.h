@@ -47,6 +47,7 @@ struct Particle {
     static constexpr std::uint8_t kLanded = 0x8;
     static constexpr std::uint8_t kHoldColour = 0x10; // fades over the last quarter of its life
     static constexpr std::uint8_t kEaseColour = 0x20; // changes colour late
+    static constexpr std::uint8_t kFed3d = 0x40;      // the 3D look may show it in its own way
 
     float x = 0, y = 0, z = 0;
     float vx = 0, vy = 0, vz = 0; // a second
@@ -72,6 +73,7 @@ struct EffectLight {
     float size = 0;
     Colour colour = 0;
     bool smooth = false; // fades in, and out when its source is gone
+    bool fed3d = false;  // the 3D look may have a light of its own for it
 };
 
 // Lies flat on the ground. All are made anew for each frame from what causes them.

@@ -13,7 +13,8 @@ namespace vyr::render {
 
 namespace {
 
-constexpr std::size_t kMostParticles = 9000, kMostFlashes = 256, kMostScorches = 420, kTreads = 8192;
+constexpr std::size_t kMostParticles = 9000, kMostFlashes = 256, kMostScorches = 420, kTreads = 8192,
+                      kMostEvents = 2048;
 constexpr Colour kSandColour = 0xff6ea0c8; // of the ground off the map
 
 constexpr bool isSoft(const Particle& p) {
@@ -73,6 +74,7 @@ void Effects::reset() {
     hulks.clear();
     dropIns_.clear();
     landings.clear();
+    events.clear();
     for (std::size_t side = 0; side < 8; ++side) {
         explosionsSeen_[side].clear();
         projectilesSeen_[side].clear();
@@ -108,11 +110,13 @@ Effects::Way Effects::anyWay() {
 
 void Effects::add(const Particle& particle) {
     if (particles_.size() >= kMostParticles) return;
-    if (budgetDepth_ <= 0 || level == Cinematic) {
-        particles_.push_back(particle);
-    } else if (Particle thinned = particle; passesBudget(thinned)) {
-        particles_.push_back(thinned);
-    }
+    Particle kept = particle;
+    if (fedDepth_ > 0) kept.flags |= Particle::kFed3d;
+    if (budgetDepth_ <= 0 || level == Cinematic || passesBudget(kept)) particles_.push_back(kept);
+}
+
+void Effects::note(const FxEvent& event) {
+    if (cinematicFeed && events.size() < kMostEvents) events.push_back(event);
 }
 
 // Where much burns, soft smoke is thinned, shortened and faded.

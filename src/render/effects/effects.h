@@ -230,6 +230,15 @@ private:
         int& depth;
     };
 
+    struct FedScope { // what is added meanwhile the 3D look may show in its own way
+        explicit FedScope(Effects& effects) : depth(effects.fedDepth_) { depth += effects.cinematicFeed; }
+        ~FedScope() { depth = before; }
+        FedScope(const FedScope&) = delete;
+        FedScope& operator=(const FedScope&) = delete;
+        int& depth;
+        const int before = depth;
+    };
+
     struct Flash {
         float x = 0, y = 0, z = 0; // y as drawn
         float radius = 0;
@@ -380,6 +389,7 @@ private:
     Way anyWay();
     void add(const Particle& particle);
     bool passesBudget(Particle& particle);
+    void note(const FxEvent& event);
     float load() const; // less than 1 when there is much to show
     void addFlash(float x, float y, float z, float radius, Colour colour, float life, float rise = 0);
     Scorch* addScorch(float x, float y, float size, float life, ScorchKind kind, float strength,
@@ -449,6 +459,7 @@ private:
         float shake = 0;
     };
     void spawnExplosion(const Frame& frame, ExClass kind, float x, float y, float z, const Blast& blast);
+    void noteExplosion(const Frame& frame, ExClass kind, float x, float y, float z, float size);
     void spawnFireball(const Frame& frame, ExClass kind, float x, float y, float z, float s, bool crowded);
     void dirtyGround(const Frame& frame, ExClass kind, float x, float y, float s, bool crowded);
     void spawnGas(float x, float y, float z, int house);
@@ -618,7 +629,7 @@ private:
     std::vector<SDL_FPoint> blastPoints_, lightPoints_; // of this frame
 
     // How much may be shown
-    int budgetDepth_ = 0;
+    int budgetDepth_ = 0, fedDepth_ = 0;
     std::uint32_t budgetCounter_ = 0;
     float blastLoad_ = 0, busy_ = 0, areaScale_ = 1;
 

@@ -5,6 +5,7 @@
 #include "render/effects/effects.h"
 
 #include <cmath>
+#include <optional>
 
 namespace vyr::render {
 
@@ -32,7 +33,13 @@ void Effects::spawnExplosion(const Frame& frame, ExClass kind, float x, float y,
                              const Blast& blast) {
     const BudgetScope budget(*this);
     const std::size_t first = particles_.size();
-    if (blast.late <= 0.05f) blastLoad_ += loadOf(kind, blast.size);
+    if (blast.late <= 0.05f) {
+        blastLoad_ += loadOf(kind, blast.size);
+        noteExplosion(frame, kind, x, y, z, blast.size);
+    }
+    std::optional<FedScope> fed;
+    if (kind == ExClass::Bang || kind == ExClass::Blast || kind == ExClass::Rocket || kind == ExClass::Gun155)
+        fed.emplace(*this);
     float shake = 0;
     switch (kind) {
     case ExClass::Bang:
@@ -149,6 +156,28 @@ void Effects::spawnExplosion(const Frame& frame, ExClass kind, float x, float y,
     }
     if (shake * blast.shake > 0) addTrauma(frame, x, y, shake * blast.shake);
     preAge(first, blast.late);
+}
+
+void Effects::noteExplosion(const Frame& frame, ExClass kind, float x, float y, float z, float size) {
+    using Kind = FxEvent::Kind;
+    const std::uint32_t cell = cellFlags(frame.world, x, y);
+    FxEvent event{.x = x, .y = y, .height = z, .sand = (cell & game::cell::Sand) != 0};
+    switch (kind) {
+    case ExClass::Bang: event.size = 2 * size; break;
+    case ExClass::Blast: event.size = 3 * size; break;
+    case ExClass::Rocket: event.size = size; break;
+    case ExClass::White:
+        if (z >= kLow) return;
+        event.kind = Kind::GroundFire;
+        break;
+    case ExClass::Gun155:
+        event.kind = Kind::Shell;
+        event.size = size;
+        event.hard = z > 4 || (cell & (game::cell::Vehicle | game::cell::Building));
+        break;
+    default: return;
+    }
+    note(event);
 }
 
 void Effects::spawnFireball(const Frame&, ExClass kind, float x, float y, float z, float s, bool crowded) {

@@ -32,6 +32,9 @@ void Effects::updateFires(const Frame& frame) {
             const float x = fire.x + rnd(-5, 5) * size, y = fire.y + rnd(-3, 3) * size;
             flameLick(x, y, 1, std::max(0.75f * size, 0.3f), 0.3f);
             if (rnd() >= (column ? shorter : 1) * fire.smoke) continue;
+            const FedScope fed(*this);
+            if (!column)
+                note({.kind = FxEvent::Kind::Smoke, .x = x, .y = y, .height = 6 * size, .size = 0.6f});
             add({.x = x,
                  .y = y,
                  .z = 6 * size,
@@ -311,6 +314,7 @@ void Effects::burnPoint(const Frame& frame, const BurnSite& site, BurnPoint& poi
                  .spin = rnd(-0.6f, 0.6f)});
     }
     const float less = level == Clean ? 0.45f : 1 - 0.35f * busy_;
+    const FedScope fed(*this);
     point.smoke += h * (3.2f * (0.9f * damage + (point.flames ? 0.75f : 0.5f)) + 2.2f) * dt * rate * less;
     for (; point.smoke >= 1; --point.smoke) {
         const int g = static_cast<int>(rnd(26, 40) + 62 * (1 - damage));

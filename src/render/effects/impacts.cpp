@@ -16,8 +16,16 @@ constexpr std::uint32_t kTargets = game::cell::Vehicle | game::cell::Building;
 void Effects::spawnImpact(const Frame& frame, float x, float y, float z, float scale) {
     const BudgetScope budget(*this);
     const std::uint32_t flags = cellFlags(frame.world, x, y);
-    const bool busy = particles_.size() > 3600;
-    if ((flags & kTargets) || z > 4) {
+    const bool busy = particles_.size() > 3600, hard = (flags & kTargets) || z > 4;
+    const FedScope fed(*this);
+    note({.kind = FxEvent::Kind::Impact,
+          .x = x,
+          .y = y,
+          .height = z,
+          .size = scale,
+          .sand = (flags & game::cell::Sand) != 0,
+          .hard = hard});
+    if (hard) {
         for (int i = busy ? 2 : 3 + static_cast<int>(2 * rnd()); i > 0; --i) {
             const Way way = anyWay();
             const float speed = rnd(60, 160) * scale;

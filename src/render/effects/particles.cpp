@@ -49,6 +49,7 @@ void Effects::step(float seconds) {
                 if (p.trailGap <= 0) {
                     p.trailGap += 4.5f;
                     const auto turn = static_cast<float>(i % 7);
+                    const std::uint8_t fed = p.flags & Particle::kFed3d;
                     pending_.push_back({.x = p.x,
                                         .y = p.y,
                                         .z = p.z,
@@ -63,7 +64,8 @@ void Effects::step(float seconds) {
                                         .colour1 = rgba(110, 106, 100, 0),
                                         .tex = Tex::Smoke,
                                         .angle = turn,
-                                        .spin = 0.6f});
+                                        .spin = 0.6f,
+                                        .flags = fed});
                     pending_.push_back({.x = p.x,
                                         .y = p.y,
                                         .z = p.z,
@@ -78,7 +80,8 @@ void Effects::step(float seconds) {
                                         .tex = Tex::Blob,
                                         .blend = EffectBlend::Additive,
                                         .angle = turn,
-                                        .spin = 0.6f});
+                                        .spin = 0.6f,
+                                        .flags = fed});
                 }
             }
         }
@@ -124,7 +127,8 @@ void Effects::landed(const Particle& p) {
                             .colour1 = rgba(170, 145, 115, 0),
                             .tex = Tex::Smoke,
                             .angle = fx::kTurn * rnd(),
-                            .spin = rnd(-1, 1)});
+                            .spin = rnd(-1, 1),
+                            .flags = static_cast<std::uint8_t>(p.flags & Particle::kFed3d)});
     if ((p.flags & Particle::kBurningDebris) && fires_.size() < kMostFires)
         fires_.push_back({p.x, p.y, 0, rnd(2.5f, 6), rnd(0.3f, 0.45f), 0, 0.18f});
 }

@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 namespace vyr::render {
 
@@ -141,7 +142,15 @@ void Effects::watchProjectile(const Frame& frame, const game::Bullet& bullet, in
             dz = moves ? 0 : -z;
         }
         projectileBody(kind, x, y, z, dx, dy, dz, house, static_cast<int>(bullet.slot));
+        note({.kind = FxEvent::Kind::Projectile,
+              .x = x,
+              .y = y,
+              .height = z,
+              .weaponClass = kind,
+              .id = static_cast<std::uint32_t>(bullet.slot) + 65536 * static_cast<std::uint32_t>(side)});
     }
+    std::optional<FedScope> fed;
+    if (kind <= WeaponClass::Artillery) fed.emplace(*this);
     if (look.light > 0)
         addLight(x, y - z, look.light, look.colour ? look.colour : withAlpha(gasGlow(house), 80), false);
     if (look.spacing > 0) layTrail(frame, kind, house, seen, x, y, z, step, look.spacing);

@@ -103,6 +103,12 @@ void Effects::spawnDamageSmoke(const Frame& frame, float x, float y, float z) {
         const float damage = fx::clamp01(1 - 2 * shareLeft(building->health, rules.maxHealth));
         // It stands at the building's front but shows where it was.
         const float ground = std::max(static_cast<float>(building->cellY * 32 + rules.offsetY - 14), y);
+        const FedScope fed(*this);
+        note({.kind = FxEvent::Kind::Smoke,
+              .x = x,
+              .y = ground,
+              .height = ground - y,
+              .size = shareLeft(building->health, rules.maxHealth)});
         for (const bool second : {false, true}) {
             const int g = static_cast<int>(rnd(30, 48) + 36 * (1 - damage));
             add({.x = x + rnd(-2.5f, 2.5f),
@@ -151,7 +157,11 @@ void Effects::spawnDamageSmoke(const Frame& frame, float x, float y, float z) {
                         .tex = Tex::Smoke,
                         .angle = fx::kTurn * rnd(),
                         .spin = rnd(-0.8f, 0.8f)};
-    add(puff);
+    {
+        const FedScope fed(*this);
+        note({.kind = FxEvent::Kind::Smoke, .x = x, .y = y, .height = z + 5, .size = left});
+        add(puff);
+    }
     if (left >= 0.25f || rnd() >= 0.2f) return;
     for (const bool second : {false, true})
         add({.x = puff.x + rnd(-2, 2),

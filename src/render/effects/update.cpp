@@ -32,6 +32,7 @@ void Effects::update(const game::World& world, const TileAtlas& atlas, float sec
     blastPoints_.clear();
     lightPoints_.clear();
     landings.clear();
+    events.clear();
     clock += static_cast<double>(seconds);
 
     if (frame.first) { // units that stand there have stood for a while
@@ -128,6 +129,7 @@ void Effects::lightFlashes(const Frame& frame) {
         const float strength = flash.age < flash.rise ? flash.age / flash.rise : left * left;
         addLight(flash.x, flash.y, flash.radius * (0.75f + 0.25f * strength),
                  fx::faded(flash.colour, alphaOf(flash.colour) * strength * 0.5f), false);
+        lights_.back().fed3d = cinematicFeed;
     }
 }
 

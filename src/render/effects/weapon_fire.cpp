@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 namespace vyr::render {
 
@@ -135,6 +136,14 @@ void Effects::spawnMuzzle(WeaponClass kind, float x, float y, float z, float dx,
     const Way way = distance > 0 ? Way{dx / distance, dy / distance} : Way{0, 1};
     const float angle = std::atan2(way.y, way.x), scale = rnd(0.8f, 1.2f);
     const bool small = kind == WeaponClass::SmallArms, gas = kind == WeaponClass::Deviator;
+    std::optional<FedScope> fed; // other weapons keep what they have
+    if (kind <= WeaponClass::Artillery) fed.emplace(*this);
+    note({.kind = FxEvent::Kind::Muzzle,
+          .x = x,
+          .y = y,
+          .height = z,
+          .weaponClass = kind,
+          .extra = {way.x, way.y, 0}});
     const Colour colour = gas ? withAlpha(gasGlow(house), 0x78) : look.colour;
 
     if (look.length > 0)
@@ -222,6 +231,8 @@ void Effects::spawnTracer(float x0, float y0, float z0, float x1, float y1, floa
     if (distance < 6) return;
     const float length = std::min(0.6f * distance, 24.0f), life = std::clamp(distance / 1100, 0.05f, 0.16f);
     const float ahead = length / 2 / distance, angle = std::atan2(dy, dx);
+    const FedScope fed(*this);
+    note({.kind = FxEvent::Kind::Tracer, .x = x0, .y = y0, .height = z0, .extra = {x1, y1, z1}});
     add({.x = x0 + ahead * dx,
          .y = y0 + ahead * dy,
          .z = z0,

@@ -8,6 +8,7 @@
 #include <bit>
 #include <cmath>
 #include <cstdlib>
+#include <optional>
 
 namespace vyr::render {
 
@@ -82,6 +83,11 @@ void Effects::findWreck(const Frame& frame, const game::Building& building) {
                            frame.world.ticks * 977 ^ number(building.cellY + 131 * building.cellX));
     wreck.quiet = !rules.burns() || rules.buildingClass == game::buildingclass::Wall;
     wrecks_.push_back(wreck);
+    note({.kind = FxEvent::Kind::Wreck,
+          .x = wreck.centreX(),
+          .y = wreck.centreY(),
+          .size = wreck.quiet ? 0 : 0.65f * wreck.power + 0.35f,
+          .sand = (cellFlags(frame.world, wreck.centreX(), wreck.centreY()) & game::cell::Sand) != 0});
 }
 
 // A place in one of the occupied cells; a fixed one stays the same.
@@ -266,6 +272,7 @@ void Effects::wreckSmoke(Wreck& wreck, float from, float to) {
                             .spin = rnd(-0.6f, 0.6f)};
         });
     if (wreck.quiet) return;
+    std::optional<FedScope> fed(*this);
     emit(
         0.08f, 11, wreck.column,
         [&](float a) { return (10 * power + 8) * (a < 2.5f ? 1 : std::max(1 - (a - 2.5f) / 8.5f, 0.12f)); },
@@ -288,6 +295,7 @@ void Effects::wreckSmoke(Wreck& wreck, float from, float to) {
                             .angle = 6.28f * rnd(),
                             .spin = rnd(-0.4f, 0.4f)};
         });
+    fed.reset();
     emit(
         1.6f, 16, wreck.embers, [&](float a) { return (7 * power + 4) * (1 - a / 16); },
         [&](float) {

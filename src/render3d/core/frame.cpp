@@ -55,10 +55,13 @@ void Renderer3D::render(const game::World& world, const CameraPose& pose, int wi
     updateCamera(pose, width, height, dt, snap, options);
     updateLight(options);
     scene.cards.texturesAdded = false;
+    particlesOn_ = wantsParticles(options);
+    scene.particles3d = particlesOn_;
     {
         const FrameProbe::Scope scope("3dCollect");
         scene.collect(world, options, *softShroud_, dt, {white_.get(), ring_.get()});
     }
+    updateParticles(world, dt, options);
     syncShroud(world, dt, options);
     if (tilesChanged_ && atlas_) scene.cards.textureOf(atlas_->texture.get());
     // Pictures that the 2D renderer has yet to send must be there before they are read.
@@ -74,6 +77,7 @@ void Renderer3D::render(const game::World& world, const CameraPose& pose, int wi
     float depthRange = 1;
     lightVP_ = shadows ? fitLight(depthRange) : Mat4::identity();
     shadow_ = {shadows ? 1.0f : 0, 1 / 4096.0f, 0.12f, shadows ? 1 / depthRange : 0};
+    prepareParticles(world, commands, options);
     buildPointLights(options, commands, dt, snap);
     if (ground_.designed) {
         designed_->cullRocks(view.camera.viewProj, shadows ? &lightVP_ : nullptr);
@@ -88,7 +92,10 @@ void Renderer3D::render(const game::World& world, const CameraPose& pose, int wi
     if (shadows) shadowPass(commands, models);
     occlusionPass(commands, models, options);
     prepareStorm(commands, models, dt, options);
-    if (mainPass(commands, models, options)) drawStorm(world, commands, dt, options);
+    if (mainPass(commands, models, options)) {
+        halfParticlePass(commands, models, options);
+        drawStorm(world, commands, dt, options);
+    }
     {
         const FrameProbe::Scope scope("3dSubmit");
         if (gpuSync3dFence()) {

@@ -32,6 +32,7 @@ void Scene3D::addEffects(const render::Effects& effects) {
     const Vec3 right = view_.camera.right, up = view_.camera.up;
     for (const std::span<const render::Particle> list : effects.particles())
         for (const render::Particle& p : list) {
+            if (particles3d && (p.flags & render::Particle::kFed3d)) continue;
             float size = 0;
             SDL_FColor colour{};
             if (!effects.particleLook(p, size, colour) || colour.a <= 0.002f || view_.pointHidden(p.x, p.y))

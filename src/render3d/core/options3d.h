@@ -43,6 +43,9 @@ struct Options3D {
     bool sandstorm = false;      // over what the shroud hides
     bool stormLightning = true;
     const render::Effects* effects = nullptr;
+    bool particles3d = false;        // smoke, fire and dust as bodies in the scene, not as pictures
+    bool groundDust = true;          // vehicles raise some
+    bool hidePlacementRings = false; // of dust around new buildings
     const render::VehicleMotion* vehicles = nullptr;
     const render::SceneLight* sceneLight = nullptr;
     const render::SceneLights* lamps = nullptr;

@@ -160,6 +160,7 @@ bool Renderer3D::mainPass(SDL_GPUCommandBuffer* commands, const ModelFrame& mode
     if (clutter_) drawCalls += clutter_->draw(pass.pass, commands, models);
     if (view.models()) drawCalls += view.hook->draw(pass.pass, commands, models);
     drawCards(pass, options);
+    if (particlesOn_) drawCalls += particles_->draw(pass.pass, commands, particleFrame_);
     SDL_EndGPURenderPass(pass.pass);
     return true;
 }

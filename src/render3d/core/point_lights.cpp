@@ -80,6 +80,7 @@ void Renderer3D::buildPointLights(const Options3D& options, SDL_GPUCommandBuffer
         float score = 0;
         const render::EffectLight* effect = nullptr;
         const render::Lamp* lamp = nullptr;
+        const CinematicFx::Light* fire = nullptr;
     };
     std::vector<Candidate> candidates;
     const Camera3D& camera = view.camera;
@@ -98,17 +99,26 @@ void Renderer3D::buildPointLights(const Options3D& options, SDL_GPUCommandBuffer
     if (options.effects)
         for (const render::EffectLight& light : options.effects->lights()) {
             const float strength = static_cast<float>(render::alphaOf(light.colour)) / 255;
-            if (light.size < 2 || strength < 0.02f) continue;
+            if (light.size < 2 || strength < 0.02f || (particlesOn_ && light.fed3d)) continue;
             const float size = area({light.x, ground(light.x, light.y), light.y}, 0.5f * light.size);
-            if (size > 0) candidates.push_back({size * 4 * strength * light.size, &light, nullptr});
+            if (size > 0) candidates.push_back({.score = size * 4 * strength * light.size, .effect = &light});
         }
+    if (particlesOn_) {
+        particles_->lights(particleLights_);
+        for (const CinematicFx::Light& light : particleLights_) {
+            const float size =
+                area({light.x, ground(light.x, light.z) + light.height, light.z}, light.radius);
+            const float strength = std::min(std::max({light.r, light.g, light.b}), 1.0f);
+            if (size > 0) candidates.push_back({.score = size * 8 * strength * light.radius, .fire = &light});
+        }
+    }
     if (options.lamps)
         for (const render::Lamp& lamp : options.lamps->lights) {
             const float ahead = lamp.shape == 1 ? lamp.reach / 2 : 0;
             const float size = area({lamp.x + lamp.dirX * ahead, ground(lamp.x, lamp.y) + lamp.height,
                                      lamp.y + lamp.dirY * ahead},
                                     0.6f * lamp.reach);
-            if (size > 0) candidates.push_back({size * lamp.intensity * lamp.reach, nullptr, &lamp});
+            if (size > 0) candidates.push_back({.score = size * lamp.intensity * lamp.reach, .lamp = &lamp});
         }
     std::ranges::stable_sort(candidates, std::ranges::greater(), &Candidate::score);
 
@@ -118,7 +128,13 @@ void Renderer3D::buildPointLights(const Options3D& options, SDL_GPUCommandBuffer
     std::size_t leaving = 0; // that fade out beyond the limit
     gridLights_.clear();
     for (std::size_t i = 0; i < candidates.size(); ++i) {
-        const auto& [score, effect, lamp] = candidates[i];
+        const auto& [score, effect, lamp, fire] = candidates[i];
+        if (fire) {
+            if (i < most)
+                gridLights_.push_back(roundLight({fire->x, ground(fire->x, fire->z) + fire->height, fire->z},
+                                                 fire->radius, {fire->r, fire->g, fire->b}));
+            continue;
+        }
         if (effect) {
             if (i >= most) continue;
             const SDL_FColor colour = render::floatColour(effect->colour);

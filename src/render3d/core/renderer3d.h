@@ -14,6 +14,7 @@
 #include "render3d/core/scene3d.h"
 #include "render3d/core/ssao.h"
 #include "render3d/core/view3d.h"
+#include "render3d/effects/cinematic_fx.h"
 #include "render3d/haze/shroud_haze3d.h"
 #include "render3d/scenery/ground_clutter.h"
 #include "render3d/terrain/designed_terrain.h"
@@ -162,6 +163,13 @@ private:
     void drawSmoke(SDL_GPUCommandBuffer* commands, const render::HazeLook& look, ShroudHaze3D::View seen,
                    float dt);
 
+    // particles3d.cpp
+    bool wantsParticles(const Options3D& options);
+    void updateParticles(const game::World& world, float dt, const Options3D& options);
+    void prepareParticles(const game::World& world, SDL_GPUCommandBuffer* commands, const Options3D& options);
+    void pinUnits(const game::World& world);
+    void halfParticlePass(SDL_GPUCommandBuffer* commands, const ModelFrame& models, const Options3D& options);
+
     // point_lights.cpp
     void buildPointLights(const Options3D& options, SDL_GPUCommandBuffer* commands, float dt, bool snap);
 
@@ -228,6 +236,12 @@ private:
     bool clutterFailed_ = false;
     int clutterOf_ = -1, clutterLevel_ = 0, clutterBeyondOf_ = -1; // what they were placed for
     std::uint64_t clutterSpiceAt_ = 0;
+
+    // Smoke, fire and dust
+    std::unique_ptr<CinematicFx> particles_; // null: not needed yet
+    bool particlesFailed_ = false, particlesOn_ = false;
+    CinematicFx::Frame particleFrame_;
+    std::vector<CinematicFx::Light> particleLights_;
 
     // Cards
     std::vector<float> cardVertices_;

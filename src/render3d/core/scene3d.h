@@ -44,6 +44,7 @@ public:
     Cards cards;
     FlyerGhosts ghosts;
     std::vector<Ring> rings;
+    bool particles3d = false; // pictures stand back where there are particles for them
     const render::TileAtlas* atlas = nullptr;
     const render::EffectAnchors* modelAnchors = nullptr; // of what is drawn as a model
     const render::EffectAnchors* packAnchors = nullptr;  // of the art pack's pictures

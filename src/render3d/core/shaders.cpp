@@ -100,6 +100,15 @@ constexpr unsigned char kHazeResolveFragment[] = {
 constexpr unsigned char kHazeVolumeOverFragment[] = {
 #embed "haze_volume_over.frag.spv"
 };
+constexpr unsigned char kParticleVertex[] = {
+#embed "particle.vert.spv"
+};
+constexpr unsigned char kParticleFragment[] = {
+#embed "particle.frag.spv"
+};
+constexpr unsigned char kParticleHalfFragment[] = {
+#embed "particle_half.frag.spv"
+};
 
 struct Entry {
     const char* name;
@@ -111,7 +120,7 @@ constexpr auto kVertex = SDL_GPU_SHADERSTAGE_VERTEX;
 constexpr auto kFragment = SDL_GPU_SHADERSTAGE_FRAGMENT;
 
 // By ShaderId.
-constexpr std::array<Entry, 30> kShaders{{
+constexpr std::array<Entry, 33> kShaders{{
     {"terrain_vs", kVertex, kTerrainVertex, 0, 1, 0},
     {"terrain_fs", kFragment, kTerrainFragment, 5, 2, 1},
     {"surround_fs", kFragment, kSurroundFragment, 6, 2, 1},
@@ -142,6 +151,9 @@ constexpr std::array<Entry, 30> kShaders{{
     {"haze3dvol_fs", kFragment, kHazeMarchFragment, 6, 3, 0},
     {"haze3dres_fs", kFragment, kHazeResolveFragment, 6, 3, 0},
     {"haze3dcomp_fs", kFragment, kHazeVolumeOverFragment, 6, 3, 0},
+    {"fx_vs", kVertex, kParticleVertex, 0, 1, 0},
+    {"fx_fs", kFragment, kParticleFragment, 1, 1, 0},
+    {"fxc_fs", kFragment, kParticleHalfFragment, 1, 1, 0},
 }};
 
 } // namespace

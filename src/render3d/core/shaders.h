@@ -37,7 +37,10 @@ enum class ShaderId : std::uint8_t {
     HazeDustMapFragment,
     HazeMarchFragment,
     HazeResolveFragment,
-    HazeVolumeOverFragment
+    HazeVolumeOverFragment,
+    ParticleVertex,
+    ParticleFragment,
+    ParticleHalfFragment,
 };
 
 bool deviceHasShaders(SDL_GPUDevice* device);

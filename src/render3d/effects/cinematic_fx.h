@@ -16,12 +16,10 @@
 #include "render3d/terrain/terrain.h"
 
 #include <array>
-#include <atomic>
 #include <cstddef>
 #include <cstdint>
 #include <functional>
 #include <memory>
-#include <thread>
 #include <unordered_map>
 #include <vector>
 
@@ -181,7 +179,7 @@ public:
 
     // ---------------------------------------------------------------- particles.cpp
 
-    CinematicFx() = default;
+    CinematicFx();
     ~CinematicFx();
     float rnd(); // 0 to 1
     float rnd(float from, float to) { return from + (to - from) * rnd(); }
@@ -192,6 +190,8 @@ public:
     // goes to `scratch`.
     Part* add(const Part& part);
 
+    // Where much burns, fires smoke less: 0.45 to 1.
+    float smokeShare() const;
     static void sootColour(Part& part, float soot);
     Part* smokePuff(const Terrain& terrain, float x, float z, float h, float scale, float soot,
                     float lifeScale, Smoke look);
@@ -289,7 +289,7 @@ public:
                  const Terrain& terrain, const Hidden& hidden); // before the frame's passes
     // Whether large soft particles can be drawn at half the scene's size.
     bool ensureHalf(int width, int height, SDL_GPUTextureFormat depth);
-    bool hasHalfParts() const { return halfCount > 0 && noiseUploaded_ && instBuffer_; }
+    bool hasHalfParts() const { return instCount > sceneCount && halfCount > 0 && noiseUploaded_; }
     SDL_GPUTexture* halfColour() const { return halfColour_.get(); }
     SDL_GPUTexture* halfDepth() const { return halfDepth_.get(); }
     bool draw(SDL_GPURenderPass* pass, SDL_GPUCommandBuffer* commands, const Frame& frame);
@@ -353,23 +353,78 @@ private:
     void hotBurst(const Burst& burst, float h);
     void throwEarth(const Terrain& terrain, const Burst& burst, float h, bool sand);
 
-    struct Noise; // the volume that gives smoke its shape
+    static constexpr std::uint32_t kHalfTag = 3; // of orders: drawn at half the scene's size
+    struct Noise;                                // the volume that gives smoke its shape
 
     // particles.cpp
     bool budgetSpawn(Part& part);
     float thinningHash();
+
+    struct SeenPin { // on the camera's plane
+        float x = 0, y = 0, depth = 0;
+        float radius = 0, thinned = 0;
+    };
+    struct SmokeLight {
+        Vec3 pos;
+        float reach2 = 0; // squared
+        Colour colour;
+    };
+
+    // instances.cpp
+    static float sizeNow(const Part& part);
+    void gatherLights(const Effects& effects, const Terrain& terrain);
+    Colour lightAt(Vec3 pos) const;
+    Inst instanceOf(const Part& part, const Frame& frame, const Terrain& terrain) const;
+    void addDustShadow(const Part& part, const Frame& frame, const Terrain& terrain);
+
+    // update.cpp
+    float advanceClock(const game::World& game, float dt);
+    void startWrecks(const Effects& effects, const Terrain& terrain, const Hidden& hidden);
+    void show(const Effects::FxEvent& event, const Terrain& terrain);
+    void collapse(const Effects::FxEvent& event, const Terrain& terrain);
+    void followShell(const Effects::FxEvent& event, const Terrain& terrain);
+    void fireDelayedBlasts(const Terrain& terrain, const Hidden& hidden);
+    void capBurners(const Hidden& hidden);
+    void runBurners(const Terrain& terrain, float room, const Hidden& hidden);
+    void runSmokeSources(const Effects& effects, const Terrain& terrain, float room, const Hidden& hidden);
+    void move(const Terrain& terrain);
+    void land(Part& part, Vec3 before, const Terrain& terrain);
+
+    // drawing.cpp
+    void countPixels(const Frame& frame);
+    void bindCommon(SDL_GPURenderPass* pass, SDL_GPUCommandBuffer* commands, const Frame& frame,
+                    const GpuPipeline& pipe) const;
 
     // building_life.cpp
     void lifeSignature(const Terrain& terrain, const LifeSource& source, float night);
 
     std::uint32_t rng_ = 0x2545f491;
     std::uint32_t lastTick_ = 0;
-    float stall_ = 0; // seconds since the last tick
+    float stall_ = 0;                 // seconds since the last tick
+    std::vector<std::uint8_t> taken_; // by event: a wreck's blast stands for it
+    std::vector<std::size_t> order_;  // scratch, like the next
+    std::vector<Effects::SmokeSource> sources_;
+    std::vector<SeenPin> seenPins_;
+    std::vector<std::uint32_t> pinStarts_; // by cell of a grid
+    std::vector<Light> ownLights_;
+    std::vector<SmokeLight> smokeLights_;
 
     SDL_GPUDevice* device_ = nullptr;
+    SDL_GPUTextureFormat colourFormat_{}, halfDepthFormat_{};
+    GpuPipeline pipe_, halfPipe_, compositePipe_;
+    GpuTexture noiseTexture_, halfColour_, halfDepth_;
+    GpuSampler noiseSampler_, halfSampler_;
+    std::unique_ptr<Noise> noise_; // until it is on the GPU
     bool noiseUploaded_ = false;
-    GpuTexture halfColour_, halfDepth_;
+    int halfWidth_ = 0, halfHeight_ = 0;
+    bool halfFailed_ = false;
     GpuBuffer instBuffer_;
+    GpuTransfer instTransfer_;
+    std::uint32_t instRoom_ = 0;
+    struct { // sums
+        int frames = 0;
+        double scene = 0, half = 0, scenePixels = 0, halfPixels = 0;
+    } stats_;
 };
 
 } // namespace vyr::render3d

@@ -91,6 +91,10 @@ bool CinematicFx::budgetSpawn(Part& part) {
     return true;
 }
 
+float CinematicFx::smokeShare() const {
+    return intensity == Effects::Clean ? 0.45f : 1 - 0.35f * busy;
+}
+
 // --- Puffs -------------------------------------------------------------------------------------------------
 
 void CinematicFx::sootColour(Part& part, float soot) {
