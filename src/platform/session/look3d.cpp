@@ -416,6 +416,7 @@ void Session::drawBattlefield3d(float seconds, render::VehicleMotion* vehicles,
     options.stormLightning = map_->stormLightning;
     options.effects = effects;
     options.particles3d = settings_.reimagined;
+    options.groundDust = settings_.groundDust;
     options.vehicles = vehicles;
     options.anchors = map_->anchors;
     options.sceneLight = map_->sceneLight;
