@@ -105,6 +105,22 @@ TEST(TerrainGuide, RaisesWideRockWithoutSteps) {
     EXPECT_GT(highest, 20);
 }
 
+// The 2D view's ground is lit by loose rock alone; all closed rock is as high as its foot.
+TEST(TerrainGuide, HasHeightsOfItsOwnForTheFlatView) {
+    Coast coast;
+    for (int y = 2; y < 6; ++y)
+        for (int x = 2; x < 6; ++x) coast.put(x, y, ColouredTiles::Dark);
+    ASSERT_TRUE(coast.build({20, 5, 10, 16, true, false}));
+    EXPECT_EQ(coast.guide.texelsPerCell, 16);
+    EXPECT_EQ(coast.guide.bakeHeight.size(), 256u * 256);
+    EXPECT_EQ(coast.guide.heightAt(20, 20), 0);
+    EXPECT_NEAR(coast.guide.heightAt(420, 250), 0.1333f, 0.005f);
+    const float x = 3 * 32 + 16, y = 3 * 32 + 16; // 12 pixels from sand, with 20 to rise from the south
+    EXPECT_NEAR(coast.guide.heightAt(x, y), 0.6f * 0.3667f + 0.1333f, 0.02f);
+    coast.guide.bakeHeight.clear(); // what the ground itself follows
+    EXPECT_NEAR(coast.guide.heightAt(x, y), 0.6f * 0.8667f + 0.1333f, 0.03f);
+}
+
 TEST(TerrainGuide, ShapesTheSculptedGround) {
     for (const auto& [level, height] : {std::pair{7u, 7.55f}, {2u, 1.77f}, {1u, 0.0f}}) {
         Coast coast(16, 16);
