@@ -39,7 +39,7 @@ void addParts(Nodes& nodes, std::vector<Part> parts, int turret) {
     for (Part& part : parts) {
         const int parent = part.onTurret ? turret : 0;
         const Vec from = part.onTurret ? nodes[static_cast<std::size_t>(turret)].at : Vec{};
-        nodes.push_back({std::move(part.name), parent, part.at - from, std::move(part.shape)});
+        nodes.push_back({std::move(part.name), parent, part.at - from, std::move(part.shape), part.toSouth});
     }
 }
 

@@ -3,6 +3,7 @@
 #include "platform/multiplayer/start_records.h"
 #include "platform/session/net_play.h"
 #include "platform/session/session.h"
+#include "render3d/core/renderer3d.h"
 
 #include <stdexcept>
 
@@ -26,6 +27,7 @@ void Session::createWorld() {
     vehicles_->reset();
     smoother.reset();
     look3d_.jump = true;
+    if (look3d_.renderer) look3d_.renderer->wrecks.reset();
     lastMotionTick_ = -1;
     minimap_->rebuild(*world, side, false);
     if (config_.select) unitResponse(false);

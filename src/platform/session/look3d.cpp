@@ -378,14 +378,17 @@ void Session::drawBattlefield3d(float seconds, render::VehicleMotion* vehicles,
     if (lamps_) lamps_->dropIn = dropIn;
     const bool lit = prepareLighting(area);
     configureMap(seconds, lit, vehicles);
+    static const bool noWrecks = !environment("VYR_WRECKS_OFF").empty();
+    const bool wrecks = settings_.vehicleWrecks && !noWrecks && view.models();
     render::Effects* effects = map_->effects();
     if (effects) {
         const render::FrameProbe::Scope scope("fxUpdate3d");
         if (view.models()) effects->anchors = state.renderer.get();
         effects->dropInSource = dropIn;
-        effects->cinematicFeed = settings_.reimagined;
-        effects->hulksOn = settings_.vehicleWrecks && view.models();
-        if (!effects->hulksOn) effects->hulks.clear();
+        // Wrecks are made from what the effects note.
+        effects->cinematicFeed = settings_.reimagined || wrecks;
+        effects->hulksOn = false;
+        effects->hulks.clear();
         const render::Camera wide{focus.x - w, focus.y - h, camera.zoom / 2};
         map_->updateEffects(*world, wide, viewWidth, fieldHeight);
         playDropInSounds();
@@ -414,6 +417,7 @@ void Session::drawBattlefield3d(float seconds, render::VehicleMotion* vehicles,
     options.reimagined = settings_.reimagined;
     options.sandstorm = map_->sandstormHaze;
     options.stormLightning = map_->stormLightning;
+    options.wrecks = wrecks;
     options.effects = effects;
     options.particles3d = settings_.reimagined;
     options.groundDust = settings_.groundDust;

@@ -3,6 +3,7 @@
 #include "platform/app/numbers.h"
 #include "platform/session/session.h"
 #include "render/text/translate.h"
+#include "render3d/core/renderer3d.h"
 
 #include <SDL3/SDL_log.h>
 #include <SDL3/SDL_timer.h>
@@ -97,6 +98,7 @@ void Session::applySave(const game::SaveMeta& meta, std::span<const std::uint8_t
     vehicles_->reset();
     smoother.reset();
     look3d_.jump = true;
+    if (look3d_.renderer) look3d_.renderer->wrecks.reset();
     lastMotionTick_ = -1;
     minimap_->rebuild(*world, side, false);
     ticksOwed_ = 0;

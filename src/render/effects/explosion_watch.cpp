@@ -29,6 +29,19 @@ bool nearAim(const auto& aims, float x, float y) {
         aims, [&](const auto& aim) { return std::abs(aim.x - x) < 24 && std::abs(aim.y - y) < 24; });
 }
 
+// Of a flyer, which drifts on, or of what it carried.
+bool isInTheAir(const game::World& world, const game::Explosion& explosion) {
+    constexpr int kNear = 5 << 15; // 2.5 pixels
+    using namespace game::unit;
+    if (explosion.flags & game::explosion::MovesOnce) return true;
+    for (const game::Unit& unit : liveUnits(world.sides[explosion.side]))
+        if (unit.inUse && unit.state == game::UnitState::Dead &&
+            (unit.flags & (Carried | Airborne)) == Carried && std::abs(unit.x - explosion.x) <= kNear &&
+            std::abs(unit.y - explosion.y) <= kNear)
+            return true;
+    return false;
+}
+
 } // namespace
 
 // How far its animation has come, from 0.
@@ -117,6 +130,9 @@ void Effects::showExplosion(const Frame& frame, const game::Explosion& explosion
         return spawnExplosion(frame, wreck->quiet ? ExClass::Rocket : ExClass::Bang, x + dx, y + dy, z + dz,
                               blast);
     }
+    // The 3D look shows how it comes down, so nothing burns on the ground yet.
+    if (kind == ExClass::White && cinematicFeed && isInTheAir(frame.world, explosion))
+        return noteExplosion(frame, kind, x, y, z, blast.size);
     if (kind == ExClass::Bang || kind == ExClass::Blast || kind == ExClass::Rocket)
         blast.crowded = nearOther(blastPoints_, x, y);
     spawnExplosion(frame, kind, x, y, z, blast);

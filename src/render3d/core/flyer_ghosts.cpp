@@ -12,7 +12,6 @@ namespace {
 
 constexpr std::size_t kMostGhosts = 24;
 constexpr std::uint32_t kFirstSlot = 60000; // beyond the slots of any living unit
-constexpr std::uint32_t kCarriesDelivery = 0x20000000;
 
 bool overMap(const game::World& world, float x, float y) {
     return world.cellAt(static_cast<int>(std::floor(x / 32)), static_cast<int>(std::floor(y / 32))) !=
@@ -43,7 +42,7 @@ void FlyerGhosts::update(const game::World& world, float seconds, const Fade& fa
             ghost.unit = track.unit;
             ghost.slot = track.unit.slot;
             ghost.unit.slot = kFirstSlot + serial_++ % 1000;
-            ghost.unit.flags &= ~kCarriesDelivery;
+            ghost.unit.flags &= ~kBringsUnit;
             ghost.x = static_cast<float>(track.unit.x) / 65536;
             ghost.y = static_cast<float>(track.unit.y) / 65536;
             ghost.vx = track.vx;

@@ -19,6 +19,8 @@ class FlyerGhosts {
 public:
     // How visible a flyer is at a map point, 0 to 1. An empty one ends all ghosts.
     using Fade = std::function<float(float x, float y)>;
+    // Marks a flyer that delivers a single unit.
+    static constexpr std::uint32_t kBringsUnit = 0x20000000;
 
     void update(const game::World& world, float seconds, const Fade& fade);
 

@@ -61,6 +61,7 @@ void Renderer3D::render(const game::World& world, const CameraPose& pose, int wi
         const FrameProbe::Scope scope("3dCollect");
         scene.collect(world, options, *softShroud_, dt, {white_.get(), ring_.get()});
     }
+    updateWrecks(world, dt, options);
     updateParticles(world, dt, options);
     syncShroud(world, dt, options);
     if (tilesChanged_ && atlas_) scene.cards.textureOf(atlas_->texture.get());

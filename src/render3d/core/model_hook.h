@@ -12,6 +12,7 @@
 #include <vector>
 
 namespace vyr::game {
+struct Building;
 struct Unit;
 class World;
 } // namespace vyr::game
@@ -61,6 +62,7 @@ public:
     struct AnchorWorld {
         Vec3 at;
         float size = 1;
+        Vec3 direction; // of length 1, or zero: none
     };
 
     virtual ~ModelHook() = default;
@@ -72,6 +74,7 @@ public:
 
     virtual bool hasUnitModel(int type) const = 0;
     virtual bool hasBuildingModel(int type) const = 0;
+    virtual bool buildingModelVariant(const game::Building& building) const = 0; // not its type's usual one
     virtual bool hasCrateModel() const = 0;
     virtual float unitModelHeight(int type) const = 0; // world pixels; negative without a model
     virtual float buildingModelHeight(int type) const = 0;

@@ -42,6 +42,7 @@ struct Options3D {
     bool surroundFull = false;   // seen far into, where the shroud is on
     bool sandstorm = false;      // over what the shroud hides
     bool stormLightning = true;
+    bool wrecks = true; // destroyed vehicles leave some
     const render::Effects* effects = nullptr;
     bool particles3d = false;        // smoke, fire and dust as bodies in the scene, not as pictures
     bool groundDust = true;          // vehicles raise some

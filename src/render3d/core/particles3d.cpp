@@ -1,11 +1,13 @@
 // The place of the particle system in a frame.
 #include "game/world/world.h"
+#include "render/battlefield/scene_light.h"
 #include "render/frame_probe.h"
 #include "render3d/core/renderer3d.h"
 #include "render3d/core/switches.h"
 
 #include <algorithm>
 #include <cmath>
+#include <span>
 
 namespace vyr::render3d {
 
@@ -21,6 +23,17 @@ bool Renderer3D::wantsParticles(const Options3D& options) {
     return particles_ != nullptr;
 }
 
+void Renderer3D::updateWrecks(const game::World& world, float dt, const Options3D& options) {
+    const bool shown = options.wrecks && options.effects && view.models();
+    if (shown)
+        wrecks.update(world, view, options.effects->events, dt,
+                      [this](int type) { return view.hook->hasUnitModel(type); });
+    else if (wrecks.count > 0)
+        wrecks.reset();
+    if (view.hook) view.hook->setWrecks(shown ? &wrecks : nullptr);
+    if (particles_) particles_->wrecks = shown ? &wrecks : nullptr;
+}
+
 void Renderer3D::updateParticles(const game::World& world, float dt, const Options3D& options) {
     if (!particlesOn_) {
         if (particles_ && !particles_->parts.empty()) particles_->reset();
@@ -31,6 +44,11 @@ void Renderer3D::updateParticles(const game::World& world, float dt, const Optio
     particles_->ringsOn = !options.hidePlacementRings;
     particles_->update(*options.effects, world, view.terrain, dt,
                        [this](float x, float z) { return view.pointHidden(x, z); });
+    static const bool lifeless = isOne("VYR_BUILDING_LIFE_OFF");
+    if (!view.models() || lifeless) return;
+    const float night = options.sceneLight && !options.sceneLight->neutral ? options.sceneLight->night : 0;
+    const std::span sources = lifeSources_.collect(world, view, night);
+    particles_->buildingLife(view.terrain, sources.data(), static_cast<int>(sources.size()), night);
 }
 
 void Renderer3D::prepareParticles(const game::World& world, SDL_GPUCommandBuffer* commands,

@@ -15,6 +15,8 @@
 #include "render3d/core/ssao.h"
 #include "render3d/core/view3d.h"
 #include "render3d/effects/cinematic_fx.h"
+#include "render3d/effects/life_sources.h"
+#include "render3d/effects/wrecks.h"
 #include "render3d/haze/shroud_haze3d.h"
 #include "render3d/scenery/ground_clutter.h"
 #include "render3d/terrain/designed_terrain.h"
@@ -51,6 +53,7 @@ public:
     const Quality quality;
     View3D view;
     Scene3D scene;
+    Wrecks wrecks;
 
     // ---------------------------------------------------------------- frame.cpp
 
@@ -165,6 +168,7 @@ private:
 
     // particles3d.cpp
     bool wantsParticles(const Options3D& options);
+    void updateWrecks(const game::World& world, float dt, const Options3D& options);
     void updateParticles(const game::World& world, float dt, const Options3D& options);
     void prepareParticles(const game::World& world, SDL_GPUCommandBuffer* commands, const Options3D& options);
     void pinUnits(const game::World& world);
@@ -241,6 +245,7 @@ private:
     std::unique_ptr<CinematicFx> particles_; // null: not needed yet
     bool particlesFailed_ = false, particlesOn_ = false;
     CinematicFx::Frame particleFrame_;
+    LifeSources lifeSources_; // on buildings
     std::vector<CinematicFx::Light> particleLights_;
 
     // Cards

@@ -186,6 +186,7 @@ void BuildingLife::addModel(const formats::Model3D& model, std::size_t index) {
 }
 
 void BuildingLife::beginFrame(const game::World& world, float seconds, float night) {
+    ++frame_;
     step_ = std::clamp(seconds, 0.0f, 0.1f);
     if (world.ticks < tick_)
         for (auto& side : states_) side.clear();
@@ -300,6 +301,10 @@ int BuildingLife::pose(const game::World& world, const game::Building& building,
             spinner.rest * turnAbout(spinner.axis, angleOf(spinner, state, building)) * spinner.back;
         turns.push_back(spinner.parent >= 0 ? turns[static_cast<std::size_t>(spinner.parent)] * local
                                             : local);
+        if (spinner.kind == Kind::Searchlight && state.litFrame != frame_) {
+            state.litFrame = frame_;
+            state.searchlight = turns.back();
+        }
     }
     const auto first = static_cast<int>(palette.size() / 16);
     for (std::size_t node = 0; node < model.skeleton.nodes.size(); ++node) {
@@ -310,6 +315,22 @@ int BuildingLife::pose(const game::World& world, const game::Building& building,
         palette.insert(palette.end(), m.m.begin(), m.m.end());
     }
     return first;
+}
+
+const Mat4* BuildingLife::searchlight(const game::Building& building, std::size_t model, int node) const {
+    if (model >= models_.size() || building.side >= states_.size() ||
+        building.slot >= states_[building.side].size())
+        return nullptr;
+    const Moving& moving = models_[model];
+    const State& state = states_[building.side][building.slot];
+    if (state.litFrame != frame_ || state.type != building.type || state.created != building.creationTick)
+        return nullptr;
+    int spinner = node >= 0 && static_cast<std::size_t>(node) < moving.spinnerOfNode.size()
+                      ? moving.spinnerOfNode[static_cast<std::size_t>(node)]
+                      : -1;
+    while (spinner >= 0 && moving.spinners[static_cast<std::size_t>(spinner)].kind != Kind::Searchlight)
+        spinner = moving.spinners[static_cast<std::size_t>(spinner)].parent;
+    return spinner >= 0 ? &state.searchlight : nullptr;
 }
 
 } // namespace vyr::render3d

@@ -25,6 +25,9 @@ public:
     // when nothing moves. `busy`: it is being built or sold. `turretSway` is in radians.
     int pose(const game::World& world, const game::Building& building, const formats::Model3D& model,
              std::size_t index, bool busy, bool hasTurret, std::vector<float>& palette, float& turretSway);
+    // How the building's searchlight has turned in this frame, for what hangs on that node of the model; null
+    // for all other nodes.
+    const formats::Mat4* searchlight(const game::Building& building, std::size_t model, int node) const;
 
 private:
     enum class Kind : std::uint8_t { Rotor, Anemometer, Vane, Dish, Flag, Searchlight };
@@ -50,6 +53,8 @@ private:
         float speed = 0, run = 0, work = 0, beam = 0;
         float sway = 0, idle = 0;
         int facing = -1;
+        std::uint32_t litFrame = 0; // in which the searchlight was posed last
+        formats::Mat4 searchlight = formats::Mat4::identity();
     };
     static bool classify(const std::string& name, Kind& kind, float& rate);
     static bool findAxis(const formats::Model3D& model, std::size_t index, Spinner& spinner);
@@ -64,6 +69,7 @@ private:
     float stalled_ = 0; // since the last tick
     float night_ = 0;
     std::uint32_t tick_ = 0;
+    std::uint32_t frame_ = 0;
 };
 
 } // namespace vyr::render3d

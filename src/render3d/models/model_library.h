@@ -103,6 +103,7 @@ public:
     bool unitTrackContact(int unitType, TrackContact& out) const;
     // The model to draw for the building as it stands there, or -1: walls join, damage shows.
     int modelOf(const game::Building& building, const game::World* world) const;
+    bool usesEmperorBarracks(const game::Building& building) const;
 
     // --- What is loaded ------------------------------------------------------------------------------------
     const formats::Templates& templates;
@@ -170,7 +171,6 @@ private:
     void fitModel(int model, int buildingType, const std::string& key);
     int readDamaged(int model, const std::string& key);
     bool isBarracksType(int buildingType) const;
-    bool usesEmperorBarracks(const game::Building& building) const;
     bool resolveEmperorBarracks(int buildingType);
     void buildDeck(int model);
 

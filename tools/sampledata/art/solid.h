@@ -92,6 +92,7 @@ struct Part {
     Vec at;
     Solid shape = {};
     bool onTurret = false;
+    bool toSouth = false; // an effect's direction, which is up otherwise
 };
 
 Vec turned(Vec point, double turn);

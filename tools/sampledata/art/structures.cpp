@@ -50,6 +50,13 @@ void chimney(Structure& b, double x, double y, double from, double to, double ra
     s.tube({x, y, to + 1}, {x, y, to + 1.1}, radius - 0.6, radius - 0.6, Black, 12);
 }
 
+// What blows out of a gate when a vehicle leaves.
+void gateEffects(Structure& b, double x, double y) {
+    b.parts.push_back({"fx_snort1", {x - 8, y, 17}, {}, false, true});
+    b.parts.push_back({"fx_snort2", {x + 8, y, 17}, {}, false, true});
+    b.parts.push_back({"fx_roar1", {x, y, 3}, {}, false, true});
+}
+
 void pipe(Solid& s, std::initializer_list<Vec> way, double radius = 1.2, Finish finish = Copper) {
     for (const Vec* at = way.begin(); at + 1 != way.end(); ++at) {
         s.tube(at[0], at[1], radius, radius, finish, 8);
@@ -180,6 +187,7 @@ void windTrap(Structure& b, const Moment& now) {
     s.tube({32, 49, 14}, {32, 49, 18}, 6, 5, House, 16);
     s.dome({32, 49, 18}, 4, 2.6, BlueLamp);
     place(b, "fx_smoke", {32, 44, 22});
+    place(b, "fx_spark", {44, 58, 13});
     place(b, "fx_beacon", {32, 49, 21});
     for (const Vec& at : {Vec{11, 9, 45}, Vec{53, 9, 45}, Vec{37, 9, 45}}) place(b, "fx_glint", at);
 }
@@ -306,6 +314,8 @@ void lightFactory(Structure& b, const Moment& now) {
     windows(s, 8, 60, 59, 7);
     chimney(b, 86, 46, 22, 37, 2.6);
     chimney(b, 78, 46, 22, 33, 2.6);
+    gateEffects(b, 79, 60);
+    place(b, "fx_spark", {40, 59, 14});
     b.parts.push_back({"fx_weld", {48, 40, 32}});
     b.parts.push_back({"fx_work", {20, 58, 18}});
 }
@@ -336,6 +346,9 @@ void heavyFactory(Structure& b, const Moment& now) {
     s.box({13.5, 26, 7}, {22.5, 28, 12}, now.work > 0 && std::fmod(now.work * 4, 1.0) < 0.5 ? Lamp : Flame,
           0);
     pipe(s, {{18, 22, 14}, {18, 22, 26}, {36, 22, 26}}, 2.2);
+    gateEffects(b, 17, 92);
+    place(b, "fx_vent", {18, 17, 15});
+    place(b, "fx_spark", {60, 91, 18});
     b.parts.push_back({"fx_weld", {48, 40, 32}});
     b.parts.push_back({"fx_work", {20, 58, 18}});
 }
@@ -484,6 +497,11 @@ void palaceFoot(Structure& b) {
     flag.quad({0, 0, -6.4}, {9, 0, -6}, {9, -2, -5}, {0, -2, -5.4}, House);
     b.parts.push_back({"flag01", {62.6, 93, 23.6}, std::move(flag)});
     place(b, "fx_glint", {48, 19, 60});
+    for (const double x : {34.0, 66.0}) { // bowls of fire beside the gate
+        s.tube({x, 91, 6}, {x, 91, 11}, 1, 1, Iron, 8);
+        s.tube({x, 91, 11}, {x, 91, 13}, 1.4, 2.8, Copper, 10);
+        place(b, "fx_brazier", {x, 91, 13});
+    }
 }
 
 void palaceV(Structure& b, const Moment& now) { // domes over arcades
@@ -530,6 +548,7 @@ void palaceM(Structure& b, const Moment& now) { // a stepped mountain with horns
         s.block({x - 4, 14, x + 4, 24}, 40, {x - 0.8 + (x - 48) * 0.3, 18, x + 0.8 + (x - 48) * 0.3, 20}, 88,
                 House);
     s.ball({48, 19, 76}, 3.2, blinks(now.work, 0.2) ? White : Flame);
+    place(b, "fx_hornglow", {48, 19, 80});
 }
 
 void palaceI(Structure& b, const Moment& now) { // slender towers about a court

@@ -105,6 +105,7 @@ std::vector<std::uint8_t> glbFile(const std::vector<ModelNode>& nodes, bool mapp
         const Point at = point(node.at, 1.0 / 32);
         nodeText += std::format(R"({}{{"name":"{}","translation":[{},{},{}])", comma(nodeText), node.name,
                                 at[0], at[1], at[2]);
+        if (node.toSouth) nodeText += R"(,"rotation":[0.70710678,0,0,0.70710678])";
         if (!primitives.empty()) {
             nodeText += std::format(R"(,"mesh":{})", meshes++);
             meshText += std::format(R"({}{{"primitives":[{}]}})", comma(meshText), primitives);

@@ -14,6 +14,7 @@ struct ModelNode {
     int parent = -1;
     Vec at = {}; // from its parent
     Solid shape = {};
+    bool toSouth = false; // its up axis points there
 };
 
 // `mapped`: with places on a texture as large as a cell, which the file does not bring.

@@ -24,14 +24,7 @@ namespace vyr::render3d {
 namespace {
 
 constexpr std::uint32_t kFlies = game::unit::Airborne | game::unit::Carried;
-constexpr std::uint32_t kBringsUnit = 0x20000000;
 constexpr float kFlash = 0.43f;
-
-bool inView(const Camera3D& camera, Vec3 at, float margin) {
-    float x = 0, y = 0;
-    return camera.project(at, x, y) && x >= -margin && y >= -margin &&
-           x <= static_cast<float>(camera.width) + margin && y <= static_cast<float>(camera.height) + margin;
-}
 
 } // namespace
 
@@ -46,7 +39,15 @@ void ModelRenderer::collect(const ModelFrame& frame) {
         for (const game::Building& building : liveBuildings(side)) addBuilding(frame, building);
     for (const game::Side& side : world.sides)
         for (const game::Unit& unit : liveUnits(side)) {
-            if ((unit.flags & game::unit::LaunchDelay) || isHulk(unit)) continue;
+            if (unit.flags & game::unit::LaunchDelay) continue;
+            if (wrecks_ && unit.state == game::UnitState::Dead) {
+                if (Wrecks::Hulk* hulk =
+                        wrecks_->owner(static_cast<int>(unit.side), static_cast<int>(unit.slot))) {
+                    if (hulk->crashing && !hulk->posed) noteFloor(frame, unit);
+                    if (!hulk->posed) poseWreck(frame, *hulk, &unit);
+                    continue;
+                }
+            }
             if (unit.flags & kFlies) {
                 addFlyer(frame, unit);
             } else if (!frame.view->cellHidden(unit.cellX, unit.cellY)) {
@@ -56,7 +57,7 @@ void ModelRenderer::collect(const ModelFrame& frame) {
             }
         }
     for (const FlyerGhosts::Ghost& ghost : *frame.ghosts) addFlyer(frame, ghost.unit);
-    if (effects_) addHulks(frame);
+    if (wrecks_ && wrecks_->count > 0) addWrecks(frame);
     if (hasCrateModel()) addCrates(frame);
 }
 
@@ -216,7 +217,7 @@ void ModelRenderer::addFlyer(const ModelFrame& frame, const game::Unit& unit) {
     const float height = noteFloor(frame, unit);
     addUnit(frame, unit, static_cast<int>(unit.type), height, true, 1);
     // What a delivery flyer brings is no unit yet.
-    if (const int cargo = unit.flags & kBringsUnit ? cargoOf(*frame.world, unit) : -1; cargo >= 0)
+    if (const int cargo = unit.flags & FlyerGhosts::kBringsUnit ? cargoOf(*frame.world, unit) : -1; cargo >= 0)
         addUnit(frame, unit, cargo, height - 10, true, 1);
 }
 
@@ -264,6 +265,12 @@ void ModelRenderer::addCrates(const ModelFrame& frame) {
 }
 
 // --- Shared ------------------------------------------------------------------------------------------------
+
+bool ModelRenderer::inView(const Camera3D& camera, Vec3 at, float margin) {
+    float x = 0, y = 0;
+    return camera.project(at, x, y) && x >= -margin && y >= -margin &&
+           x <= static_cast<float>(camera.width) + margin && y <= static_cast<float>(camera.height) + margin;
+}
 
 std::array<float, 3> ModelRenderer::colourOf(int slot) const {
     const std::uint32_t colour = colours_[static_cast<std::size_t>(std::clamp(slot, 0, 15))][8];

@@ -1,120 +1,137 @@
-// Destroyed vehicles stay as burnt hulks: they hop, throw off their turret, burn out, and sink into the
-// ground.
+// Wrecks as models. Each keeps the place and pose in which its unit was drawn last; what it does from there
+// on is told by Wrecks::pose.
 #include "formats/data/templates.h"
 #include "game/world/world.h"
-#include "render/effects/effects.h"
+#include "render/battlefield/map_renderer.h"
 #include "render3d/core/view3d.h"
+#include "render3d/effects/wrecks.h"
 #include "render3d/models/renderer/model_renderer.h"
 #include "render3d/models/renderer/transforms.h"
-#include "render3d/terrain/value_noise.h"
+#include "render3d/models/unit_pose.h"
 
 #include <algorithm>
-#include <cmath>
-#include <numbers>
 
 namespace vyr::render3d {
 
-namespace {
-
-struct HulkPose {
-    float charring = 0, embers = 0;
-    float gone = 0; // 1: nothing is left
-    float lift = 0; // world pixels
-    float roll = 0, pitch = 0;
-    Vec3 turretOffset, turretAxis{1, 0, 0};
-    float turretSpin = 0, turretTwist = 0;
-};
-
-int weightOf(const formats::UnitTemplate& rules) {
-    using namespace game::kind;
-    if (rules.kind == Harvester || rules.kind == Mcv || rules.kind == SelfDestructing) return 2;
-    return rules.crushes ? 1 : 0;
-}
-
-// Four numbers from 0 to 1 that belong to one hulk.
-std::array<float, 4> chances(float phase) {
-    std::array<float, 4> result{phase};
-    for (std::size_t i = 1; i < 4; ++i) result[i] = std::fmod(result[i - 1] * 97.13f + 0.371f, 1.0f);
-    return result;
-}
-
-HulkPose poseOf(const render::Effects::Hulk& hulk, int weight, float size, float mount) {
-    constexpr float kSinks = 1.8f, kThrownAfter = 0.55f; // seconds
-    constexpr std::array<float, 3> kHop{60, 36, 22}, kTilt{0.2f, 0.07f, 0.035f};
-    const auto w = static_cast<std::size_t>(weight);
-    const auto [r1, r2, r3, r4] = chances(hulk.phase);
-    const float t = std::max(hulk.age, 0.0f), end = clamp01((t - (hulk.life - kSinks)) / kSinks);
-
-    HulkPose pose;
-    pose.charring = 0.5f + 0.5f * smoothstep(std::min(2 * t, 1.0f));
-    const float flicker = 0.82f + 0.18f * std::sin(9 * t + 40 * r1) * std::sin(5.3f * t + 23 * r2);
-    pose.embers = (1 - smoothstep(clamp01(2 * end))) *
-                  (0.3f + 0.7f * (1 - smoothstep(clamp01(t / (0.65f * hulk.life))))) * flicker;
-    pose.gone = std::max(hulk.crush, smoothstep(clamp01((end - 0.15f) / 0.85f)));
-
-    const float sunk = -0.42f * size * smoothstep(end), hop = kHop[w], hopTime = 2 * hop / 260;
-    pose.lift = (t < hopTime ? hop * t - 130 * t * t : 0) + sunk;
-    const float tilted = smoothstep(std::min(t / hopTime, 1.0f)) * kTilt[w];
-    pose.roll = std::copysign(tilted, r1 - 0.5f) * (0.6f + 0.8f * r2);
-    pose.pitch = std::copysign(tilted, r3 - 0.5f) * 0.5f * (0.4f + 0.8f * r4);
-
-    // The turret flies in an arc and lands upside down beside the hull.
-    const float angle = 2 * std::numbers::pi_v<float> * r3, drop = size - 2 * mount + 0.5f;
-    const float speed = std::max(std::sqrt(600 * (std::max(drop, 0.0f) + 8)), 104 + 30 * r4);
-    const float flight = (speed + std::sqrt(std::max(speed * speed - 600 * drop, 0.0f))) / 300;
-    const float flown = std::clamp(t - kThrownAfter, 0.0f, flight), share = flown / flight;
-    const float way = (12 + 8 * r2 + 3 * static_cast<float>(weight)) * share;
-    pose.turretOffset = {way * std::cos(angle),
-                         sunk + (share < 1 ? speed * flown - 150 * flown * flown : drop),
-                         way * std::sin(angle)};
-    pose.turretAxis = {-std::sin(angle), 0, std::cos(angle)};
-    pose.turretSpin = share * (std::numbers::pi_v<float> + 0.5f * (r1 - 0.5f));
-    pose.turretTwist = share * 2.4f * (r4 - 0.5f);
-    return pose;
-}
-
-} // namespace
-
-bool ModelRenderer::isHulk(const game::Unit& unit) const {
-    return effects_ && unit.state == game::UnitState::Dead &&
-           std::ranges::any_of(effects_->hulks, [&](const render::Effects::Hulk& hulk) {
-               return hulk.side == static_cast<int>(unit.side) && hulk.slot == static_cast<int>(unit.slot);
-           });
-}
-
-void ModelRenderer::addHulks(const ModelFrame& frame) {
+// Once for each wreck; `unit` is the dead one while it is still there, else null.
+void ModelRenderer::poseWreck(const ModelFrame& frame, Wrecks::Hulk& hulk, const game::Unit* unit) {
+    hulk.posed = true;
+    const int index = library_->unitModel[static_cast<std::size_t>(hulk.type)];
+    if (!uploaded(index)) {
+        hulk.life = 0;
+        return;
+    }
+    const GpuModel& model = models_[static_cast<std::size_t>(index)];
+    const Vec3 pivot = library_->models[static_cast<std::size_t>(index)].turretPivot;
     const Terrain& terrain = frame.view->terrain;
-    for (const render::Effects::Hulk& hulk : effects_->hulks) {
-        const int index = library_->unitModel[static_cast<std::size_t>(hulk.type)];
-        if (!uploaded(index) || frame.view->pointHidden(hulk.x, hulk.y)) continue;
-        const GpuModel& model = models_[static_cast<std::size_t>(index)];
-        const Vec3 at{hulk.x, terrain.height(hulk.x, hulk.y), hulk.y},
-            pivot = library_->models[static_cast<std::size_t>(index)].turretPivot;
-        const HulkPose pose =
-            poseOf(hulk, weightOf(library_->templates.unit(hulk.type)), std::max(model.top, 4.0f), pivot.y);
-        if (pose.gone >= 0.999f) continue;
+    // What hung below a carrier is known by that carrier.
+    const bool itself = unit && static_cast<int>(unit->type) == hulk.type;
 
-        const Mat4 hull = moved(at) * slopeAt(terrain, at.x, at.z) * yawed(hulk.facing * kFacing);
-        Draw draw;
-        draw.model = index;
-        draw.world = moved({0, pose.lift, 0}) * hull * rolled(pose.roll) * pitched(pose.pitch);
-        draw.blob = moved(at + Vec3{0, 0.6f, 0});
-        draw.ground[3] = at.y;
-        draw.house = colourOf(hulk.colour);
-        draw.alpha = pose.gone > 0.35f ? 0.999f : 1;
-        draw.charred = pose.charring;
-        draw.ember = pose.gone > 0 ? -pose.gone : pose.embers;
-        draw.simplified = smallOnScreen(frame, index, at);
+    Facings facings{static_cast<float>(hulk.facing), static_cast<float>(hulk.turretFacing)};
+    if (itself)
+        facings = facingsOf(*unit, hulk.type);
+    else if (!formats::Templates::isUnitArt(library_->templates.unit(hulk.type).turretArt))
+        facings.turret = facings.body;
+    hulk.turretLocal = turnedTurret(Mat4::identity(), pivot, (facings.turret - facings.body) * kFacing);
+
+    const float height = hulk.crashing && unit ? static_cast<float>(unit->z & 0xffffff) / 65536 : 0;
+    Placed place;
+    if (itself && placeUnit(terrain, *frame.world, *unit, hulk.type, height, hulk.crashing, place)) {
+        hulk.model = place.model;
+        hulk.turret = place.turret;
+        if (hulk.crashing) {
+            hulk.from = place.at;
+            const UnitPose pose = unitPose(*library_, *unit, hulk.type, index, tickPhase_);
+            hulk.animClip = pose.anim;
+            hulk.animVariant = pose.mesh;
+            hulk.animTime = pose.seconds;
+        }
+    } else {
+        const Mat4 at = hulk.crashing ? moved(hulk.from)
+                                      : moved({hulk.x, terrain.height(hulk.x, hulk.z), hulk.z}) *
+                                            slopeAt(terrain, hulk.x, hulk.z);
+        hulk.model = at * yawed(facings.body * kFacing);
+        hulk.turret = hulk.model * hulk.turretLocal;
+    }
+    hulk.to.y = std::min(hulk.from.y, hulk.to.y);
+    hulk.mount = formats::transformPoint(hulk.model, pivot);
+    hulk.mountHeight = pivot.y;
+    hulk.size = std::max(model.top, 4.0f);
+    hulk.hasTurret = !hulk.crashing && !model.turret.empty();
+    hulk.tint = colourOf(render::colourSlotOf(*frame.world, hulk.side));
+}
+
+void ModelRenderer::addWrecks(const ModelFrame& frame) {
+    for (Wrecks::Hulk& hulk : wrecks_->hulks) {
+        if (!hulk.active) continue;
+        if (!hulk.posed) poseWreck(frame, hulk, nullptr);
+        const int index = library_->unitModel[static_cast<std::size_t>(hulk.type)];
+        if (!uploaded(index) || hulk.life <= 0 || frame.view->pointHidden(hulk.x, hulk.z)) continue;
+        const Wrecks::HulkPose pose = Wrecks::pose(hulk);
+        const Vec3 at = hulk.crashing ? pose.at : Vec3{hulk.model[12], hulk.model[13], hulk.model[14]};
+        if (!inView(frame.view->camera, at, 400)) continue;
+        if (hulk.crashing)
+            addCrashing(frame, hulk, pose, index);
+        else
+            addStanding(frame, hulk, pose, index);
+    }
+}
+
+// What all parts of a wreck share; `fade` is the share of this one that has crumbled.
+ModelRenderer::Draw ModelRenderer::wreckDraw(const ModelFrame& frame, const Wrecks::Hulk& hulk,
+                                             const Wrecks::HulkPose& pose, int index, Vec3 ground,
+                                             float fade) const {
+    Draw draw;
+    draw.model = index;
+    draw.blob = moved(ground + Vec3{0, 0.6f, 0});
+    draw.ground[3] = ground.y;
+    draw.house = hulk.tint;
+    draw.alpha = fade > 0.35f ? 0.999f : 1;
+    draw.charred = pose.charring;
+    draw.ember = fade > 0 ? -fade : pose.embers;
+    draw.simplified = smallOnScreen(frame, index, ground);
+    return draw;
+}
+
+void ModelRenderer::addStanding(const ModelFrame& frame, const Wrecks::Hulk& hulk,
+                                const Wrecks::HulkPose& pose, int index) {
+    constexpr float kGone = 0.999f;
+    const Vec3 at{hulk.model[12], hulk.model[13], hulk.model[14]};
+    if (pose.fade < kGone) {
+        Draw draw = wreckDraw(frame, hulk, pose, index, at, pose.fade);
+        draw.world = draw.turret =
+            moved({0, pose.lift, 0}) * hulk.model * rolled(pose.tilt[0]) * pitched(pose.tilt[1]);
         draw.parts = Draw::Hull;
         draws_.push_back(draw);
-        if (model.turret.empty()) continue;
-        const Vec3 mount = formats::transformPoint(hull, pivot);
-        draw.turret = moved(mount + pose.turretOffset) * turnedAbout(pose.turretAxis, pose.turretSpin) *
-                      yawed(pose.turretTwist) * moved(mount * -1) *
-                      turnedTurret(hull, pivot, (hulk.turretFacing - hulk.facing) * kFacing);
+    }
+    if (hulk.hasTurret && pose.turretFade < kGone) {
+        Draw draw = wreckDraw(frame, hulk, pose, index, at, pose.turretFade);
+        draw.world = draw.turret = moved(hulk.mount + pose.turretOffset) *
+                                   turnedAbout(pose.turretAxis, pose.turretSpin) * yawed(pose.turretTwist) *
+                                   moved(hulk.mount * -1) * hulk.turret;
         draw.parts = Draw::Turret;
         draws_.push_back(draw);
     }
+}
+
+// Turns about its middle in the air, and settles onto the slope where it lands.
+void ModelRenderer::addCrashing(const ModelFrame& frame, const Wrecks::Hulk& hulk,
+                                const Wrecks::HulkPose& pose, int index) {
+    if (pose.fade >= 0.999f) return;
+    const Terrain& terrain = frame.view->terrain;
+    Mat4 heading = hulk.model;
+    heading[12] = heading[13] = heading[14] = 0;
+    Draw draw = wreckDraw(frame, hulk, pose, index,
+                          {pose.at.x, terrain.height(pose.at.x, pose.at.z), pose.at.z}, pose.fade);
+    draw.world = moved(pose.at + Vec3{0, pose.lift, 0}) *
+                 (pose.falling ? Mat4::identity() : slopeAt(terrain, pose.at.x, pose.at.z)) *
+                 yawed(pose.yaw) * heading * moved({0, pose.pivot, 0}) * rolled(pose.tilt[0]) *
+                 pitched(pose.tilt[1]) * moved({0, -pose.pivot, 0});
+    draw.turret = draw.world * hulk.turretLocal;
+    draw.joints = jointsOf(index, hulk.animClip, hulk.animTime);
+    draw.pose = meshOf(models_[static_cast<std::size_t>(index)], hulk.animVariant);
+    draw.simplified = draw.simplified && draw.pose < 0;
+    draws_.push_back(draw);
 }
 
 } // namespace vyr::render3d

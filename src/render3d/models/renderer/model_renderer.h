@@ -8,6 +8,7 @@
 #include "render/sprites/sprite_cache.h"
 #include "render3d/core/gpu_objects.h"
 #include "render3d/core/model_hook.h"
+#include "render3d/effects/wrecks.h"
 #include "render3d/models/building_life.h"
 #include "render3d/models/flyer_motion.h"
 #include "render3d/models/model_library.h"
@@ -24,6 +25,8 @@ struct Unit;
 } // namespace vyr::game
 
 namespace vyr::render3d {
+
+struct Camera3D;
 
 class ModelRenderer final : public ModelHook, public render::DropInSource {
 public:
@@ -44,12 +47,16 @@ public:
     bool originalFallback() const override { return fixedYaw(); }
     bool hasUnitModel(int type) const override { return library_->hasUnitModel(type); }
     bool hasBuildingModel(int type) const override { return library_->hasBuildingModel(type); }
+    bool buildingModelVariant(const game::Building& building) const override {
+        return library_->usesEmperorBarracks(building);
+    }
     bool hasCrateModel() const override { return uploaded(library_->crateModel); }
     float unitModelHeight(int type) const override { return library_->unitModelHeight(type); }
     float buildingModelHeight(int type) const override { return library_->buildingModelHeight(type); }
     int buildingGlowBlink(int type) const override;
     void setMotion(const render::VehicleMotion* vehicles, const render::SmoothDrive* drive,
                    const render::Effects* effects, float tickPhase) override;
+    void setWrecks(Wrecks* wrecks) override { wrecks_ = wrecks; }
     void prepare(SDL_GPUDevice* device, SDL_GPUCommandBuffer* commands, const ModelFrame& frame) override;
 
     // ---------------------------------------------------------------- placement.cpp
@@ -185,14 +192,21 @@ private:
     bool beatWings(const game::Unit& unit, int type, Draw& draw) const;
     void addCrates(const ModelFrame& frame);
     void linkToBuilding(const game::Unit& unit, Draw& draw);
+    static bool inView(const Camera3D& camera, Vec3 at, float margin);
     std::array<float, 3> colourOf(int slot) const;
     bool smallOnScreen(const ModelFrame& frame, int model, Vec3 at) const;
     static int meshOf(const GpuModel& model, int pose);
     int jointsOf(int model, int animation, float seconds);
 
     // hulks.cpp
-    bool isHulk(const game::Unit& unit) const;
-    void addHulks(const ModelFrame& frame);
+    void poseWreck(const ModelFrame& frame, Wrecks::Hulk& hulk, const game::Unit* unit);
+    void addWrecks(const ModelFrame& frame);
+    Draw wreckDraw(const ModelFrame& frame, const Wrecks::Hulk& hulk, const Wrecks::HulkPose& pose, int index,
+                   Vec3 ground, float fade) const;
+    void addStanding(const ModelFrame& frame, const Wrecks::Hulk& hulk, const Wrecks::HulkPose& pose,
+                     int index);
+    void addCrashing(const ModelFrame& frame, const Wrecks::Hulk& hulk, const Wrecks::HulkPose& pose,
+                     int index);
 
     // flyers.cpp
     void moveFlyers(const ModelFrame& frame);
@@ -243,6 +257,7 @@ private:
     const render::VehicleMotion* vehicles_ = nullptr;
     const render::SmoothDrive* drive_ = nullptr;
     const render::Effects* effects_ = nullptr;
+    Wrecks* wrecks_ = nullptr;
     float tickPhase_ = 0;
 
     // On the GPU

@@ -168,12 +168,15 @@ bool ModelRenderer::buildingAnchors(const game::World& world, const Terrain& ter
     const game::Building* building = buildingOf(world, side, slot);
     Placed place;
     if (!active() || !building || !placeBuilding(terrain, *building, place)) return false;
-    const int model = library_->modelOf(*building, &world);
-    for (const auto& anchor : library_->models[static_cast<std::size_t>(model)].anchors)
-        if (anchor.name.starts_with(name))
-            out.push_back(
-                {formats::transformPoint(anchor.turret ? place.turret : place.model, anchor.position),
-                 anchor.size});
+    const auto model = static_cast<std::size_t>(library_->modelOf(*building, &world));
+    for (const auto& anchor : library_->models[model].anchors) {
+        if (!anchor.name.starts_with(name)) continue;
+        Mat4 at = anchor.turret ? place.turret : place.model;
+        if (const Mat4* swept = life_.searchlight(*building, model, anchor.node)) at = at * *swept;
+        const Vec3 way = anchor.direction;
+        out.push_back({formats::transformPoint(at, anchor.position), anchor.size,
+                       way == Vec3{} ? way : formats::normalised(formats::transformDirection(at, way))});
+    }
     return !out.empty();
 }
 
@@ -185,10 +188,11 @@ bool ModelRenderer::unitAnchors(const game::World& world, const Terrain& terrain
     if (!unit || !placeDrawn(terrain, world, *unit, place)) return false;
     for (const auto& anchor :
          library_->models[static_cast<std::size_t>(library_->unitModel[unit->type])].anchors)
-        if (anchor.name.starts_with(name))
-            out.push_back(
-                {formats::transformPoint(anchor.turret ? place.turret : place.model, anchor.position),
-                 anchor.size});
+        if (anchor.name.starts_with(name)) {
+            const Mat4& at = anchor.turret ? place.turret : place.model;
+            out.push_back({formats::transformPoint(at, anchor.position), anchor.size,
+                           formats::normalised(formats::transformDirection(at, {0, 0, -1}))});
+        }
     return !out.empty();
 }
 
