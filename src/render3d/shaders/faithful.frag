@@ -139,13 +139,19 @@ vec3 concreteSlabs(vec2 p, float px, float grain, out vec3 bump) {
 
 // --- Sandstone: what steep ground is made of ----------------------------------------------------------------
 
+// As pale as the rest of the rock.
+vec3 weathered(vec3 colour) {
+    float bright = dot(colour, kLuma), own = reim[3].w > 0.5 ? 0.4 : 0.5;
+    return mix(vec3(bright), colour, own + 0.4 * (1.0 - warmth())) * warmed(vec3(1.12, 1.0, 0.86)) * 1.15;
+}
+
 // One side of it; `s` runs along the face, `y` up it. Returns the shade, and how far the surface lies back.
 vec3 sandstoneSide(float s, float y, vec2 p, float px, out float depth) {
     float bend = 5.0 * (hzNoise(vec2(s / 70.0, y / 40.0)) - 0.5) + 2.0 * (hzNoise(vec2(s / 19.0, y / 30.0 + 9.0)) - 0.5);
     float beds = (y + bend) / 14.0, bed = floor(beds), f = beds - bed, fine = 1.0 - smoothstep(0.7, 2.6, px);
     float own = hzHash(vec2(bed, 3.0));
-    vec3 ochre = level[3].rgb * warmed(vec3(1.08, 0.98, 0.84)), rust = mix(level[2].rgb, level[3].rgb, 0.4) * warmed(vec3(1.12, 0.9, 0.78)),
-         buff = mix(level[3].rgb, level[4].rgb, 0.7) * warmed(vec3(1.1, 1.03, 0.92));
+    vec3 ochre = weathered(level[3].rgb), rust = weathered(mix(level[2].rgb, level[3].rgb, 0.5)) * warmed(vec3(1.1, 0.95, 0.88)),
+         buff = weathered(mix(level[3].rgb, level[4].rgb, 0.7)) * warmed(vec3(1.12, 1.08, 1.02));
     vec3 colour = own < 0.4 ? mix(ochre, rust, own / 0.4) : mix(ochre, buff, (own - 0.4) / 0.6);
     // Thin layers in each bed.
     float layer = hzNoise(vec2(s / 60.0, (y + bend) / 2.3 + 17.0 * bed));
@@ -153,13 +159,13 @@ vec3 sandstoneSide(float s, float y, vec2 p, float px, out float depth) {
     // Upright joints, other ones in every second bed.
     float row = floor(beds * 0.5 + 0.25), along = (s + 4.0 * (hzNoise(vec2(y / 13.0, row + 5.0)) - 0.5)) / 24.0 + 7.3 * hzHash(vec2(row, 11.0));
     float column = floor(along), join = 0.5 + 0.42 * (hzHash(vec2(column, row)) - 0.5), away = abs(along - column - join) * 24.0;
-    float joint = (1.0 - smoothstep(0.4 + 0.3 * px, 1.8 + px, away)) * (0.35 + 0.65 * hzHash(vec2(column + 3.0, row)));
+    float joint = (1.0 - smoothstep(0.4 + 0.3 * px, 1.8 + px, away)) * (0.35 + 0.65 * hzHash(vec2(column + 3.0, row))) * (1.0 - 0.7 * smoothstep(0.8, 2.5, px));
     float flute = hzNoise(vec2(s / 5.5, y / 60.0 + 3.0)) * 0.6 + hzNoise(vec2(s / 2.4, y / 30.0)) * 0.4;
     // Beds are round at their top and undercut at their foot.
     float lip = smoothstep(0.0, 0.2, f) * (1.0 - 0.75 * smoothstep(0.84, 1.0, f));
     depth = 3.0 * (1.0 - lip) * (0.5 + 0.5 * own) + 2.6 * joint + 2.2 * (1.0 - flute) * fine;
     float undercut = 1.0 - smoothstep(0.0, 0.16, f);
-    colour *= 1.0 - 0.34 * undercut - 0.4 * joint;
+    colour *= 1.0 - (0.34 - 0.16 * smoothstep(0.8, 2.5, px)) * undercut - 0.4 * joint;
     colour *= 0.86 + 0.28 * flute;
     colour *= 1.0 + 0.12 * smoothstep(0.7, 0.9, f);
     // Dark varnish runs down from the ledges.
@@ -444,7 +450,8 @@ void main() {
         if (rockOnly * fine > 0.01) albedo *= 1.0 - (realistic ? 0.27 : 0.45) * cracks(p, 0.025 + 0.02 * px) * rockOnly * fine;
 
         if (spice > 0.01) { // granules, each a little dome
-            albedo *= mix(vec3(1), mix(vec3(0.95, 0.78, 0.66), vec3(0.8, 0.58, 0.48), field.y), spice);
+            vec3 rust = realistic ? mix(vec3(0.55, 0.29, 0.16), vec3(0.42, 0.19, 0.09), field.y) : mix(vec3(0.68, 0.36, 0.18), vec3(0.52, 0.23, 0.1), field.y);
+            albedo = mix(albedo * mix(vec3(1), mix(vec3(0.95, 0.78, 0.66), vec3(0.8, 0.58, 0.48), field.y), spice), rust * (0.4 + 1.2 * min(dot(albedo, kLuma) * 2.0, 1.0)), 0.65 * spice);
             albedo *= 1.0 + 0.3 * (hzNoise(p / 3.1 + 5.0) - 0.5) * spice * mid;
             if (fine > 0.0) {
                 vec4 grain2 = pebbles(p + 1.3, 2.6, 0.25 + 0.7 * sat(spice * (0.6 + 0.6 * field.y)));
