@@ -274,6 +274,7 @@ void Session::drawBattlefield2d(float seconds, render::VehicleMotion* vehicles) 
     }
     updateWildlife(area, seconds);
     configureMap(seconds, lit, vehicles);
+    updateGround2d(lit);
     {
         const FrameProbe::Scope scope("mapDraw");
         map_->draw(*world, data->scenario, camera, viewWidth, fieldHeight);

@@ -3,6 +3,7 @@
 #include "platform/app/numbers.h"
 #include "platform/session/session.h"
 #include "render/frame_probe.h"
+#include "render3d/terrain/terrain_baker.h"
 
 #include <algorithm>
 
@@ -21,17 +22,49 @@ render::Rgb Session::averageLight(const render::SceneLight& light) {
     return colour;
 }
 
+// The painted ground has its own light, against which the map is lit. It does not follow a day that passes.
+void Session::updateGround2d(bool lit) {
+    if (!baker_) return;
+    const render::FrameProbe::Scope scope("bakeUpd");
+    const bool passes =
+        settings_.timeOfDay == static_cast<int>(render::TimeOfDay::Cycle) || sharedHour() != 0;
+    const render::SceneLight fixed =
+        lit && passes ? render::sceneLight(render::TimeOfDay::Day,
+                                           static_cast<render::LightingStyle>(settings_.lighting), 0, false)
+                      : light_;
+    render3d::TerrainBaker::Light light;
+    if (lit && !fixed.neutral) {
+        const auto base = settings_.terrain2d == 3 ? render3d::DesignedTerrain::faithfulBakeSun()
+                                                   : render3d::Terrain::sunDirection();
+        const float direct = 0.78f * fixed.sunDirection({base.x, base.y, base.z})[1], sum = direct + 0.46f;
+        light = {fixed.sunAzimuth, fixed.sunElevation, {}, {}, fixed.saturation};
+        for (std::size_t i = 0; i < 3; ++i) {
+            const float open = sum > 0 ? (direct * fixed.sun[i] + 0.46f * fixed.ambient[i]) / sum : 1;
+            light.sun[i] = fixed.sun[i] / std::max(open, 0.05f);
+            light.ambient[i] = fixed.ambient[i] / std::max(open, 0.05f);
+        }
+    }
+    baker_->light = light;
+    map_->terrainLayer = baker_->update(*world, *atlas_) ? baker_.get() : nullptr;
+}
+
+// Of a game in which all players see the same: the phase that it began in. 0: each has an hour of his own.
+int Session::sharedHour() const {
+    const int shared = config_.replay   ? config_.replay->start.startTime
+                       : data->start.mp ? data->start.mp->startTime
+                                        : 0;
+    return world->mpRules && shared >= 1 && shared <= 4 ? shared : 0;
+}
+
 bool Session::prepareLighting(const float (&area)[4]) {
     using render::TimeOfDay;
     light_ = {};
     if (originalLook()) return false;
     static const double start = realFrom(environment("VYR_CYCLE_START")).value_or(0);
-    const int shared = config_.replay   ? config_.replay->start.startTime
-                       : data->start.mp ? data->start.mp->startTime
-                                        : 0;
+    const int shared = sharedHour();
     auto time = static_cast<TimeOfDay>(settings_.timeOfDay);
     double seconds = 0;
-    if (world->mpRules && shared >= 1 && shared <= 4) { // the same hour for every player
+    if (shared != 0) { // the same hour for every player
         seconds = render::syncedCycleSeconds(shared, world->ticks, ticksOwed_);
         time = TimeOfDay::Cycle;
     } else {

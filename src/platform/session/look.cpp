@@ -4,6 +4,7 @@
 #include "render/battlefield/haze_noise.h"
 #include "render3d/core/gpu.h"
 #include "render3d/core/renderer3d.h"
+#include "render3d/terrain/terrain_baker.h"
 
 #include <SDL3/SDL_log.h>
 
@@ -107,6 +108,14 @@ void Session::syncUiArt() {
 }
 
 void Session::syncTerrain() {
+    if (look_ != Settings::kEnhancedLook || settings_.terrain2d < 2) {
+        map_->terrainLayer = nullptr;
+        baker_.reset();
+    } else if (!baker_ && !bakerFailed_) {
+        baker_ = render3d::TerrainBaker::create(renderer_);
+        bakerFailed_ = !baker_;
+    }
+    if (baker_) baker_->faithful = settings_.terrain2d == 3;
     if (originalLook()) return; // its tiles were built with the look
     const bool enhanced = look_ == Settings::kEnhancedLook;
     const bool hq = enhanced ? settings_.terrain2d != 0 : settings_.artPack != "original";

@@ -12,6 +12,7 @@
 #include "render/hud/classic_sidebar.h"
 #include "render3d/core/renderer3d.h"
 #include "render3d/models/renderer/model_renderer.h"
+#include "render3d/terrain/terrain_baker.h"
 
 #include <SDL3/SDL_log.h>
 #include <SDL3/SDL_timer.h>

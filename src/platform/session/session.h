@@ -52,6 +52,7 @@ struct ClassicAction;
 namespace vyr::render3d {
 class ModelRenderer;
 class Renderer3D;
+class TerrainBaker;
 } // namespace vyr::render3d
 
 namespace vyr::platform {
@@ -223,6 +224,8 @@ public:
     // ---------------------------------------------------------------- lighting.cpp
 
     bool prepareLighting(const float (&area)[4]); // world pixels; false: plain daylight
+    void updateGround2d(bool lit);
+    int sharedHour() const;
     void updateWildlife(const float (&area)[4], float seconds);
 
     // ---------------------------------------------------------------- look.cpp
@@ -560,6 +563,8 @@ private:
     std::unique_ptr<render::TileAtlas> atlas_;
     std::unique_ptr<render::SpriteCache> sprites_;
     std::unique_ptr<render::MapRenderer> map_;
+    std::unique_ptr<render3d::TerrainBaker> baker_; // null: the map's tiles are its ground
+    bool bakerFailed_ = false;
     std::unique_ptr<render::VehicleMotion> vehicles_;
     std::unique_ptr<render::Minimap> minimap_;
     std::unique_ptr<render::TextRenderer> text_;

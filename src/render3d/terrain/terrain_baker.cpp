@@ -1,0 +1,317 @@
+#include "render3d/terrain/terrain_baker.h"
+
+#include "game/world/world.h"
+#include "render/battlefield/scene_light.h"
+#include "render/sprites/tile_atlas.h"
+#include "render3d/core/gpu.h"
+#include "render3d/core/switches.h"
+#include "render3d/terrain/designed_pipelines.h"
+
+#include <SDL3/SDL_error.h>
+#include <SDL3/SDL_log.h>
+#include <SDL3/SDL_timer.h>
+
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+
+namespace vyr::render3d {
+
+namespace {
+
+constexpr int kChunk = 16;        // cells
+constexpr int kShadowSize = 2048; // pixels
+constexpr auto kFormat = SDL_GPU_TEXTUREFORMAT_R8G8B8A8_UNORM;
+constexpr auto kSampled = SDL_GPU_TEXTUREUSAGE_SAMPLER,
+               kDepthTarget = SDL_GPU_TEXTUREUSAGE_DEPTH_STENCIL_TARGET,
+               kColourTarget = SDL_GPU_TEXTUREUSAGE_COLOR_TARGET;
+
+double msSince(std::uint64_t start) {
+    return static_cast<double>(SDL_GetTicksNS() - start) / 1e6;
+}
+
+} // namespace
+
+// --- Rectangles of cells -----------------------------------------------------------------------------------
+
+TerrainBaker::Cells TerrainBaker::Cells::within(const Cells& other) const {
+    return {std::max(x0, other.x0), std::max(y0, other.y0), std::min(x1, other.x1), std::min(y1, other.y1)};
+}
+
+void TerrainBaker::Cells::add(const Cells& other) {
+    if (other.empty()) return;
+    *this = empty() ? other
+                    : Cells{std::min(x0, other.x0), std::min(y0, other.y0), std::max(x1, other.x1),
+                            std::max(y1, other.y1)};
+}
+
+// --- Making it ---------------------------------------------------------------------------------------------
+
+std::unique_ptr<TerrainBaker> TerrainBaker::create(SDL_Renderer* renderer) {
+    SDL_GPUDevice* device = gpuDeviceOf(renderer);
+    if (!device) {
+        SDL_Log("Terrain: Designed needs the SDL GPU renderer - using the tiles");
+        return nullptr;
+    }
+    if (!deviceHasShaders(device)) {
+        SDL_Log("Terrain: Designed - no shaders for GPU driver %s in this build - using the tiles",
+                SDL_GetGPUDeviceDriver(device));
+        return nullptr;
+    }
+    if (gpuIsSoftware() && !isSet("VYR_BAKE_PPC")) { // it would take minutes
+        SDL_Log("Terrain: Designed needs a graphics card - using the tiles");
+        return nullptr;
+    }
+    std::unique_ptr<TerrainBaker> result(new TerrainBaker(renderer));
+    return result->init() ? std::move(result) : nullptr;
+}
+
+TerrainBaker::TerrainBaker(SDL_Renderer* renderer) : renderer_(renderer), device_(gpuDeviceOf(renderer)) {}
+
+TerrainBaker::~TerrainBaker() {
+    if (pending_) SDL_ReleaseGPUFence(device_, pending_);
+}
+
+bool TerrainBaker::init() {
+    const auto fits = [&](SDL_GPUTextureFormat format, SDL_GPUTextureUsageFlags usage) {
+        return SDL_GPUTextureSupportsFormat(device_, format, SDL_GPU_TEXTURETYPE_2D, usage);
+    };
+    depthFormat_ = fits(SDL_GPU_TEXTUREFORMAT_D32_FLOAT, kDepthTarget)   ? SDL_GPU_TEXTUREFORMAT_D32_FLOAT
+                   : fits(SDL_GPU_TEXTUREFORMAT_D24_UNORM, kDepthTarget) ? SDL_GPU_TEXTUREFORMAT_D24_UNORM
+                                                                         : SDL_GPU_TEXTUREFORMAT_D16_UNORM;
+    shadowFormat_ = fits(SDL_GPU_TEXTUREFORMAT_D32_FLOAT, kDepthTarget | kSampled)
+                        ? SDL_GPU_TEXTUREFORMAT_D32_FLOAT
+                        : SDL_GPU_TEXTUREFORMAT_D16_UNORM;
+    if (SDL_GPUTextureSupportsSampleCount(device_, kFormat, SDL_GPU_SAMPLECOUNT_4) &&
+        SDL_GPUTextureSupportsSampleCount(device_, depthFormat_, SDL_GPU_SAMPLECOUNT_4))
+        samples_ = SDL_GPU_SAMPLECOUNT_4;
+    designed_ = DesignedTerrain::create(device_, kFormat, depthFormat_, samples_, 8);
+    if (!designed_) return false;
+    designed_->baked2D = true;
+
+    SDL_GPUSamplerCreateInfo sampler{};
+    sampler.min_filter = sampler.mag_filter = SDL_GPU_FILTER_LINEAR;
+    sampler.address_mode_u = sampler.address_mode_v = sampler.address_mode_w =
+        SDL_GPU_SAMPLERADDRESSMODE_CLAMP_TO_EDGE;
+    linear_ = {device_, SDL_CreateGPUSampler(device_, &sampler)};
+    sampler.enable_compare = true;
+    sampler.compare_op = SDL_GPU_COMPAREOP_LESS_OR_EQUAL;
+    shadowSampler_ = {device_, SDL_CreateGPUSampler(device_, &sampler)};
+    shadowMap_ = makeTexture(device_, shadowFormat_, kShadowSize, kShadowSize, kSampled | kDepthTarget);
+    blank_ = makeTexture(device_, kFormat, 1, 1, kSampled);
+
+    SDL_GPUGraphicsPipelineCreateInfo info = groundPipelineInfo(shadowFormat_);
+    info.vertex_input_state = kGroundInput;
+    info.rasterizer_state.enable_depth_bias = true;
+    info.rasterizer_state.depth_bias_constant_factor = 2;
+    info.rasterizer_state.depth_bias_slope_factor = 2.5f;
+    depthPipe_ = makePipeline(device_, info, ShaderId::TerrainVertex, ShaderId::DepthFragment,
+                              "terrain_bake terrainDepthPipe");
+    if (linear_ && shadowSampler_ && shadowMap_ && blank_ && depthPipe_) return true;
+    SDL_Log("Terrain: Designed (2D) setup failed: %s", SDL_GetError());
+    return false;
+}
+
+// --- One map -----------------------------------------------------------------------------------------------
+
+int TerrainBaker::pixelsPerCell(int chunks) {
+    constexpr double kMostPixels = 48 * 1048576; // of all chunks together
+    const int steps = static_cast<int>(std::sqrt(kMostPixels / std::max(1, 256 * chunks)) / 16);
+    return steps < 2 ? 32 : std::min(16 * steps, 128);
+}
+
+bool TerrainBaker::makeTextures(Surface& surface, int levels) {
+    for (int level = 0; level < levels; ++level) {
+        const int side = surface.cells * surface.pxPerCell >> level;
+        GpuTexture texture = makeTexture(device_, kFormat, side, side, kSampled | kColourTarget);
+        if (!texture) {
+            SDL_Log("Designed terrain (2D): texture %dx%d failed: %s", side, side, SDL_GetError());
+            return false;
+        }
+        const SDL_PropertiesID props = SDL_CreateProperties();
+        SDL_SetPointerProperty(props, SDL_PROP_TEXTURE_CREATE_GPU_TEXTURE_POINTER, texture.get());
+        SDL_SetNumberProperty(props, SDL_PROP_TEXTURE_CREATE_FORMAT_NUMBER, SDL_PIXELFORMAT_ABGR8888);
+        SDL_SetNumberProperty(props, SDL_PROP_TEXTURE_CREATE_ACCESS_NUMBER, SDL_TEXTUREACCESS_STATIC);
+        SDL_SetNumberProperty(props, SDL_PROP_TEXTURE_CREATE_WIDTH_NUMBER, side);
+        SDL_SetNumberProperty(props, SDL_PROP_TEXTURE_CREATE_HEIGHT_NUMBER, side);
+        render::TexturePtr view(SDL_CreateTextureWithProperties(renderer_, props));
+        SDL_DestroyProperties(props);
+        if (!view) {
+            SDL_Log("Designed terrain (2D): chunk texture failed: %s", SDL_GetError());
+            return false;
+        }
+        SDL_SetTextureBlendMode(view.get(), SDL_BLENDMODE_NONE);
+        SDL_SetTextureScaleMode(view.get(), SDL_SCALEMODE_LINEAR);
+        surface.textures.push_back(std::move(texture));
+        surface.views.push_back(std::move(view));
+    }
+    return true;
+}
+
+bool TerrainBaker::makeChunks() {
+    tiles_.clear();
+    tileBytes_ = 0;
+    chunks_.clear();
+    multisampled_.reset();
+    resolved_.reset();
+    depth_.reset();
+    chunksX_ = (mapWidth_ + kChunk - 1) / kChunk;
+    chunksY_ = (mapHeight_ + kChunk - 1) / kChunk;
+    pxPerCell_ = pixelsPerCell(chunksX_ * chunksY_);
+    if (const char* wanted = std::getenv("VYR_BAKE_PPC")) pxPerCell_ = std::clamp(std::atoi(wanted), 8, 128);
+    targetSize_ = kChunk * pxPerCell_;
+    if (!tilesOff_) targetSize_ = std::max(targetSize_, 1024);
+    const bool many = samples_ != SDL_GPU_SAMPLECOUNT_1;
+    if (many)
+        multisampled_ =
+            makeTexture(device_, kFormat, targetSize_, targetSize_, kColourTarget, 1, 0, samples_);
+    depth_ = makeTexture(device_, depthFormat_, targetSize_, targetSize_, kDepthTarget, 1, 0, samples_);
+    resolved_ = makeTexture(device_, kFormat, targetSize_, targetSize_, kSampled | kColourTarget);
+    if (!depth_ || !resolved_ || (many && !multisampled_)) {
+        SDL_Log("Designed terrain (2D): texture %dx%d failed: %s", targetSize_, targetSize_, SDL_GetError());
+        return false;
+    }
+    for (int y = 0; y < mapHeight_; y += kChunk)
+        for (int x = 0; x < mapWidth_; x += kChunk) {
+            Surface& chunk = chunks_.emplace_back();
+            chunk.place = {x, y, std::min(x + kChunk, mapWidth_), std::min(y + kChunk, mapHeight_)};
+            chunk.cells = kChunk;
+            chunk.pxPerCell = pxPerCell_;
+            if (!makeTextures(chunk, 3)) return false;
+        }
+    return true;
+}
+
+bool TerrainBaker::build(const game::World& world, const render::TileAtlas& atlas) {
+    const std::uint64_t start = SDL_GetTicksNS();
+    ready_ = false;
+    world_ = &world;
+    atlas_ = &atlas;
+    mapWidth_ = world.width;
+    mapHeight_ = world.height;
+    builtFaithful_ = faithful;
+    if (mapWidth_ < 1 || mapHeight_ < 1) return false;
+    const std::vector<float> means = DesignedTerrain::tileMeans(&atlas);
+    designed_->faithful = faithful;
+    const TerrainGuide* guide = designed_->prepareGuide(world, &atlas, false);
+    baseSun_ = guide ? DesignedTerrain::faithfulBakeSun() : Terrain::sunDirection();
+    baseShadowSun_ = guide ? DesignedTerrain::faithfulBakeShadowSun() : Terrain::sunDirection();
+    applyLight();
+    terrain_.foundationsEnabled = false;
+    terrain_.sun = baseSun_;
+    terrain_.build(world, means, true, guide);
+    designed_->build(world, terrain_, means);
+    peak_ = 0;
+    for (const TerrainVertex& vertex : terrain_.vertices) peak_ = std::max(peak_, vertex.pos.y);
+    groundChanged_ = true;
+
+    std::vector<Job> jobs;
+    if (makeChunks())
+        for (Surface& chunk : chunks_) jobs.push_back({&chunk, chunk.place});
+    if (jobs.empty() || !paint(std::move(jobs), true)) {
+        chunks_.clear();
+        return false;
+    }
+    SDL_Log(
+        "Terrain: Designed%s (2D) %dx%d cells, %zu chunks of %d px (%d px per cell, %dx MSAA): build %.0f ms",
+        guide ? " (faithful)" : "", mapWidth_, mapHeight_, chunks_.size(), kChunk * pxPerCell_, pxPerCell_,
+        1 << samples_, msSince(start));
+    firstView_ = true;
+    polledAt_ = start;
+    return ready_ = true;
+}
+
+// --- Keeping it up to date ---------------------------------------------------------------------------------
+
+void TerrainBaker::applyLight() {
+    painted_ = light;
+    render::SceneLight scene;
+    scene.sunAzimuth = light.azimuth;
+    scene.sunElevation = light.elevation;
+    const auto turned = [&](Vec3 base) {
+        const auto sun = scene.sunDirection({base.x, base.y, base.z});
+        const Vec3 way{sun[0], sun[1], sun[2]};
+        return formats::dot(way, way) > 1e-12f ? formats::normalised(way) : Vec3{0, 1, 0};
+    };
+    sun_ = turned(baseSun_);
+    shadowSun_ = turned(baseShadowSun_);
+    detailSun_ = turned(Terrain::sunDirection());
+    lights_ = {};
+    lights_.info[2] = light.saturation;
+    for (std::size_t i = 0; i < 3; ++i) {
+        lights_.sunColor[i] = light.sun[i];
+        lights_.ambColor[i] = light.ambient[i];
+    }
+}
+
+bool TerrainBaker::paint(std::vector<Job> jobs, bool wait) {
+    SDL_GPUCommandBuffer* commands = gpuAcquire(device_, "Terrain bake");
+    if (!commands) return false;
+    record(commands, jobs);
+    SDL_GPUFence* fence = gpuSubmitWithFence(commands, "Terrain bake");
+    if (!fence) return false;
+    if (wait) {
+        SDL_WaitForGPUFences(device_, true, &fence, 1);
+        SDL_ReleaseGPUFence(device_, fence);
+    } else {
+        if (pending_) SDL_ReleaseGPUFence(device_, pending_);
+        pending_ = fence;
+    }
+    return true;
+}
+
+// What changes on a cell shows up to three cells away.
+void TerrainBaker::noteChanges(const game::World& world) {
+    changed_.clear();
+    designed_->update(world, &changed_);
+    for (const int cell : changed_) {
+        const int x = cell % mapWidth_, y = cell / mapWidth_;
+        const Cells around{x - 3, y - 3, x + 4, y + 4};
+        for (int row = std::max(0, y - 3) / kChunk; row <= std::min((y + 3) / kChunk, chunksY_ - 1); ++row)
+            for (int column = std::max(0, x - 3) / kChunk; column <= std::min((x + 3) / kChunk, chunksX_ - 1);
+                 ++column) {
+                Surface& chunk = chunks_[static_cast<std::size_t>(row * chunksX_ + column)];
+                chunk.dirty.add(around.within(chunk.place));
+            }
+        for (auto& [key, tile] : tiles_) tile.dirty.add(around.within(tile.place));
+    }
+}
+
+// One place a frame.
+void TerrainBaker::repaintChanges() {
+    const auto chunk = std::ranges::find_if(chunks_, [](const Surface& each) { return !each.dirty.empty(); });
+    if (chunk == chunks_.end()) return;
+    if (paint({{&*chunk, chunk->dirty}}, false)) chunk->dirty = {};
+}
+
+bool TerrainBaker::update(const game::World& world, const render::TileAtlas& atlas) {
+    constexpr std::uint64_t kPollEvery = 250'000'000; // ns
+    if (world_ != &world || atlas_ != &atlas || mapWidth_ != world.width || mapHeight_ != world.height ||
+        builtFaithful_ != faithful)
+        return build(world, atlas);
+    if (!ready_) return false;
+    const std::uint64_t now = SDL_GetTicksNS();
+    if (light != painted_) {
+        const Light before = painted_;
+        applyLight();
+        std::vector<Job> jobs;
+        for (Surface& chunk : chunks_) jobs.push_back({&chunk, chunk.place});
+        if (paint(std::move(jobs), true)) {
+            for (Surface& chunk : chunks_) chunk.dirty = {};
+            tiles_.clear();
+            tileBytes_ = 0;
+            firstView_ = true;
+            SDL_Log("Terrain: re-baked under a new light in %.0f ms", msSince(now));
+        } else {
+            painted_ = before; // tried again with the next frame
+        }
+    }
+    if (now - polledAt_ > kPollEvery) {
+        polledAt_ = now;
+        noteChanges(world);
+    }
+    repaintChanges();
+    return true;
+}
+
+} // namespace vyr::render3d
