@@ -377,6 +377,7 @@ void Session::drawBattlefield3d(float seconds, render::VehicleMotion* vehicles,
     const render::DropInSource* dropIn = view.models() ? state.models.get() : nullptr;
     if (lamps_) lamps_->dropIn = dropIn;
     const bool lit = prepareLighting(area);
+    updateWildlife(area, seconds);
     configureMap(seconds, lit, vehicles);
     static const bool noWrecks = !environment("VYR_WRECKS_OFF").empty();
     const bool wrecks = settings_.vehicleWrecks && !noWrecks && view.models();
@@ -423,6 +424,7 @@ void Session::drawBattlefield3d(float seconds, render::VehicleMotion* vehicles,
     options.groundDust = settings_.groundDust;
     options.vehicles = vehicles;
     options.anchors = map_->anchors;
+    options.wildlife = map_->wildlife;
     options.sceneLight = map_->sceneLight;
     options.lamps = map_->sceneLights;
     options.bloom = map_->bloom;

@@ -96,9 +96,9 @@ void Effects::flush(std::vector<SDL_Vertex>& batch, EffectBlend blend) {
 // --- The passes --------------------------------------------------------------------------------------------
 
 void Effects::treadMarks(std::vector<GroundMark>& out) const {
-    if (!treadsLaid_) return;
+    if (lastTread_ == 0) return;
     for (const Tread& tread : treads_) {
-        if (tread.age >= kTreadLife) continue;
+        if (!tread.print || tread.age >= kTreadLife) continue;
         const float c = std::cos(tread.angle), s = std::sin(tread.angle), left = 1 - tread.age / kTreadLife;
         const Colour colour = fx::faded(kTreadColour, 255 * 0.28f * left * left);
         for (const float side : {-5.0f, 5.0f})

@@ -59,7 +59,7 @@ void Effects::reset() {
     scorches_.clear();
     fires_.clear();
     treads_.assign(kTreads, {});
-    treadsLaid_ = false;
+    lastTread_ = 0;
     beams_.clear();
     wrecks_.clear();
     captures_.clear();

@@ -18,6 +18,7 @@
 #include <array>
 #include <cstdint>
 #include <functional>
+#include <optional>
 #include <span>
 #include <vector>
 
@@ -54,13 +55,32 @@ public:
         float brightness = 1, ember = 0, alpha = 1;
     };
     // What the effects keep of a living unit.
+    struct Tread { // a point of the mark that a vehicle leaves
+        float x = 0, y = 0, angle = 0;
+        float age = 0;                // seconds
+        float travel = 0, turned = 0; // how far the vehicle had driven, and turned (radians)
+        float grip = 0;               // the share of ground there that takes marks
+        std::uint32_t serial = 0;     // 0: none
+        std::uint32_t before = 0;     // the serial of the mark's point before it; 0: it begins here
+        std::int32_t type = -1;       // of the unit
+        bool onSpot = false;          // it only turned
+        bool print = false;           // shows in the flat view
+    };
+    struct Trail { // what a vehicle needs to go on with its mark
+        bool begun = false;
+        float heading = 0, laidHeading = 0; // radians
+        float travel = 0, turned = 0, sinceTread = 0;
+        std::uint32_t last = 0;      // 0: no mark is open
+        std::optional<Tread> left{}; // where it last left the ground that takes marks
+    };
     struct UnitVisual {
         std::int32_t type = -1;             // -1: nothing to tell
         float facing = 0, turretFacing = 0; // smoothed, 32 to a turn
         float x = 0, y = 0;
-        float sincePrint = 0, dustGap = 0; // pixels driven
-        float idle = 0;                    // seconds
+        float dustGap = 0; // pixels driven
+        float idle = 0;    // seconds
         bool moving = false;
+        Trail trail{};
     };
     // How a falling building's picture is cut into slabs and sinks.
     struct CollapseLook {
@@ -142,6 +162,9 @@ public:
     std::array<std::span<const Particle>, 2> particles() const;
     const std::vector<GroundMark>& marks() const { return marks_; }
     void treadMarks(std::vector<GroundMark>& out) const; // adds them
+    // A ring: the point with serial s lies at s modulo its size.
+    const std::vector<Tread>& treads() const { return treads_; }
+    std::uint32_t lastTread() const { return lastTread_; } // 0: none was laid
     const std::vector<EffectLight>& lights() const { return lights_; }
     SDL_Texture* texture() const { return texture_.get(); }
     static bool hideParticles(); // all of them, for tests
@@ -267,10 +290,6 @@ private:
         float strength = 0;
         float licks = 0; // owed
         float smoke = 0; // how often a lick brings some; above 0.3 a column
-    };
-    struct Tread {
-        float x = 0, y = 0, angle = 0;
-        float age = 1e9f;
     };
     struct DropIn {
         std::int32_t side = 0, slot = 0, type = 0;
@@ -437,7 +456,8 @@ private:
 
     void watchUnits(const Frame& frame);
     void watchUnit(const Frame& frame, const game::Unit& unit, UnitVisual& visual);
-    void layPrint(const Frame& frame, const UnitVisual& visual, float moved);
+    void layTread(const Frame& frame, UnitVisual& visual, float moved);
+    std::uint32_t addTread(Tread tread); // its serial
     void raiseDust(const Frame& frame, UnitVisual& visual, float moved, Way way, bool setsOff);
 
     // ---------------------------------------------------------------- explosion_watch.cpp
@@ -606,9 +626,8 @@ private:
     std::vector<Scorch> scorches_;
     std::vector<Fire> fires_;
     std::vector<DropIn> dropIns_;
-    std::vector<Tread> treads_; // a ring
-    std::size_t nextTread_ = 0;
-    bool treadsLaid_ = false;
+    std::vector<Tread> treads_;
+    std::uint32_t lastTread_ = 0;
     std::vector<SonicBeam> beams_;
     std::int32_t beamSerial_ = 1;
     std::vector<Wreck> wrecks_;

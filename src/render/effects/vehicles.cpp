@@ -4,6 +4,7 @@
 #include "render/effects/effect_maths.h"
 #include "render/effects/effects.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace vyr::render {
@@ -47,7 +48,11 @@ void Effects::watchUnit(const Frame& frame, const game::Unit& unit, UnitVisual& 
     const float dx = x - visual.x, dy = y - visual.y, moved = std::hypot(dx, dy);
     visual.x = x;
     visual.y = y;
-    if (frame.seconds <= 0 || moved > 48) return;
+    if (frame.seconds <= 0) return;
+    if (moved > 48) { // it jumped
+        visual.trail = {};
+        return;
+    }
 
     if (const SmoothDrive::Out* driven =
             drive ? drive->out(static_cast<int>(unit.side), static_cast<int>(unit.slot)) : nullptr) {
@@ -63,33 +68,78 @@ void Effects::watchUnit(const Frame& frame, const game::Unit& unit, UnitVisual& 
     visual.idle = visual.moving ? 0 : visual.idle + frame.seconds;
 
     const int viewer = frame.world.viewSide >= 0 ? frame.world.viewSide : frame.world.localSide;
-    if ((unit.flags & game::unit::Cloaked) && static_cast<int>(unit.side) != viewer) return;
-    if (!visual.moving) return;
-    layPrint(frame, visual, moved);
-    visual.sincePrint += moved;
-    if (frame.view(64, 96).has(x, y) && !frame.hidden(x, y))
+    if ((unit.flags & game::unit::Cloaked) && static_cast<int>(unit.side) != viewer) {
+        visual.trail = {};
+        return;
+    }
+    layTread(frame, visual, moved);
+    if (visual.moving && frame.view(64, 96).has(x, y) && !frame.hidden(x, y))
         raiseDust(frame, visual, moved, {dx / moved, dy / moved}, rested);
 }
 
-// Tracks show where all the ground around takes them.
-void Effects::layPrint(const Frame& frame, const UnitVisual& visual, float moved) {
-    constexpr float kGap = 4;
-    if (wheeled_[static_cast<std::size_t>(visual.type)] ||
-        std::fmod(visual.sincePrint, kGap) + moved < kGap || !frame.view(576, 608).has(visual.x, visual.y))
+std::uint32_t Effects::addTread(Tread tread) {
+    if (++lastTread_ == 0) ++lastTread_;
+    tread.serial = lastTread_;
+    treads_[lastTread_ % treads_.size()] = tread;
+    return lastTread_;
+}
+
+// A point every few pixels and in every bend. The mark fades out where the vehicle leaves the sand, and in
+// again from there when it comes back.
+void Effects::layTread(const Frame& frame, UnitVisual& visual, float moved) {
+    constexpr float kGap = 4, kBend = 0.12f;
+    Trail& trail = visual.trail;
+    if (!frame.view(576, 608).has(visual.x, visual.y)) {
+        trail = {};
         return;
-    const int left = static_cast<int>(std::floor(visual.x / 32 - 0.5f)),
-              top = static_cast<int>(std::floor(visual.y / 32 - 0.5f));
-    for (int cellY = top; cellY <= top + 1; ++cellY) {
-        for (int cellX = left; cellX <= left + 1; ++cellX) {
-            const game::Cell* cell = frame.world.cellAt(std::clamp(cellX, 0, frame.world.width - 1),
-                                                        std::clamp(cellY, 0, frame.world.height - 1));
-            if (!cell || (cell->flags & (game::cell::Sand | game::cell::Concrete)) != game::cell::Sand)
-                return;
-        }
     }
-    treads_[nextTread_] = {visual.x, visual.y, visual.facing * fx::kPi / 16 - fx::kPi / 2, 0};
-    nextTread_ = (nextTread_ + 1) % treads_.size();
-    treadsLaid_ = true;
+    const float heading = visual.facing * fx::kPi / 16 - fx::kPi / 2;
+    if (!trail.begun) {
+        trail.begun = true;
+        trail.heading = trail.laidHeading = heading;
+    }
+    trail.turned += std::remainder(heading - trail.heading, fx::kTurn);
+    trail.heading = heading;
+    trail.travel += moved;
+    trail.sinceTread += moved;
+    const bool far = trail.sinceTread >= kGap;
+    if (!far && std::abs(std::remainder(heading - trail.laidHeading, fx::kTurn)) < kBend) return;
+    if (far) trail.sinceTread = std::fmod(trail.sinceTread, kGap);
+    trail.laidHeading = heading;
+
+    const float cornerX = visual.x / 32 - 0.5f, cornerY = visual.y / 32 - 0.5f;
+    const int left = static_cast<int>(std::floor(cornerX)), top = static_cast<int>(std::floor(cornerY));
+    const auto takes = [&](int cellX, int cellY) {
+        const game::Cell* cell = frame.world.cellAt(std::clamp(cellX, 0, frame.world.width - 1),
+                                                    std::clamp(cellY, 0, frame.world.height - 1));
+        return cell && (cell->flags & (game::cell::Sand | game::cell::Concrete)) == game::cell::Sand ? 1.0f
+                                                                                                     : 0.0f;
+    };
+    const float u = cornerX - static_cast<float>(left), v = cornerY - static_cast<float>(top);
+    const float grip = std::lerp(std::lerp(takes(left, top), takes(left + 1, top), u),
+                                 std::lerp(takes(left, top + 1), takes(left + 1, top + 1), u), v);
+
+    Tread tread{.x = visual.x,
+                .y = visual.y,
+                .angle = heading,
+                .travel = trail.travel,
+                .turned = trail.turned,
+                .grip = grip,
+                .before = trail.last,
+                .type = visual.type,
+                .onSpot = !far && !visual.moving,
+                .print = far && grip >= 0.999f && !wheeled_[static_cast<std::size_t>(visual.type)]};
+    if (grip <= 0) {
+        if (trail.last != 0) addTread(tread);
+        trail.last = 0;
+        tread.before = 0;
+        tread.onSpot = false;
+        trail.left = tread;
+        return;
+    }
+    if (trail.last == 0 && trail.left) tread.before = addTread(*trail.left);
+    trail.left.reset();
+    trail.last = addTread(tread);
 }
 
 void Effects::raiseDust(const Frame& frame, UnitVisual& visual, float moved, Way way, bool setsOff) {

@@ -265,6 +265,14 @@ float Wildlife::reach(const Critter& c) {
     return scale(c) * kReach[static_cast<std::size_t>(c.kind)];
 }
 
+double Wildlife::poseLasts(const Critter& c) {
+    if (c.kind == Kind::Bat) return 0.025;
+    if (c.kind == Kind::Hawk) return c.flaps > 0 ? 0.025 : 0.05;
+    const bool busy = c.hop != NoHop || c.state == Emerging || c.state == Fleeing || c.state == Hiding ||
+                      (c.kind == Kind::Scorpion && c.state == Moving);
+    return busy ? 1.0 / 60 : 1.0 / 12;
+}
+
 float Wildlife::blobRadius(const Critter& c) {
     return scale(c) * (c.kind == Kind::Scorpion ? 3 : 2.4f) * std::max(1 - c.sink, 0.0f);
 }

@@ -18,7 +18,7 @@ bool draw(const CritterPose& pose, int maxSize, WildMesh& mesh, WildRaster& rast
                               hawk ? 0.8f : 0.45f, sprite, maxSize);
     } else {
         WildView view = pose.view;
-        if (c.kind == Wildlife::Kind::Hawk || c.kind == Wildlife::Kind::Bat) {
+        if (Wildlife::flies(c)) {
             view.shadowStrength = 0;
             view.groundClip = false;
         }

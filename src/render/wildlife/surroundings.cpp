@@ -72,8 +72,7 @@ bool Wildlife::groundVisible(const game::World& world, float x, float y, bool st
 
 bool Wildlife::visible(const game::World& world, const Critter& c) const {
     if (c.life <= 0.01f) return false;
-    if (c.kind == Kind::Hawk || c.kind == Kind::Bat)
-        return c.sink < 0.98f && groundVisible(world, c.x, c.y, false);
+    if (flies(c)) return c.sink < 0.98f && groundVisible(world, c.x, c.y, false);
     return groundVisible(world, c.x, c.y, true) && (showMode() || !blocked(world, c.x, c.y));
 }
 

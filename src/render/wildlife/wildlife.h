@@ -141,6 +141,9 @@ public:
     void update(const game::World& world, double time, const float (&view)[4], float night, bool shroud);
     void reset(); // after a load
     static Critter make(Kind kind, std::uint32_t seed);
+    static bool flies(const Critter& critter) {
+        return critter.kind == Kind::Hawk || critter.kind == Kind::Bat;
+    }
 
     // ---------------------------------------------------------------- surroundings.cpp
 
@@ -153,6 +156,7 @@ public:
     static void animate(Critter& critter, float dt, float clock);
     static float scale(const Critter& critter);
     static float reach(const Critter& critter);      // how far it extends, in world pixels
+    static double poseLasts(const Critter& critter); // how long a pose looks right from afar, in seconds
     static float blobRadius(const Critter& critter); // of its ground shadow
     // Appends its mesh. `detail` goes from 0.25 to 1.
     static void pose(const Critter& critter, WildMesh& mesh, float detail);

@@ -20,22 +20,9 @@ constexpr float kBorder = 64;      // drawn beyond the view, in screen pixels
 constexpr float kClose = 5;        // zoom from which on every frame wants new pictures, and large ones
 constexpr double kLateMost = 0.25; // seconds that a picture may be behind its animal
 
-bool flies(const Wildlife::Critter& c) {
-    return c.kind == Wildlife::Kind::Hawk || c.kind == Wildlife::Kind::Bat;
-}
-
 // How long its picture stays good, in seconds. Up close it is drawn anew whenever time goes on.
 double pictureAge(const Wildlife::Critter& c, float zoom) {
-    if (zoom > kClose) return 0;
-    switch (c.kind) {
-    case Wildlife::Kind::Bat: return 0.025;
-    case Wildlife::Kind::Hawk: return c.flaps > 0 ? 0.025 : 0.05;
-    default: break;
-    }
-    const bool busy = c.hop != Wildlife::NoHop || c.state == Wildlife::Emerging ||
-                      c.state == Wildlife::Fleeing || c.state == Wildlife::Hiding ||
-                      (c.kind == Wildlife::Kind::Scorpion && c.state == Wildlife::Moving);
-    return busy ? 1.0 / 60 : 1.0 / 12;
+    return zoom > kClose ? 0 : Wildlife::poseLasts(c);
 }
 
 } // namespace
@@ -139,7 +126,7 @@ bool WildlifeSprites::queueAll(Frame& frame) {
     for (const Wildlife::Critter& c : frame.wildlife.critters) {
         if (!frame.wildlife.visible(frame.world, c)) continue;
         const float reach = Wildlife::reach(c) * zoom;
-        if (flies(c)) {
+        if (Wildlife::flies(c)) {
             const float groundX = c.x + c.z * frame.shadowX, groundY = c.y + c.z * frame.shadowZ;
             const float x = frame.camera.exactX(groundX), y = frame.camera.exactY(groundY);
             if (frame.onScreen(x, y, reach) &&
@@ -153,9 +140,10 @@ bool WildlifeSprites::queueAll(Frame& frame) {
                 }
             }
         }
-        const float x = frame.camera.exactX(c.x), y = frame.camera.exactY(flies(c) ? c.y - c.z : c.y);
+        const float x = frame.camera.exactX(c.x),
+                    y = frame.camera.exactY(Wildlife::flies(c) ? c.y - c.z : c.y);
         if (frame.onScreen(x, y, reach))
-            fits &= queue(frame, c, false, x, y, flies(c) ? airQuads_ : groundQuads_);
+            fits &= queue(frame, c, false, x, y, Wildlife::flies(c) ? airQuads_ : groundQuads_);
     }
     return fits;
 }

@@ -78,6 +78,7 @@ public:
     void groundQuad(SDL_GPUTexture* texture, SDL_FPoint centre, float halfWidth, float halfLength,
                     float angle, const Look& look, bool fade);
     void add(Card card);
+    bool offScreen(float screenX, float screenY, float margin) const;
 
     View3D& view;
     std::vector<Card> list;
@@ -87,7 +88,6 @@ public:
     bool texturesAdded = false; // since it was last lowered
 
 private:
-    bool offScreen(float screenX, float screenY, float margin) const;
     void pushGround(Card card, SDL_FPoint origin, SDL_FPoint a, SDL_FPoint b, float lift, bool fade);
 
     std::unordered_set<SDL_Texture*> seen_;

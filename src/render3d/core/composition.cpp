@@ -33,6 +33,7 @@ void Renderer3D::compose(int width, int height, const Options3D& options) {
     drawRefraction(width, height, options);
     if (!hdr && halo)
         options.bloom->apply(sceneView_.get(), frameWidth_, frameHeight_, target, strength, threshold, &tint);
+    if (light) glare_.draw(renderer_, view.camera, sun_, *light, hdr, width, height);
 }
 
 // Parts of the picture once more, through distorted meshes.

@@ -59,7 +59,9 @@ void Renderer3D::render(const game::World& world, const CameraPose& pose, int wi
     scene.particles3d = particlesOn_;
     {
         const FrameProbe::Scope scope("3dCollect");
-        scene.collect(world, options, *softShroud_, dt, {white_.get(), ring_.get()});
+        scene.sun = sun_;
+        scene.collect(world, options, *softShroud_, dt,
+                      {white_.get(), ring_.get(), disc_.get(), tracks_.get()});
     }
     updateWrecks(world, dt, options);
     updateParticles(world, dt, options);
@@ -90,6 +92,7 @@ void Renderer3D::render(const game::World& world, const CameraPose& pose, int wi
         const FrameProbe::Scope scope("3dModelPrep");
         view.hook->prepare(device_, commands, models);
     }
+    if (scene.wildlife) scene.wildlife->prepare(commands);
     if (shadows) shadowPass(commands, models);
     occlusionPass(commands, models, options);
     prepareStorm(commands, models, dt, options);
@@ -231,7 +234,8 @@ void Renderer3D::syncShroud(const game::World& world, float dt, const Options3D&
 }
 
 // The part of the world that the camera sees, from the ground to above its highest point, as the sun sees it.
-// Its size and place move in steps, so that the shadows' edges do not crawl.
+// Its size and place move in steps, counted from a point that the camera does not move, so that the shadows'
+// edges do not crawl.
 Mat4 Renderer3D::fitLight(float& depthRange) const {
     const Camera3D& camera = view.camera;
     const float margin = view.surround.empty() ? 64 : Surround::kMargin;
@@ -252,9 +256,8 @@ Mat4 Renderer3D::fitLight(float& depthRange) const {
         slab[2 * i] = at(0);
         slab[2 * i + 1] = at(ceiling);
     }
-    Vec3 centre;
-    for (const Vec3& p : slab) centre = centre + p * 0.125f;
-    const Vec3 eye = centre + sun_ * 4000, forward = formats::normalised(centre - eye),
+    constexpr float kAway = 16384; // farther than any map is wide
+    const Vec3 eye = sun_ * kAway, forward = sun_ * -1,
                side = formats::normalised(formats::cross(forward, {0, 1, 0})),
                up = formats::cross(side, forward);
     const Mat4 look{{side.x, up.x, -forward.x, 0, side.y, up.y, -forward.y, 0, side.z, up.z, -forward.z, 0,

@@ -27,6 +27,7 @@ namespace vyr::render3d {
 
 using formats::Mat4;
 using formats::Vec3;
+struct TrackContact;
 struct View3D;
 class Terrain;
 class Wrecks;
@@ -77,6 +78,7 @@ public:
     virtual bool buildingModelVariant(const game::Building& building) const = 0; // not its type's usual one
     virtual bool hasCrateModel() const = 0;
     virtual float unitModelHeight(int type) const = 0; // world pixels; negative without a model
+    virtual bool unitTrackContact(int type, TrackContact& out) const = 0; // false: the model does not tell
     virtual float buildingModelHeight(int type) const = 0;
     // The deck of a model under a map point, and how much nearer than the ground what walks there is drawn.
     virtual float groundOffset(const game::World& world, float x, float z) const = 0;

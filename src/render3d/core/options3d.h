@@ -51,6 +51,7 @@ struct Options3D {
     const render::SceneLight* sceneLight = nullptr;
     const render::SceneLights* lamps = nullptr;
     const render::EffectAnchors* anchors = nullptr; // of the art pack
+    const render::Wildlife* wildlife = nullptr;
     render::Bloom* bloom = nullptr;
     render::Hdr* hdr = nullptr;
     float renderScale = 1; // of the picture's size, 0.25 to 1

@@ -76,6 +76,7 @@ void Renderer3D::shadowPass(SDL_GPUCommandBuffer* commands, const ModelFrame& mo
         depthOnly.mainPass = false;
         drawCalls += view.hook->drawShadowDepth(pass, commands, depthOnly);
     }
+    if (scene.wildlife) drawCalls += scene.wildlife->drawDepth(pass, commands, lightVP_, shadowFormat_, true);
     SDL_EndGPURenderPass(pass);
 }
 
@@ -105,6 +106,8 @@ bool Renderer3D::viewDepthPass(SDL_GPUCommandBuffer* commands, SDL_GPUTexture* d
         depthOnly.mainPass = false;
         drawCalls += view.hook->drawShadowDepth(pass, commands, depthOnly);
     }
+    if (scene.wildlife)
+        drawCalls += scene.wildlife->drawDepth(pass, commands, camera.viewProj, shadowFormat_, false);
     SDL_EndGPURenderPass(pass);
     return true;
 }
@@ -159,6 +162,7 @@ bool Renderer3D::mainPass(SDL_GPUCommandBuffer* commands, const ModelFrame& mode
         drawTerrain(pass, options);
     if (clutter_) drawCalls += clutter_->draw(pass.pass, commands, models);
     if (view.models()) drawCalls += view.hook->draw(pass.pass, commands, models);
+    if (scene.wildlife) drawCalls += scene.wildlife->draw(pass.pass, commands, models, white_.get());
     drawCards(pass, options);
     if (particlesOn_) drawCalls += particles_->draw(pass.pass, commands, particleFrame_);
     SDL_EndGPURenderPass(pass.pass);
@@ -249,7 +253,7 @@ void Renderer3D::drawCards(const Pass& pass, const Options3D& options) {
             first = false;
         }
         const std::array<SDL_GPUTextureSamplerBinding, 3> textures{
-            {{card.texture, linear_.get()},
+            {{card.texture, (card.pipe == Card::Pipe::Relief ? trackSampler_ : linear_).get()},
              {shroudTexture_, linear_.get()},
              {shadowMap_.get(), shadowSampler_.get()}}};
         SDL_BindGPUFragmentSamplers(pass.pass, 0, textures.data(), textures.size());

@@ -145,6 +145,10 @@ bool Renderer3D::init() {
     info.enable_anisotropy = gpuAnisotropy() && quality.anisotropy >= 2;
     info.max_anisotropy = static_cast<float>(std::max(quality.anisotropy, 1));
     trilinear_ = sampler();
+    info.max_lod = 2.5f; // or the patterns side by side would mix
+    info.address_mode_v = SDL_GPU_SAMPLERADDRESSMODE_REPEAT;
+    const bool anisotropic = std::exchange(info.enable_anisotropy, false);
+    trackSampler_ = sampler();
 
     const auto picture = [&](int size) {
         return makeTexture(device_, SDL_GPU_TEXTUREFORMAT_R8G8B8A8_UNORM, size, size,
@@ -153,11 +157,15 @@ bool Renderer3D::init() {
     white_ = picture(1);
     clear_ = picture(1);
     ring_ = picture(64);
-    if (!nearest_ || !linear_ || !mirror_ || !trilinear_ || !white_ || !clear_ || !ring_ || !initShadows())
+    disc_ = picture(32);
+    tracks_ = makeTexture(device_, SDL_GPU_TEXTUREFORMAT_R8G8B8A8_UNORM, kTrackTextureWidth,
+                          kTrackTextureHeight, SDL_GPU_TEXTUREUSAGE_SAMPLER, kTrackTextureLevels);
+    if (!nearest_ || !linear_ || !mirror_ || !trilinear_ || !white_ || !clear_ || !ring_ || !disc_ ||
+        !tracks_ || !trackSampler_ || !initShadows())
         return false;
     softShroud_ = std::make_unique<render::SoftShroud>(renderer_);
     SDL_Log("3D mode: SDL_gpu %s, %dx MSAA, anisotropy %dx, %s scene", SDL_GetGPUDeviceDriver(device_),
-            samplesOf(samples_), info.enable_anisotropy ? quality.anisotropy : 1,
+            samplesOf(samples_), anisotropic ? quality.anisotropy : 1,
             sceneFormat_ == SDL_GPU_TEXTUREFORMAT_R16G16B16A16_FLOAT ? "half-float (HDR)" : "8-bit");
     return true;
 }

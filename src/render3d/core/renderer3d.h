@@ -13,6 +13,7 @@
 #include "render3d/core/plain_tiles.h"
 #include "render3d/core/scene3d.h"
 #include "render3d/core/ssao.h"
+#include "render3d/core/sun_glare.h"
 #include "render3d/core/view3d.h"
 #include "render3d/effects/cinematic_fx.h"
 #include "render3d/effects/life_sources.h"
@@ -193,7 +194,7 @@ private:
     SDL_GPUSampleCount samples_ = SDL_GPU_SAMPLECOUNT_1;
     GpuPipeline terrainPipe_, terrainDepthPipe_, terrainViewDepthPipe_, surroundPipe_;
     std::array<GpuPipeline, Card::kPipes> cardPipes_;
-    GpuSampler linear_, trilinear_, nearest_, mirror_, shadowSampler_;
+    GpuSampler linear_, trilinear_, nearest_, mirror_, trackSampler_, shadowSampler_;
 
     // Targets
     GpuTexture scene_, multisampled_, depth_;
@@ -202,7 +203,7 @@ private:
     int frameWidth_ = 0, frameHeight_ = 0; // the part that this frame fills
 
     // Pictures
-    GpuTexture white_, clear_, ring_;
+    GpuTexture white_, clear_, ring_, disc_, tracks_;
     bool builtinsUploaded_ = false;
     const render::TileAtlas* atlas_ = nullptr;
     bool tilesChanged_ = false;
@@ -262,6 +263,7 @@ private:
     Mat4 lightVP_ = Mat4::identity();
     Float4 shadow_{}; // on, texel size, -, bias
     Ssao ssao_;
+    SunGlare glare_;
     SDL_GPUTextureSamplerBinding occlusion_{}; // of this frame
     bool occlusionDepthDrawn_ = false;         // likewise
     SDL_GPUTexture* shroudTexture_ = nullptr;

@@ -24,12 +24,6 @@ constexpr int kRepairSign = 3; // sprite frames
 constexpr int kCrateFrame = 102;
 constexpr int kSandCraters = 146, kRockCraters = 114;
 
-bool hidesUnits() {
-    static const bool hidden =
-        !environment("VYR_HIDE_UNITS").empty() && !environment("VYR_HIDE_UNITS").starts_with('0');
-    return hidden;
-}
-
 } // namespace
 
 Scene3D::Scene3D(SDL_Renderer* renderer, render::SpriteCache& sprites, View3D& view)
@@ -52,6 +46,10 @@ void Scene3D::collect(const game::World& world, const Options3D& options, const 
         view_.flight.adopt(ghost.unit.side << 16 | ghost.slot, FlightSmoother::keyOf(ghost.unit));
 
     addCraters(world);
+    contacts_.fill({});
+    if (effects_) addTrackMarks(pictures.tracks);
+    if (options.faithful && options.reimagined && options.realisticGrade)
+        addContactShadows(world, pictures.disc);
     for (const game::Side& side : world.sides)
         for (const game::Building& building : liveBuildings(side))
             if (!view_.hasModel(building) && !view_.buildingHidden(building))
@@ -96,6 +94,7 @@ void Scene3D::collect(const game::World& world, const Options3D& options, const 
     }
     addModelGlows(world);
     addRepairSigns(world);
+    addWildlife(world, pictures);
     addSelection(world, pictures);
 }
 
@@ -138,10 +137,7 @@ void Scene3D::addCraters(const game::World& world) {
 void Scene3D::addGroundMarks(const game::World& world, const Pictures& pictures) {
     if (effects_) {
         SDL_GPUTexture* texture = cards.textureOf(effects_->texture());
-        marks_.clear();
-        effects_->treadMarks(marks_);
-        marks_.insert(marks_.end(), effects_->marks().begin(), effects_->marks().end());
-        for (const render::GroundMark& mark : marks_) {
+        for (const render::GroundMark& mark : effects_->marks()) {
             if (view_.pointHidden(mark.x, mark.y)) continue;
             const SDL_FColor colour = render::floatColour(mark.colour);
             Cards::Look look;

@@ -11,8 +11,13 @@
 #include "render3d/core/cards.h"
 #include "render3d/core/flyer_ghosts.h"
 #include "render3d/core/options3d.h"
+#include "render3d/models/track_marks.h"
+#include "render3d/scenery/wildlife3d.h"
 
+#include <array>
 #include <cstdint>
+#include <memory>
+#include <optional>
 #include <string_view>
 #include <unordered_set>
 #include <vector>
@@ -32,6 +37,8 @@ public:
     struct Pictures {
         SDL_GPUTexture* white = nullptr;
         SDL_GPUTexture* ring = nullptr;
+        SDL_GPUTexture* disc = nullptr;   // with a soft edge
+        SDL_GPUTexture* tracks = nullptr; // from buildTrackTexture
     };
 
     Scene3D(SDL_Renderer* renderer, render::SpriteCache& sprites, View3D& view);
@@ -44,7 +51,9 @@ public:
     Cards cards;
     FlyerGhosts ghosts;
     std::vector<Ring> rings;
-    bool particles3d = false; // pictures stand back where there are particles for them
+    bool particles3d = false;             // pictures stand back where there are particles for them
+    Vec3 sun;                             // towards it; set before each frame
+    std::unique_ptr<Wildlife3D> wildlife; // null: the frame has none
     const render::TileAtlas* atlas = nullptr;
     const render::EffectAnchors* modelAnchors = nullptr; // of what is drawn as a model
     const render::EffectAnchors* packAnchors = nullptr;  // of the art pack's pictures
@@ -105,6 +114,18 @@ private:
     float airLiftNear(float x, float y, float height) const;
     float bulletLift(const game::World& world, const game::Bullet& bullet, float height);
 
+    // tracks3d.cpp
+    static bool hidesUnits();
+    void addTrackMarks(SDL_GPUTexture* picture);
+    void addTrack(const render::Effects::Tread& from, const render::Effects::Tread& to,
+                  SDL_GPUTexture* picture);
+    const TrackContact& contactOf(int type);
+    void addContactShadows(const game::World& world, SDL_GPUTexture* disc);
+    SDL_FPoint contactSize(int type);
+
+    // animals3d.cpp
+    void addWildlife(const game::World& world, const Pictures& pictures);
+
     // lights3d.cpp
     void addEffects(const render::Effects& effects);
     void addFlares(const render::SceneLights& lights);
@@ -127,7 +148,7 @@ private:
     render::TexturePtr glow_;
     std::vector<render::GlowSpot> glows_;
     std::vector<render::Effects::CraterDecal> craters_;
-    std::vector<render::GroundMark> marks_;
+    std::array<std::optional<TrackContact>, game::kUnitTypes> contacts_; // asked for in this frame
 };
 
 } // namespace vyr::render3d

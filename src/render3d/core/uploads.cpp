@@ -1,6 +1,7 @@
 // Everything of a frame that changed goes to the GPU in one pass.
 #include "game/world/world.h"
 #include "render3d/core/renderer3d.h"
+#include "render3d/models/track_marks.h"
 
 #include <algorithm>
 #include <cmath>
@@ -29,8 +30,9 @@ struct Renderer3D::Uploads {
     bool toBuffer(const GpuBuffer& buffer, std::span<const std::byte> bytes, std::size_t offset = 0) const {
         return uploadBuffer(device, pass, buffer, bytes, offset);
     }
-    bool toTexture(const GpuTexture& texture, std::span<const std::byte> bytes, int width, int height) const {
-        return uploadTexture(device, pass, texture, bytes, width, height);
+    bool toTexture(const GpuTexture& texture, std::span<const std::byte> bytes, int width, int height,
+                   int level = 0) const {
+        return uploadTexture(device, pass, texture, bytes, width, height, level);
     }
 };
 
@@ -113,17 +115,34 @@ void Renderer3D::upload(SDL_GPUCommandBuffer* commands) {
 }
 
 void Renderer3D::uploadBuiltins(Uploads& uploads) {
-    constexpr int kRing = 64;
-    std::vector<std::uint32_t> ring; // white, thin
-    for (int y = 0; y < kRing; ++y)
-        for (int x = 0; x < kRing; ++x) {
-            const auto place = [](int i) { return (static_cast<float>(i) + 0.5f) / (kRing / 2) - 1; };
-            const float edge = 1 - std::abs(std::hypot(place(x), place(y)) - 0.86f) / 0.09f;
-            ring.push_back(0xffffffu | static_cast<std::uint32_t>(255 * std::clamp(edge, 0.0f, 1.0f)) << 24);
-        }
+    constexpr int kRing = 64, kDisc = 32;
+    // White, as opaque as its distance from the middle says.
+    const auto round = [](int size, auto&& alpha) {
+        std::vector<std::uint32_t> pixels;
+        for (int y = 0; y < size; ++y)
+            for (int x = 0; x < size; ++x) {
+                const auto place = [&](int i) {
+                    return (static_cast<float>(i) + 0.5f) / static_cast<float>(size / 2) - 1;
+                };
+                const float at = std::clamp(alpha(std::hypot(place(x), place(y))), 0.0f, 1.0f);
+                pixels.push_back(0xffffffu | static_cast<std::uint32_t>(255 * at) << 24);
+            }
+        return pixels;
+    };
+    const auto ring = round(kRing, [](float r) { return 1 - std::abs(r - 0.86f) / 0.09f; });
+    const auto disc = round(kDisc, [](float r) {
+        const float t = std::clamp((1 - r) / 0.55f, 0.0f, 1.0f);
+        return t * t * (3 - 2 * t);
+    });
     builtinsUploaded_ = uploads.toTexture(white_, bytesOf(std::vector{0xffffffffu}), 1, 1) &&
                         uploads.toTexture(clear_, bytesOf(std::vector{0u}), 1, 1) &&
-                        uploads.toTexture(ring_, bytesOf(ring), kRing, kRing);
+                        uploads.toTexture(ring_, bytesOf(ring), kRing, kRing) &&
+                        uploads.toTexture(disc_, bytesOf(disc), kDisc, kDisc);
+    const TrackTexture tracks = buildTrackTexture();
+    for (int level = 0; level < kTrackTextureLevels; ++level)
+        builtinsUploaded_ &=
+            uploads.toTexture(tracks_, bytesOf(tracks.levels[static_cast<std::size_t>(level)]),
+                              tracks.width >> level, tracks.height >> level, level);
 }
 
 void Renderer3D::uploadTerrain(Uploads& uploads) {

@@ -14,7 +14,8 @@ namespace names = formats::names;
 namespace {
 
 constexpr int kColumn = 40, kGutter = 4, kDrawn = kColumn - 2 * kGutter; // texels
-constexpr int kPatterns = 4, kHeight = 64, kLevels = 4;
+constexpr int kPatterns = 4, kHeight = kTrackTextureHeight, kLevels = kTrackTextureLevels;
+static_assert(kColumn * kPatterns == kTrackTextureWidth);
 
 float smooth(float x) {
     const float c = std::clamp(x, 0.0f, 1.0f);

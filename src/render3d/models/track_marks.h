@@ -33,6 +33,7 @@ struct TrackTexture {
     std::int32_t width = 0, height = 0;
     std::vector<std::vector<std::uint32_t>> levels{}; // red in the lowest byte
 };
+inline constexpr int kTrackTextureWidth = 160, kTrackTextureHeight = 64, kTrackTextureLevels = 4;
 TrackTexture buildTrackTexture();
 // The texture's part from left to right that shows the pattern.
 void trackColumnU(TrackPattern pattern, std::int32_t textureWidth, float& u0, float& u1);

@@ -6,6 +6,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cmath>
 #include <cstring>
 
 using namespace vyr;
@@ -95,6 +96,39 @@ TEST_F(EffectsTest, ThereIsAnEndToWhatIsShown) {
     show(0.02f, 3);
     EXPECT_GT(effects.particleCount, 5000);
     EXPECT_LE(effects.particleCount, 9000);
+}
+
+// The mark runs on without a gap, and ends where the sand does.
+TEST_F(EffectsTest, AVehicleLeavesAMarkOnSand) {
+    for (int y = 0; y < 12; ++y)
+        for (int x = 4; x < 12; ++x) game.world.cells[game.world.cellIndex(x, y)].flags |= game::cell::Sand;
+    const int slot = game.unit(0, testworld::Tank, 1, 6);
+    game.world.orderMove(0, slot, 16, 6);
+    for (int i = 0; i < 400; ++i) {
+        game.run(1);
+        show(0.05f);
+    }
+    int points = 0, begins = 0, longest = 0;
+    float left = 1e9f, right = 0;
+    const auto& treads = effects.treads();
+    for (const auto& tread : treads) {
+        if (tread.serial == 0) continue;
+        ++points;
+        left = std::min(left, tread.x);
+        right = std::max(right, tread.x);
+        if (tread.before == 0) {
+            ++begins;
+            continue;
+        }
+        const auto& before = treads[tread.before % treads.size()];
+        EXPECT_EQ(before.serial, tread.before);
+        longest = std::max(longest, static_cast<int>(std::hypot(tread.x - before.x, tread.y - before.y)));
+    }
+    EXPECT_GT(points, 40);
+    EXPECT_EQ(begins, 1);
+    EXPECT_LT(longest, 24);
+    EXPECT_NEAR(left, 4 * 32 - 16, 8);
+    EXPECT_NEAR(right, 12 * 32 + 16, 8);
 }
 
 TEST_F(EffectsTest, ADestroyedBuildingSinksInSlabs) {

@@ -53,6 +53,9 @@ public:
     bool hasCrateModel() const override { return uploaded(library_->crateModel); }
     float unitModelHeight(int type) const override { return library_->unitModelHeight(type); }
     float buildingModelHeight(int type) const override { return library_->buildingModelHeight(type); }
+    bool unitTrackContact(int type, TrackContact& out) const override {
+        return library_->unitTrackContact(type, out);
+    }
     int buildingGlowBlink(int type) const override;
     void setMotion(const render::VehicleMotion* vehicles, const render::SmoothDrive* drive,
                    const render::Effects* effects, float tickPhase) override;

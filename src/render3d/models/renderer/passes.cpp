@@ -4,6 +4,7 @@
 #include "render3d/core/shaders.h"
 #include "render3d/core/view3d.h"
 #include "render3d/models/renderer/model_renderer.h"
+#include "render3d/models/renderer/model_shading.h"
 
 #include <SDL3/SDL_log.h>
 
@@ -15,46 +16,7 @@ namespace vyr::render3d {
 
 namespace {
 
-struct VertexUniforms {
-    Mat4 viewProj{}, model{};
-    Float4 sun{}, plane{}, skin{}, drive{};
-};
-static_assert(sizeof(VertexUniforms) == 192);
-
-struct FragmentUniforms {
-    Float4 house, sunDir, light, fogColor, fog, map;
-    Mat4 lightVP;
-    Float4 shadow, walk, walkMode, ground, dust, consoleAmbient;
-};
-static_assert(sizeof(FragmentUniforms) == 256);
-
-constexpr std::array<SDL_GPUVertexAttribute, 10> kAttributes{{
-    {0, 0, SDL_GPU_VERTEXELEMENTFORMAT_FLOAT3, 0},
-    {1, 0, SDL_GPU_VERTEXELEMENTFORMAT_FLOAT3, 12},
-    {2, 0, SDL_GPU_VERTEXELEMENTFORMAT_FLOAT2, 24},
-    {3, 0, SDL_GPU_VERTEXELEMENTFORMAT_FLOAT4, 32},
-    {4, 0, SDL_GPU_VERTEXELEMENTFORMAT_FLOAT4, 48},
-    {5, 0, SDL_GPU_VERTEXELEMENTFORMAT_FLOAT2, 64},
-    {6, 0, SDL_GPU_VERTEXELEMENTFORMAT_UBYTE4_NORM, 72},
-    {7, 0, SDL_GPU_VERTEXELEMENTFORMAT_UBYTE4_NORM, 76},
-    {8, 0, SDL_GPU_VERTEXELEMENTFORMAT_FLOAT4, 80},
-    {9, 0, SDL_GPU_VERTEXELEMENTFORMAT_UBYTE4_NORM, 96},
-}};
-constexpr SDL_GPUVertexBufferDescription kVertices{0, 100, SDL_GPU_VERTEXINPUTRATE_VERTEX, 0};
 constexpr std::size_t kMatrix = sizeof(Mat4);
-
-SDL_GPUGraphicsPipelineCreateInfo pipelineInfo(SDL_GPUTextureFormat depth) {
-    SDL_GPUGraphicsPipelineCreateInfo info{};
-    info.vertex_input_state = {&kVertices, 1, kAttributes.data(), kAttributes.size()};
-    info.primitive_type = SDL_GPU_PRIMITIVETYPE_TRIANGLELIST;
-    info.rasterizer_state.enable_depth_clip = !gpuDepthClamp();
-    info.depth_stencil_state.enable_depth_test = true;
-    info.depth_stencil_state.enable_depth_write = true;
-    info.depth_stencil_state.compare_op = SDL_GPU_COMPAREOP_LESS_OR_EQUAL;
-    info.target_info.has_depth_stencil_target = true;
-    info.target_info.depth_stencil_format = depth;
-    return info;
-}
 
 bool hasStencil(SDL_GPUTextureFormat format) {
     return format == SDL_GPU_TEXTUREFORMAT_D24_UNORM_S8_UINT ||
@@ -69,8 +31,8 @@ struct ModelRenderer::Drawing {
     SDL_GPURenderPass* pass;
     SDL_GPUCommandBuffer* commands;
     const ModelFrame& frame;
-    VertexUniforms vertex;
-    FragmentUniforms fragment{};
+    ModelVertexUniforms vertex;
+    ModelFragmentUniforms fragment{};
     const GpuPipeline* pipe = nullptr;
     std::size_t page = kNone;
     int stencil = 0;
@@ -95,7 +57,7 @@ bool ModelRenderer::ensurePipelines(SDL_GPUDevice* device, const ModelFrame& fra
     const auto make = [&](Pipe pipe, const GpuShaderHandle& fragment, const char* name) {
         const bool shadow = pipe == Blob || pipe == FlatShadow, walk = pipe == Walk || pipe == WalkPbr,
                    opaque = pipe == Opaque || pipe == OpaquePbr;
-        SDL_GPUGraphicsPipelineCreateInfo info = pipelineInfo(frame.depthFormat);
+        SDL_GPUGraphicsPipelineCreateInfo info = modelPipelineInfo(frame.depthFormat);
         info.vertex_shader = pipe == FlatShadow ? flat.get() : vertex.get();
         info.fragment_shader = fragment.get();
         info.multisample_state.sample_count = frame.samples;
@@ -114,17 +76,7 @@ bool ModelRenderer::ensurePipelines(SDL_GPUDevice* device, const ModelFrame& fra
         }
         SDL_GPUColorTargetDescription colour{};
         colour.format = frame.colorFormat;
-        if (opaque) {
-            colour.blend_state.enable_color_write_mask = true;
-            colour.blend_state.color_write_mask =
-                SDL_GPU_COLORCOMPONENT_R | SDL_GPU_COLORCOMPONENT_G | SDL_GPU_COLORCOMPONENT_B;
-        } else {
-            colour.blend_state.enable_blend = true;
-            colour.blend_state.src_color_blendfactor = SDL_GPU_BLENDFACTOR_SRC_ALPHA;
-            colour.blend_state.dst_color_blendfactor = SDL_GPU_BLENDFACTOR_ONE_MINUS_SRC_ALPHA;
-            colour.blend_state.src_alpha_blendfactor = SDL_GPU_BLENDFACTOR_ZERO;
-            colour.blend_state.dst_alpha_blendfactor = SDL_GPU_BLENDFACTOR_ONE;
-        }
+        colour.blend_state = opaque ? colourOnly() : alphaBlend();
         info.target_info.color_target_descriptions = &colour;
         info.target_info.num_color_targets = 1;
         if (info.vertex_shader && info.fragment_shader)
@@ -141,7 +93,7 @@ bool ModelRenderer::ensurePipelines(SDL_GPUDevice* device, const ModelFrame& fra
         if (walkStencil_) make(WalkPbr, rich, "models walkPipe with maps");
     }
 
-    SDL_GPUGraphicsPipelineCreateInfo shadowMap = pipelineInfo(frame.shadowFormat);
+    SDL_GPUGraphicsPipelineCreateInfo shadowMap = modelPipelineInfo(frame.shadowFormat);
     shadowMap.vertex_shader = vertex.get();
     shadowMap.fragment_shader = depth.get();
     shadowMap.rasterizer_state.enable_depth_bias = true;
@@ -257,7 +209,7 @@ void ModelRenderer::drawOne(Drawing& to, const Draw& draw, float walkMode) const
         to.stencil = stencil;
     }
 
-    FragmentUniforms& u = to.fragment;
+    ModelFragmentUniforms& u = to.fragment;
     u.house = {draw.house[0], draw.house[1], draw.house[2], draw.flash};
     u.sunDir[3] = draw.alpha;
     u.light[3] = to.frame.view->shroudShown ? draw.air ? 2.0f : 1.0f : 0.0f;
@@ -286,16 +238,11 @@ void ModelRenderer::drawOne(Drawing& to, const Draw& draw, float walkMode) const
 
 int ModelRenderer::draw(SDL_GPURenderPass* pass, SDL_GPUCommandBuffer* commands, const ModelFrame& frame) {
     if (draws_.empty() || !frame.lightGrid) return 0;
-    const Terrain& terrain = frame.view->terrain;
-    Drawing to{.pass = pass, .commands = commands, .frame = frame, .vertex = {.viewProj = frame.viewProj}};
-    FragmentUniforms& u = to.fragment;
-    u.sunDir = {frame.sun.x, frame.sun.y, frame.sun.z, 1};
-    u.light = {frame.ambient, frame.diffuse, 1 / (frame.diffuse * frame.sun.y + frame.ambient), 0};
-    u.fogColor = {frame.fogColor[0], frame.fogColor[1], frame.fogColor[2], frame.fogStart};
-    u.fog = {frame.eye.x, frame.eye.y, frame.eye.z, frame.fogEnd};
-    u.map = {32 * static_cast<float>(terrain.mapWidth), 32 * static_cast<float>(terrain.mapHeight), 0, 0};
-    u.lightVP = frame.lightVP;
-    u.shadow = frame.shadow;
+    Drawing to{.pass = pass,
+               .commands = commands,
+               .frame = frame,
+               .vertex = {.viewProj = frame.viewProj},
+               .fragment = ModelFragmentUniforms(frame)};
 
     if (frame.shadow[0] < 0.5f) { // without the sun's shadows each model brings its own
         const Float4 strength{0.45f, 0, 0, 0};

@@ -3,6 +3,7 @@
 #include "render3d/core/switches.h"
 #include "render3d/models/memory.h"
 #include "render3d/models/renderer/model_renderer.h"
+#include "render3d/models/renderer/model_shading.h"
 #include "render3d/models/running_gear.h"
 
 #include <SDL3/SDL_log.h>
@@ -25,16 +26,8 @@ namespace {
 
 constexpr std::size_t kBatch = std::size_t{64} << 20, kAlignment = 512;
 
-struct GpuVertex {
-    MeshVertex mesh;
-    // Of an assembled building's part, or of a vehicle's running gear.
-    std::array<float, 4> apart{};
-    std::array<std::uint8_t, 4> time{};
-};
-static_assert(sizeof(GpuVertex) == 100);
-
 struct Geometry {
-    std::vector<GpuVertex> vertices;
+    std::vector<ModelVertex> vertices;
     std::vector<std::uint32_t> indices;
 
     // Equal corners of a part become one vertex. Returns the number of indices added.
@@ -47,7 +40,7 @@ struct Geometry {
             return h;
         };
         const auto equal = [&](std::uint32_t a, std::uint32_t b) {
-            return std::memcmp(&vertices[a], &vertices[b], sizeof(GpuVertex)) == 0;
+            return std::memcmp(&vertices[a], &vertices[b], sizeof(ModelVertex)) == 0;
         };
         std::unordered_set<std::uint32_t, decltype(hash), decltype(equal)> known(part.vertices.size(), hash,
                                                                                  equal);
@@ -63,7 +56,7 @@ struct Geometry {
                 if (of >= 0 && static_cast<std::size_t>(of) < plan->parts.size())
                     assembly = assemblyVertexAttrs(plan->parts[static_cast<std::size_t>(of)]);
             }
-            GpuVertex& vertex = vertices.emplace_back(part.vertices[i], assembly.floats, assembly.bytes);
+            ModelVertex& vertex = vertices.emplace_back(part.vertices[i], assembly.floats, assembly.bytes);
             if (gear && i < gear->size()) {
                 const DriveAttr& attr = (*gear)[i];
                 vertex.apart = attr.param;
