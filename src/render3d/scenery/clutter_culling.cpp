@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <span>
 
 namespace vyr::render3d {
 
@@ -135,6 +136,9 @@ void GroundClutter::collect(const Mat4& matrix, bool shadow, float pixels, DrawL
         out.first[i] = static_cast<std::uint32_t>(out.pieces.size());
         out.count[i] = static_cast<std::uint32_t>(byType_[i].size());
         for (const Inst* piece : byType_[i]) out.pieces.push_back(*piece);
+        if (!shadow) continue;
+        // The simpler meshes that throw the shadows must not reach out of the full ones and darken them.
+        for (Inst& piece : std::span(out.pieces).subspan(out.first[i])) piece.scale = piece.scale * 0.88f;
     }
 }
 
