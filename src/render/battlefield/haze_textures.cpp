@@ -2,11 +2,16 @@
 
 #include "render/battlefield/haze_noise.h"
 
+#include <SDL3/SDL_error.h>
+#include <SDL3/SDL_log.h>
+#include <SDL3/SDL_timer.h>
+
 #include <cstring>
 
 namespace vyr::render {
 
 HazeTextures::HazeTextures(SDL_GPUDevice* device) : device_(device) {
+    const std::uint64_t start = SDL_GetTicksNS();
     const auto noise = hazeNoise();
     SDL_GPUSamplerCreateInfo info{};
     info.min_filter = info.mag_filter = SDL_GPU_FILTER_LINEAR;
@@ -16,6 +21,11 @@ HazeTextures::HazeTextures(SDL_GPUDevice* device) : device_(device) {
     bindings[0].sampler = bindings[1].sampler = SDL_CreateGPUSampler(device, &info);
     bindings[0].texture = create(noise->cloud, HazeNoise::kCloudSize);
     bindings[1].texture = create(noise->wisp, HazeNoise::kWispSize);
+    if (ok())
+        SDL_Log("Sandstorm shroud: noise textures %d + %d px, in %.0f ms", HazeNoise::kCloudSize,
+                HazeNoise::kWispSize, static_cast<double>(SDL_GetTicksNS() - start) / 1e6);
+    else
+        SDL_Log("Sandstorm shroud: noise textures not available (%s)", SDL_GetError());
 }
 
 HazeTextures::~HazeTextures() {

@@ -113,7 +113,7 @@ void Renderer3D::drawStorm(const game::World& world, SDL_GPUCommandBuffer* comma
     seen.edgeFade = lights_.edge[0] <= 0.5f;
     seen.edge = lights_.edge;
 
-    const Vec3 sun = Terrain::sunDirection();
+    const Vec3 sun = view.terrain.sun;
     const std::array<float, 3> baseSun{sun.x, sun.y, sun.z};
     render::HazeLook look =
         render::hazeLook(options.sceneLight, stormClock_, 32 * static_cast<float>(world.width),

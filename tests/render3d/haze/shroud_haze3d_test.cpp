@@ -167,7 +167,7 @@ TEST(ShroudHaze3D, HidesTheUnexploredAndLeavesTheRestAlone) {
     EXPECT_GT(s.reds(160, kView).first, 250);
 }
 
-TEST(ShroudHaze3D, CoversAtOnceAndClearsSlowly) {
+TEST(ShroudHaze3D, CoversAtOnceAndClearsWithTime) {
     StormScene s;
     if (!s.device) GTEST_SKIP() << "no GPU renderer here";
     const auto easedAfter = [&](float dark, int frames) { // a middle texel, as a half float
