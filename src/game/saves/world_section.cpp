@@ -446,7 +446,8 @@ void SaveAccess::load(World& world, SaveReader& in, u32 version) {
     world.sounds.clear();
     world.uiSounds.clear();
     world.shots.clear();
-    // What the route planner remembers of the map belongs to the world that was here.
+    // What is remembered of the map for quick searches belongs to the world that was here.
+    world.openCells = {};
     world.modernVehicleIndex.clear();
     world.modernIndexTick = -1;
     world.routeCells.clear();
