@@ -12,6 +12,10 @@ namespace {
 
 class SavedGames : public test::RunningGame {
 protected:
+    SavedGames() { // with a picture that is quickly drawn
+        settings.shroudLook = 0;
+        settings.dustHaze = settings.sandDrift = false;
+    }
     void begin(const GameStart& wanted) {
         SessionConfig config;
         config.interactive = config.persistent = true;
@@ -19,6 +23,7 @@ protected:
             screen.renderer, std::make_unique<GameData>(loadGameData(CORVANE_SAMPLE_DIR "/data", wanted)),
             settings, nullptr, nullptr, config);
         session->fixedFrameSeconds = 1.0 / 30;
+        frames(2); // what the world did before a save was loaded must not matter
     }
     // What the application does when a game asks for a slot.
     void load(int slot) {

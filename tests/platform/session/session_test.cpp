@@ -58,6 +58,33 @@ TEST_F(RunningGame, AClickShowsInTheNextFrameAndReachesTheWorldWithTheNextTick) 
     EXPECT_EQ(unit.destY, (y - 96) / 32);
 }
 
+TEST_F(RunningGame, TabShowsTheOlderGamesPicture) {
+    settings.shroudLook = 0;
+    settings.dustHaze = settings.sandDrift = false;
+    start(skirmish());
+    const auto tab = [&](bool down) {
+        SDL_Event event{};
+        event.type = down ? SDL_EVENT_KEY_DOWN : SDL_EVENT_KEY_UP;
+        event.key.key = SDLK_TAB;
+        event.key.scancode = SDL_SCANCODE_TAB;
+        event.key.down = down;
+        session->handleEvent(event);
+        frames(1);
+        return session->classicPeek();
+    };
+    const struct {
+        int setting;
+        bool pressed, released, pressedAgain;
+    } cases[] = {{0, false, false, false}, {1, true, false, true}, {2, true, true, false}};
+    for (const auto& c : cases) {
+        settings.classicView = c.setting;
+        EXPECT_EQ(tab(true), c.pressed) << c.setting;
+        EXPECT_EQ(tab(false), c.released) << c.setting;
+        EXPECT_EQ(tab(true), c.pressedAgain) << c.setting;
+        tab(false);
+    }
+}
+
 TEST_F(RunningGame, ARestartPlaysTheSameGame) {
     start(skirmish());
     const auto hashAt100 = [&] {
