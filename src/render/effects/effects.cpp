@@ -153,7 +153,7 @@ float Effects::load() const {
 
 void Effects::addFlash(float x, float y, float z, float radius, Colour colour, float life, float rise) {
     if (flashes_.size() >= kMostFlashes) flashes_.erase(flashes_.begin());
-    flashes_.push_back({x, y, z, radius, colour, 0, std::max(life, 0.02f), rise});
+    flashes_.push_back({x, y, z, radius, colour, 0, std::max(life, 0.02f), rise, fedDepth_ > 0});
 }
 
 // The oldest burnt spot makes room for a new mark.

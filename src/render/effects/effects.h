@@ -267,6 +267,7 @@ private:
         float radius = 0;
         Colour colour = 0;
         float age = 0, life = 0, rise = 0;
+        bool fed3d = false; // see EffectLight
     };
     enum class ScorchKind : std::uint8_t {
         Scorch,

@@ -55,6 +55,7 @@ void Effects::spawnImpact(const Frame& frame, float x, float y, float z, float s
              .colour1 = 0x0050a0ff,
              .blend = EffectBlend::Additive});
         addFlash(x, y - z - 4, z + 4, 30 * scale, 0x968ccdff, 0.07f);
+        flashes_.back().fed3d = false; // the 3D look has no other light for it
         add({.x = x,
              .y = y,
              .z = z + 5,

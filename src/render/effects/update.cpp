@@ -129,7 +129,7 @@ void Effects::lightFlashes(const Frame& frame) {
         const float strength = flash.age < flash.rise ? flash.age / flash.rise : left * left;
         addLight(flash.x, flash.y, flash.radius * (0.75f + 0.25f * strength),
                  fx::faded(flash.colour, alphaOf(flash.colour) * strength * 0.5f), false);
-        lights_.back().fed3d = cinematicFeed;
+        lights_.back().fed3d = flash.fed3d;
     }
 }
 

@@ -171,6 +171,7 @@ void Effects::spawnMuzzle(WeaponClass kind, float x, float y, float z, float dx,
     add(glow);
     addFlash(x + 6 * way.x, y + 6 * way.y - z, z, look.light,
              withAlpha(colour == 0xff96e2ff ? 0x78c8ff : colour, look.lightAlpha), look.lightLife);
+    flashes_.back().fed3d = false; // the 3D look has no other light for it
 
     if (kind == WeaponClass::Sonic) {
         Particle ring = glow;

@@ -158,6 +158,7 @@ void Effects::startWreck(const Frame& frame, const Wreck& wreck, float to) {
     }
     const float lift = wreck.height / 4, force = 0.6f * power + 0.65f;
     addFlash(x, y - lift, lift, 6 * half + 80, 0xf55fafff, std::max(0.8f - to, 0.05f));
+    flashes_.back().fed3d = cinematicFeed;
     const std::size_t first = particles_.size();
     add({.x = x,
          .y = y - lift,

@@ -49,6 +49,7 @@ void CinematicFx::muzzle(const Terrain& terrain, float x, float z, float h, floa
     for (int i = static_cast<int>(look.smoke * load() + 0.5f); i > 0; --i)
         add({.pos = tip + way * (4 * look.way),
              .vel = way * (rnd(20, 45) * look.way) + Vec3{rnd(-8, 8), rnd(4, 12), rnd(-8, 8)},
+             .age = -look.life, // it would darken the flash
              .life = rnd(1, 1.8f),
              .size0 = 4,
              .size1 = rnd(16, 26) * look.smokeSize,
