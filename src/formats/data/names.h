@@ -31,6 +31,9 @@ inline constexpr std::string_view kRefinery = "REFINERY";
 inline constexpr std::string_view kStarport = "STAR";
 inline constexpr std::string_view kRepairPad = "REPAIR";
 inline constexpr std::string_view kSilo = "SILO";
+// What the names of the emperor's buildings hold.
+inline constexpr std::string_view kEmperor = "EMPEROR";
+inline constexpr std::string_view kImperial = "IMPERIAL";
 // Light vehicles, with small lamps.
 inline constexpr std::string_view kLightVehicles[] = {"TRIKE", "QUAD", "RAIDER"};
 

@@ -51,9 +51,8 @@ void SunGlare::draw(SDL_Renderer* renderer, const Camera3D& camera, Vec3 sun, co
                 length = std::hypot(right, down);
     if (all <= 0 || length < 1e-4f) return;
     if (!glow_)
-        glow_ = makeRound(renderer, [](float r) {
-            return clamp01(3 * (1 - r)) * std::exp(-(r / 0.42f) * (r / 0.42f));
-        });
+        glow_ = makeRound(
+            renderer, [](float r) { return clamp01(3 * (1 - r)) * std::exp(-(r / 0.42f) * (r / 0.42f)); });
     if (!disc_)
         disc_ = makeRound(renderer, [](float r) {
             const float rim = (r - 0.82f) / 0.1f;
@@ -64,8 +63,8 @@ void SunGlare::draw(SDL_Renderer* renderer, const Camera3D& camera, Vec3 sun, co
     // Where the sun would leave the picture, seen from its middle.
     const float x = right / length, y = down / length, w = static_cast<float>(width) / 2,
                 h = static_cast<float>(height) / 2;
-    const float reach = std::min(std::abs(x) > 1e-4f ? w / std::abs(x) : 1e9f,
-                                 std::abs(y) > 1e-4f ? h / std::abs(y) : 1e9f);
+    const float reach =
+        std::min(std::abs(x) > 1e-4f ? w / std::abs(x) : 1e9f, std::abs(y) > 1e-4f ? h / std::abs(y) : 1e9f);
     const float most = std::max({light.sun[0], light.sun[1], light.sun[2], 0.001f});
     const float red = light.sun[0] / most, green = light.sun[1] / most, blue = light.sun[2] / most;
     const float paleGreen = 0.5f * green + 0.5f, paleBlue = 0.6f * blue + 0.4f;
@@ -78,17 +77,14 @@ void SunGlare::draw(SDL_Renderer* renderer, const Camera3D& camera, Vec3 sun, co
         float alpha;
     };
     SDL_Texture *glow = glow_.get(), *disc = disc_.get();
-    for (const Spot& spot : {Spot{glow, 1, 2.4f, {red, 0.95f * green, 0.85f * blue}, 0.2f},
-                             {glow,
-                              1 + 0.08f * size / reach,
-                              1.1f,
-                              {1, 0.45f * green + 0.5f, 0.5f * blue + 0.3f},
-                              0.28f},
-                             {disc, 0.45f, 0.07f, {red, 0.85f * paleGreen, 0.6f * paleBlue}, 0.1f},
-                             {disc, -0.25f, 0.05f, {0.7f * red, paleGreen, 0.8f * paleBlue}, 0.08f},
-                             {disc, -0.5f, 0.13f, {0.6f * red, 0.75f * paleGreen, paleBlue}, 0.06f},
-                             {disc, -0.85f, 0.2f, {red, 0.7f * paleGreen, 0.5f * paleBlue}, 0.045f},
-                             {disc, -1.15f, 0.09f, {0.8f * red, 0.6f * paleGreen, paleBlue}, 0.06f}}) {
+    for (const Spot& spot :
+         {Spot{glow, 1, 2.4f, {red, 0.95f * green, 0.85f * blue}, 0.2f},
+          {glow, 1 + 0.08f * size / reach, 1.1f, {1, 0.45f * green + 0.5f, 0.5f * blue + 0.3f}, 0.28f},
+          {disc, 0.45f, 0.07f, {red, 0.85f * paleGreen, 0.6f * paleBlue}, 0.1f},
+          {disc, -0.25f, 0.05f, {0.7f * red, paleGreen, 0.8f * paleBlue}, 0.08f},
+          {disc, -0.5f, 0.13f, {0.6f * red, 0.75f * paleGreen, paleBlue}, 0.06f},
+          {disc, -0.85f, 0.2f, {red, 0.7f * paleGreen, 0.5f * paleBlue}, 0.045f},
+          {disc, -1.15f, 0.09f, {0.8f * red, 0.6f * paleGreen, paleBlue}, 0.06f}}) {
         const float side = spot.side * size;
         const SDL_FRect place{w + spot.at * reach * x - side / 2, h + spot.at * reach * y - side / 2, side,
                               side};

@@ -34,11 +34,10 @@ bool logs() {
 // By the house that the building's name tells.
 std::uint8_t tintOf(std::string_view building) {
     using namespace formats::names;
-    return building.contains(kBuildingPrefixes[1]) ? 1
-           : building.contains("EMPEROR") || building.contains("IMPERIAL") || building.contains(kKhemratis)
-               ? 2
-           : building.contains(kBuildingPrefixes[0]) ? 3
-                                                     : 0;
+    return building.contains(kBuildingPrefixes[1])                                                        ? 1
+           : building.contains(kEmperor) || building.contains(kImperial) || building.contains(kKhemratis) ? 2
+           : building.contains(kBuildingPrefixes[0])                                                      ? 3
+                                                                                                          : 0;
 }
 
 } // namespace

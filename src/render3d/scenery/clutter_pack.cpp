@@ -106,8 +106,9 @@ bool GroundClutter::load(const std::string& folder) {
 
 void GroundClutter::readLayer(const std::string& folder, std::size_t index, const std::string& image,
                               const std::string& kind) {
-    const std::vector<std::uint8_t> picture =
-        staysInside(image) ? readPicture(fs::path(folder) / image, kLayerSize, 4) : std::vector<std::uint8_t>();
+    const std::vector<std::uint8_t> picture = staysInside(image)
+                                                  ? readPicture(fs::path(folder) / image, kLayerSize, 4)
+                                                  : std::vector<std::uint8_t>();
     if (picture.empty()) {
         SDL_Log("3D: ground clutter: cannot read %s", image.c_str());
         return;

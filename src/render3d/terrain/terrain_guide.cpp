@@ -93,10 +93,8 @@ bool TerrainGuide::build(const game::World& world, const render::TileAtlas* atla
     inParallel(mapHeight, [&](int cy) {
         std::vector<unsigned> rock, high;
         for (int ty = texelsPerCell * cy; ty < texelsPerCell * (cy + 1); ++ty) {
-            addSmoothed(
-                map, ty, size, [&](std::size_t i) { return map.sand[i] ? 0u : 255u; }, rock);
-            addSmoothed(
-                map, ty, size, [&](std::size_t i) { return unsigned{heights[i]}; }, high);
+            addSmoothed(map, ty, size, [&](std::size_t i) { return map.sand[i] ? 0u : 255u; }, rock);
+            addSmoothed(map, ty, size, [&](std::size_t i) { return unsigned{heights[i]}; }, high);
             for (int tx = 0; tx < texWidth; ++tx) {
                 const std::size_t cell = map.cellAt(tx / texelsPerCell, cy);
                 const GuideMap::Tile* detail = map.detail(cell);

@@ -217,7 +217,8 @@ void ModelRenderer::addFlyer(const ModelFrame& frame, const game::Unit& unit) {
     const float height = noteFloor(frame, unit);
     addUnit(frame, unit, static_cast<int>(unit.type), height, true, 1);
     // What a delivery flyer brings is no unit yet.
-    if (const int cargo = unit.flags & FlyerGhosts::kBringsUnit ? cargoOf(*frame.world, unit) : -1; cargo >= 0)
+    if (const int cargo = unit.flags & FlyerGhosts::kBringsUnit ? cargoOf(*frame.world, unit) : -1;
+        cargo >= 0)
         addUnit(frame, unit, cargo, height - 10, true, 1);
 }
 

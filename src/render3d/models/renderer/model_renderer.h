@@ -216,7 +216,7 @@ private:
     void moveFlyer(const game::World& world, const game::Unit& unit, float seconds);
     void towardsLanding(const game::Unit& unit, float& x, float& z) const;
     float noteFloor(const ModelFrame& frame, const game::Unit& unit); // returns the unit's height above it
-    const Flyer* flyerOf(const game::Unit& unit) const; // null: it does not fly by itself
+    const Flyer* flyerOf(const game::Unit& unit) const;               // null: it does not fly by itself
     const game::Unit* carrierOf(const game::World& world, const game::Unit& unit) const;
     int cargoOf(const game::World& world, const game::Unit& unit) const; // its type, -1 for none
     float apart(int carrierType, int cargoType) const;
