@@ -1,5 +1,5 @@
 #include "platform/app/app.h"
-#include "platform/app/relaunch.h"
+#include "platform/base/relaunch.h"
 
 #include <cstdio>
 

@@ -1,6 +1,6 @@
 #include "net/internet_transport.h"
 
-#include "corvane/room_code.h"
+#include "rendezvous/room_code.h"
 
 #include <algorithm>
 #include <charconv>

@@ -2,9 +2,9 @@
 // other directly; until that works, and whenever it fails, the server carries their datagrams.
 #pragma once
 
-#include "corvane/messages.h"
 #include "net/messages.h"
 #include "net/transport.h"
+#include "rendezvous/messages.h"
 
 #include <functional>
 #include <string>

@@ -1,6 +1,6 @@
 #include "net/online_regions.h"
 
-#include "corvane/room_code.h"
+#include "rendezvous/room_code.h"
 
 #include <algorithm>
 #include <ranges>

@@ -1,6 +1,6 @@
 #include "net/region_directory.h"
 
-#include "corvane/room_code.h"
+#include "rendezvous/room_code.h"
 
 #include <algorithm>
 #include <charconv>

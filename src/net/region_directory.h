@@ -1,9 +1,9 @@
 // Asks the server of every region how far it is and which public games it has.
 #pragma once
 
-#include "corvane/messages.h"
 #include "net/messages.h"
 #include "net/online_regions.h"
+#include "rendezvous/messages.h"
 
 #include <string>
 #include <vector>

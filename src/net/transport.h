@@ -2,7 +2,7 @@
 // reordered: what uses them copes. A number never changes its meaning.
 #pragma once
 
-#include "corvane/udp.h"
+#include "rendezvous/udp.h"
 
 #include <cstdint>
 #include <span>

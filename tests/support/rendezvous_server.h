@@ -1,8 +1,8 @@
 // A small rendezvous server on this machine: rooms, their members, relaying, lists and status.
 #pragma once
 
-#include "corvane/messages.h"
-#include "corvane/room_code.h"
+#include "rendezvous/messages.h"
+#include "rendezvous/room_code.h"
 
 #include <algorithm>
 #include <atomic>

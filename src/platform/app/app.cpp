@@ -1,8 +1,8 @@
 #include "platform/app/app.h"
 
-#include "platform/app/command_line_settings.h"
-#include "platform/app/log.h"
-#include "platform/app/user_folders.h"
+#include "platform/base/command_line_settings.h"
+#include "platform/base/log.h"
+#include "platform/base/user_folders.h"
 #include "platform/downloads/art_pack_downloader.h"
 #include "platform/downloads/update_checker.h"
 #include "platform/downloads/version.h"

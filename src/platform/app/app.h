@@ -5,9 +5,9 @@
 #pragma once
 
 #include "formats/data/fonts.h"
-#include "platform/app/options.h"
 #include "platform/app/scripted_run.h"
-#include "platform/app/settings.h"
+#include "platform/base/options.h"
+#include "platform/base/settings.h"
 #include "platform/data/game_start.h"
 #include "platform/menu/menu.h"
 #include "platform/multiplayer/net_connect.h"

@@ -1,10 +1,10 @@
 // One pass of the loop is one frame: events, one branch (film, game, network connection or menu), what every
 // frame carries, present, pace, sound.
 #include "platform/app/app.h"
-#include "platform/app/environment.h"
-#include "platform/app/output_size.h"
 #include "platform/app/watchdog.h"
-#include "platform/app/window_mode.h"
+#include "platform/base/environment.h"
+#include "platform/base/output_size.h"
+#include "platform/base/window_mode.h"
 #include "platform/data/game_data.h"
 #include "platform/data/language.h"
 #include "render/frame_probe.h"

@@ -1,6 +1,6 @@
 // The fullscreen setting follows every switch: by the program, by a shortcut or by the desktop.
 #include "platform/app/app.h"
-#include "platform/app/window_mode.h"
+#include "platform/base/window_mode.h"
 
 namespace vyr::platform {
 

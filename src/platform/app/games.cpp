@@ -1,6 +1,6 @@
 // From a request to a running game: new ones, replays, saved ones.
 #include "platform/app/app.h"
-#include "platform/app/user_folders.h"
+#include "platform/base/user_folders.h"
 #include "platform/data/game_data.h"
 #include "platform/multiplayer/game_folders.h"
 #include "platform/multiplayer/start_records.h"

@@ -2,8 +2,8 @@
 // while the program runs as the window moves between displays. Every refusal means ordinary output.
 #include "platform/app/app.h"
 #include "platform/app/display_headroom.h"
-#include "platform/app/environment.h"
-#include "platform/app/window_mode.h"
+#include "platform/base/environment.h"
+#include "platform/base/window_mode.h"
 #include "platform/options/active_display.h"
 #include "render3d/core/gpu.h"
 

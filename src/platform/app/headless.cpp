@@ -1,8 +1,8 @@
 // Modes that do one task without a window and end with its exit code.
 #include "formats/data/names.h"
 #include "platform/app/app.h"
-#include "platform/app/environment.h"
-#include "platform/app/user_folders.h"
+#include "platform/base/environment.h"
+#include "platform/base/user_folders.h"
 #include "platform/data/data_folder.h"
 #include "platform/data/game_data.h"
 #include "platform/data/game_import.h"

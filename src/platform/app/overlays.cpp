@@ -1,7 +1,7 @@
 // Notices, the performance overlay, the pointer, a lost GPU, pictures of the frame.
 #include "platform/app/app.h"
-#include "platform/app/environment.h"
-#include "platform/app/output_size.h"
+#include "platform/base/environment.h"
+#include "platform/base/output_size.h"
 #include "platform/ui/device.h"
 #include "render/text/translate.h"
 #include "render3d/core/gpu.h"

@@ -1,12 +1,12 @@
 // Between drawing and the screen: canvas, present, VSync, render scale, size changes, frame pacing.
 #include "platform/app/app.h"
 #include "platform/app/display_headroom.h"
-#include "platform/app/environment.h"
 #include "platform/app/frame_pace.h"
-#include "platform/app/output_size.h"
-#include "platform/app/render_scale.h"
 #include "platform/app/watchdog.h"
-#include "platform/app/window_mode.h"
+#include "platform/base/environment.h"
+#include "platform/base/output_size.h"
+#include "platform/base/render_scale.h"
+#include "platform/base/window_mode.h"
 #include "render3d/core/gpu.h"
 
 #include <algorithm>

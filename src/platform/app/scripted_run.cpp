@@ -1,8 +1,8 @@
 #include "platform/app/scripted_run.h"
 
 #include "platform/app/app.h"
-#include "platform/app/environment.h"
-#include "platform/app/window_mode.h"
+#include "platform/base/environment.h"
+#include "platform/base/window_mode.h"
 #include "platform/data/game_data.h"
 #include "render/frame_probe.h"
 #include "render3d/models/memory.h"

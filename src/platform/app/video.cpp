@@ -1,9 +1,9 @@
 // The window and its renderer, and what cannot exist without them.
 #include "platform/app/app.h"
-#include "platform/app/environment.h"
-#include "platform/app/user_folders.h"
 #include "platform/app/watchdog.h"
-#include "platform/app/window_mode.h"
+#include "platform/base/environment.h"
+#include "platform/base/user_folders.h"
+#include "platform/base/window_mode.h"
 #include "platform/data/data_folder.h"
 #include "platform/downloads/version.h"
 #include "platform/options/active_display.h"

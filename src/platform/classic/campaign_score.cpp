@@ -1,6 +1,6 @@
 // The score after a mission, counted up before the player's eyes, and the table of the best.
 #include "formats/data/names.h"
-#include "platform/app/safefs.h"
+#include "platform/base/safefs.h"
 #include "platform/classic/campaign_screens.h"
 
 #include <SDL3/SDL_keyboard.h>

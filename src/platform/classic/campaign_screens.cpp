@@ -3,7 +3,7 @@
 #include "formats/data/files.h"
 #include "formats/data/names.h"
 #include "formats/text/folders.h"
-#include "platform/app/numbers.h"
+#include "platform/base/numbers.h"
 #include "platform/classic/page_stack.h"
 #include "platform/sound/movies.h"
 #include "render/text/translate.h"

@@ -9,7 +9,7 @@
 #include "game/missions/campaign.h"
 #include "game/missions/score.h"
 #include "game/saves/save_file.h"
-#include "platform/app/settings.h"
+#include "platform/base/settings.h"
 #include "platform/classic/in_game_pages.h"
 #include "platform/classic/page_view.h"
 #include "platform/data/catalog.h"

@@ -5,7 +5,7 @@
 // page_stack.cpp holds the stack, page_options.cpp the OPTIONS page that both have.
 #pragma once
 
-#include "platform/app/settings.h"
+#include "platform/base/settings.h"
 #include "platform/classic/page_focus.h"
 #include "platform/classic/page_view.h"
 

@@ -1,6 +1,6 @@
 #include "platform/classic/page_view.h"
 
-#include "platform/app/numbers.h"
+#include "platform/base/numbers.h"
 #include "render/drawn_items.h"
 
 #include <SDL3/SDL_timer.h>

@@ -1,6 +1,6 @@
 // What the player can set on a page: boxes, bars, lists and lines to type into.
 #include "formats/text/languages.h"
-#include "platform/app/numbers.h"
+#include "platform/base/numbers.h"
 #include "platform/classic/page_view.h"
 
 #include <SDL3/SDL_timer.h>

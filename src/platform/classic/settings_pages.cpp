@@ -1,6 +1,6 @@
 // The settings page and the choice of a language.
 #include "formats/text/translations.h"
-#include "platform/app/window_mode.h"
+#include "platform/base/window_mode.h"
 #include "platform/classic/original_menus.h"
 #include "platform/classic/program_pages.h"
 #include "platform/data/language.h"

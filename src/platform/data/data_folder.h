@@ -2,7 +2,7 @@
 // "none"; nothing here throws.
 #pragma once
 
-#include "platform/app/user_folders.h"
+#include "platform/base/user_folders.h"
 
 #include <string>
 #include <vector>

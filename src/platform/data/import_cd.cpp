@@ -3,7 +3,7 @@
 #include "formats/archives/setup_archive.h"
 #include "formats/archives/target_path.h"
 #include "formats/data/names.h"
-#include "platform/app/safefs.h"
+#include "platform/base/safefs.h"
 #include "platform/data/cd_source.h"
 #include "platform/data/data_folder.h"
 #include "platform/data/import_folder.h"

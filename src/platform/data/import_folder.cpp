@@ -2,7 +2,7 @@
 
 #include "formats/data/files.h"
 #include "formats/data/names.h"
-#include "platform/app/safefs.h"
+#include "platform/base/safefs.h"
 #include "platform/data/data_folder.h"
 
 #include <SDL3/SDL_log.h>

@@ -1,7 +1,7 @@
 #include "platform/data/import_task.h"
 
-#include "platform/app/safefs.h"
-#include "platform/app/user_folders.h"
+#include "platform/base/safefs.h"
+#include "platform/base/user_folders.h"
 #include "platform/data/cd_source.h"
 
 #include <SDL3/SDL_error.h>

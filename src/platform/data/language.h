@@ -5,7 +5,7 @@
 #pragma once
 
 #include "formats/text/translations.h"
-#include "platform/app/settings.h"
+#include "platform/base/settings.h"
 
 #include <cstdint>
 #include <string>

@@ -2,7 +2,7 @@
 // pack_installation.cpp.
 #include "platform/downloads/art_pack_downloader.h"
 
-#include "platform/app/environment.h"
+#include "platform/base/environment.h"
 #include "platform/downloads/addresses.h"
 #include "platform/downloads/http.h"
 #include "platform/downloads/update_checker.h"

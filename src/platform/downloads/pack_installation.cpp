@@ -1,7 +1,7 @@
 // From a pack's archive to the folder that the game reads. The new copy is complete beside its place before
 // the old one is touched.
 #include "formats/archives/zip.h"
-#include "platform/app/safefs.h"
+#include "platform/base/safefs.h"
 #include "platform/data/language.h"
 #include "platform/downloads/art_pack_downloader.h"
 #include "platform/downloads/version.h"

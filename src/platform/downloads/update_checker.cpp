@@ -1,6 +1,6 @@
 #include "platform/downloads/update_checker.h"
 
-#include "platform/app/environment.h"
+#include "platform/base/environment.h"
 #include "platform/downloads/addresses.h"
 #include "platform/downloads/http.h"
 #include "platform/downloads/version.h"

@@ -1,5 +1,5 @@
 // The stage that pages are laid out on, and what lies behind them.
-#include "platform/app/render_scale.h"
+#include "platform/base/render_scale.h"
 #include "platform/menu/menu.h"
 
 #include <algorithm>

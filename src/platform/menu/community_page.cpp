@@ -1,5 +1,5 @@
 // Community campaigns, mission by mission, and single maps.
-#include "platform/app/safefs.h"
+#include "platform/base/safefs.h"
 #include "platform/menu/community_text.h"
 #include "platform/menu/menu.h"
 

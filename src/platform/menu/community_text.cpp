@@ -1,8 +1,8 @@
 #include "platform/menu/community_text.h"
 
 #include "formats/text/text_tools.h"
-#include "platform/app/safefs.h"
-#include "platform/app/settings.h"
+#include "platform/base/safefs.h"
+#include "platform/base/settings.h"
 #include "render/text/translate.h"
 
 #include <SDL3/SDL_log.h>

@@ -1,5 +1,5 @@
 // The folder with the older game's data: where it is, where it was looked for, and the choice of another.
-#include "platform/app/user_folders.h"
+#include "platform/base/user_folders.h"
 #include "platform/data/language.h"
 #include "platform/downloads/addresses.h"
 #include "platform/menu/imports.h"

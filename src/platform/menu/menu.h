@@ -6,7 +6,7 @@
 
 #include "formats/text/community.h"
 #include "game/saves/save_file.h"
-#include "platform/app/settings.h"
+#include "platform/base/settings.h"
 #include "platform/classic/page_state.h"
 #include "platform/data/catalog.h"
 #include "platform/data/game_data.h"

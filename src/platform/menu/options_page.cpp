@@ -1,5 +1,5 @@
 // The player's settings. Rows change them at once.
-#include "platform/app/user_folders.h"
+#include "platform/base/user_folders.h"
 #include "platform/menu/downloads/download_pages.h"
 #include "platform/menu/imports.h"
 #include "platform/menu/menu.h"

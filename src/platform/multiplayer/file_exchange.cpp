@@ -1,7 +1,7 @@
 #include "platform/multiplayer/file_exchange.h"
 
 #include "formats/data/files.h"
-#include "platform/app/safefs.h"
+#include "platform/base/safefs.h"
 #include "platform/multiplayer/game_folders.h"
 #include "platform/multiplayer/received_files.h"
 #include "platform/multiplayer/start_records.h"

@@ -1,12 +1,12 @@
 #include "platform/multiplayer/from_options.h"
 
-#include "corvane/room_code.h"
 #include "formats/data/content.h"
 #include "net/lobby_rules.h"
 #include "net/region_directory.h"
 #include "platform/multiplayer/coop_table.h"
 #include "platform/multiplayer/game_rules.h"
 #include "platform/multiplayer/start_records.h"
+#include "rendezvous/room_code.h"
 
 #include <SDL3/SDL_log.h>
 #include <SDL3/SDL_timer.h>

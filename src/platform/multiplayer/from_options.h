@@ -2,8 +2,8 @@
 #pragma once
 
 #include "net/lobby_state.h"
-#include "platform/app/options.h"
-#include "platform/app/settings.h"
+#include "platform/base/options.h"
+#include "platform/base/settings.h"
 #include "platform/multiplayer/net_connect.h"
 
 #include <cstdint>

@@ -1,10 +1,10 @@
 #include "platform/multiplayer/game_folders.h"
 
 #include "formats/text/text_tools.h"
-#include "platform/app/environment.h"
-#include "platform/app/safefs.h"
-#include "platform/app/settings.h"
-#include "platform/app/user_folders.h"
+#include "platform/base/environment.h"
+#include "platform/base/safefs.h"
+#include "platform/base/settings.h"
+#include "platform/base/user_folders.h"
 #include "platform/session/save_slots.h"
 
 #include <algorithm>

@@ -1,15 +1,15 @@
 // A network game without a window, for tests and scripted matches: connects, plays its side by scripted
 // orders, and tells the result in one line.
-#include "corvane/room_code.h"
 #include "game/computer/scripted_players.h"
 #include "game/saves/world_state.h"
 #include "game/world/world.h"
-#include "platform/app/environment.h"
+#include "platform/base/environment.h"
 #include "platform/data/game_data.h"
 #include "platform/multiplayer/from_options.h"
 #include "platform/multiplayer/game_folders.h"
 #include "platform/multiplayer/start_records.h"
 #include "platform/session/save_slots.h"
+#include "rendezvous/room_code.h"
 
 #include <SDL3/SDL_log.h>
 

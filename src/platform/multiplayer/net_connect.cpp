@@ -1,7 +1,7 @@
 #include "platform/multiplayer/net_connect.h"
 
 #include "net/lobby_rules.h"
-#include "platform/app/settings.h"
+#include "platform/base/settings.h"
 #include "platform/multiplayer/game_folders.h"
 #include "platform/multiplayer/net_text.h"
 #include "platform/multiplayer/start_records.h"

@@ -1,10 +1,10 @@
 #include "platform/multiplayer/online_rooms.h"
 
-#include "corvane/room_code.h"
 #include "platform/downloads/version.h"
 #include "platform/multiplayer/net_connect.h"
 #include "platform/multiplayer/net_text.h"
 #include "render/text/translate.h"
+#include "rendezvous/room_code.h"
 
 #include <algorithm>
 

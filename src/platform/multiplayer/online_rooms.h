@@ -4,7 +4,7 @@
 #include "net/internet_transport.h"
 #include "net/lobby_state.h"
 #include "net/online_regions.h"
-#include "platform/app/settings.h"
+#include "platform/base/settings.h"
 
 #include <string>
 #include <vector>

@@ -2,7 +2,7 @@
 
 #include "formats/data/bytes.h"
 #include "formats/text/text_tools.h"
-#include "platform/app/safefs.h"
+#include "platform/base/safefs.h"
 
 #include <algorithm>
 #include <array>

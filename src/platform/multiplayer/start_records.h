@@ -4,7 +4,7 @@
 #include "formats/data/content.h"
 #include "game/world/world.h"
 #include "net/lobby_state.h"
-#include "platform/app/settings.h"
+#include "platform/base/settings.h"
 #include "platform/data/game_data.h"
 
 #include <cstdint>

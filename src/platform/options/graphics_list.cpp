@@ -1,5 +1,5 @@
 // Every picture setting in one list with headings, and the settings of the display.
-#include "platform/app/window_mode.h"
+#include "platform/base/window_mode.h"
 #include "platform/options/active_display.h"
 #include "platform/options/option_rows.h"
 

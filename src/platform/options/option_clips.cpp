@@ -1,7 +1,7 @@
 #include "platform/options/option_clips.h"
 
-#include "platform/app/environment.h"
-#include "platform/app/safefs.h"
+#include "platform/base/environment.h"
+#include "platform/base/safefs.h"
 #include "render/drawing.h"
 
 #include <SDL3/SDL_filesystem.h>

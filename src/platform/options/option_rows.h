@@ -2,7 +2,7 @@
 // write changes straight into the settings. Each set returns how many rows it takes.
 #pragma once
 
-#include "platform/app/settings.h"
+#include "platform/base/settings.h"
 #include "platform/options/picture_options.h"
 #include "platform/ui/ui.h"
 

@@ -2,7 +2,7 @@
 // through their values and copy them one at a time.
 #pragma once
 
-#include "platform/app/settings.h"
+#include "platform/base/settings.h"
 
 #include <string>
 

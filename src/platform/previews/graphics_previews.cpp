@@ -1,8 +1,8 @@
 #include "platform/previews/graphics_previews.h"
 
 #include "formats/archives/json.h"
-#include "platform/app/environment.h"
-#include "platform/app/safefs.h"
+#include "platform/base/environment.h"
+#include "platform/base/safefs.h"
 #include "render/sprites/art_pack.h"
 
 #include <SDL3/SDL_filesystem.h>

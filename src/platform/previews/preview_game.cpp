@@ -2,7 +2,7 @@
 
 #include "formats/data/names.h"
 #include "game/world/scenario.h"
-#include "platform/app/safefs.h"
+#include "platform/base/safefs.h"
 #include "render/battlefield/hdr.h"
 #include "render/drawn_items.h"
 

@@ -3,7 +3,7 @@
 #include "formats/data/bytes.h"
 #include "formats/data/files.h"
 #include "formats/data/names.h"
-#include "platform/app/safefs.h"
+#include "platform/base/safefs.h"
 #include "render/sprites/art_pack.h"
 
 #include <SDL3/SDL_filesystem.h>

@@ -2,7 +2,7 @@
 // by place, size and time; the shipped key by their content, so that it is the same on every machine.
 #pragma once
 
-#include "platform/app/settings.h"
+#include "platform/base/settings.h"
 
 #include <cstdint>
 #include <map>

@@ -2,8 +2,8 @@
 
 #include "formats/data/names.h"
 #include "game/world/world.h"
-#include "platform/app/environment.h"
-#include "platform/app/numbers.h"
+#include "platform/base/environment.h"
+#include "platform/base/numbers.h"
 #include "platform/selftest/demo_world.h"
 #include "platform/selftest/selftest.h"
 

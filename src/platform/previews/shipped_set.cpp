@@ -1,6 +1,6 @@
 // Draws the pictures that are shipped with the program: all that the graphics page can show with the default
 // settings. Their list says what each is, so that a program with the same content finds them.
-#include "platform/app/safefs.h"
+#include "platform/base/safefs.h"
 #include "platform/downloads/version.h"
 #include "platform/previews/graphics_previews.h"
 #include "render/sprites/art_pack.h"

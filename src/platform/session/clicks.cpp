@@ -1,6 +1,6 @@
 // What finished clicks on the battlefield and on the minimap order. Two schemes: in the modern controls the
 // left button selects and the right one orders; in the original ones the left button does both.
-#include "platform/app/environment.h"
+#include "platform/base/environment.h"
 #include "platform/session/rally.h"
 #include "platform/session/session.h"
 

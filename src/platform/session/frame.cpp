@@ -1,6 +1,6 @@
 // One frame of a running game, from the ground up to the panels. What is changed in the world for drawing
 // (units between two ticks, the viewed side's shroud) is put back before anything may be saved.
-#include "platform/app/environment.h"
+#include "platform/base/environment.h"
 #include "platform/session/net_play.h"
 #include "platform/session/rally.h"
 #include "platform/session/session.h"

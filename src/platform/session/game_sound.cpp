@@ -1,6 +1,6 @@
 // What is heard of the world: effects near the view, the voices of units, and the advisor.
 #include "formats/data/names.h"
-#include "platform/app/environment.h"
+#include "platform/base/environment.h"
 #include "platform/session/session.h"
 
 #include <SDL3/SDL_log.h>

@@ -1,6 +1,6 @@
 // What others ask a running game: has it ended, which rules hold, what is the score.
-#include "platform/app/environment.h"
-#include "platform/app/numbers.h"
+#include "platform/base/environment.h"
+#include "platform/base/numbers.h"
 #include "platform/session/session.h"
 
 #include <SDL3/SDL_log.h>

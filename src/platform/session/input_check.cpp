@@ -1,6 +1,6 @@
 // The running game tests its own mouse and keyboard handling on a live mission, through the same events a
 // player makes, and ends the program with the result. Switched on by VYR_INPUT_CHECK.
-#include "platform/app/environment.h"
+#include "platform/base/environment.h"
 #include "platform/session/session.h"
 #include "render3d/core/renderer3d.h"
 

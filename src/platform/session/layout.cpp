@@ -1,5 +1,5 @@
 // How the render output is shared between the battlefield and the panels on its right.
-#include "platform/app/output_size.h"
+#include "platform/base/output_size.h"
 #include "platform/session/session.h"
 
 #include <SDL3/SDL_video.h>

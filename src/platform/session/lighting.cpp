@@ -1,6 +1,6 @@
 // The time of day of a frame, the lamps it needs, and the animals that live by it.
-#include "platform/app/environment.h"
-#include "platform/app/numbers.h"
+#include "platform/base/environment.h"
+#include "platform/base/numbers.h"
 #include "platform/session/session.h"
 #include "render/frame_probe.h"
 #include "render3d/terrain/terrain_baker.h"

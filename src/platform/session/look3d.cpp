@@ -1,6 +1,6 @@
 // The 3D look of a running game: what draws it, its camera, and where its points lie. The camera of the flat
 // looks stays the measure of the view: its middle is what the 3D camera looks at, its zoom how near it is.
-#include "platform/app/environment.h"
+#include "platform/base/environment.h"
 #include "platform/session/session.h"
 #include "render/frame_probe.h"
 #include "render3d/core/gpu.h"

@@ -1,6 +1,6 @@
 // What a network game shows over the battlefield: notices, votes, who is waited for, chat, the players, and
 // the menu.
-#include "platform/app/environment.h"
+#include "platform/base/environment.h"
 #include "platform/session/net_play.h"
 #include "platform/session/session.h"
 #include "render/text/translate.h"

@@ -1,8 +1,8 @@
 #include "platform/session/save_slots.h"
 
 #include "formats/data/names.h"
-#include "platform/app/safefs.h"
-#include "platform/app/settings.h"
+#include "platform/base/safefs.h"
+#include "platform/base/settings.h"
 #include "platform/data/catalog.h"
 #include "render/text/translate.h"
 

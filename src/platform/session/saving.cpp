@@ -1,6 +1,6 @@
 // The running game written into slots, by itself too, and a loaded one taken over.
-#include "platform/app/environment.h"
-#include "platform/app/numbers.h"
+#include "platform/base/environment.h"
+#include "platform/base/numbers.h"
 #include "platform/session/session.h"
 #include "render/text/translate.h"
 #include "render3d/core/renderer3d.h"

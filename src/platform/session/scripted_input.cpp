@@ -1,7 +1,7 @@
 // Input from the environment in place of a player: for demonstrations, pictures and tests. The events pass
 // through handleEvent like real ones. Times are seconds of running game.
-#include "platform/app/environment.h"
-#include "platform/app/output_size.h"
+#include "platform/base/environment.h"
+#include "platform/base/output_size.h"
 #include "platform/session/session.h"
 
 #include <SDL3/SDL_keyboard.h>

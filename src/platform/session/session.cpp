@@ -3,8 +3,8 @@
 #include "platform/session/session.h"
 
 #include "formats/data/player_colours.h"
-#include "platform/app/environment.h"
-#include "platform/app/numbers.h"
+#include "platform/base/environment.h"
+#include "platform/base/numbers.h"
 #include "platform/cheats/cheat_menu.h"
 #include "platform/classic/in_game_pages.h"
 #include "platform/multiplayer/net_connect.h"

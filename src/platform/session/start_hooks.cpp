@@ -1,8 +1,8 @@
 // What the command line and the environment ask of a new world: selections, demo bases, things destroyed or
 // built half-way. For pictures, tests and looking into faults; a normal game passes through here untouched.
 #include "formats/data/names.h"
-#include "platform/app/environment.h"
-#include "platform/app/numbers.h"
+#include "platform/base/environment.h"
+#include "platform/base/numbers.h"
 #include "platform/previews/scenes.h"
 #include "platform/selftest/demo_world.h"
 #include "platform/selftest/selftest.h"

@@ -1,6 +1,6 @@
 // Frame time becomes ticks, and what a tick leaves behind becomes messages, sounds and moves of the view.
-#include "platform/app/environment.h"
-#include "platform/app/numbers.h"
+#include "platform/base/environment.h"
+#include "platform/base/numbers.h"
 #include "platform/session/session.h"
 #include "platform/session/unit_dump.h"
 #include "render/frame_probe.h"

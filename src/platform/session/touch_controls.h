@@ -1,7 +1,7 @@
 // Fingers on a running game.
 #pragma once
 
-#include "platform/app/settings.h"
+#include "platform/base/settings.h"
 #include "platform/session/session.h"
 
 namespace vyr::platform {

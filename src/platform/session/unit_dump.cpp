@@ -1,7 +1,7 @@
 #include "platform/session/unit_dump.h"
 
-#include "platform/app/environment.h"
-#include "platform/app/numbers.h"
+#include "platform/base/environment.h"
+#include "platform/base/numbers.h"
 
 #include <algorithm>
 

@@ -1,5 +1,5 @@
 // What happens between the frame's events and its drawing: the view scrolls, time passes.
-#include "platform/app/environment.h"
+#include "platform/base/environment.h"
 #include "platform/session/net_play.h"
 #include "platform/session/session.h"
 #include "render/frame_probe.h"

@@ -1,6 +1,6 @@
 // Screen and world: converting points between them, and moving and zooming the view.
-#include "platform/app/environment.h"
-#include "platform/app/output_size.h"
+#include "platform/base/environment.h"
+#include "platform/base/output_size.h"
 #include "platform/session/session.h"
 
 #include <SDL3/SDL_mouse.h>

@@ -2,7 +2,7 @@
 // of a film. Without a device all is silent and nothing fails. Main thread only.
 #pragma once
 
-#include "game/world/sound_system.h"
+#include "game/sound/sound_system.h"
 
 #include <SDL3/SDL_audio.h>
 

@@ -1,7 +1,7 @@
 #include "platform/sound/channel_output.h"
 
 #include "formats/data/names.h"
-#include "platform/app/environment.h"
+#include "platform/base/environment.h"
 
 #include <SDL3/SDL_log.h>
 

@@ -1,7 +1,7 @@
 // What the sound system decides is heard: it plays the bank's clips on the device.
 #pragma once
 
-#include "game/world/sound_system.h"
+#include "game/sound/sound_system.h"
 #include "platform/sound/audio.h"
 #include "platform/sound/sound_bank.h"
 

@@ -2,7 +2,7 @@
 
 #include "formats/archives/ps1_movie.h"
 #include "formats/data/vqa.h"
-#include "platform/app/output_size.h"
+#include "platform/base/output_size.h"
 
 #include <SDL3/SDL_log.h>
 #include <SDL3/SDL_timer.h>

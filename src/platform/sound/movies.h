@@ -5,7 +5,7 @@
 #include "formats/archives/ps1_disc.h"
 #include "formats/data/string_table.h"
 #include "formats/text/folders.h"
-#include "platform/app/settings.h"
+#include "platform/base/settings.h"
 #include "platform/sound/movie_player.h"
 
 #include <cstdint>

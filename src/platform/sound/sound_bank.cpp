@@ -5,7 +5,7 @@
 #include "formats/data/string_table.h"
 #include "formats/text/folders.h"
 #include "formats/text/text_tools.h"
-#include "platform/app/environment.h"
+#include "platform/base/environment.h"
 #include "platform/data/data_folder.h"
 #include "platform/data/language.h"
 

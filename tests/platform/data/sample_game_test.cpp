@@ -1,6 +1,6 @@
 // The sample game from end to end: everything in its lists can be loaded.
 #include "formats/text/community.h"
-#include "platform/app/safefs.h"
+#include "platform/base/safefs.h"
 #include "platform/data/catalog.h"
 #include "platform/data/game_data.h"
 #include "platform/data/game_text.h"

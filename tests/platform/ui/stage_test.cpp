@@ -1,6 +1,6 @@
 #include "platform/ui/stage.h"
 
-#include "platform/app/render_scale.h"
+#include "platform/base/render_scale.h"
 #include "platform/ui/device.h"
 #include "support/test_screen.h"
 

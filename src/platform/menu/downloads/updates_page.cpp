@@ -1,5 +1,5 @@
 // Whether there is a newer release of the program, and where.
-#include "platform/app/user_folders.h"
+#include "platform/base/user_folders.h"
 #include "platform/downloads/addresses.h"
 #include "platform/downloads/version.h"
 #include "platform/menu/downloads/download_pages.h"

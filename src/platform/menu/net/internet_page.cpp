@@ -1,8 +1,8 @@
 // Games in online rooms: the regions and their public games, joining by room code or link, and hosting.
-#include "corvane/room_code.h"
 #include "formats/data/content.h"
 #include "platform/menu/net/net_pages.h"
 #include "platform/multiplayer/net_text.h"
+#include "rendezvous/room_code.h"
 
 #include <SDL3/SDL_clipboard.h>
 #include <SDL3/SDL_stdinc.h>

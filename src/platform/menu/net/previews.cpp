@@ -1,8 +1,8 @@
 // Pages of network games opened by name, for screenshots: real lobbies, with a second player in this program.
-#include "corvane/room_code.h"
 #include "formats/data/content.h"
 #include "formats/data/player_colours.h"
 #include "platform/menu/net/net_pages.h"
+#include "rendezvous/room_code.h"
 
 #include <SDL3/SDL_log.h>
 #include <SDL3/SDL_timer.h>

@@ -1,4 +1,4 @@
-#include "game/world/sound_system.h"
+#include "game/sound/sound_system.h"
 
 #include <gtest/gtest.h>
 

@@ -1,8 +1,8 @@
 // One row for each option: its name, the shape of its values, what it does for the user, and how it is read.
-#include "platform/app/options.h"
+#include "platform/base/options.h"
 #include "formats/data/names.h"
 
-#include "platform/app/settings.h"
+#include "platform/base/settings.h"
 
 #include <SDL3/SDL_log.h>
 

@@ -1,5 +1,5 @@
-#include "platform/app/numbers.h"
-#include "platform/app/settings.h"
+#include "platform/base/numbers.h"
+#include "platform/base/settings.h"
 #include "render/sprites/art_pack.h"
 
 #include <algorithm>

@@ -1,5 +1,5 @@
-#include "platform/app/command_line_settings.h"
-#include "platform/app/options.h"
+#include "platform/base/command_line_settings.h"
+#include "platform/base/options.h"
 
 #include <gmock/gmock.h>
 

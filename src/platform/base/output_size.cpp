@@ -1,6 +1,6 @@
-#include "platform/app/output_size.h"
+#include "platform/base/output_size.h"
 
-#include "platform/app/render_scale.h"
+#include "platform/base/render_scale.h"
 
 #include <algorithm>
 #include <cmath>

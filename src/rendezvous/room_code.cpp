@@ -1,6 +1,6 @@
-#include "corvane/room_code.h"
+#include "rendezvous/room_code.h"
 
-#include "corvane/messages.h"
+#include "rendezvous/messages.h"
 
 #include <algorithm>
 

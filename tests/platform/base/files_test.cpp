@@ -1,6 +1,6 @@
-#include "platform/app/log.h"
-#include "platform/app/safefs.h"
-#include "platform/app/user_folders.h"
+#include "platform/base/log.h"
+#include "platform/base/safefs.h"
+#include "platform/base/user_folders.h"
 #include "support/temp_dir.h"
 
 #include <SDL3/SDL_log.h>

@@ -1,8 +1,8 @@
 // What the command line changes in the settings for one run.
 #pragma once
 
-#include "platform/app/options.h"
-#include "platform/app/settings.h"
+#include "platform/base/options.h"
+#include "platform/base/settings.h"
 
 namespace vyr::platform {
 

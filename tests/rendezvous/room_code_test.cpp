@@ -1,4 +1,4 @@
-#include "corvane/room_code.h"
+#include "rendezvous/room_code.h"
 
 #include <gtest/gtest.h>
 

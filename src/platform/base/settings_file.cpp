@@ -1,11 +1,11 @@
 // settings.ini: one line for each setting, written whole in the order of kRows. Reading forgives everything:
 // unknown lines are skipped, values out of range are brought into it, and what an older file lacks is filled
 // in by migrate().
-#include "platform/app/numbers.h"
-#include "platform/app/safefs.h"
-#include "platform/app/settings.h"
-#include "platform/app/settings_words.h"
-#include "platform/app/user_folders.h"
+#include "platform/base/numbers.h"
+#include "platform/base/safefs.h"
+#include "platform/base/settings.h"
+#include "platform/base/settings_words.h"
+#include "platform/base/user_folders.h"
 
 #include "formats/text/translations.h"
 

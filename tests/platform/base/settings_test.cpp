@@ -1,4 +1,4 @@
-#include "platform/app/settings.h"
+#include "platform/base/settings.h"
 
 #include "support/temp_dir.h"
 

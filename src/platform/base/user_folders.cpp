@@ -1,6 +1,6 @@
-#include "platform/app/user_folders.h"
+#include "platform/base/user_folders.h"
 
-#include "platform/app/safefs.h"
+#include "platform/base/safefs.h"
 
 #include <SDL3/SDL_filesystem.h>
 #include <SDL3/SDL_log.h>

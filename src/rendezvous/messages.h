@@ -2,7 +2,7 @@
 // DecodeError for anything malformed.
 #pragma once
 
-#include "corvane/udp.h"
+#include "rendezvous/udp.h"
 
 #include <cstdint>
 #include <optional>

@@ -1,4 +1,4 @@
-#include "corvane/messages.h"
+#include "rendezvous/messages.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "corvane/udp.h"
+#include "rendezvous/udp.h"
 
 #include <algorithm>
 #include <arpa/inet.h>

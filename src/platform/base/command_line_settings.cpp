@@ -1,4 +1,4 @@
-#include "platform/app/command_line_settings.h"
+#include "platform/base/command_line_settings.h"
 
 #include "formats/text/translations.h"
 

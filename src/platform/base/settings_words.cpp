@@ -1,6 +1,6 @@
-#include "platform/app/settings_words.h"
+#include "platform/base/settings_words.h"
 
-#include "platform/app/settings.h"
+#include "platform/base/settings.h"
 
 namespace vyr::platform {
 

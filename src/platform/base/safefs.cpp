@@ -1,4 +1,4 @@
-#include "platform/app/safefs.h"
+#include "platform/base/safefs.h"
 
 #include <algorithm>
 #include <array>

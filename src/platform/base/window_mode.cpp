@@ -1,6 +1,6 @@
-#include "platform/app/window_mode.h"
+#include "platform/base/window_mode.h"
 
-#include "platform/app/environment.h"
+#include "platform/base/environment.h"
 
 #include <SDL3/SDL_log.h>
 
