@@ -1,12 +1,13 @@
 #include "render/battlefield/bloom.h"
 
+#include "render/battlefield/hdr.h"
 #include "render/battlefield/target_scope.h"
 
 #include <SDL3/SDL_error.h>
 #include <SDL3/SDL_log.h>
 
 #include <algorithm>
-#include <cmath>
+#include <cstdlib>
 
 namespace vyr::render {
 
@@ -19,14 +20,6 @@ SDL_BlendMode onColour(SDL_BlendOperation operation) {
 
 SDL_FRect whole(const SDL_Texture* texture) {
     return {0, 0, static_cast<float>(texture->w), static_cast<float>(texture->h)};
-}
-
-// Half-float targets hold linear light; the renderer decodes modulation for them, so it is encoded here.
-float weightFor(SDL_Texture* target, float weight) {
-    const auto space =
-        SDL_GetNumberProperty(SDL_GetTextureProperties(target), SDL_PROP_TEXTURE_COLORSPACE_NUMBER, 0);
-    if (space != SDL_COLORSPACE_SRGB_LINEAR) return weight;
-    return weight <= 0.0031308f ? 12.92f * weight : 1.055f * std::pow(weight, 1 / 2.4f) - 0.055f;
 }
 
 } // namespace
@@ -49,8 +42,8 @@ bool Bloom::ensure(int w, int h) {
     }
     taps_ = static_cast<std::int64_t>(w) * h <= 3'000'000 ? 4 : 8;
     const auto target = [&](int targetW, int targetH) {
-        TexturePtr texture(SDL_CreateTexture(renderer_, SDL_PIXELFORMAT_RGBA64_FLOAT,
-                                             SDL_TEXTUREACCESS_TARGET, targetW, targetH));
+        // Coded like the scene: the renderer would decode a threshold for linear levels, but not the scene.
+        TexturePtr texture = Hdr::createTarget(renderer_, targetW, targetH);
         if (!texture)
             texture.reset(SDL_CreateTexture(renderer_, SDL_PIXELFORMAT_ARGB8888, SDL_TEXTUREACCESS_TARGET,
                                             targetW, targetH));
@@ -126,7 +119,7 @@ SDL_Texture* Bloom::compute(SDL_Texture* scene, int w, int h, float threshold, c
                                        static_cast<float>(1 - taps_ + 2 * j), static_cast<float>(w),
                                        static_cast<float>(h)};
                 add(scene, source, whole(levels_[0].down.get()),
-                    weightFor(levels_[0].down.get(), tapWeight(i) * tapWeight(j) / (total * total)));
+                    tapWeight(i) * tapWeight(j) / (total * total));
             }
         }
         keepBright(threshold, tint);
@@ -141,7 +134,7 @@ SDL_Texture* Bloom::compute(SDL_Texture* scene, int w, int h, float threshold, c
                     SDL_FRect source = whole(down);
                     source.x += x;
                     source.y += y;
-                    add(down, source, whole(blur), weightFor(blur, 0.25f));
+                    add(down, source, whole(blur), 0.25f);
                 }
             }
         }
@@ -154,7 +147,7 @@ SDL_Texture* Bloom::compute(SDL_Texture* scene, int w, int h, float threshold, c
         SDL_Texture *wide = levels_[k].blur.get(), *into = levels_[k - 1].blur.get();
         const SDL_FRect all = whole(into);
         const RenderTargetGuard target(renderer_, into);
-        add(wide, whole(wide), all, weightFor(into, 0.85f));
+        add(wide, whole(wide), all, 0.85f);
     }
     return levels_[0].blur.get();
 }

@@ -100,7 +100,8 @@ void MapRenderer::drawSilhouettes(const game::World& world, const Camera& camera
     static const SDL_BlendMode kDarken = SDL_ComposeCustomBlendMode(
         SDL_BLENDFACTOR_ZERO, SDL_BLENDFACTOR_ONE_MINUS_SRC_ALPHA, SDL_BLENDOPERATION_ADD,
         SDL_BLENDFACTOR_ZERO, SDL_BLENDFACTOR_ONE, SDL_BLENDOPERATION_ADD);
-    SDL_SetTextureBlendMode(mask, kDarken);
+    // Shadows are black, so plain blending darkens alike where the renderer knows no other way.
+    if (!SDL_SetTextureBlendMode(mask, kDarken)) SDL_SetTextureBlendMode(mask, SDL_BLENDMODE_BLEND);
     SDL_SetTextureScaleMode(mask, SDL_SCALEMODE_NEAREST);
     SDL_SetTextureAlphaModFloat(mask, opacity);
     SDL_RenderTexture(renderer_, mask, nullptr, &all);

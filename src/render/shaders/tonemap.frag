@@ -63,7 +63,7 @@ vec3 adjusted(vec3 c) {
 void main() {
     vec3 s = (texture(scene, place) * tint).rgb;
     vec3 bloom = max(texture(halo, place * spaces.xy).rgb, 0) * curve.w;
-    vec3 c = spaces.z > 0.5 ? max(s, 0) + bloom : decode(s + encode(bloom));
+    vec3 c = spaces.z > 0.5 ? max(s, 0) + bloom : decode(s + bloom);
     c = shoulder(c * curve.x);
     if (grade.x > 0) c = graded(c);
     if (extra.y > 0.5) c = adjusted(c);

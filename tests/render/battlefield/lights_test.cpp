@@ -1,5 +1,6 @@
 #include "render/battlefield/battle_scene.h"
 #include "render/battlefield/bloom.h"
+#include "render/battlefield/hdr.h"
 #include "render/battlefield/scene_lights.h"
 #include "render/sprites/effect_anchors.h"
 
@@ -109,4 +110,32 @@ TEST(Bloom, AWhiteSquareGlowsOnBlack) {
     EXPECT_LT(far, 6);
     EXPECT_NEAR(light(screen.pixel(141, 120)), near, 12); // on both sides alike
     EXPECT_FALSE(bloom.apply(scene.get(), 12, 12, {0, 0, 12, 12}, 1, 0.5f, nullptr));
+}
+
+TEST(Bloom, WhatIsDarkerThanTheThresholdStaysAsItIs) {
+    test::TestScreen screen(64, 64, test::TestScreen::Gpu);
+    render::Hdr hdr(screen.renderer);
+    ASSERT_TRUE(hdr.available());
+    render::Bloom bloom(screen.renderer);
+    const SDL_FRect all{0, 0, 64, 64};
+    const render::TexturePtr coded(render::createTargetTexture(screen.renderer, 64, 64, "scene")),
+        deep = render::Hdr::createTarget(screen.renderer, 64, 64);
+    for (SDL_Texture* scene : {coded.get(), deep.get()}) {
+        {
+            const render::RenderTargetGuard target(screen.renderer, scene);
+            screen.clear(render::rgba(209, 144, 80)); // sand by day
+        }
+        const auto shown = [&](SDL_Texture* halo) {
+            EXPECT_TRUE(hdr.compose(scene, 64, 64, halo, 1, all, true, {}));
+            return screen.pixel(32, 32);
+        };
+        const render::Colour plain = shown(nullptr);
+        EXPECT_EQ(shown(bloom.compute(scene, 64, 64, 0.83f, nullptr)), plain);
+        EXPECT_NE(shown(bloom.compute(scene, 64, 64, 0.75f, nullptr)), plain);
+
+        SDL_SetTextureBlendMode(scene, SDL_BLENDMODE_NONE);
+        SDL_RenderTexture(screen.renderer, scene, nullptr, &all);
+        ASSERT_TRUE(bloom.apply(scene, 64, 64, all, 1, 0.83f, nullptr));
+        EXPECT_EQ(screen.pixel(32, 32), render::rgba(209, 144, 80));
+    }
 }

@@ -178,8 +178,13 @@ TEST(MapRenderer, APackBuildingRisesBehindAStraightEdge) {
     EXPECT_TRUE(Picture(scene, camera) == rising);
 }
 
-TEST(MapRenderer, OverlappingShadowsAreNoDarkerThanOne) {
-    BattleScene scene(200, 200, TestScreen::Gpu, true);
+class ShadowsAtDusk : public testing::TestWithParam<TestScreen::Kind> {};
+
+INSTANTIATE_TEST_SUITE_P(OnEachRenderer, ShadowsAtDusk,
+                         testing::Values(TestScreen::Software, TestScreen::Gpu));
+
+TEST_P(ShadowsAtDusk, AreNoDarkerWhereTheyOverlap) {
+    BattleScene scene(200, 200, GetParam(), true);
     flatten(scene);
     scene.map.healthBarMode = 0;
     const render::SceneLight dusk =
