@@ -161,7 +161,7 @@ private:
         float apart = 0;  // from what it carries or is about to lift, more than by the game's rules
     };
     struct PickRun {
-        const formats::MeshPart* part;
+        std::size_t part;         // of kSolidParts: models move in memory when more are read
         bool turns;               // with the turret
         std::size_t first, count; // triangles
         Vec3 low, high;

@@ -18,6 +18,7 @@ namespace {
 constexpr float kFar = 1e30f;
 constexpr std::size_t kRun = 32; // triangles that share a box
 constexpr std::size_t kMostCells = 262144;
+constexpr std::array kSolidParts{&Model3D::body, &Model3D::housePart, &Model3D::turret};
 
 Vec3 pointOf(const MeshPart& part, std::size_t i) {
     return {part.points[3 * i], part.points[3 * i + 1], part.points[3 * i + 2]};
@@ -90,13 +91,12 @@ const ModelRenderer::PickBox& ModelRenderer::pickBox(int index) const {
     box.bodyLow = box.turretLow = {kFar, kFar, kFar};
     box.bodyHigh = box.turretHigh = {-kFar, -kFar, -kFar};
     const bool riderTurns = models_[static_cast<std::size_t>(index)].riderOnTurret;
-    const std::array<const MeshPart*, 3> parts{&model.body, &model.housePart, &model.turret};
-    for (std::size_t i = 0; i < parts.size(); ++i) {
-        const MeshPart& part = *parts[i];
+    for (std::size_t i = 0; i < kSolidParts.size(); ++i) {
+        const MeshPart& part = model.*kSolidParts[i];
         const bool turns = i == 2 || (i == 1 && riderTurns);
         const std::size_t triangles = part.points.size() / 9;
         for (std::size_t first = 0; first < triangles; first += kRun) {
-            PickRun run{&part,
+            PickRun run{i,
                         turns,
                         first,
                         std::min(kRun, triangles - first),
@@ -116,7 +116,9 @@ float ModelRenderer::rayBuilding(const game::World& world, const Terrain& terrai
     const game::Building* building = buildingOf(world, side, slot);
     Placed place;
     if (!active() || !building || !placeBuilding(terrain, *building, place)) return -1;
-    const PickBox& box = pickBox(library_->modelOf(*building, &world));
+    const int index = library_->modelOf(*building, &world);
+    const Model3D& model = library_->models[static_cast<std::size_t>(index)];
+    const PickBox& box = pickBox(index);
     float best = kFar;
     for (const bool turret : {false, true}) {
         Vec3 from = origin, way = direction;
@@ -127,9 +129,10 @@ float ModelRenderer::rayBuilding(const game::World& world, const Terrain& terrai
         for (const PickRun& run : box.runs) {
             const float near = run.turns == turret ? rayBox(from, way, run.low, run.high) : -1;
             if (near < 0 || near > best) continue;
+            const MeshPart& part = model.*kSolidParts[run.part];
             for (std::size_t i = run.first; i < run.first + run.count; ++i) {
-                const float t = rayTriangle(from, way, pointOf(*run.part, 3 * i),
-                                            pointOf(*run.part, 3 * i + 1), pointOf(*run.part, 3 * i + 2));
+                const float t = rayTriangle(from, way, pointOf(part, 3 * i), pointOf(part, 3 * i + 1),
+                                            pointOf(part, 3 * i + 2));
                 if (t > 0) best = std::min(best, t);
             }
         }

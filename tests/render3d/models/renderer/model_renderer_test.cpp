@@ -44,6 +44,13 @@ struct Battlefield {
                 {.templates = &data.templates, .terrainSpeeds = &data.speeds, .warheads = &data.armour},
                 setup};
     }
+    const game::Building& addYard() {
+        int type = 0;
+        while (data.templates.building(type).buildingClass != game::buildingclass::ConstructionYard) ++type;
+        const game::Unit& near = *liveUnits(world.sides[0]).begin();
+        const int slot = world.addBuilding(0, type, near.cellX + 5, near.cellY, true, true, true);
+        return world.sides[0].buildings.at(static_cast<std::size_t>(slot));
+    }
     void draw(float x, float y) {
         Options3D options;
         options.shroud = false;
@@ -167,4 +174,23 @@ TEST(ModelRenderer, AHarvesterSlidesToTheInletOfItsRefinery) {
     EXPECT_NEAR(gap(3), first * 4 / 7, 0.1f);
     EXPECT_NEAR(gap(7), 0, 0.1f);
     EXPECT_NEAR(gap(20), 0, 0.1f);
+}
+
+// Models move to another place in memory when a later type brings more of them.
+TEST(ModelRenderer, BuildingsAreStillFoundAfterMoreModelsWereRead) {
+    Battlefield field;
+    ASSERT_TRUE(field.renderer);
+    const game::Building& yard = field.addYard();
+    const float x = 32 * static_cast<float>(yard.cellX) + 40, z = 32 * static_cast<float>(yard.cellY) + 40;
+    field.draw(x, z);
+    field.draw(x, z);
+    const auto hit = [&] {
+        return field.models->rayBuilding(field.world, field.renderer->view.terrain, 0,
+                                         static_cast<int>(yard.slot), {x, 900, z}, {0, -1, 0});
+    };
+    const float distance = hit();
+    ASSERT_GT(distance, 0);
+    auto& models = field.models->library().models;
+    models.reserve(models.capacity() + 1);
+    EXPECT_EQ(hit(), distance);
 }
