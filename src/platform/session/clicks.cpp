@@ -1,6 +1,7 @@
 // What finished clicks on the battlefield and on the minimap order. Two schemes: in the modern controls the
 // left button selects and the right one orders; in the original ones the left button does both.
 #include "platform/base/environment.h"
+#include "platform/session/net_play.h"
 #include "platform/session/rally.h"
 #include "platform/session/session.h"
 
@@ -75,7 +76,8 @@ bool Session::attackMoveHeld() const {
     int count = 0;
     const bool* keys = SDL_GetKeyboardState(&count);
     const SDL_Scancode key = actionScancode(KeyAction::AttackMove, keyContext());
-    return config_.interactive && key > 0 && static_cast<int>(key) < count && keys[key] &&
+    return config_.interactive && !(netPlay_ && netPlay_->typing()) && key > 0 &&
+           static_cast<int>(key) < count && keys[key] &&
            !(SDL_GetModState() & (SDL_KMOD_CTRL | SDL_KMOD_ALT | SDL_KMOD_GUI));
 }
 

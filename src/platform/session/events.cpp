@@ -28,15 +28,19 @@ double seconds() {
 
 } // namespace
 
+bool Session::overlayEvent(const SDL_Event& event) {
+    return leave == Leave::Stay && netPlay_ && netPlay_->overlayEvent(event);
+}
+
 void Session::handleEvent(const SDL_Event& event) {
-    if (leave != Leave::Stay) return;
+    if (leave != Leave::Stay || overlayEvent(event)) return;
     if (event.type == SDL_EVENT_KEY_DOWN && cheatKey(event.key)) return;
     const bool key = event.type == SDL_EVENT_KEY_DOWN || event.type == SDL_EVENT_KEY_UP;
     if (key && event.key.key == SDLK_TAB && !netGame && classicPeekKey(event.key)) return;
     if (paused) return;
     syncGraphics();
     layout();
-    if (netPlay_ && netPlay_->handleEvent(event)) return;
+    if (netPlay_ && netPlay_->gameEvent(event)) return;
     if (replayPlayer_ && handleReplayEvent(event)) return;
     const bool freePress = event.type == SDL_EVENT_KEY_DOWN && !event.key.repeat &&
                            !(event.key.mod & (SDL_KMOD_CTRL | SDL_KMOD_ALT | SDL_KMOD_GUI));

@@ -118,11 +118,11 @@ void Session::render(Ui& ui) {
             drawHud(ui);
     }
     camera = exact;
-    if (netPlay_) netPlay_->draw(ui);
     if (paused)
         drawPauseMenu(ui);
     else if (endState() != End::Running && !replayPlayer_) // a replay goes on: others may still fight
         drawEndPrompt(ui);
+    if (netPlay_) netPlay_->draw(ui); // over the menu: votes do not wait for it
     if (replayPlayer_) drawReplayBar(ui);
     static const bool check = environment("VYR_INPUT_CHECK").find_first_not_of('0') == 0;
     if (check) inputCheck();

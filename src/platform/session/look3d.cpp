@@ -1,6 +1,7 @@
 // The 3D look of a running game: what draws it, its camera, and where its points lie. The camera of the flat
 // looks stays the measure of the view: its middle is what the 3D camera looks at, its zoom how near it is.
 #include "platform/base/environment.h"
+#include "platform/session/net_play.h"
 #include "platform/session/session.h"
 #include "render/frame_probe.h"
 #include "render3d/core/gpu.h"
@@ -163,7 +164,7 @@ void Session::turnCamera3d(double seconds) {
     int count = 0;
     const bool* keys = SDL_GetKeyboardState(&count);
     const auto held = [&](KeyAction action) {
-        return config_.interactive && !cheatsOpen_ &&
+        return config_.interactive && !cheatsOpen_ && !(netPlay_ && netPlay_->typing()) &&
                        actionHeld(action, {keys, static_cast<std::size_t>(count)}, keyContext())
                    ? 1.0f
                    : 0.0f;

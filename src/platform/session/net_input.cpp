@@ -23,6 +23,8 @@ bool NetPlay::chatEvent(const SDL_Event& event) {
     const bool down = event.type == SDL_EVENT_KEY_DOWN;
     const bool enter = down && (event.key.key == SDLK_RETURN || event.key.key == SDLK_KP_ENTER);
     if (!chatOpen_) {
+        if (down && event.key.repeat && event.key.key == closedChat_) return true;
+        closedChat_ = down ? 0 : closedChat_;
         // At the end of the game Enter leads back to the menu.
         if (!enter || event.key.repeat || (event.key.mod & kCommandKeys) || game_.paused ||
             game_.endState() != Session::End::Running || session_.state != net::NetSession::Running)
@@ -41,6 +43,7 @@ bool NetPlay::chatEvent(const SDL_Event& event) {
     }
     if (enter || (down && event.key.key == SDLK_ESCAPE)) {
         closeChat();
+        closedChat_ = event.key.key;
     } else if (down && event.key.key == SDLK_BACKSPACE && !chatText_.empty()) {
         std::size_t last = chatText_.size() - 1;
         while (last > 0 && (chatText_[last] & 0xc0) == 0x80) --last;
@@ -49,21 +52,27 @@ bool NetPlay::chatEvent(const SDL_Event& event) {
     return down || event.type == SDL_EVENT_KEY_UP; // no game key acts while typing
 }
 
-bool NetPlay::handleEvent(const SDL_Event& event) {
+bool NetPlay::overlayEvent(const SDL_Event& event) {
     if (chatEvent(event)) return true;
     const bool down = event.type == SDL_EVENT_KEY_DOWN;
     if ((down || event.type == SDL_EVENT_KEY_UP) && event.key.key == SDLK_TAB) {
         showBoard_ = down;
         return true;
     }
+    const bool press = event.type == SDL_EVENT_MOUSE_BUTTON_DOWN;
+    if ((!press && event.type != SDL_EVENT_MOUSE_BUTTON_UP) || event.button.button != SDL_BUTTON_LEFT)
+        return false;
+    if (!press) return std::exchange(tookPress_, false);
+    return tookPress_ = click(event.button);
+}
+
+bool NetPlay::gameEvent(const SDL_Event& event) {
+    const bool down = event.type == SDL_EVENT_KEY_DOWN;
     const bool pauseKey = down && (event.key.key == SDLK_SPACE || event.key.key == SDLK_PAUSE);
-    if (pauseKey && !event.key.repeat && !(event.key.mod & kCommandKeys) && !game_.paused) {
+    if (pauseKey && !event.key.repeat && !(event.key.mod & kCommandKeys)) {
         togglePause();
         return true;
     }
-    if (event.type == SDL_EVENT_MOUSE_BUTTON_DOWN && event.button.button == SDL_BUTTON_LEFT &&
-        click(event.button))
-        return true;
     if (!pausedHard()) return false;
     // A release still ends what was held, but nothing new begins.
     if (event.type == SDL_EVENT_MOUSE_BUTTON_UP) game_.dropHeldInput();
@@ -71,18 +80,21 @@ bool NetPlay::handleEvent(const SDL_Event& event) {
            (down && event.key.key != SDLK_ESCAPE);
 }
 
+void NetPlay::press(const Button& button) {
+    switch (button.action) {
+    case Button::Drop: session_.drop(button.player); break;
+    case Button::Resume: session_.requestResume(); break;
+    case Button::Accept: session_.votePause(true); break;
+    case Button::Decline: session_.votePause(false); break;
+    }
+}
+
 bool NetPlay::click(const SDL_MouseButtonEvent& event) {
     const SDL_FPoint at{event.x, event.y};
     const auto hit = std::ranges::find_if(
         buttons_, [&](const Button& button) { return SDL_PointInRectFloat(&at, &button.rect); });
-    tookClick_ = hit != buttons_.end();
-    if (tookClick_) {
-        switch (hit->action) {
-        case Button::Drop: session_.drop(hit->player); break;
-        case Button::Resume: session_.requestResume(); break;
-        case Button::Accept: session_.votePause(true); break;
-        case Button::Decline: session_.votePause(false); break;
-        }
+    if (hit != buttons_.end()) {
+        press(*hit);
         return true;
     }
     bool anySelected = game_.anyUnitSelected();

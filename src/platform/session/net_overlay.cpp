@@ -54,7 +54,6 @@ struct OverlayText {
 void NetPlay::draw(Ui& ui) {
     static const bool boardAlways = !environment("VYR_MP_BOARD").empty();
     buttons_.clear();
-    if (chatOpen_) ui.activate = ui.back = false; // meant for the line, not for menu or prompt
     const OverlayText text(ui, Ui::labelScaleFor(game_.outputWidth, game_.outputHeight));
     drawPanel(ui, panel(SDL_GetTicks()));
     drawNotices(ui);

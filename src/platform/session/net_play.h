@@ -31,9 +31,11 @@ public:
     std::uint32_t resumedVersion = 0;
 
     // --- net_input.cpp -------------------------------------------------------------------------------------
-    bool handleEvent(const SDL_Event& event); // true: it was for the other players
-    // The last press was for the overlay, so its release is too.
-    bool tookClick() { return std::exchange(tookClick_, false); }
+    // Both return true when the event was theirs. The overlay's comes before everything else, also before the
+    // toolkit's, and so works under the open menu and after the end of the own game.
+    bool overlayEvent(const SDL_Event& event); // chat, the list of players, the panel's buttons, pings
+    bool gameEvent(const SDL_Event& event);    // the pause key, and no orders during a pause
+    bool typing() const { return chatOpen_; }
 
     // --- net_overlay.cpp -----------------------------------------------------------------------------------
     void draw(Ui& ui);
@@ -83,6 +85,7 @@ private:
     // net_input.cpp
     bool chatEvent(const SDL_Event& event);
     bool click(const SDL_MouseButtonEvent& event);
+    void press(const Button& button);
     void closeChat();
 
     // net_overlay.cpp
@@ -104,8 +107,9 @@ private:
     std::uint64_t endPhaseSince_ = 0;
     std::uint64_t surrenderAskedAt_ = 0; // 0: not
     bool showBoard_ = false;
-    bool tookClick_ = false;
+    bool tookPress_ = false; // of the left button; its release is the overlay's too
     bool chatOpen_ = false;
+    SDL_Keycode closedChat_ = 0; // the key that did, as long as it repeats
     std::string chatText_;
 };
 

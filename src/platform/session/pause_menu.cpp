@@ -192,7 +192,7 @@ void Session::drawEndPrompt(Ui& ui) {
     const float glow = 0.65f + 0.35f * std::sin(static_cast<float>(now % 1'000'000) / 300);
     ui.text(text, panel.x + w / 2, panel.y + 9, rgba(255, 226, 170, static_cast<int>(255 * glow)), s,
             Align::Centre);
-    const bool clicked = ui.released && !ui.touchScrolled && !(netPlay_ && netPlay_->tookClick());
+    const bool clicked = ui.released && !ui.touchScrolled;
     if (std::exchange(ui.activate, false) || std::exchange(ui.back, false) || clicked) leave = Leave::ToMenu;
 }
 

@@ -153,7 +153,10 @@ public:
     // ---------------------------------------------------------------- events.cpp
 
     void handleEvent(const SDL_Event& event); // mouse positions in screen pixels
-    void dropHeldInput();                     // ends every drag and lets go of pressed buttons
+    // True: it was for the other players of a network game. Where the toolkit gets events first, under the
+    // menu and after the end, these must not reach it.
+    bool overlayEvent(const SDL_Event& event);
+    void dropHeldInput(); // ends every drag and lets go of pressed buttons
 
     // ---------------------------------------------------------------- keys.cpp
 

@@ -28,6 +28,9 @@ protected:
     void start(const GameStart& wanted) {
         SessionConfig config;
         config.interactive = true;
+        start(wanted, config);
+    }
+    void start(const GameStart& wanted, const SessionConfig& config) {
         session = std::make_unique<Session>(
             screen.renderer, std::make_unique<GameData>(loadGameData(CORVANE_SAMPLE_DIR "/data", wanted)),
             settings, nullptr, nullptr, config);

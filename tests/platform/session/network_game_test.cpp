@@ -1,0 +1,65 @@
+// What the player does for the others in a running network game.
+#include "platform/session/network_game.h"
+
+#include <algorithm>
+
+using namespace vyr;
+using namespace vyr::platform;
+using net::NetEvent;
+using test::NetworkGame;
+
+namespace {
+
+constexpr std::string_view kPrompt = "Click or press Enter";
+
+} // namespace
+
+TEST_F(NetworkGame, ALineTypedIntoTheOwnDefeatIsSentAndNobodyLeaves) {
+    play(twoPlayers());
+    tap(SDLK_RETURN);
+    type("well ");
+    local->session->surrender();
+    ASSERT_TRUE(playUntil([&] { return shows(kPrompt); }));
+    type("played");
+    key(SDLK_RETURN, true);
+    SDL_Event repeat{}; // held a little too long
+    repeat.type = SDL_EVENT_KEY_DOWN;
+    repeat.key.key = SDLK_RETURN;
+    repeat.key.repeat = true;
+    send(repeat);
+    frame();
+    key(SDLK_RETURN, false);
+    EXPECT_TRUE(playUntil([&] {
+        return std::ranges::any_of(heard, [](const NetEvent& event) {
+            return event.kind == NetEvent::Chat && event.text == "well played";
+        });
+    }));
+    EXPECT_EQ(session->leave, Session::Leave::Stay);
+    tap(SDLK_RETURN); // now it is the prompt's
+    EXPECT_EQ(session->leave, Session::Leave::ToMenu);
+}
+
+TEST_F(NetworkGame, TheOpenMenuLeavesVotesChatAndPlayersAtWork) {
+    game::MpStart record = twoPlayers();
+    record.pauseConsent = 1;
+    play(record);
+    tap(SDLK_RETURN);
+    key(SDLK_TAB, true);
+    ASSERT_TRUE(playUntil([&] { return otherWorld->ticks > 5; }));
+    EXPECT_FALSE(shows("Players")); // the line has the keyboard
+    session->setPaused(true);
+    tap(SDLK_ESCAPE); // closes the line
+    EXPECT_TRUE(session->paused);
+    key(SDLK_TAB, true);
+    EXPECT_TRUE(shows("Players"));
+    key(SDLK_TAB, false);
+    EXPECT_FALSE(shows("Players"));
+
+    ASSERT_TRUE(other->requestPause());
+    ASSERT_TRUE(playUntil([&] { return local->session->voteRequester == 1; }));
+    clickOn("Accept");
+    EXPECT_TRUE(playUntil([&] { return other->paused; }));
+    EXPECT_TRUE(session->paused); // the menu below got no click
+    clickOn("Resume");
+    EXPECT_TRUE(playUntil([&] { return !other->paused; }));
+}
