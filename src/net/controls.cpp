@@ -3,6 +3,7 @@
 #include "net/session.h"
 
 #include <algorithm>
+#include <ranges>
 
 namespace vyr::net {
 
@@ -144,7 +145,8 @@ bool NetSession::movieDone(int player) const {
 }
 
 bool NetSession::drop(int player) {
-    if (!authority() || player == localPlayer || !active(player)) return false;
+    if (!authority() || player == localPlayer || !(active(player) || missing(player, currentTick + 1)))
+        return false;
     markLeft(player, dropTick(player), NetEvent::Dropped, "dropped");
     return true;
 }
@@ -169,22 +171,26 @@ bool NetSession::leaveDone(u64 now) const {
 void NetSession::applyControl(int player, const NetControl& control) {
     const int tick = static_cast<int>(currentTick);
     const bool newPause = !paused && canPause(player) && control.value == static_cast<u8>(pauseNumber_);
+    const auto playing = [&](int other) { return players[other].leftAt >= currentTick; };
     switch (control.kind) {
     case NetControl::Pause: {
         bool others = false; // whom the player has to ask
-        for (int i = 0; i < humans_; ++i) others |= i != player && players[i].leftAt >= currentTick;
+        for (int i = 0; i < humans_; ++i) others |= i != player && playing(i);
         if (newPause && !(start.pauseConsent && others)) applyPause(player);
         break;
     }
     case NetControl::InputDelay:
         delayChangePending_ = false;
-        if (control.value == inputDelay) break;
+        if (control.value == inputDelay || std::ranges::any_of(std::views::iota(0, player), playing)) break;
         inputDelay = control.value;
         stamper_.inputDelay = control.value;
         events.push_back(
             {.kind = NetEvent::InputDelay, .player = player, .value2 = control.value, .value3 = tick});
         break;
     case NetControl::Save:
+        // Each stops the game for a moment: a player may ask for the next one after a while.
+        if (players[player].savedAt != 0 && currentTick - players[player].savedAt < 5 * ticksPerSecond) break;
+        players[player].savedAt = currentTick;
         if (!savePending) events.push_back({.kind = NetEvent::SaveDue, .player = player, .value2 = tick});
         savePending = true;
         break;

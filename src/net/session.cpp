@@ -28,7 +28,7 @@ NetSession::NetSession(Transport& theTransport, NetConfig config, u64 now)
         made.player = link.player;
         made.startMessage = std::move(link.startMessage);
         made.reported.assign(players.size(), {.knownTick = lastBatchTick_});
-        made.lastHeardMs = now;
+        made.lastHeardMs = made.onTimeMs = now;
     }
     report.player = localPlayer;
 }
@@ -66,22 +66,8 @@ void NetSession::end(const std::string& reason) {
     events.push_back({.kind = NetEvent::Ended, .text = reason});
 }
 
-void NetSession::markLeft(int player, u32 tick, NetEvent::Kind kind, const std::string& text) {
-    if (players[player].leftAt != kNever) return;
-    players[player].leftAt = tick;
-    dirty_ = true;
-    events.push_back({.kind = kind, .player = player, .text = text});
-}
-
-u32 NetSession::dropTick(int player) const {
-    u32 tick = players[player].knownTick;
-    for (const LinkState& link : links)
-        if (link.player != player && active(link.player))
-            tick = std::max(tick, link.reported[player].knownTick);
-    return tick;
-}
-
 void NetSession::poll(u64 now) {
+    noteWhoIsOnTime(now); // this machine itself may have been away
     int peer = -1;
     std::vector<u8> datagram;
     while (transport.receive(peer, datagram)) {
@@ -91,6 +77,8 @@ void NetSession::poll(u64 now) {
         }
     }
     if (std::exchange(pauseStartPending_, false)) pauseStartMs_ = now;
+    if (state == Running) checkDropped(now);
+    if (state == Running) checkDifference();
     if (state != Finished) checkSilence(now);
 }
 
@@ -113,29 +101,6 @@ void NetSession::receive(int peer, Bytes datagram, u64 now) {
     }
 }
 
-// The first player who still hears others marks the silent ones as gone, for all.
-void NetSession::checkSilence(u64 now) {
-    std::vector<int> silent;
-    bool heard = false;
-    for (const LinkState& link : links) {
-        if (!active(link.player)) continue;
-        const u32 limit = link.heard ? linkTimeoutMs : firstContactTimeoutMs;
-        if (now - link.lastHeardMs < limit)
-            heard = true;
-        else
-            silent.push_back(link.player);
-    }
-    if (silent.empty() || state == Desynced) return;
-    if (!heard && !host) {
-        if (state == Running) end("the connection to the other players was lost");
-        return;
-    }
-    int first = 0;
-    while (first < humans_ && (!active(first) || std::ranges::contains(silent, first))) ++first;
-    if (first != localPlayer) return;
-    for (const int player : silent) markLeft(player, dropTick(player), NetEvent::Dropped, "connection lost");
-}
-
 void NetSession::flush(u64 now) {
     if (state == Finished) return;
     if (std::exchange(pauseStartPending_, false)) pauseStartMs_ = now;
@@ -154,8 +119,7 @@ void NetSession::flush(u64 now) {
         const bool live = active(link.player) || state == Leaving;
         const u64 since = now - link.lastSentMs;
         if (live ? !dirty_ && since < 40 : since < 200) continue;
-        transport.send(link.peer, buildPacket(link, now));
-        link.lastSentMs = now;
+        sendPackets(link, now);
     }
     dirty_ = false;
 }

@@ -107,7 +107,8 @@ public:
 
     NetSession(Transport& transport, NetConfig config, u64 now);
 
-    // --- Packets in and out: session.cpp, tick_packet.cpp --------------------------------------------------
+    // --- Packets in and out: session.cpp, tick_packet.cpp, presence.cpp
+    // -------------------------------------
     void poll(u64 now);
     void flush(u64 now);
     bool peersHave(u32 tick) const; // all players hold the local orders up to this tick
@@ -159,9 +160,11 @@ public:
         std::map<u32, Batch> batches; // not executed yet, or not held by everybody
         u32 knownTick = 0;            // the batches up to here are all held
         u32 leftAt = kNever;          // the last tick for which the orders count
+        u64 newsMs = 0;               // when the last of them came, from whomever
         std::vector<std::string> chat;
         u32 resumeMark = 0; // the number of the pause that the player last asked to end
         int pausesUsed = 0;
+        u32 savedAt = 0;   // when the player last had the game saved
         bool vote = false; // for the open request
         bool movieDone = false;
     };
@@ -177,7 +180,10 @@ public:
         std::map<u32, u64> pendingHashes; // of ticks that this machine has not reached
         u32 lastCompared = 0;
         u64 lastHeardMs = 0, lastSentMs = 0;
+        u64 onTimeMs = 0; // when the game last did not wait for the player
         bool heard = false;
+        u32 oddTick = 0; // first at which the player's world differed; 0: it does not
+        std::string oddDetail{};
         u32 peerStamp = 0; // to echo
         u64 stampAtMs = 0;
         double rtt = -1, rttDev = 0; // ms; negative: no sample yet
@@ -226,17 +232,29 @@ private:
     u32 firstTick() const { return start.startTick; }
 
     void receive(int peer, Bytes datagram, u64 now);
-    void checkSilence(u64 now);
     void markLeft(int player, u32 tick, NetEvent::Kind kind, const std::string& text);
     u32 dropTick(int player) const; // the newest batch that anybody holds
+
+    const LinkState* linkTo(int player) const;
+    u32 furthestTick() const; // no honest player can be beyond it
+    bool lost(const LinkState& link, u64 now) const;
+    int leader(u64 now) const; // the first player who is there: his word on who is not counts
+    bool believes(const LinkState& link, int gone, u32 leftAt, u64 now) const;
+    bool speaksFor(const LinkState& link, int player, u64 now) const;
+    void noteWhoIsOnTime(u64 now);
+    void checkSilence(u64 now);
+    void checkDropped(u64 now);
+    void checkDifference();
 
     Packet decodeTick(const LinkState& link, Bytes datagram) const;
     void handleTick(LinkState& link, Bytes datagram, u64 now);
     void measure(LinkState& link, u32 echo, u32 hold, u64 now);
-    void takeBatches(Packet& packet);
-    void takeChat(const Packet& packet);
-    std::vector<u8> buildPacket(const LinkState& link, u64 now) const;
-    void writeBatches(game::SaveWriter& out, const LinkState& link) const;
+    void takeBatches(const LinkState& link, Packet& packet, u64 now);
+    void takeChat(const LinkState& link, const Packet& packet, u64 now);
+    std::pair<double, double>
+    worstLink(u64 now) const; // its round trip, negative if not known, and deviation
+    void sendPackets(LinkState& link, u64 now);
+    bool writeBatches(game::SaveWriter& out, const LinkState& link, std::vector<u32>& next) const;
     void writeChat(game::SaveWriter& out, const LinkState& link) const;
 
     void closeBatch(u32 tick);

@@ -10,7 +10,9 @@ namespace vyr::net {
 using game::StampedOrder;
 using game::World;
 
-static constexpr std::size_t kBatchBytes = 16'384; // more orders wait for the next tick
+// Orders to a large group go in a few batches that fit into a packet each; very many in larger ones, so that
+// all are on their way within a moment.
+static constexpr std::size_t kBatchBytes = 900, kLargestBatch = 16'384, kMostTicks = 20;
 
 bool NetSession::authority() const {
     int first = 0;
@@ -41,14 +43,17 @@ void NetSession::closeBatch(u32 tick) {
     if (lastBatchTick_ >= tick) return;
     while (++lastBatchTick_ < tick) local().batches[lastBatchTick_] = {};
     Batch& batch = local().batches[tick];
+    std::vector<std::size_t> ends; // of the orders written one behind the other
     scratch_.buf.clear();
-    std::size_t taken = 0;
-    for (; taken < pendingOrders_.size(); ++taken) {
-        pendingOrders_[taken].tick = tick;
-        writeStampedOrder(scratch_, pendingOrders_[taken]);
-        if (taken > 0 && scratch_.buf.size() > kBatchBytes) break;
+    for (StampedOrder& order : pendingOrders_) {
+        order.tick = tick;
+        writeStampedOrder(scratch_, order);
+        ends.push_back(scratch_.buf.size());
     }
-    const auto rest = pendingOrders_.begin() + static_cast<std::ptrdiff_t>(taken);
+    const std::size_t most = std::clamp(scratch_.buf.size() / kMostTicks, kBatchBytes, kLargestBatch);
+    const auto fitting = std::ranges::upper_bound(ends, most) - ends.begin();
+    const auto taken = std::min(std::max<std::ptrdiff_t>(fitting, 1), std::ssize(pendingOrders_));
+    const auto rest = pendingOrders_.begin() + taken;
     batch.orders.assign(std::make_move_iterator(pendingOrders_.begin()), std::make_move_iterator(rest));
     pendingOrders_.erase(pendingOrders_.begin(), rest);
     batch.controls = std::exchange(pendingControls_, {});
@@ -101,9 +106,10 @@ void NetSession::step(World& world) {
 void NetSession::applyRecord(World& world, int player, const NetControl& control) {
     const bool surrenders = control.kind == NetControl::Surrender;
     if (surrenders && control.value != start.sideOf(player)) return;
-    if (!surrenders) { // only a side that nobody plays any more
+    if (!surrenders) { // only a side that nobody plays any more, and once
         for (int i = 0; i < humans_; ++i)
-            if (start.sideOf(i) == control.value && players[i].leftAt == kNever) return;
+            if (start.sideOf(i) == control.value && players[i].leftAt > world.ticks) return;
+        if (std::exchange(takenOver_[control.value], true)) return;
     }
     const game::MpRecord record{.tick = world.ticks + 1,
                                 .player = static_cast<u8>(player),
@@ -127,22 +133,36 @@ void NetSession::prune() {
     }
 }
 
-// The computer goes on for those who left, unless a partner still commands their side.
+// The computer goes on for those who left, unless a partner still commands their side. Asked for until it has
+// happened: whoever leads may leave too.
 void NetSession::checkTakeovers(const World& world) {
     if (!start.takeover || state != Running || !authority()) return;
     for (int i = 0; i < humans_; ++i) {
-        if (players[i].leftAt == kNever) continue;
         const int side = start.sideOf(i);
-        if (takenOver_[side] || !world.isHuman(side)) continue;
+        if (players[i].leftAt > currentTick || takenOver_[side] || !world.isHuman(side)) continue;
         bool partner = false;
         for (int j = 0; j < humans_; ++j) partner |= active(j) && start.sideOf(j) == side;
-        if (partner) continue;
-        takenOver_[side] = true;
-        queue(NetControl::Takeover, side);
+        if (!partner) queue(NetControl::Takeover, side);
     }
 }
 
 // --- Input delay and pace ----------------------------------------------------------------------------------
+
+// Whom this machine hears only by way of others is as far as two links.
+std::pair<double, double> NetSession::worstLink(u64 now) const {
+    double rtt = -1, deviation = 0;
+    bool detour = false;
+    for (const LinkState& link : links) {
+        if (!active(link.player) || link.rtt < 0) continue;
+        if (now - link.stampAtMs > 1000) {
+            detour = true;
+            continue;
+        }
+        rtt = std::max(rtt, link.rtt);
+        deviation = std::max(deviation, link.rttDev);
+    }
+    return {detour ? 2 * rtt : rtt, deviation};
+}
 
 // The delay covers the worst round trip: raised when that is wanted twice in a row or the game stands still,
 // lowered in steps when it is too long for two seconds.
@@ -152,17 +172,11 @@ void NetSession::evaluateDelay(u64 now) {
         return;
     lastDelayCheckMs_ = now;
     if (currentTick < firstTick() + 3 * ticksPerSecond) return;
-    double rtt = -1, deviation = 0;
+    auto [rtt, deviation] = worstLink(now);
     for (const LinkState& link : links) {
-        if (!active(link.player)) continue;
-        if (link.rtt >= 0) {
-            rtt = std::max(rtt, link.rtt);
-            deviation = std::max(deviation, link.rttDev);
-        }
-        if (link.peerRtt >= 0) {
-            rtt = std::max(rtt, static_cast<double>(link.peerRtt));
-            deviation = std::max(deviation, static_cast<double>(link.peerRttDev));
-        }
+        if (!active(link.player) || link.peerRtt < 0) continue;
+        rtt = std::max(rtt, static_cast<double>(link.peerRtt));
+        deviation = std::max(deviation, static_cast<double>(link.peerRttDev));
     }
     if (rtt < 0) return;
     const double ticks = std::ceil((0.5 * rtt + 2 * deviation + 25) * ticksPerSecond / 1000) + 1;

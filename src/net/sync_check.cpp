@@ -53,7 +53,7 @@ void NetSession::compare(LinkState& link, u32 tick, u64 hash) {
     if (tick <= firstTick()) return;
     const u64 own = hashAt(tick);
     if (!hashes_.contains(tick)) {
-        if (tick > lastHashedTick_) link.pendingHashes[tick] = hash;
+        if (tick > lastHashedTick_ && tick <= furthestTick()) link.pendingHashes[tick] = hash;
         return;
     }
     if (tick <= link.lastCompared) return;
@@ -62,9 +62,11 @@ void NetSession::compare(LinkState& link, u32 tick, u64 hash) {
         ++checksPassed;
         return;
     }
-    enterDesync(tick, cut(std::format("tick {}: {} has {:016x}, {} has {:016x}", tick,
-                                      playerName(localPlayer), own, playerName(link.player), hash),
-                          159));
+    if (link.oddTick != 0) return;
+    link.oddTick = tick;
+    link.oddDetail = cut(std::format("tick {}: {} has {:016x}, {} has {:016x}", tick, playerName(localPlayer),
+                                     own, playerName(link.player), hash),
+                         159);
 }
 
 // Only the first difference counts: all later ones follow from it.
@@ -73,6 +75,7 @@ void NetSession::enterDesync(u32 tick, const std::string& detail) {
     desyncTick = tick;
     state = Desynced;
     dirty_ = true;
+    if (links.size() > 1) local().leftAt = local().knownTick; // the others may go on
     report.tick = tick;
     report.detail = detail;
     report.start = encodeStart(start);

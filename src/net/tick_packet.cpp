@@ -14,8 +14,10 @@ using game::StampedOrder;
 
 namespace {
 
-constexpr std::size_t kFullPacket = 1200; // bytes: more would travel in pieces
-constexpr u32 kMostBatches = 64;          // of one player
+constexpr std::size_t kFullPacket = 1200;     // bytes: more would travel in pieces
+constexpr int kMostPackets = 8;               // at once
+constexpr std::size_t kLongestBatch = 20'000; // bytes: honest ones are shorter, and others must find room
+constexpr std::size_t kLongestLine = 120;
 constexpr int kMostLines = 8, kMostHashes = 4;
 constexpr u16 kNoRtt = 65535;
 constexpr std::string_view kPing = "\1PING ";
@@ -55,7 +57,11 @@ struct NetSession::Packet {
 
 // --- Out ---------------------------------------------------------------------------------------------------
 
-std::vector<u8> NetSession::buildPacket(const LinkState& link, u64 now) const {
+// As many as it takes to carry all that the receiver may lack, unless he seems to be away.
+void NetSession::sendPackets(LinkState& link, u64 now) {
+    std::vector<u32> next; // batch of each player
+    for (const Reported& reported : link.reported) next.push_back(reported.knownTick + 1);
+    link.lastSentMs = now;
     SaveWriter out = header(MsgType::Tick);
     out.u8(static_cast<u8>(localPlayer));
     out.u8(static_cast<u8>(players.size()));
@@ -64,12 +70,7 @@ std::vector<u8> NetSession::buildPacket(const LinkState& link, u64 now) const {
     out.u16(link.peerStamp ? static_cast<u16>(std::min<u64>(now - link.stampAtMs, 65535)) : 0);
     out.u32(currentTick);
 
-    double rtt = -1, deviation = 0;
-    for (const LinkState& other : links) {
-        if (!active(other.player) || other.rtt < 0) continue;
-        rtt = std::max(rtt, other.rtt);
-        deviation = std::max(deviation, other.rttDev);
-    }
+    const auto [rtt, deviation] = worstLink(now);
     out.u16(rtt < 0 ? kNoRtt : static_cast<u16>(std::min(rtt, 60000.0)));
     out.u16(static_cast<u16>(std::min(deviation, 60000.0)));
 
@@ -86,23 +87,30 @@ std::vector<u8> NetSession::buildPacket(const LinkState& link, u64 now) const {
         out.u32(hash->first);
         out.u64(hash->second);
     }
-    writeBatches(out, link);
-    writeChat(out, link);
-    return std::move(out.buf);
+    const std::size_t head = out.buf.size();
+    const int most = now - link.lastHeardMs < 1000 ? kMostPackets : 1;
+    bool more = true;
+    for (int i = 0; i < most && more; ++i) {
+        out.buf.resize(head);
+        more = writeBatches(out, link, next);
+        writeChat(out, link);
+        transport.send(link.peer, out.buf);
+    }
 }
 
-void NetSession::writeBatches(SaveWriter& out, const LinkState& link) const {
+// From `next` on; true: not all found room. The local player's come first: from nobody else can they come.
+bool NetSession::writeBatches(SaveWriter& out, const LinkState& link, std::vector<u32>& next) const {
     const std::size_t countAt = out.buf.size();
+    const int all = static_cast<int>(players.size());
     u16 count = 0;
     bool full = false;
     out.u16(0);
-    for (int i = 0; i < std::ssize(players) && !full; ++i) {
+    for (int turn = 0; turn < all && !full; ++turn) {
+        const int i = (localPlayer + turn) % all;
         if (i == link.player) continue;
         const Player& player = players[i];
-        u32 taken = 0;
-        for (auto at = player.batches.upper_bound(link.reported[i].knownTick);
-             at != player.batches.end() && at->first <= player.knownTick && taken < kMostBatches && !full;
-             ++at, ++taken) {
+        for (auto at = player.batches.lower_bound(next[i]);
+             at != player.batches.end() && at->first <= player.knownTick; ++at) {
             const std::size_t before = out.buf.size();
             const Batch& batch = at->second;
             out.u8(static_cast<u8>(i));
@@ -119,15 +127,18 @@ void NetSession::writeBatches(SaveWriter& out, const LinkState& link) const {
                 out.u8(batch.controls[c].kind);
                 out.u8(batch.controls[c].value);
             }
-            full = out.buf.size() > kFullPacket;
-            if (full && count > 0)
+            if (out.buf.size() > kFullPacket && count > 0) {
                 out.buf.resize(before);
-            else
-                ++count;
+                full = true;
+                break;
+            }
+            next[i] = at->first + 1;
+            ++count;
         }
     }
     out.buf[countAt] = static_cast<u8>(count);
     out.buf[countAt + 1] = static_cast<u8>(count >> 8);
+    return full;
 }
 
 void NetSession::writeChat(SaveWriter& out, const LinkState& link) const {
@@ -182,6 +193,7 @@ NetSession::Packet NetSession::decodeTick(const LinkState& link, Bytes datagram)
         Packet::From& from = packet.batches.emplace_back();
         from.player = playerByte("net: bad batch player");
         from.tick = in.u32();
+        const std::size_t before = in.left();
         for (int orders = in.u16(); orders > 0; --orders) {
             StampedOrder order;
             order.tick = from.tick;
@@ -199,11 +211,12 @@ NetSession::Packet NetSession::decodeTick(const LinkState& link, Bytes datagram)
             if (!wellFormed(control)) throw SaveError("net: bad control");
             from.batch.controls.push_back(control);
         }
+        if (before - in.left() > kLongestBatch) throw SaveError("net: batch too long");
     }
     for (int left = in.u8(); left > 0; --left) {
         const int author = playerByte("net: bad chat author");
         const u32 number = in.u32();
-        packet.lines.push_back({author, number, in.str()});
+        packet.lines.push_back({author, number, cut(in.str(), kLongestLine)});
     }
     expectEnd(in, "net");
     return packet;
@@ -224,32 +237,32 @@ void NetSession::handleTick(LinkState& link, Bytes datagram, u64 now) {
     for (std::size_t i = 0; i < players.size(); ++i) {
         const Reported& reported = packet.rows[i].reported;
         Reported& held = link.reported[i];
-        held.knownTick = std::max(held.knownTick, reported.knownTick);
+        held.knownTick = std::max(held.knownTick, std::min(reported.knownTick, furthestTick()));
         held.chat = std::max(held.chat, reported.chat);
         held.leftAt = reported.leftAt;
     }
-    takeBatches(packet);
-    takeChat(packet);
+    takeBatches(link, packet, now);
+    takeChat(link, packet, now);
 
     for (int i = 0; i < std::ssize(players); ++i) {
-        if (i == localPlayer || packet.rows[i].resumeMark <= players[i].resumeMark) continue;
-        players[i].resumeMark = packet.rows[i].resumeMark;
+        const u32 mark = packet.rows[i].resumeMark; // of the next pause at most: the peer may be ahead
+        if (i == localPlayer || mark <= players[i].resumeMark || mark > pauseNumber_ + 1) continue;
+        players[i].resumeMark = mark;
         dirty_ = true;
     }
     checkResume();
 
-    for (int i = 0; i < std::ssize(players); ++i) {
+    for (int i = 0; i < std::ssize(players) && state != Desynced; ++i) {
         const u32 left = packet.rows[i].reported.leftAt;
-        if (left == kNever) continue;
-        if (i != localPlayer)
+        if (left < players[i].leftAt && i != localPlayer && believes(link, i, left, now))
             markLeft(i, left, NetEvent::Left, "");
-        else if (local().leftAt == kNever && state == Running)
-            end("you were dropped from the game");
     }
     for (const auto& [tick, hash] : packet.hashes) compare(link, tick, hash);
-    if (packet.desyncTick != 0 && desyncTick == 0)
-        enterDesync(packet.desyncTick, playerName(link.player) + " reports a desync at tick " +
-                                           std::to_string(packet.desyncTick));
+    if (packet.desyncTick != 0 && link.oddTick == 0) {
+        link.oddTick = packet.desyncTick;
+        link.oddDetail =
+            playerName(link.player) + " reports a desync at tick " + std::to_string(packet.desyncTick);
+    }
 }
 
 // The peer returned a stamp of ours and says how long it held it.
@@ -266,22 +279,24 @@ void NetSession::measure(LinkState& link, u32 echo, u32 hold, u64 now) {
     }
 }
 
-void NetSession::takeBatches(Packet& packet) {
+void NetSession::takeBatches(const LinkState& link, Packet& packet, u64 now) {
     for (Packet::From& from : packet.batches) {
         Player& player = players[from.player];
-        if (from.player == localPlayer || from.tick <= player.knownTick) continue;
+        if (!speaksFor(link, from.player, now) || from.tick <= player.knownTick || from.tick > furthestTick())
+            continue;
         player.batches.try_emplace(from.tick, std::move(from.batch));
         while (player.batches.contains(player.knownTick + 1)) {
             ++player.knownTick;
+            player.newsMs = now;
             dirty_ = true;
         }
     }
 }
 
-void NetSession::takeChat(const Packet& packet) {
+void NetSession::takeChat(const LinkState& link, const Packet& packet, u64 now) {
     for (const Packet::Line& line : packet.lines) {
         std::vector<std::string>& held = players[line.author].chat;
-        if (line.author == localPlayer || line.number != held.size() + 1) continue; // it comes again
+        if (!speaksFor(link, line.author, now) || line.number != held.size() + 1) continue; // it comes again
         held.push_back(line.text);
         dirty_ = true;
         NetEvent event{.kind = NetEvent::Chat, .player = line.author, .text = line.text};
@@ -295,7 +310,7 @@ void NetSession::takeChat(const Packet& packet) {
 
 void NetSession::sendChat(const std::string& text) {
     if (text.empty() || state == Finished) return;
-    local().chat.push_back(cut(text, 120));
+    local().chat.push_back(cut(text, kLongestLine));
     dirty_ = true;
 }
 

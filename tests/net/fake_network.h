@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <memory>
 #include <random>
+#include <set>
 #include <span>
 #include <string>
 #include <vector>
@@ -50,6 +51,11 @@ public:
 
     Machine& operator[](int index) { return *machines_[static_cast<std::size_t>(index)]; }
 
+    void cut(int one, int other, bool on = true) { // the connection between two machines
+        const auto pair = std::minmax(one, other);
+        on ? (void)cuts_.insert(pair) : (void)cuts_.erase(pair);
+    }
+
     std::uint64_t now = 1000;
     int lost = 0, doubled = 0;    // percent
     int delay = 0, jitter = 0;    // ms
@@ -58,7 +64,9 @@ public:
 private:
     void carry(int from, int to, std::span<const std::uint8_t> datagram) {
         const auto percent = [this](int share) { return static_cast<int>(random_() % 100) < share; };
-        if (machines_[from]->unplugged || machines_[to]->unplugged || datagram.size() > largest) return;
+        if (machines_[from]->unplugged || machines_[to]->unplugged || datagram.size() > largest ||
+            cuts_.contains(std::minmax(from, to)))
+            return;
         for (int copies = percent(lost) ? 0 : percent(doubled) ? 2 : 1; copies > 0; --copies)
             machines_[to]->waiting.push_back(
                 {now + static_cast<std::uint64_t>(
@@ -69,6 +77,7 @@ private:
 
     std::mt19937 random_;
     std::vector<std::unique_ptr<Machine>> machines_;
+    std::set<std::pair<int, int>> cuts_;
 };
 
 } // namespace vyr::test

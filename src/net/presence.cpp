@@ -1,0 +1,140 @@
+// Who is still in the game: silent links, players who left or are said to have left, worlds that differ. A
+// player's program may say anything, so what it says of others counts only as far as it can harm nobody but
+// him.
+#include "net/session.h"
+
+#include <algorithm>
+
+namespace vyr::net {
+
+namespace {
+
+constexpr u64 kDirectMs = 300;     // after which a player's orders and lines may come by way of others
+constexpr u64 kQuietMs = 2000;     // after which anybody may say that a player has left
+constexpr u32 kFurthestAhead = 61; // ticks beyond the newest batch of this machine: the longest delay
+
+} // namespace
+
+const NetSession::LinkState* NetSession::linkTo(int player) const {
+    const auto link = std::ranges::find(links, player, &LinkState::player);
+    return link == links.end() ? nullptr : &*link;
+}
+
+// Nobody runs past a tick for which this player's batch is missing.
+u32 NetSession::furthestTick() const {
+    return lastBatchTick_ + kFurthestAhead;
+}
+
+void NetSession::markLeft(int player, u32 tick, NetEvent::Kind kind, const std::string& text) {
+    u32& leftAt = players[player].leftAt;
+    if (tick >= leftAt) return;
+    const bool first = leftAt == kNever;
+    leftAt = tick;
+    dirty_ = true;
+    if (first) events.push_back({.kind = kind, .player = player, .text = text});
+}
+
+u32 NetSession::dropTick(int player) const {
+    u32 tick = players[player].knownTick;
+    for (const LinkState& link : links)
+        if (link.player != player && active(link.player))
+            tick = std::max(tick, link.reported[player].knownTick);
+    return tick;
+}
+
+// --- Silence -----------------------------------------------------------------------------------------------
+
+// The game has waited for the player for too long, and he is silent or talks about other things. Whose orders
+// come by way of others is never waited for that long, nor is anybody during a pause.
+bool NetSession::lost(const LinkState& link, u64 now) const {
+    const u64 limit = link.heard ? linkTimeoutMs : firstContactTimeoutMs, awaited = now - link.onTimeMs;
+    return awaited >= limit && (now - link.lastHeardMs >= limit || awaited >= 2 * limit);
+}
+
+int NetSession::leader(u64 now) const {
+    for (int i = 0; i < humans_; ++i) {
+        const LinkState* link = linkTo(i);
+        if (active(i) && (i == localPlayer || (link && !lost(*link, now)))) return i;
+    }
+    return localPlayer;
+}
+
+void NetSession::noteWhoIsOnTime(u64 now) {
+    for (LinkState& link : links)
+        if (paused || savePending || !missing(link.player, currentTick + 1)) link.onTimeMs = now;
+}
+
+// The leader marks the lost ones as gone, for all.
+void NetSession::checkSilence(u64 now) {
+    noteWhoIsOnTime(now);
+    std::vector<int> gone;
+    bool heard = false;
+    for (const LinkState& link : links) {
+        if (lost(link, now))
+            gone.push_back(link.player);
+        else
+            heard |= active(link.player);
+    }
+    if (gone.empty() || state == Desynced) return;
+    if (!heard && !host && !alone()) {
+        if (state == Running) end("the connection to the other players was lost");
+        return;
+    }
+    if (leader(now) != localPlayer) return;
+    for (const int player : gone) markLeft(player, dropTick(player), NetEvent::Dropped, "connection lost");
+}
+
+// --- What one player says of another -----------------------------------------------------------------------
+
+// May the peer hand on the player's orders and lines?
+bool NetSession::speaksFor(const LinkState& link, int player, u64 now) const {
+    if (player == localPlayer) return false;
+    const LinkState* direct = linkTo(player);
+    return link.player == player || !direct || now - direct->lastHeardMs > kDirectMs;
+}
+
+bool NetSession::believes(const LinkState& link, int gone, u32 leftAt, u64 now) const {
+    if (leftAt > furthestTick()) return false;
+    if (link.player == gone) return active(gone) && leftAt >= players[gone].knownTick;
+    if (link.player == leader(now)) return true;
+    const LinkState* direct = linkTo(gone);
+    return active(gone) && now - players[gone].newsMs > kQuietMs &&
+           (!direct || now - direct->lastHeardMs > kQuietMs);
+}
+
+// Has the game gone on without the local player? The leader knows; if that is he himself, the others must
+// agree.
+void NetSession::checkDropped(u64 now) {
+    const int first = leader(now);
+    int heard = 0, agree = 0;
+    for (const LinkState& link : links) {
+        if (!active(link.player) || now - link.lastHeardMs > kQuietMs) continue;
+        if (first != localPlayer && link.player != first) continue;
+        ++heard;
+        agree += link.reported[localPlayer].leftAt != kNever;
+    }
+    if (heard > 0 && agree == heard) end("you were dropped from the game");
+}
+
+// A world that differs from those of most players is its owner's trouble alone. Without a majority nobody
+// knows who is right, and the game stops.
+void NetSession::checkDifference() {
+    u32 tick = kNever;
+    const std::string* detail = nullptr;
+    for (const LinkState& link : links) {
+        if (!active(link.player) || link.oddTick == 0 || link.oddTick >= tick) continue;
+        tick = link.oddTick;
+        detail = &link.oddDetail;
+    }
+    if (!detail) return;
+    int all = 1, same = 1, open = 0;
+    for (const LinkState& link : links) {
+        if (!active(link.player)) continue;
+        ++all;
+        if (link.oddTick != 0) continue;
+        ++(link.lastCompared >= tick ? same : open);
+    }
+    if (2 * (same + open) <= all) enterDesync(tick, std::string(*detail));
+}
+
+} // namespace vyr::net
