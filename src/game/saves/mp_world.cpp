@@ -1,6 +1,7 @@
 #include "game/saves/mp_world.h"
 
 #include "game/missions/coop.h"
+#include "game/saves/world_state.h"
 #include "game/world/world.h"
 
 #include <algorithm>
@@ -27,6 +28,12 @@ void applyMpCampaign(World& world, const MpStart& start, const formats::TechPos*
     world.setHumanSides(static_cast<u8>(start.humanMask()), true);
     if (partner >= 0) world.coopScaleEnemies();
     world.setMpRules(start.rules);
+}
+
+void resumeMpWorld(World& world, const MpStart& start, std::span<const u8> state, u32 version) {
+    loadWorldState(world, state, version);
+    for (i32 i = 0; i < start.humanCount(); ++i)
+        if (!start.players[i].left) world.ai[start.sideOf(i)][1] = 0;
 }
 
 bool applyMpRecord(World& world, const MpRecord& record) {

@@ -115,9 +115,7 @@ int App::runReplayVerify() {
     try {
         const game::Replay replay = readReplayFile(options.replay);
         const GameData data = loadGameData(dataDir, gameStartOf(replay.start));
-        const std::unique_ptr<game::World> world = makeMpWorld(data, replay.start);
-        if (!replay.resumeWorld.empty())
-            game::loadWorldState(*world, replay.resumeWorld, replay.resumeVersion);
+        const std::unique_ptr<game::World> world = makeReplayWorld(data, replay);
         const game::ReplayVerdict verdict = game::verifyReplay(*world, replay);
         std::printf("REPLAY-RESULT status=%s ticks=%u hash=%016" PRIx64 " recorded=%016" PRIx64
                     " checks=%u mismatches=%u first_mismatch=%u orders=%zu\n",

@@ -119,8 +119,8 @@ std::string writeMpSave(const game::MpStart& start, std::span<const std::uint8_t
     return writeFileAtomic(target, game::encodeMpSave(start, saveFile), error) ? target : "";
 }
 
-bool loadMpSaveWorld(game::World& world, const std::string& path, std::vector<std::uint8_t>& bytes,
-                     std::uint32_t& version, std::string& error) {
+bool loadMpSaveWorld(game::World& world, const game::MpStart& start, const std::string& path,
+                     std::vector<std::uint8_t>& bytes, std::uint32_t& version, std::string& error) {
     if (path.empty()) {
         error = "this computer does not have the saved game";
         return false;
@@ -129,7 +129,7 @@ bool loadMpSaveWorld(game::World& world, const std::string& path, std::vector<st
         const game::MpSave save = game::decodeMpSave(readWhole(path));
         std::span<const std::uint8_t> section;
         const game::SaveMeta meta = game::readSaveFile(save.save, section);
-        game::loadWorldState(world, section, meta.version);
+        game::resumeMpWorld(world, start, section, meta.version);
         bytes.assign(section.begin(), section.end());
         version = meta.version;
         return true;

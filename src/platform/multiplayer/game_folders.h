@@ -35,8 +35,8 @@ std::string writeMpSave(const game::MpStart& start, std::span<const std::uint8_t
                         std::string& error);
 // Also hands out the world's bytes and their version, for the replay. The world of a failed load is of no
 // use.
-bool loadMpSaveWorld(game::World& world, const std::string& path, std::vector<std::uint8_t>& bytes,
-                     std::uint32_t& version, std::string& error);
+bool loadMpSaveWorld(game::World& world, const game::MpStart& start, const std::string& path,
+                     std::vector<std::uint8_t>& bytes, std::uint32_t& version, std::string& error);
 
 // --- Replays -----------------------------------------------------------------------------------------------
 

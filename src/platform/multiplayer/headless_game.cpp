@@ -163,8 +163,9 @@ void HeadlessGame::begin() {
     net_ = connect_->takeGame(steadyMs());
     session_ = net_->session.get();
     world_ = makeMpWorld(*data_, start_);
-    if (std::string error; start_.savedGame != 0 && !loadMpSaveWorld(*world_, connect_->resumePath,
-                                                                     resumedWorld_, resumedVersion_, error))
+    if (std::string error;
+        start_.savedGame != 0 &&
+        !loadMpSaveWorld(*world_, start_, connect_->resumePath, resumedWorld_, resumedVersion_, error))
         throw Failure("cannot load the saved game: " + error);
 
     player_ = session_->localPlayer;

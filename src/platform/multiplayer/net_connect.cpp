@@ -213,6 +213,7 @@ static void rulesOfSave(net::LobbySettings& settings, const game::MpStart& start
     } else if (settings.map != start.map) {
         settings.map = settings.mapTitle = start.map;
     }
+    settings.mapPlayers = start.humanCount(); // who played may come back, and nobody else
     settings.techLevel = start.techLevel;
     settings.credits = start.credits;
     settings.startingUnits = start.startingUnits;

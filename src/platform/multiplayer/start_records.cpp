@@ -145,4 +145,11 @@ std::unique_ptr<game::World> makeMpWorld(const GameData& data, const game::MpSta
     return world;
 }
 
+std::unique_ptr<game::World> makeReplayWorld(const GameData& data, const game::Replay& replay) {
+    auto world = makeMpWorld(data, replay.start);
+    if (!replay.resumeWorld.empty())
+        game::resumeMpWorld(*world, replay.start, replay.resumeWorld, replay.resumeVersion);
+    return world;
+}
+
 } // namespace vyr::platform

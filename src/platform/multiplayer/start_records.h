@@ -2,6 +2,7 @@
 #pragma once
 
 #include "formats/data/content.h"
+#include "game/saves/replay.h"
 #include "game/world/world.h"
 #include "net/lobby_state.h"
 #include "platform/base/settings.h"
@@ -31,5 +32,6 @@ std::uint64_t mpContentHash(const std::string& dataDir, const net::LobbySettings
 // The record may come from somebody else: throws when it names files outside the game's folders.
 GameStart gameStartOf(const game::MpStart& start);
 std::unique_ptr<game::World> makeMpWorld(const GameData& data, const game::MpStart& start);
+std::unique_ptr<game::World> makeReplayWorld(const GameData& data, const game::Replay& replay);
 
 } // namespace vyr::platform

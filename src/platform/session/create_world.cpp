@@ -43,18 +43,15 @@ std::unique_ptr<game::World> Session::makeWorld() {
     game::Rules rules = rulesOf(*data);
     rules.poolsMayGrow = settings_.unitLimit;
     if (config_.replay) {
-        auto made = makeMpWorld(*data, config_.replay->start);
-        if (!config_.replay->resumeWorld.empty())
-            game::loadWorldState(*made, config_.replay->resumeWorld, config_.replay->resumeVersion);
         replayPlayer_ = std::make_unique<game::ReplayPlayer>(*config_.replay);
-        return made;
+        return makeReplayWorld(*data, *config_.replay);
     }
     if (const auto& start = data->start.mp) {
         auto made = makeMpWorld(*data, *start);
         std::string error;
         if (netPlay_ && start->savedGame != 0 &&
-            !loadMpSaveWorld(*made, data->start.mpSave, netPlay_->resumedWorld, netPlay_->resumedVersion,
-                             error))
+            !loadMpSaveWorld(*made, *start, data->start.mpSave, netPlay_->resumedWorld,
+                             netPlay_->resumedVersion, error))
             throw std::runtime_error(error);
         return made;
     }

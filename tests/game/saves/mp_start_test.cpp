@@ -2,6 +2,7 @@
 
 #include "game/saves/mp_world.h"
 #include "game/saves/serializer.h"
+#include "game/saves/world_state.h"
 #include "game/support/flat_world.h"
 
 #include <gtest/gtest.h>
@@ -152,4 +153,20 @@ TEST(MpStart, RecordsConcernHumanSidesAlone) {
     runMpTick(game.world, {&surrender, 1}, {});
     EXPECT_EQ(game.world.sideOutcome[1], 2);
     EXPECT_EQ(game.world.sideOutcome[2], 0);
+}
+
+TEST(MpStart, WhoComesBackToASavedGameHasHisSideForHimself) {
+    Game game;
+    game.world.skirmish = 1;
+    for (const int side : {0, 1, 2}) game.unit(side, Tank, 5 + 4 * side, 5);
+    game.world.setHumanSides(7, true);
+    for (const u8 side : {u8{1}, u8{2}}) EXPECT_TRUE(applyMpRecord(game.world, {.kind = 3, .side = side}));
+    const std::vector<u8> state = saveWorldState(game.world);
+
+    MpStart start = startWith({player(true, 0), player(true, 1), player(true, 2)});
+    start.players[2].left = true;
+    Game resumed;
+    resumeMpWorld(resumed.world, start, state, kSaveVersion);
+    EXPECT_FALSE(resumed.world.aiActive(1));
+    EXPECT_TRUE(resumed.world.aiActive(2));
 }

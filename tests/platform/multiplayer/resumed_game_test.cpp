@@ -1,0 +1,47 @@
+// A saved game of several players is taken up again in a lobby that was opened for another one.
+#include "game/saves/save_file.h"
+#include "platform/multiplayer/net_connect.h"
+#include "platform/multiplayer/start_records.h"
+#include "platform/session/save_slots.h"
+#include "support/port.h"
+#include "support/temp_dir.h"
+
+#include <gtest/gtest.h>
+
+#include <chrono>
+#include <thread>
+
+using namespace vyr;
+using namespace vyr::platform;
+
+TEST(ResumedGame, AllWhoPlayedItFindASeat) {
+    const test::TempDir dir;
+    setSavesDirOverride(dir.path().string());
+    game::MpStart played;
+    played.map = "4PLAY1.MAP";
+    for (const char* name : {"Osprey", "Kestrel", "Merlin"}) played.players.push_back({.name = name});
+    const GameStart start = gameStartOf(played);
+    const GameData data = loadGameData(CORVANE_SAMPLE_DIR "/data", start);
+    const auto world = makeMpWorld(data, played);
+    played.startTick = 1;
+    std::string error;
+    const std::string save =
+        writeMpSave(played, game::writeSharedSaveFile(saveMetaOf(start, 0), *world), error);
+    ASSERT_NE(save, "") << error;
+
+    const std::uint16_t port = test::ownPort();
+    const auto host = NetConnect::host({}, {.name = "Osprey"}, port, 1, error); // on a map for two
+    ASSERT_TRUE(host) << error;
+    ASSERT_TRUE(host->hostLoad(save, error)) << error;
+    std::uint64_t now = 1000;
+    std::vector<std::unique_ptr<NetConnect>> joiners;
+    for (const char* name : {"Kestrel", "Merlin"})
+        joiners.push_back(NetConnect::join("127.0.0.1:" + std::to_string(port), name, 1, now, error));
+    for (int i = 0; i < 200 && host->lobby().rows.size() < 3; ++i, now += 10) {
+        host->poll(now);
+        for (const auto& joiner : joiners) joiner->poll(now);
+        std::this_thread::sleep_for(std::chrono::milliseconds(2));
+    }
+    EXPECT_EQ(host->lobby().rows.size(), 3u) << host->statusLines().back();
+    setSavesDirOverride("");
+}
