@@ -115,7 +115,8 @@ void NetPlay::drawPanel(Ui& ui, const Panel& panel) {
     const float bodyHeight =
         ui.wrapped(panel.body, {0, 0, width - 2 * pad, 10'000}, kBody, b, 0, false).height;
     const float height = 2 * pad + titleHeight + 6 * b + bodyHeight + (panel.buttons.empty() ? 0 : 34 * b);
-    const SDL_FRect rect{std::round((w - width) / 2), std::round(0.12f * h), width, height};
+    const float top = game_.paused ? 0.02f : 0.12f; // above the menu
+    const SDL_FRect rect{std::round((w - width) / 2), std::round(top * h), width, height};
     const bool stop = !stopText_.empty();
     ui.panel(rect, kPanel);
     ui.outline(rect, stop ? kStop : kAmber);

@@ -1,5 +1,6 @@
 // A saved game of several players is taken up again in a lobby that was opened for another one.
 #include "game/saves/save_file.h"
+#include "platform/multiplayer/game_folders.h"
 #include "platform/multiplayer/net_connect.h"
 #include "platform/multiplayer/start_records.h"
 #include "platform/session/save_slots.h"

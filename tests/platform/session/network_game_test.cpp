@@ -57,9 +57,13 @@ TEST_F(NetworkGame, TheOpenMenuLeavesVotesChatAndPlayersAtWork) {
 
     ASSERT_TRUE(other->requestPause());
     ASSERT_TRUE(playUntil([&] { return local->session->voteRequester == 1; }));
+    frame();
+    screen.save("vote-over-menu");
     clickOn("Accept");
     EXPECT_TRUE(playUntil([&] { return other->paused; }));
     EXPECT_TRUE(session->paused); // the menu below got no click
+    frame();
+    screen.save("pause-over-menu");
     clickOn("Resume");
     EXPECT_TRUE(playUntil([&] { return !other->paused; }));
 }
