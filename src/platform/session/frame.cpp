@@ -13,6 +13,8 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdio>
+#include <cstdlib>
+#include <numbers>
 #include <optional>
 #include <tuple>
 
@@ -301,12 +303,20 @@ void Session::configureMap(float seconds, bool lit, render::VehicleMotion* vehic
         effects->anchors = map_->anchors;
     }
     map_->orderFeedback = &feedback_;
-    map_->groupNumberMode = modern ? settings_.groupNumbers : 0;
+    static const std::string numbers = environment("VYR_GROUP_NUMBERS");
+    map_->groupNumberMode = !modern                 ? 0
+                            : numbers.empty()       ? settings_.groupNumbers
+                            : numbers == "off"      ? 0
+                            : numbers == "selected" ? 1
+                                                    : 2;
     map_->infantryScale = infantryScaleDrawn();
     map_->badgeFont = skin_->font(true);
     map_->controlGroups = &groups;
     map_->sceneLight = lit ? &light_ : nullptr;
     map_->ambientTint = averageLight(light_);
+    const std::array<float, 3> sun = paintedSun();
+    map_->sunDir = light_.sunDirection(sun);
+    map_->sunAzimuth = std::atan2(-sun[0], sun[2]) * 180 / std::numbers::pi_v<float>;
     map_->sceneLights = lit && light_.night > 0 ? lamps_.get() : nullptr;
     map_->bloom = lit ? bloom_.get() : nullptr;
     map_->hdr = lit ? hdrIfOn() : nullptr;

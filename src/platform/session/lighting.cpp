@@ -13,9 +13,16 @@ namespace {
 constexpr std::array<float, 3> kSun{-0.5416731f, 0.6427912f, -0.5416731f}; // of the painted shadows
 } // namespace
 
+// Where the sun stood when the ground in view was painted.
+std::array<float, 3> Session::paintedSun() const {
+    if (!baker_ || !baker_->faithful) return kSun;
+    const auto sun = render3d::DesignedTerrain::faithfulBakeSun();
+    return {sun.x, sun.y, sun.z};
+}
+
 // The colour of open ground under this light.
-render::Rgb Session::averageLight(const render::SceneLight& light) {
-    const float direct = 0.55f * light.sunDirection(kSun)[1], sum = direct + 0.62f;
+render::Rgb Session::averageLight(const render::SceneLight& light) const {
+    const float direct = 0.55f * light.sunDirection(paintedSun())[1], sum = direct + 0.62f;
     render::Rgb colour{1, 1, 1};
     for (std::size_t i = 0; i < 3 && sum > 0; ++i)
         colour[i] = (direct * light.sun[i] + 0.62f * light.ambient[i]) / sum;
@@ -34,9 +41,7 @@ void Session::updateGround2d(bool lit) {
                       : light_;
     render3d::TerrainBaker::Light light;
     if (lit && !fixed.neutral) {
-        const auto base = settings_.terrain2d == 3 ? render3d::DesignedTerrain::faithfulBakeSun()
-                                                   : render3d::Terrain::sunDirection();
-        const float direct = 0.78f * fixed.sunDirection({base.x, base.y, base.z})[1], sum = direct + 0.46f;
+        const float direct = 0.78f * fixed.sunDirection(paintedSun())[1], sum = direct + 0.46f;
         light = {fixed.sunAzimuth, fixed.sunElevation, {}, {}, fixed.saturation};
         for (std::size_t i = 0; i < 3; ++i) {
             const float open = sum > 0 ? (direct * fixed.sun[i] + 0.46f * fixed.ambient[i]) / sum : 1;
@@ -125,7 +130,6 @@ void Session::updateWildlife(const float (&area)[4], float seconds) {
     if (!paused && !tacticalPause) wildlifeClock_ += static_cast<double>(seconds);
     wildlife_->update(*world, wildlifeClock_, area, light_.night, map_->shroudOn);
     map_->wildlife = wildlife_.get();
-    map_->sunDir = light_.sunDirection(kSun);
 }
 
 } // namespace vyr::platform

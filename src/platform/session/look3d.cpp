@@ -14,6 +14,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdlib>
 #include <format>
 #include <limits>
 #include <numbers>
@@ -178,12 +179,37 @@ void Session::turnCamera3d(double seconds) {
     look3d_.renderer->view.constrainPose(look3d_.yaw, look3d_.tilt);
 }
 
+// The richest look has a ground of its own: only there is land around the map, and only there a calmer grade.
+bool Session::richGround() const {
+    return in3d() && settings_.reimagined && settings_.terrain3d == 2;
+}
+
+// Whether all of the map is in view.
+bool Session::seesWholeMap3d() const {
+    const render3d::View3D& view = look3d_.renderer->view;
+    if (!look3d_.renderer->drawn()) return false;
+    SDL_FPoint low{1e9f, 1e9f}, high{-1e9f, -1e9f};
+    for (int corner = 0; corner < 4; ++corner) {
+        float x = 0, y = 0;
+        if (!view.worldToScreen(corner % 2 ? 32 * static_cast<float>(world->width) : 0,
+                                corner / 2 ? 32 * static_cast<float>(world->height) : 0, 0, x, y))
+            return false;
+        low = {std::min(low.x, x), std::min(low.y, y)};
+        high = {std::max(high.x, x), std::max(high.y, y)};
+    }
+    return high.x - low.x <= static_cast<float>(fieldWidth) &&
+           high.y - low.y <= static_cast<float>(fieldHeight);
+}
+
 // Where the middle of the view may lie.
 SDL_FRect Session::centreRange3d() const {
     static const std::string margin = environment("VYR_CAM_MARGIN");
-    const float beyond = !margin.empty()             ? std::strtof(margin.c_str(), nullptr) * 32
-                         : settings_.mapSurroundings ? 160.0f
-                                                     : 0.0f;
+    static const bool stormOff = std::getenv("VYR_SANDSTORM_OFF") != nullptr;
+    // A map that fits into the window may lie anywhere in the storm around it.
+    if (settings_.shroudLook == 1 && !stormOff && seesWholeMap3d()) return {-1e7f, -1e7f, 2e7f, 2e7f};
+    const float beyond = !margin.empty() ? std::strtof(margin.c_str(), nullptr) * 32
+                         : richGround() && settings_.mapSurroundings ? 160.0f
+                                                                     : 0.0f;
     const float c = std::cos(look3d_.yaw), s = std::sin(look3d_.yaw);
     const float hw = static_cast<float>(fieldWidth) / (2 * camera.zoom),
                 hh = static_cast<float>(fieldHeight) / (2 * camera.zoom);
@@ -378,17 +404,18 @@ void Session::drawBattlefield3d(float seconds, render::VehicleMotion* vehicles,
     const render::DropInSource* dropIn = view.models() ? state.models.get() : nullptr;
     if (lamps_) lamps_->dropIn = dropIn;
     const bool lit = prepareLighting(area);
+    static const bool gradeOff = std::getenv("VYR_GRADE_OFF") != nullptr;
+    if (lit && richGround() && settings_.naturalGrade && !gradeOff) render::calmDayCast(light_);
     updateWildlife(area, seconds);
     configureMap(seconds, lit, vehicles);
     static const bool noWrecks = !environment("VYR_WRECKS_OFF").empty();
-    const bool wrecks = settings_.vehicleWrecks && !noWrecks && view.models();
+    const bool wrecks = settings_.reimagined && settings_.vehicleWrecks && !noWrecks && view.models();
     render::Effects* effects = map_->effects();
     if (effects) {
         const render::FrameProbe::Scope scope("fxUpdate3d");
         if (view.models()) effects->anchors = state.renderer.get();
         effects->dropInSource = dropIn;
-        // Wrecks are made from what the effects note.
-        effects->cinematicFeed = settings_.reimagined || wrecks;
+        effects->cinematicFeed = settings_.reimagined;
         effects->hulksOn = false;
         effects->hulks.clear();
         const render::Camera wide{focus.x - w, focus.y - h, camera.zoom / 2};
@@ -401,7 +428,7 @@ void Session::drawBattlefield3d(float seconds, render::VehicleMotion* vehicles,
     options.shroudFade = map_->shroudFade;
     options.viewerSide = side;
     options.healthBars = settings_.healthBars;
-    options.groupNumbers = settings_.groupNumbers;
+    options.groupNumbers = map_->groupNumberMode;
     options.hudFont = skin_->font(true);
     options.groups = &groups;
     options.infantryScale = infantryScaleDrawn();
@@ -417,6 +444,9 @@ void Session::drawBattlefield3d(float seconds, render::VehicleMotion* vehicles,
     options.surround = settings_.mapSurroundings;
     options.surroundFull = settings_.mapSurroundingsFull;
     options.reimagined = settings_.reimagined;
+    options.dustHaze = settings_.dustHaze;
+    options.aerialHaze = settings_.aerialHaze;
+    options.sandDrift = settings_.sandDrift;
     options.sandstorm = map_->sandstormHaze;
     options.stormLightning = map_->stormLightning;
     options.wrecks = wrecks;
@@ -428,8 +458,14 @@ void Session::drawBattlefield3d(float seconds, render::VehicleMotion* vehicles,
     options.wildlife = map_->wildlife;
     options.sceneLight = map_->sceneLight;
     options.lamps = map_->sceneLights;
-    options.bloom = map_->bloom;
+    const bool soft = settings_.reimagined && settings_.aerialHaze && settings_.deviceProfile != "lite";
+    if (soft && !bloom_) bloom_ = std::make_unique<render::Bloom>(renderer_); // by day, too
+    options.bloom = lit || soft ? bloom_.get() : nullptr;
     options.hdr = hdrIfOn();
+    if (!options.hdr && richGround() && settings_.naturalGrade) {
+        if (!hdr_) hdr_ = std::make_unique<render::Hdr>(renderer_);
+        if (hdr_->available()) options.grading = hdr_.get();
+    }
     if (effects) {
         options.shakeX = effects->shakeX;
         options.shakeY = effects->shakeY;
@@ -444,6 +480,9 @@ void Session::drawBattlefield3d(float seconds, render::VehicleMotion* vehicles,
         {static_cast<double>(seconds) * 1000, state.workMs,
          std::max(1000 / rate, settings_.fpsLimit >= 1 ? 1000.0 / settings_.fpsLimit : 0),
          config_.interactive && fixedFrameSeconds <= 0 && !paused && watched});
+    options.targetScale = settings_.resolution3d >= 1
+                              ? options.renderScale
+                              : Resolution3D::largest(viewWidth, fieldHeight, settings_.msaa);
     if (state.models)
         state.models->setMotion(vehicles, drive, effects,
                                 std::clamp(static_cast<float>(ticksOwed_), 0.0f, 1.0f));

@@ -9,16 +9,15 @@ namespace {
 
 constexpr float kStep = 0.05f, kLowest = 0.5f;
 
-// Multisampling costs as much as more pixels.
-float largest(int width, int height, int msaa) {
+} // namespace
+
+float Resolution3D::largest(int width, int height, int msaa) {
     const double pixels = static_cast<double>(width) * height / 1e6, budget = msaa < 2   ? 5.5
                                                                               : msaa < 4 ? 4.5
                                                                                          : 3.5;
     if (pixels <= budget) return 1;
     return std::max(static_cast<float>(std::floor(std::sqrt(budget / pixels) / 0.05) * 0.05), kLowest);
 }
-
-} // namespace
 
 float Resolution3D::update(int percent, int width, int height, int msaa, const Frame& frame) {
     if (percent > 0) return scale_ = std::clamp(static_cast<float>(percent) / 100, 0.25f, 1.0f);

@@ -13,6 +13,8 @@ public:
         bool counts = false;         // false: paused, hidden or recorded
     };
 
+    // What update can give for this window by itself, at most. Multisampling costs as much as more pixels.
+    static float largest(int width, int height, int msaa);
     // Once a frame; 0 per cent chooses by itself. 0.25 to 1.
     float update(int percent, int width, int height, int msaa, const Frame& frame);
 

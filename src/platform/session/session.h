@@ -461,7 +461,8 @@ private:
     void drawTacticalPauseMark(float centreX, float top, float textSize);
 
     // lighting.cpp
-    static render::Rgb averageLight(const render::SceneLight& light);
+    std::array<float, 3> paintedSun() const;
+    render::Rgb averageLight(const render::SceneLight& light) const;
 
     // look3d.cpp
     void sync3d();
@@ -470,6 +471,8 @@ private:
     float tiltZoomDelta() const;
     void setTilt(float tilt); // without what the zoom adds
     void turnCamera3d(double seconds);
+    bool richGround() const;
+    bool seesWholeMap3d() const;
     SDL_FRect centreRange3d() const;
     SDL_FPoint viewCentre() const; // of the battlefield's picture, world pixels
     void setViewCentre(float worldX, float worldY);

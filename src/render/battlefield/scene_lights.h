@@ -83,7 +83,8 @@ public:
 
     // For the 3D look; null when they could not be made.
     SDL_Texture* flareTexture() const { return flareTexture_.get(); }
-    SDL_Texture* beamTexture() const { return beamTexture_.get(); }
+    // Dust in a shaft of light, seen from the side; its left half goes on in its right one.
+    SDL_Texture* shaftTexture() const { return shaftTexture_.get(); }
 
     const DropInSource* dropIn = nullptr;
     bool coldHeadlights = false;
@@ -149,6 +150,7 @@ private:
 
     // scene_lights_2d.cpp
     void makeTextures();
+    void makeShaftTexture();
     TexturePtr makeTexture(float (*value)(float u, float v), bool onLight);
     static Quad poolQuad(const Lamp& lamp, const Camera& camera);
     Quad coneQuad(const Lamp& lamp, const Camera& camera) const;
@@ -173,7 +175,7 @@ private:
     std::vector<EffectAnchor> scratch_;
 
     std::unordered_map<std::uint32_t, WorkHold> workHolds_; // side << 16 | slot
-    TexturePtr poolTexture_, coneTexture_, beamTexture_, flareTexture_;
+    TexturePtr poolTexture_, coneTexture_, beamTexture_, flareTexture_, shaftTexture_;
     bool multiplies_ = true; // light brightens in proportion to what is there
     Batch pools_, cones_, coneGlare_, beams_, beamGlare_, flareBatch_;
 };

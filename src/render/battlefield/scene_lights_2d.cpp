@@ -41,6 +41,22 @@ float flareLight(float u, float v) {
     return std::exp(-28 * r * r) + 0.45f * halo * halo;
 }
 
+// Smooth noise of so many cells along and across; its right end meets its left one.
+float dustGrain(float along, float across, int cellsAlong, int cellsAcross, std::uint32_t saltAlong,
+                std::uint32_t saltAcross) {
+    const float x = along * static_cast<float>(cellsAlong), y = across * static_cast<float>(cellsAcross);
+    const int i = static_cast<int>(x), j = static_cast<int>(y);
+    const auto at = [&](int column, int row) {
+        std::uint32_t h = (static_cast<std::uint32_t>(column % cellsAlong) * 0x8DA6B343u + saltAlong) ^
+                          (static_cast<std::uint32_t>(row) * 0xD8163841u + saltAcross);
+        h = (h ^ h >> 13) * 0x2C1B3C6Du;
+        return static_cast<float>((h ^ h >> 15) & 0xFFFF) / 65535;
+    };
+    const float fx = smoothstep(x - static_cast<float>(i)), fy = smoothstep(y - static_cast<float>(j));
+    return std::lerp(std::lerp(at(i, j), at(i + 1, j), fx), std::lerp(at(i, j + 1), at(i + 1, j + 1), fx),
+                     fy);
+}
+
 bool outside(SDL_FPoint at, float reach, int w, int h) {
     return at.x < -reach || at.y < -reach || at.x > static_cast<float>(w) + reach ||
            at.y > static_cast<float>(h) + reach;
@@ -76,6 +92,28 @@ void SceneLights::makeTextures() {
     coneTexture_ = makeTexture(coneLight, true);
     beamTexture_ = makeTexture(beamLight, true);
     flareTexture_ = makeTexture(flareLight, false);
+    makeShaftTexture();
+}
+
+void SceneLights::makeShaftTexture() {
+    constexpr int kWidth = 256, kHeight = 64, kRepeat = 128;
+    shaftTexture_.reset(
+        SDL_CreateTexture(renderer_, SDL_PIXELFORMAT_ARGB8888, SDL_TEXTUREACCESS_STATIC, kWidth, kHeight));
+    if (!shaftTexture_) return;
+    std::vector<std::uint32_t> pixels;
+    for (int y = 0; y < kHeight; ++y)
+        for (int x = 0; x < kWidth; ++x) {
+            const float along = (static_cast<float>(x % kRepeat) + 0.5f) / kRepeat,
+                        across = (static_cast<float>(y) + 0.5f) / kHeight, b = 2 * across - 1;
+            const float profile = std::max(0.0f, 1 - b * b * b * b) * std::exp(-4.5f * b * b);
+            const float grain = 0.74f + 0.1f * dustGrain(along, across, 16, 22, 0xF89B7692u, 0xDC53340Eu) +
+                                0.2f * dustGrain(along, across, 3, 9, 0x7C4DBB49u, 0xEE299A07u);
+            const long alpha = std::lround(255 * std::clamp(grain * profile, 0.0f, 1.0f));
+            pixels.push_back(static_cast<std::uint32_t>(alpha) << 24 | 0xffffffu);
+        }
+    uploadTextureLogged(shaftTexture_.get(), pixels.data(), kWidth, kHeight, "light");
+    SDL_SetTextureScaleMode(shaftTexture_.get(), SDL_SCALEMODE_LINEAR);
+    SDL_SetTextureBlendMode(shaftTexture_.get(), SDL_BLENDMODE_ADD);
 }
 
 void SceneLights::Batch::clear() {

@@ -5,7 +5,7 @@
 namespace vyr::render3d {
 
 void Renderer3D::updateClutter(const game::World& world, const Options3D& options) {
-    if (options.groundDetail <= 0 || !atlas_ || clutterFailed_) {
+    if (!richGround() || options.groundDetail <= 0 || clutterFailed_) {
         clutter_.reset();
         clutterOf_ = -1;
         return;
@@ -22,15 +22,8 @@ void Renderer3D::updateClutter(const game::World& world, const Options3D& option
             const Rgb& colour = designed_->lockColour[material];
             return Vec3{colour[0], colour[1], colour[2]} * (1 / 255.0f);
         };
-        Vec3 sand = ground_.designed ? locked(DesignedTerrain::Sand) : plain_.sand,
-             rock = ground_.designed ? locked(DesignedTerrain::Rock) : plain_.rock;
-        if (ground_.designed && terrain.reimagined) { // as pale as the ground is there
-            const Rgb pale = designed_->reimaginedSand(false);
-            const float grey = 0.6f * lumaOf({rock.x, rock.y, rock.z});
-            sand = {pale[0], pale[1], pale[2]};
-            rock = rock * 0.4f + Vec3{grey, grey, grey};
-        }
-        clutter_->build(world, terrain, sand, rock, options.groundDetail >= 2 ? 1.0f : 0.5f);
+        clutter_->build(world, terrain, locked(DesignedTerrain::Sand), locked(DesignedTerrain::Rock),
+                        options.groundDetail >= 2 ? 1.0f : 0.5f);
         clutterOf_ = terrain.generation;
         clutterLevel_ = options.groundDetail;
         clutterBeyondOf_ = -2;
@@ -50,7 +43,8 @@ void Renderer3D::updateClutter(const game::World& world, const Options3D& option
 }
 
 void Renderer3D::cullClutter(const game::World& world, SDL_GPUCommandBuffer* commands, bool shadows) {
-    if (!clutter_) return;
+    clutterShown_ = clutter_ && !timing_.leavesOut(FrameTiming::Clutter);
+    if (!clutterShown_) return;
     const render::FrameProbe::Scope scope("3dClutterCull");
     const Camera3D& camera = view.camera;
     clutter_->cull(world, view.terrain, camera.viewProj, shadows ? &lightVP_ : nullptr,

@@ -15,30 +15,36 @@ void Renderer3D::compose(int width, int height, const Options3D& options) {
     const SDL_FRect source{0, 0, static_cast<float>(frameWidth_), static_cast<float>(frameHeight_)},
         target{0, 0, static_cast<float>(width), static_cast<float>(height)};
     const render::SceneLight* light = options.sceneLight;
-    const float strength = light ? light->bloom : 0, threshold = light ? light->bloomThreshold : 1;
-    const bool halo = options.bloom && !bloomOff && strength > 0.001f;
+    const bool halo = options.bloom && !bloomOff && air_.bloom > 0.001f,
+               hdr = sceneFormat_ == SDL_GPU_TEXTUREFORMAT_R16G16B16A16_FLOAT && options.hdr;
     const render::Rgb tint =
         light && !light->neutral ? render::Bloom::nightTint(light->sun) : render::Rgb{1, 1, 1};
 
     bool shown = false;
-    const bool hdr = sceneFormat_ == SDL_GPU_TEXTUREFORMAT_R16G16B16A16_FLOAT && options.hdr;
     if (hdr) {
-        SDL_Texture* bloom =
-            halo ? options.bloom->compute(sceneView_.get(), frameWidth_, frameHeight_, threshold, &tint)
-                 : nullptr;
-        shown = options.hdr->compose(sceneView_.get(), frameWidth_, frameHeight_, bloom, halo ? strength : 0,
-                                     target, light != nullptr, {});
+        SDL_Texture* bloom = halo ? options.bloom->compute(sceneView_.get(), frameWidth_, frameHeight_,
+                                                           air_.bloomThreshold, &tint)
+                                  : nullptr;
+        shown = options.hdr->compose(sceneView_.get(), frameWidth_, frameHeight_, bloom,
+                                     halo ? air_.bloom : 0, target, light != nullptr, air_.pictureGrade);
+    } else if (options.grading && air_.pictureGrade.desaturation > 0) {
+        shown = options.grading->compose(sceneView_.get(), frameWidth_, frameHeight_, nullptr, 0, target,
+                                         false, air_.pictureGrade);
     }
     if (!shown) SDL_RenderTexture(renderer_, sceneView_.get(), &source, &target);
     drawRefraction(width, height, options);
     if (!hdr && halo)
-        options.bloom->apply(sceneView_.get(), frameWidth_, frameHeight_, target, strength, threshold, &tint);
+        options.bloom->apply(sceneView_.get(), frameWidth_, frameHeight_, target, air_.bloom,
+                             air_.bloomThreshold, &tint);
     if (light) glare_.draw(renderer_, view.camera, sun_, *light, hdr, width, height);
 }
 
 // Parts of the picture once more, through distorted meshes.
 void Renderer3D::drawRefraction(int width, int height, const Options3D& options) {
     const auto w = static_cast<float>(width), h = static_cast<float>(height);
+    // The part of the scene's texture that this frame fills
+    const float across = static_cast<float>(frameWidth_) / static_cast<float>(targetWidth_),
+                down = static_cast<float>(frameHeight_) / static_cast<float>(targetHeight_);
     std::vector<SDL_Vertex> vertices;
     std::vector<int> indices;
     if (options.effects && options.effects->hasHaze) {
@@ -50,6 +56,8 @@ void Renderer3D::drawRefraction(int width, int height, const Options3D& options)
                 return view.worldToScreen(x, y, 2, screenX, screenY);
             },
             w, h, true);
+        for (SDL_Vertex& vertex : vertices)
+            vertex.tex_coord = {vertex.tex_coord.x * across, vertex.tex_coord.y * down};
         if (!indices.empty())
             SDL_RenderGeometry(renderer_, sceneView_.get(), vertices.data(),
                                static_cast<int>(vertices.size()), indices.data(),
@@ -66,7 +74,7 @@ void Renderer3D::drawRefraction(int width, int height, const Options3D& options)
         const auto corner = [&](float dx, float dy, float seen) {
             vertices.push_back({{ring.x + dx, ring.y + dy},
                                 {1, 1, 1, 1},
-                                {(ring.x + seen * dx) / w, (ring.y + seen * dy) / h}});
+                                {(ring.x + seen * dx) / w * across, (ring.y + seen * dy) / h * down}});
         };
         corner(0, 0, 1);
         for (int k = 0; k <= kCorners; ++k) {

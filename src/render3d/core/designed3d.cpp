@@ -10,9 +10,8 @@ namespace vyr::render3d {
 Renderer3D::GroundLook Renderer3D::wantedGround(const Options3D& options) {
     GroundLook look;
     look.designed = options.designed && atlas_ && ensureDesigned();
-    look.shapedTiles = options.designed && atlas_ && !look.designed;
     look.faithful = look.designed && options.faithful;
-    look.reimagined = (look.faithful || look.shapedTiles) && options.reimagined;
+    look.reimagined = look.faithful && options.reimagined;
     return look;
 }
 
@@ -33,14 +32,11 @@ const char* Renderer3D::buildGround(const game::World& world) {
         designed_->faithful = ground_.faithful;
         guide = designed_->prepareGuide(world, atlas_, ground_.reimagined);
     }
-    TerrainGuide shape;
-    if (ground_.shapedTiles && shape.build(world, atlas_, {.reimagined = ground_.reimagined})) guide = &shape;
     terrain.reimagined = guide && ground_.reimagined;
-    terrain.sun = !guide || guide == &shape ? Terrain::sunDirection() // where the tiles have it
-                  : terrain.reimagined      ? DesignedTerrain::reimaginedSun3D()
-                                            : DesignedTerrain::faithfulBakeSun();
-    const bool shaped = ground_.designed || guide;
-    terrain.build(world, shaped ? means : std::vector<float>(), shaped, guide);
+    terrain.sun = !guide               ? Terrain::sunDirection()
+                  : terrain.reimagined ? DesignedTerrain::reimaginedSun3D()
+                                       : DesignedTerrain::faithfulBakeSun();
+    terrain.build(world, means, ground_.designed, guide);
     if (ground_.designed) designed_->build(world, terrain, means);
     return !ground_.designed ? "original tiles" : guide ? "designed, faithful" : "designed";
 }
@@ -53,9 +49,9 @@ DesignedTerrain::Frame Renderer3D::groundFrame(const game::World& world, const O
     frame.eye = camera.eye;
     frame.sunDir = sun_;
     frame.shadowFloor = shadow_[0] > 0 ? 0.12f : 0.42f;
-    frame.fogColor = fog_;
-    frame.fogStart = 1.8f * camera.distance;
-    frame.fogEnd = 6 * camera.distance;
+    frame.fogColor = air_.fogColor;
+    frame.fogStart = air_.fogStart;
+    frame.fogEnd = air_.fogEnd;
     frame.mapSize = {32 * static_cast<float>(view.terrain.mapWidth),
                      32 * static_cast<float>(view.terrain.mapHeight)};
     frame.shroudOn = options.shroud;
@@ -70,7 +66,8 @@ DesignedTerrain::Frame Renderer3D::groundFrame(const game::World& world, const O
     frame.reimagined = view.terrain.reimagined;
     frame.time = static_cast<float>(world.ticks) / 20;
     frame.realistic = groundOcclusion_;
-    frame.photoWanted = frame.reimagined && options.photoGround && !photoOff && designed_->ensurePhoto();
+    frame.photoWanted = frame.reimagined && options.photoGround && !photoOff &&
+                        !timing_.leavesOut(FrameTiming::Photo) && designed_->ensurePhoto();
     frame.ssaoTex = occlusion_.texture;
     frame.ssaoSampler = occlusion_.sampler;
     frame.beyond = surroundSeen_ ? 1 : 0;

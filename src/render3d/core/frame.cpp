@@ -19,26 +19,23 @@ namespace vyr::render3d {
 
 using render::FrameProbe;
 
-namespace {
-
-constexpr float kBuiltPart = 0.25f; // marks a cell of the tile map where something is built
-
-} // namespace
-
 void Renderer3D::render(const game::World& world, const CameraPose& pose, int width, int height, float dt,
                         const Options3D& options) {
+    const std::uint64_t start = SDL_GetTicksNS();
     drawCalls = 0;
-    const float scale = std::clamp(options.renderScale, 0.25f, 1.0f);
-    const auto scaled = [&](int size) {
-        return scale < 0.999f ? std::max(static_cast<int>(std::lround(static_cast<float>(size) * scale)), 1)
-                              : size;
+    // Room for the largest scale that is to come: a change of scale within it makes no new targets.
+    const float most = std::clamp(std::max(options.renderScale, options.targetScale), 0.25f, 1.0f),
+                scale = std::clamp(options.renderScale, 0.25f, most);
+    const auto scaled = [](int size, float by) {
+        return by < 0.999f ? std::max(static_cast<int>(std::lround(static_cast<float>(size) * by)), 1) : size;
     };
-    if (!ensureTargets(scaled(width), scaled(height))) return;
-    frameWidth_ = targetWidth_;
-    frameHeight_ = targetHeight_;
+    if (!ensureTargets(scaled(width, most), scaled(height, most))) return;
+    frameWidth_ = std::min(scaled(width, scale), targetWidth_);
+    frameHeight_ = std::min(scaled(height, scale), targetHeight_);
     SDL_SetTextureScaleMode(sceneView_.get(), frameWidth_ != width || frameHeight_ != height
                                                   ? SDL_SCALEMODE_LINEAR
                                                   : SDL_SCALEMODE_NEAREST);
+    timing_.nextFrame();
     view.world = &world;
     view.shroudShown = options.shroud;
     view.viewerSide = options.viewerSide;
@@ -46,14 +43,11 @@ void Renderer3D::render(const game::World& world, const CameraPose& pose, int wi
 
     bool snap = options.snapCamera;
     updateGround(world, options, dt, snap);
-    if (atlas_ && plainOf_ != view.terrain.generation) {
-        plain_ = plainTiles(world, view.terrain, *atlas_);
-        plainOf_ = view.terrain.generation;
-    }
     updateSurround(options);
     updateClutter(world, options);
     updateCamera(pose, width, height, dt, snap, options);
     updateLight(options);
+    updateAir(world, dt, options);
     scene.cards.texturesAdded = false;
     particlesOn_ = wantsParticles(options);
     scene.particles3d = particlesOn_;
@@ -100,20 +94,21 @@ void Renderer3D::render(const game::World& world, const CameraPose& pose, int wi
         halfParticlePass(commands, models, options);
         drawStorm(world, commands, dt, options);
     }
-    {
-        const FrameProbe::Scope scope("3dSubmit");
-        if (gpuSync3dFence()) {
-            if (SDL_GPUFence* fence = gpuSubmitWithFence(commands, "3D frame (fenced)")) {
-                gpuBreadcrumb("SDL_WaitForGPUFences (3D frame)");
-                SDL_WaitForGPUFences(device_, true, &fence, 1);
-                SDL_ReleaseGPUFence(device_, fence);
-            }
-        } else {
-            gpuSubmit(commands, "3D frame");
-        }
-    }
+    submit(commands, start);
     const FrameProbe::Scope scope("3dPost");
     compose(width, height, options);
+}
+
+void Renderer3D::submit(SDL_GPUCommandBuffer* commands, std::uint64_t start) {
+    if (timing_.on()) return timing_.submit(device_, commands, start);
+    const FrameProbe::Scope scope("3dSubmit");
+    if (!gpuSync3dFence()) {
+        gpuSubmit(commands, "3D frame");
+    } else if (SDL_GPUFence* fence = gpuSubmitWithFence(commands, "3D frame (fenced)")) {
+        gpuBreadcrumb("SDL_WaitForGPUFences (3D frame)");
+        SDL_WaitForGPUFences(device_, true, &fence, 1);
+        SDL_ReleaseGPUFence(device_, fence);
+    }
 }
 
 // --- Ground and camera -------------------------------------------------------------------------------------
@@ -124,12 +119,13 @@ void Renderer3D::updateGround(const game::World& world, const Options3D& options
     const auto raiseCeiling = [&] {
         for (const TerrainVertex& vertex : terrain.vertices) maxHeight_ = std::max(maxHeight_, vertex.pos.y);
     };
+    static const bool gradeOff = isSet("VYR_GRADE_OFF");
     const GroundLook wanted = wantedGround(options);
-    groundOcclusion_ = wanted.reimagined && options.realisticGrade;
+    groundOcclusion_ = wanted.reimagined && options.realisticGrade && !gradeOff;
     const bool occlusionChanged = wanted.designed && designed_->setGroundOcclusion(groundOcclusion_);
     if (terrainWorld_ != &world || !view.built || terrain.mapWidth != world.width ||
         terrain.mapHeight != world.height || ground_ != wanted ||
-        ((wanted.designed || wanted.shapedTiles) && groundAtlas_ != atlas_)) {
+        (wanted.designed && groundAtlas_ != atlas_)) {
         const std::uint64_t start = SDL_GetTicksNS();
         terrainWorld_ = &world;
         ground_ = wanted;
@@ -165,7 +161,7 @@ void Renderer3D::updateGround(const game::World& world, const Options3D& options
     const int count = atlas_ ? atlas_->count : 0;
     for (std::size_t i = 0; i < tileOfCell_.size(); ++i) {
         const game::Cell& cell = world.cells[i];
-        const float tile = (cell.tile < count ? cell.tile : 0) + (cell.flags & kBuiltOver ? kBuiltPart : 0);
+        const float tile = cell.tile < count ? cell.tile : 0;
         if (tileOfCell_[i] == tile) continue;
         tileOfCell_[i] = tile;
         tileMapChanged_ = true;
@@ -179,11 +175,11 @@ void Renderer3D::updateCamera(const CameraPose& pose, int width, int height, flo
     if (!forced.empty()) {
         ground = std::strtof(forced.data(), nullptr);
     } else {
-        for (int dy = -2; dy <= 2; ++dy)
-            for (int dx = -2; dx <= 2; ++dx)
-                ground += view.terrain.height(pose.x + 64 * static_cast<float>(dx),
-                                              pose.y + 64 * static_cast<float>(dy)) /
-                          25;
+        for (int i = 0; i < 25; ++i) {
+            const float x = pose.x + 64 * static_cast<float>(i % 5 - 2),
+                        y = pose.y + 64 * static_cast<float>(i / 5 - 2);
+            if (!view.pointHidden(x, y)) ground += view.terrain.height(x, y) / 25; // else it would tell
+        }
     }
     CameraPose limited = pose;
     view.constrainPose(limited.yaw, limited.tilt);
@@ -195,31 +191,7 @@ void Renderer3D::updateCamera(const CameraPose& pose, int width, int height, flo
     camera.update(limited, ground, dt, snap);
 }
 
-// --- Light -------------------------------------------------------------------------------------------------
-
-void Renderer3D::updateLight(const Options3D& options) {
-    lights_ = {};
-    sun_ = view.terrain.sun;
-    fog_ = {0.5f, 0.42f, 0.33f};
-    if (options.shroud && !view.surround.empty()) {
-        static const bool always = isOne("VYR_SURROUND_FULL");
-        const bool full = options.surroundFull || always;
-        lights_.edge = {full ? 2.0f : 1.0f, 0.5f, full ? 0.22f : 1.0f, 0.3f};
-    }
-    const render::SceneLight* light = options.sceneLight;
-    if (!light || light->neutral) return;
-    const auto sun = light->sunDirection({sun_.x, sun_.y, sun_.z});
-    sun_ = formats::normalised({sun[0], sun[1], sun[2]});
-    const float direct = 0.55f * sun_.y, all = direct + 0.62f;
-    for (std::size_t i = 0; i < 3; ++i) {
-        lights_.spriteTint[i] = all > 0 ? (direct * light->sun[i] + 0.62f * light->ambient[i]) / all : 1;
-        lights_.sunColor[i] = light->sun[i];
-        lights_.ambColor[i] = light->ambient[i];
-        fog_[i] *= light->tint[i];
-    }
-    lights_.info[1] = light->specular;
-    lights_.info[2] = light->saturation;
-}
+// --- Shroud and shadows ------------------------------------------------------------------------------------
 
 void Renderer3D::syncShroud(const game::World& world, float dt, const Options3D& options) {
     shroudTexture_ = nullptr;
@@ -296,9 +268,9 @@ ModelFrame Renderer3D::modelFrame(const game::World& world, const Options3D& opt
     frame.viewProj = view.camera.viewProj;
     frame.eye = view.camera.eye;
     frame.sun = sun_;
-    frame.fogColor = fog_;
-    frame.fogStart = 1.8f * view.camera.distance;
-    frame.fogEnd = 6 * view.camera.distance;
+    frame.fogColor = air_.fogColor;
+    frame.fogStart = air_.fogStart;
+    frame.fogEnd = air_.fogEnd;
     frame.shroud = {shroudTexture_, linear_.get()};
     frame.colorFormat = sceneFormat_;
     frame.depthFormat = depthFormat_;

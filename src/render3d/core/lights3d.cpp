@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <charconv>
 #include <cmath>
+#include <cstdlib>
 #include <numbers>
 
 namespace vyr::render3d {
@@ -91,7 +92,11 @@ void Scene3D::addBeams(const render::SceneLights& lights, float night, double se
         std::from_chars(text.data(), text.data() + text.size(), wanted);
         return static_cast<std::size_t>(std::max(wanted, 1));
     }();
-    SDL_GPUTexture* texture = cards.textureOf(lights.beamTexture());
+    static const float gain = [] {
+        const std::string_view text = environment("VYR_SHAFT_GAIN");
+        return text.empty() ? 1.0f : std::strtof(text.data(), nullptr);
+    }();
+    SDL_GPUTexture* texture = cards.textureOf(lights.shaftTexture());
     if (!texture || off) return;
     struct Beam {
         const render::Lamp* lamp;
@@ -120,7 +125,7 @@ void Scene3D::addBeams(const render::SceneLights& lights, float night, double se
         beams.resize(most);
     }
     for (const auto& [lamp, distance] : beams) {
-        float strength = std::min(lamp->intensity, 1.0f) * night * 0.85f;
+        float strength = std::min(lamp->intensity, 1.0f) * night * 0.85f * gain;
         if (distance > 0.56f * cut) strength *= clamp01((cut - distance) / std::max(0.44f * cut, 1.0f));
         const float length = lamp->reach * 0.95f, endX = lamp->x + lamp->dirX * length,
                     endY = lamp->y + lamp->dirY * length;

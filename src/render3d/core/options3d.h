@@ -40,7 +40,9 @@ struct Options3D {
     bool photoGround = false;    // likewise
     bool surround = false;       // there is land around the map
     bool surroundFull = false;   // seen far into, where the shroud is on
-    bool sandstorm = false;      // over what the shroud hides
+    // Of the richer look: veils of dust, paleness far away, and sand that blows over open ground.
+    bool dustHaze = true, aerialHaze = true, sandDrift = true;
+    bool sandstorm = false; // over what the shroud hides
     bool stormLightning = true;
     bool wrecks = true; // destroyed vehicles leave some
     const render::Effects* effects = nullptr;
@@ -54,7 +56,9 @@ struct Options3D {
     const render::Wildlife* wildlife = nullptr;
     render::Bloom* bloom = nullptr;
     render::Hdr* hdr = nullptr;
-    float renderScale = 1; // of the picture's size, 0.25 to 1
+    render::Hdr* grading = nullptr; // of a picture without it
+    // Of the window's size, 0.25 to 1: the picture, and the largest that is to be expected.
+    float renderScale = 1, targetScale = 1;
 };
 
 } // namespace vyr::render3d

@@ -67,10 +67,10 @@ void Renderer3D::prepareParticles(const game::World& world, SDL_GPUCommandBuffer
                       .sunDir = sun_,
                       .sunColour = colour(lights_.sunColor, 1.05f * day),
                       .ambient = colour(lights_.ambColor, 0.62f),
-                      .fogColour = colour(fog_, 1),
-                      .fogStart = 1.8f * camera.distance,
-                      .fogEnd = 6 * camera.distance,
-                      .fogCut = lights_.info[3],
+                      .fogColour = colour(air_.fogColor, 1),
+                      .fogStart = air_.fogStart,
+                      .fogEnd = air_.fogEnd,
+                      .fogCut = air_.fogCut,
                       .pixelScale = camera.focal};
     pinUnits(world);
     particles_->prepare(commands, particleFrame_, *options.effects, view.terrain,

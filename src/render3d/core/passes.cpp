@@ -70,7 +70,7 @@ void Renderer3D::shadowPass(SDL_GPUCommandBuffer* commands, const ModelFrame& mo
     if (ground_.designed)
         drawCalls += designed_->drawShadow(pass, commands, lightVP_, shadowFormat_,
                                            designed_->lightCulled ? &designed_->lightRocks : nullptr, true);
-    if (clutter_) drawCalls += clutter_->drawShadow(pass, commands, models);
+    if (clutterShown_) drawCalls += clutter_->drawShadow(pass, commands, models);
     if (view.models()) {
         ModelFrame depthOnly = models;
         depthOnly.mainPass = false;
@@ -117,8 +117,8 @@ void Renderer3D::occlusionPass(SDL_GPUCommandBuffer* commands, ModelFrame& model
     static const auto tuning = Ssao::Tuning::from(environment("VYR_SSAO"));
     models.occlusion = occlusion_ = {white_.get(), linear_.get()};
     occlusionDepthDrawn_ = false;
-    if (!options.ambientOcclusion || off || !terrainVertices_ || !terrainIndices_ ||
-        !ssao_.ensure(targetWidth_, targetHeight_, shadowFormat_))
+    if (!richGround() || !options.ambientOcclusion || off || timing_.leavesOut(FrameTiming::Occlusion) ||
+        !terrainVertices_ || !terrainIndices_ || !ssao_.ensure(targetWidth_, targetHeight_, shadowFormat_))
         return;
     if (!viewDepthPass(commands, ssao_.depth(), 0.5f, models, options)) return;
     occlusionDepthDrawn_ = true;
@@ -155,12 +155,15 @@ bool Renderer3D::mainPass(SDL_GPUCommandBuffer* commands, const ModelFrame& mode
     depth.stencil_store_op = SDL_GPU_STOREOP_DONT_CARE;
     const Pass pass{SDL_BeginGPURenderPass(commands, &colour, 1, &depth), commands};
     if (!pass.pass) return false;
+    const SDL_GPUViewport viewport{0, 0, static_cast<float>(frameWidth_), static_cast<float>(frameHeight_),
+                                   0, 1};
+    SDL_SetGPUViewport(pass.pass, &viewport);
     SDL_PushGPUFragmentUniformData(commands, 1, &lights_, sizeof lights_);
     if (ground_.designed)
         drawDesigned(pass, *models.world, options);
     else
         drawTerrain(pass, options);
-    if (clutter_) drawCalls += clutter_->draw(pass.pass, commands, models);
+    if (clutterShown_) drawCalls += clutter_->draw(pass.pass, commands, models);
     if (view.models()) drawCalls += view.hook->draw(pass.pass, commands, models);
     if (scene.wildlife) drawCalls += scene.wildlife->draw(pass.pass, commands, models, white_.get());
     drawCards(pass, options);
@@ -181,11 +184,11 @@ void Renderer3D::drawTerrain(const Pass& pass, const Options3D& options) {
         Float4 sunDir, light, fogColor, fog, fog2;
         Mat4 lightVP;
         Float4 shadow;
-    } const uniforms{{sun_.x, sun_.y, sun_.z, surroundSeen_ ? 1.0f : 0},
+    } const uniforms{{sun_.x, sun_.y, sun_.z, 0},
                      {kAmbient, kDiffuse, 1 / (kDiffuse * sun_.y + kAmbient), shadow_[0] > 0 ? 0.12f : 0.42f},
-                     {fog_[0], fog_[1], fog_[2], 1},
-                     {camera.eye.x, camera.eye.y, camera.eye.z, 1.8f * camera.distance},
-                     {6 * camera.distance, 32 * static_cast<float>(view.terrain.mapWidth),
+                     {air_.fogColor[0], air_.fogColor[1], air_.fogColor[2], 1},
+                     {camera.eye.x, camera.eye.y, camera.eye.z, air_.fogStart},
+                     {air_.fogEnd, 32 * static_cast<float>(view.terrain.mapWidth),
                       32 * static_cast<float>(view.terrain.mapHeight), options.shroud ? 1.0f : 0},
                      lightVP_,
                      shadow_};
@@ -194,22 +197,13 @@ void Renderer3D::drawTerrain(const Pass& pass, const Options3D& options) {
     bindLightGrid(pass);
     SDL_PushGPUVertexUniformData(pass.commands, 0, &camera.viewProj, sizeof camera.viewProj);
     SDL_PushGPUFragmentUniformData(pass.commands, 0, &uniforms, sizeof uniforms);
-    std::array<SDL_GPUTextureSamplerBinding, 6> textures{{{tiles_.get(), trilinear_.get()},
-                                                          {tileMap_.get(), nearest_.get()},
-                                                          {shroudTexture_, linear_.get()},
-                                                          {shadowMap_.get(), shadowSampler_.get()},
-                                                          occlusion_,
-                                                          {surroundTiles_.get(), nearest_.get()}}};
-    SDL_BindGPUFragmentSamplers(pass.pass, 0, textures.data(), 5);
+    const std::array<SDL_GPUTextureSamplerBinding, 4> textures{{{tiles_.get(), trilinear_.get()},
+                                                                {tileMap_.get(), nearest_.get()},
+                                                                {shroudTexture_, linear_.get()},
+                                                                {shadowMap_.get(), shadowSampler_.get()}}};
+    SDL_BindGPUFragmentSamplers(pass.pass, 0, textures.data(), textures.size());
     bindVertices(pass.pass, terrainVertices_, terrainIndices_);
     drawRange(pass.pass, terrainRange());
-    if (!surroundSeen_) return;
-    SDL_BindGPUGraphicsPipeline(pass.pass, surroundPipe_.get());
-    textures[4] = {surroundFar_.get(), linear_.get()};
-    bindLightGrid(pass);
-    SDL_BindGPUFragmentSamplers(pass.pass, 0, textures.data(), textures.size());
-    bindVertices(pass.pass, surroundVertices_, surroundIndices_);
-    drawRange(pass.pass, surroundRange());
 }
 
 void Renderer3D::drawCards(const Pass& pass, const Options3D& options) {
@@ -221,8 +215,8 @@ void Renderer3D::drawCards(const Pass& pass, const Options3D& options) {
         Float4 eye, fogEnd;
         Mat4 lightVP;
     } const vertex{camera.viewProj,
-                   {camera.eye.x, camera.eye.y, camera.eye.z, 1.8f * camera.distance},
-                   {6 * camera.distance, 0, 0, 0},
+                   {camera.eye.x, camera.eye.y, camera.eye.z, air_.fogStart},
+                   {air_.fogEnd, 0, 0, 0},
                    lightVP_};
     static_assert(sizeof vertex == 160);
     SDL_PushGPUVertexUniformData(pass.commands, 0, &vertex, sizeof vertex);
@@ -243,7 +237,7 @@ void Renderer3D::drawCards(const Pass& pass, const Options3D& options) {
                 Float4 mode, fogColor, shadow;
             } const fragment{{mode, options.shroud ? 1.0f : 0, 32 * static_cast<float>(view.terrain.mapWidth),
                               32 * static_cast<float>(view.terrain.mapHeight)},
-                             {fog_[0], fog_[1], fog_[2], 1},
+                             {air_.fogColor[0], air_.fogColor[1], air_.fogColor[2], 1},
                              {shadow_[0], shadow_[1], inShadow, shadow_[3]}};
             SDL_BindGPUGraphicsPipeline(pass.pass, cardPipes_[static_cast<std::size_t>(card.pipe)].get());
             bindLightGrid(pass);

@@ -193,13 +193,6 @@ bool Renderer3D::initPipelines() {
         SDL_Log("3D: terrain pipeline failed: %s", SDL_GetError());
         return false;
     }
-    const GpuShaderHandle surroundFragment = createShader(device_, ShaderId::SurroundFragment);
-    info.fragment_shader = surroundFragment.get();
-    if (surroundFragment) surroundPipe_ = {device_, createPipeline(device_, info, "renderer3d surroundPipe")};
-    if (!surroundPipe_) {
-        SDL_Log("3D: pipeline of the world beyond the map failed: %s", SDL_GetError());
-        return false;
-    }
 
     struct Blend {
         SDL_GPUBlendFactor source, destination;

@@ -8,9 +8,10 @@
 
 #include "render/battlefield/storm.h"
 #include "render/sprites/effect_anchors.h"
+#include "render3d/core/air.h"
+#include "render3d/core/frame_timing.h"
 #include "render3d/core/gpu_objects.h"
 #include "render3d/core/light_grid.h"
-#include "render3d/core/plain_tiles.h"
 #include "render3d/core/scene3d.h"
 #include "render3d/core/ssao.h"
 #include "render3d/core/sun_glare.h"
@@ -96,7 +97,6 @@ private:
     };
     struct GroundLook { // what the terrain was built for, whether or not its guide could be made
         bool designed = false, faithful = false, reimagined = false;
-        bool shapedTiles = false; // the map's tiles, on the ground that they show
 
         bool operator==(const GroundLook&) const = default;
     };
@@ -114,13 +114,19 @@ private:
     void updateGround(const game::World& world, const Options3D& options, float dt, bool& snap);
     void updateCamera(const CameraPose& pose, int width, int height, float dt, bool snap,
                       const Options3D& options);
-    void updateLight(const Options3D& options);
+    void submit(SDL_GPUCommandBuffer* commands, std::uint64_t start); // ns
     void syncShroud(const game::World& world, float dt, const Options3D& options);
     Mat4 fitLight(float& depthRange) const;
     ModelFrame modelFrame(const game::World& world, const Options3D& options, float dt);
 
+    // air.cpp
+    void updateLight(const Options3D& options);
+    void updateAir(const game::World& world, float dt, const Options3D& options);
+
     // designed3d.cpp
     GroundLook wantedGround(const Options3D& options);
+    // Only such ground has land around it, small things on it and ambient occlusion.
+    bool richGround() const { return ground_.designed && view.terrain.reimagined; }
     bool ensureDesigned();
     const char* buildGround(const game::World& world); // returns its name
     DesignedTerrain::Frame groundFrame(const game::World& world, const Options3D& options) const;
@@ -192,7 +198,7 @@ private:
                          depthFormat_ = SDL_GPU_TEXTUREFORMAT_D32_FLOAT,
                          shadowFormat_ = SDL_GPU_TEXTUREFORMAT_D32_FLOAT;
     SDL_GPUSampleCount samples_ = SDL_GPU_SAMPLECOUNT_1;
-    GpuPipeline terrainPipe_, terrainDepthPipe_, terrainViewDepthPipe_, surroundPipe_;
+    GpuPipeline terrainPipe_, terrainDepthPipe_, terrainViewDepthPipe_;
     std::array<GpuPipeline, Card::kPipes> cardPipes_;
     GpuSampler linear_, trilinear_, nearest_, mirror_, trackSampler_, shadowSampler_;
 
@@ -231,14 +237,12 @@ private:
     // Land around the map
     int surroundOf_ = -1; // generation of its terrain
     bool surroundBuilt_ = false, surroundMoved_ = false, surroundSeen_ = false;
-    PlainTiles plain_;
-    int plainOf_ = -1; // generation of its terrain
     GpuBuffer surroundVertices_, surroundIndices_;
-    GpuTexture surroundFar_, surroundTiles_;
+    GpuTexture surroundFar_;
 
     // Small things on the ground
     std::unique_ptr<GroundClutter> clutter_; // null: none are shown
-    bool clutterFailed_ = false;
+    bool clutterFailed_ = false, clutterShown_ = false;
     int clutterOf_ = -1, clutterLevel_ = 0, clutterBeyondOf_ = -1; // what they were placed for
     std::uint64_t clutterSpiceAt_ = 0;
 
@@ -258,7 +262,9 @@ private:
     // Light
     PointLights lights_;
     Vec3 sun_ = Terrain::sunDirection();
-    std::array<float, 3> fog_{};
+    Air air_;
+    double driftClock_ = 0; // seconds
+    FrameTiming timing_;
     GpuTexture shadowMap_;
     Mat4 lightVP_ = Mat4::identity();
     Float4 shadow_{}; // on, texel size, -, bias

@@ -16,9 +16,6 @@ constexpr unsigned char kTerrainVertex[] = {
 constexpr unsigned char kTerrainFragment[] = {
 #embed "terrain.frag.spv"
 };
-constexpr unsigned char kSurroundFragment[] = {
-#embed "surround.frag.spv"
-};
 constexpr unsigned char kDesignedFragment[] = {
 #embed "designed.frag.spv"
 };
@@ -120,10 +117,9 @@ constexpr auto kVertex = SDL_GPU_SHADERSTAGE_VERTEX;
 constexpr auto kFragment = SDL_GPU_SHADERSTAGE_FRAGMENT;
 
 // By ShaderId.
-constexpr std::array<Entry, 33> kShaders{{
+constexpr std::array<Entry, 32> kShaders{{
     {"terrain_vs", kVertex, kTerrainVertex, 0, 1, 0},
-    {"terrain_fs", kFragment, kTerrainFragment, 5, 2, 1},
-    {"surround_fs", kFragment, kSurroundFragment, 6, 2, 1},
+    {"terrain_fs", kFragment, kTerrainFragment, 4, 2, 1},
     {"terrain2_fs", kFragment, kDesignedFragment, 7, 2, 1},
     {"terrain3_fs", kFragment, kFaithfulFragment, 13, 3, 1},
     {"rock_vs", kVertex, kRockVertex, 0, 1, 0},

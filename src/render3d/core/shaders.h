@@ -10,7 +10,6 @@ namespace vyr::render3d {
 enum class ShaderId : std::uint8_t {
     TerrainVertex,
     TerrainFragment,
-    SurroundFragment,
     DesignedFragment,
     FaithfulFragment,
     RockVertex,

@@ -69,7 +69,7 @@ void Renderer3D::prepareStorm(SDL_GPUCommandBuffer* commands, const ModelFrame& 
     static const bool frozen = isOne("VYR_STORM_FREEZE");
     stormDepth_ = stormFullDepth_ = nullptr;
     if (!options.sandstorm || !options.shroud || shroudTexture_ == clear_.get() || !terrainVertices_ ||
-        !terrainIndices_ || isSet("VYR_SANDSTORM_OFF"))
+        !terrainIndices_ || isSet("VYR_SANDSTORM_OFF") || timing_.leavesOut(FrameTiming::Sandstorm))
         return;
     if (stormClock_ < 0) stormClock_ = render::hazeClockStart();
     if (!frozen) stormClock_ = std::fmod(stormClock_ + dt, 3600);
@@ -184,7 +184,7 @@ void Renderer3D::drawSmoke(SDL_GPUCommandBuffer* commands, const render::HazeLoo
     under.smokeFalloff = 26;
     under.edgeWiden = 1.4f - 0.4f * s * s * (3 - 2 * s);
     storm_->draw(commands, scene_.get(), sceneFormat_, depth, shroudTexture_, eased, floor, under);
-    if (noPuffs) return;
+    if (noPuffs || timing_.leavesOut(FrameTiming::StormPuffs)) return;
     const bool drawn =
         storm_->drawPuffs(commands, scene_.get(), sceneFormat_, depth, shroudTexture_, eased, look, seen);
     if (!std::exchange(logged, true))

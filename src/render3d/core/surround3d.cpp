@@ -13,7 +13,7 @@ namespace vyr::render3d {
 void Renderer3D::updateSurround(const Options3D& options) {
     static const bool off = isSet("VYR_SURROUND_OFF");
     Surround& surround = view.surround;
-    if (!options.surround || off || !atlas_) {
+    if (!richGround() || !options.surround || off) {
         surround.clear();
         surroundOf_ = -1;
         return;

@@ -182,12 +182,8 @@ void Renderer3D::uploadSurround(Uploads& uploads) {
                                       static_cast<std::uint32_t>(bytesOf(surround.indices).size()));
         surroundFar_ = makeTexture(device_, SDL_GPU_TEXTUREFORMAT_R8G8B8A8_UNORM, surround.cols,
                                    surround.rows, SDL_GPU_TEXTUREUSAGE_SAMPLER);
-        const int tiles = static_cast<int>(plain_.tiles.size()) / 2;
-        surroundTiles_ =
-            makeTexture(device_, SDL_GPU_TEXTUREFORMAT_R32_FLOAT, tiles, 2, SDL_GPU_TEXTUREUSAGE_SAMPLER);
         if (!uploads.toBuffer(surroundIndices_, bytesOf(surround.indices)) ||
-            !uploads.toTexture(surroundFar_, bytesOf(surround.farTexel), surround.cols, surround.rows) ||
-            !uploads.toTexture(surroundTiles_, bytesOf(plain_.tiles), tiles, 2)) {
+            !uploads.toTexture(surroundFar_, bytesOf(surround.farTexel), surround.cols, surround.rows)) {
             surroundIndices_.reset(); // nothing is drawn before all is there
             return;
         }

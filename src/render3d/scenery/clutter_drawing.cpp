@@ -247,8 +247,10 @@ int GroundClutter::draw(SDL_GPURenderPass* pass, SDL_GPUCommandBuffer* commands,
     if (drawn.pieces.empty() || !uploaded_ || !frame.lightGrid) return 0;
     const View3D& view = *frame.view;
     const bool beyond = !view.surround.empty();
+    constexpr float kAmbient = 0.42f, kDiffuse = 0.98f, kBlueShadows = 1.6f; // as on the ground
+    const bool realistic = frame.lights && frame.lights->grade[0] > 0;
     Uniforms u{.sunDir = {frame.sun.x, frame.sun.y, frame.sun.z, 0},
-               .light = {frame.ambient, frame.diffuse, 1 / (frame.ambient + frame.diffuse * frame.sun.y),
+               .light = {kAmbient, kDiffuse, 1 / (kAmbient + kDiffuse * frame.sun.y),
                          frame.shadow[0] > 0.5f ? 0.12f : 0.42f},
                .fogColor = {frame.fogColor[0], frame.fogColor[1], frame.fogColor[2], 1},
                .fog = {frame.eye.x, frame.eye.y, frame.eye.z, frame.fogStart},
@@ -256,12 +258,24 @@ int GroundClutter::draw(SDL_GPURenderPass* pass, SDL_GPUCommandBuffer* commands,
                         (view.shroudShown ? 1.0f : 0.0f) + (beyond ? 2.0f : 0.0f)},
                .tint = {},
                .look = {},
-               .dust = {dust_.x, dust_.y, dust_.z, 0},
+               .dust = {dust_.x, dust_.y, dust_.z, kBlueShadows},
                .lightVP = frame.lightVP,
                .shadow = frame.shadow};
     for (std::size_t i = 0; i < kLayers; ++i) {
         u.tint[i] = layers_[i].tint;
         u.look[i] = layers_[i].look;
+    }
+    if (realistic) {
+        const auto multiply = [](Float4& colour, const std::array<float, 3>& by) {
+            for (std::size_t c = 0; c < 3; ++c) colour[c] *= by[c];
+        };
+        for (std::size_t i = 0; i < kLayers; ++i) {
+            if (layers_[i].kind == LayerKind::Default)
+                multiply(u.tint[i], {0.9333333f, 1.0104167f, 1.0921053f});
+            if (layers_[i].kind == LayerKind::Spice)
+                multiply(u.tint[i], {0.64f / 0.74f, 0.33f / 0.37f, 0.17f / 0.16f});
+        }
+        multiply(u.dust, {0.9259259f, 0.9693877f, 1.0180724f});
     }
     SDL_BindGPUGraphicsPipeline(pass, pipe_.get());
     SDL_GPUBuffer* grid = frame.lightGrid;

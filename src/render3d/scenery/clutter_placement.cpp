@@ -27,6 +27,11 @@ bool isSmall(Class kind) {
 float luma(Vec3 c) {
     return 0.299f * c.x + 0.587f * c.y + 0.114f * c.z;
 }
+// As pale as the ground that the pieces lie on.
+Vec3 paled(Vec3 c) {
+    const float grey = 0.53f * luma(c);
+    return {(0.47f * c.x + grey) * 1.08f, (0.47f * c.y + grey) * 0.98f, (0.47f * c.z + grey) * 0.83f};
+}
 
 // Takes the first class whose limit is above the number.
 struct Limit {
@@ -294,9 +299,9 @@ void GroundClutter::setColours(Vec3 sand, Vec3 rock) {
     const auto tinted = [](Vec3 target, float mean) {
         return std::array{target.x / mean, target.y / mean, target.z / mean, mean};
     };
-    dust_ = sand;
-    const Vec3 stone = rock * 0.8f + Vec3{1.2f, 0.96f, 0.76f} * (0.2f * luma(rock));
-    const Vec3 plant = (Vec3{0.7f, 0.7f, 0.7f} + sand * (0.3f / std::max(0.05f, luma(sand)))) * 0.92f;
+    dust_ = paled(sand);
+    const Vec3 stone = (paled(rock) * 0.4f + Vec3{1.2f, 0.96f, 0.76f} * (0.63f * luma(rock))) * 0.74f;
+    const Vec3 plant = (Vec3{0.7f, 0.7f, 0.7f} + dust_ * (0.3f / std::max(0.05f, luma(dust_)))) * 0.92f;
     for (Layer& layer : layers_) {
         const float mean = std::max(0.02f, layer.luma);
         layer.tint = {1, 1, 1, -1}; // as it was painted

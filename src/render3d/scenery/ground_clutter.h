@@ -82,7 +82,7 @@ public:
 
     // ---------------------------------------------------------------- clutter_placement.cpp
 
-    // The ground's colours, 0 to 1, set the pieces'.
+    // The colours of the map's own ground, 0 to 1, set the pieces'.
     void build(const game::World& world, const Terrain& terrain, Vec3 sand, Vec3 rock, float wantedDensity);
 
     // ---------------------------------------------------------------- clutter_beyond.cpp

@@ -17,7 +17,7 @@ layout(std140, set = 3, binding = 0) uniform FU {
     vec4 fog2;     // end, map size; 1 the shroud is on, 2 there is land around the map
     vec4 tint[12]; // of each layer: colour, mean brightness; below 0: as it was painted
     vec4 looks[12]; // own hue, contrast, dust
-    vec4 dust;
+    vec4 dust;     // its colour, blue of the shadows
     mat4 lightVP;
     vec4 shadow;
 };
@@ -51,6 +51,7 @@ void main() {
     float ndl = max(dot(n, sunDir.xyz), 0.0), vis = mix(light.w, 1.0, seen);
     float ambient = light.x * (0.74 + 0.26 * max(n.y, 0.0)) * mix(0.55, 1.0, smoothstep(0.0, 0.6, shade.y));
     vec3 rgb = satur(albedo) * sunAmb(ambient, light.y * ndl * vis) * light.z + albedo * pointLights(world, n, 0.25);
+    rgb *= mix(vec3(1.0 - 0.13 * dust.a, 1.0 - 0.07 * dust.a, 1.0 + 0.06 * dust.a), vec3(1), seen * clamp(4.0 * ndl + 0.15, 0.0, 1.0));
     rgb = moonSilver(rgb) * dustHaze(world);
 
     float out20 = smoothstep(0.0, 20.0, length(beyond(p, mapSize)));

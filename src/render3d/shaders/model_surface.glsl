@@ -191,7 +191,11 @@ void main() {
         rgb = satur(rgb) * L.spriteTint.rgb * open.y + rgb * pointLights(worldAt, vec3(0, 1, 0), 0.8);
     }
 
-    rgb = min(rgb * dustHaze(worldAt) + house.a, vec3(1));
+    rgb *= dustHaze(worldAt);
+#if PBR
+    if (house.a > 0.0) // the sun's highlights on metal may be brighter than white
+#endif
+        rgb = min(rgb + house.a, vec3(1));
     rgb += glow * emission + vec3(2.6, 0.7, 0.12) * ember;
     rgb += vec3(1.0, 0.55, 0.2) * 1.6 * band * band + vec3(1.0, 0.95, 0.85) * pow(band, 12.0);
     rgb = mix(rgb, fogColor.rgb, smoothstep(fogColor.a, fog.w, distance(worldAt, fog.xyz)) * aerialK());

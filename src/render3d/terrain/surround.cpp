@@ -70,12 +70,12 @@ void Surround::clear() {
 
 int Surround::vid(int a, int b) const {
     if (a < 0 || b < 0 || a >= cols || b >= rows) return -1;
-    if (b <= ring_) return b * cols + a;
-    const int above = (ring_ + 1) * cols, wide = 2 * (ring_ + 1);
-    if (b >= ring_ + innerH_) return above + wide * (innerH_ - 1) + (b - ring_ - innerH_) * cols + a;
-    const int row = above + wide * (b - ring_ - 1);
-    if (a <= ring_) return row + a;
-    return a >= ring_ + innerW_ ? row + a - innerW_ + 1 : -1;
+    if (b <= kRing) return b * cols + a;
+    const int above = (kRing + 1) * cols, wide = 2 * (kRing + 1);
+    if (b >= kRing + innerH_) return above + wide * (innerH_ - 1) + (b - kRing - innerH_) * cols + a;
+    const int row = above + wide * (b - kRing - 1);
+    if (a <= kRing) return row + a;
+    return a >= kRing + innerW_ ? row + a - innerW_ + 1 : -1;
 }
 
 std::array<float, 2> Surround::mirrored(float x, float y) const {
@@ -86,34 +86,29 @@ std::array<float, 2> Surround::mirrored(float x, float y) const {
 }
 
 const TerrainVertex& Surround::mapVertex(const Terrain& terrain, int a, int b) const {
-    return terrain.vertices[static_cast<std::size_t>(vertexStep_ * (b - ring_)) *
-                                static_cast<std::size_t>(terrain.vertsX) +
-                            static_cast<std::size_t>(vertexStep_ * (a - ring_))];
+    return terrain
+        .vertices[static_cast<std::size_t>(2 * (b - kRing)) * static_cast<std::size_t>(terrain.vertsX) +
+                  static_cast<std::size_t>(2 * (a - kRing))];
 }
 
 // --- Building it -------------------------------------------------------------------------------------------
 
 void Surround::build(const Terrain& terrain) {
     clear();
-    if (terrain.mapWidth < 8 || terrain.mapHeight < 8) return;
+    if (terrain.vertsPerCell != 8 || terrain.mapWidth < 8 || terrain.mapHeight < 8) return;
     mapWidth_ = terrain.mapWidth;
     mapHeight_ = terrain.mapHeight;
     worldW_ = 32 * static_cast<float>(mapWidth_);
     worldH_ = 32 * static_cast<float>(mapHeight_);
-    step_ = std::max(terrain.spacing, 8.0f);
-    vertexStep_ = terrain.spacing < step_ ? 2 : 1;
-    const int perCell = static_cast<int>(32 / step_);
-    ring_ = kMargin / 32 * perCell;
-    innerW_ = perCell * mapWidth_;
-    innerH_ = perCell * mapHeight_;
-    cols = innerW_ + 2 * ring_ + 1;
-    rows = innerH_ + 2 * ring_ + 1;
+    innerW_ = 4 * mapWidth_;
+    innerH_ = 4 * mapHeight_;
+    cols = innerW_ + 2 * kRing + 1;
+    rows = innerH_ + 2 * kRing + 1;
     sun_ = terrain.sun;
     readMap(terrain);
 
     storedCount_ = static_cast<std::uint32_t>(vid(cols - 1, rows - 1) + 1);
-    const std::size_t middles = vertexStep_ == 2 ? 2 * static_cast<std::size_t>(innerW_ + innerH_) : 0;
-    vertices.resize(storedCount_ + middles + 8);
+    vertices.resize(storedCount_ + 2 * static_cast<std::size_t>(innerW_ + innerH_) + 8);
     farHeight_.assign(storedCount_, 0);
     farTexel.assign(static_cast<std::size_t>(cols) * static_cast<std::size_t>(rows), 0);
     for (int b = 0; b < rows; ++b)
@@ -260,7 +255,7 @@ float Surround::blended(const Terrain& terrain, int a, int b) const {
 
 bool Surround::refresh(const Terrain& terrain) {
     if (vertices.empty() || terrain.mapWidth != mapWidth_ || terrain.mapHeight != mapHeight_ ||
-        std::max(terrain.spacing, 8.0f) != step_ || (terrain.spacing < step_) != (vertexStep_ == 2))
+        terrain.vertsPerCell != 8)
         return false;
     float top = 0;
     bool changed = false;
@@ -276,20 +271,18 @@ bool Surround::refresh(const Terrain& terrain) {
             set(vertices[static_cast<std::size_t>(id)].pos.y, h);
             top = std::max(top, h);
         }
-    if (vertexStep_ == 2) {
-        std::size_t next = storedCount_;
-        const auto copy = [&](int column, int row) {
-            const TerrainVertex& from =
-                terrain.vertices[static_cast<std::size_t>(row) * static_cast<std::size_t>(terrain.vertsX) +
-                                 static_cast<std::size_t>(column)];
-            changed |= vertices[next].pos.y != from.pos.y;
-            vertices[next++] = from;
-        };
-        for (const int row : {0, terrain.vertsY - 1})
-            for (int i = 0; i < innerW_; ++i) copy(2 * i + 1, row);
-        for (const int column : {0, terrain.vertsX - 1})
-            for (int i = 0; i < innerH_; ++i) copy(column, 2 * i + 1);
-    }
+    std::size_t next = storedCount_;
+    const auto copy = [&](int column, int row) {
+        const TerrainVertex& from =
+            terrain.vertices[static_cast<std::size_t>(row) * static_cast<std::size_t>(terrain.vertsX) +
+                             static_cast<std::size_t>(column)];
+        changed |= vertices[next].pos.y != from.pos.y;
+        vertices[next++] = from;
+    };
+    for (const int row : {0, terrain.vertsY - 1})
+        for (int i = 0; i < innerW_; ++i) copy(2 * i + 1, row);
+    for (const int column : {0, terrain.vertsX - 1})
+        for (int i = 0; i < innerH_; ++i) copy(column, 2 * i + 1);
     topHeight = top;
     if (changed) normals(terrain, false);
     return changed;
@@ -314,8 +307,8 @@ void Surround::normals(const Terrain& terrain, bool withSun) {
             const int a0 = std::max(a - 1, 0), a1 = std::min(a + 1, cols - 1), b0 = std::max(b - 1, 0),
                       b1 = std::min(b + 1, rows - 1);
             vertex.nrm = formats::normalised(
-                {-(heightAt(a1, b) - heightAt(a0, b)) / (step_ * static_cast<float>(a1 - a0)), 1,
-                 -(heightAt(a, b1) - heightAt(a, b0)) / (step_ * static_cast<float>(b1 - b0))});
+                {-(heightAt(a1, b) - heightAt(a0, b)) / (kStep * static_cast<float>(a1 - a0)), 1,
+                 -(heightAt(a, b1) - heightAt(a, b0)) / (kStep * static_cast<float>(b1 - b0))});
             if (withSun) vertex.sun = sunAt(terrain, vertex.pos);
         }
 }
@@ -340,21 +333,21 @@ std::vector<Surround::EdgeQuad> Surround::edgeQuads(const Terrain& terrain) cons
     std::vector<EdgeQuad> quads;
     const auto fine = [&](int bx, int by) {
         const auto block = static_cast<std::size_t>(by * innerW_ + bx);
-        return vertexStep_ == 2 && block < terrain.blockFine.size() && terrain.blockFine[block] != 0;
+        return block < terrain.blockFine.size() && terrain.blockFine[block] != 0;
     };
     const auto stored = static_cast<int>(storedCount_);
-    const int right = ring_ + innerW_, bottom = ring_ + innerH_;
+    const int right = kRing + innerW_, bottom = kRing + innerH_;
     for (int p = 0; p < innerW_; ++p) {
-        const int a = ring_ + p;
-        quads.push_back({a, ring_ - 1, fine(p, 0), vid(a, ring_), vid(a + 1, ring_), vid(a, ring_ - 1),
-                         vid(a + 1, ring_ - 1), stored + p});
+        const int a = kRing + p;
+        quads.push_back({a, kRing - 1, fine(p, 0), vid(a, kRing), vid(a + 1, kRing), vid(a, kRing - 1),
+                         vid(a + 1, kRing - 1), stored + p});
         quads.push_back({a, bottom, fine(p, innerH_ - 1), vid(a, bottom), vid(a + 1, bottom),
                          vid(a, bottom + 1), vid(a + 1, bottom + 1), stored + innerW_ + p});
     }
     for (int q = 0; q < innerH_; ++q) {
-        const int b = ring_ + q;
-        quads.push_back({ring_ - 1, b, fine(0, q), vid(ring_, b), vid(ring_, b + 1), vid(ring_ - 1, b),
-                         vid(ring_ - 1, b + 1), stored + 2 * innerW_ + q});
+        const int b = kRing + q;
+        quads.push_back({kRing - 1, b, fine(0, q), vid(kRing, b), vid(kRing, b + 1), vid(kRing - 1, b),
+                         vid(kRing - 1, b + 1), stored + 2 * innerW_ + q});
         quads.push_back({right, b, fine(innerW_ - 1, q), vid(right, b), vid(right, b + 1), vid(right + 1, b),
                          vid(right + 1, b + 1), stored + 2 * innerW_ + innerH_ + q});
     }
@@ -385,8 +378,8 @@ void Surround::buildIndices(const Terrain& terrain) {
             indices.push_back(static_cast<std::uint32_t>(v));
     }
     edgeCount = count();
-    const auto along = [this](int i, int inner) { return i >= ring_ && i < ring_ + inner; };
-    const auto beside = [this](int i, int inner) { return i == ring_ - 1 || i == ring_ + inner; };
+    const auto along = [this](int i, int inner) { return i >= kRing && i < kRing + inner; };
+    const auto beside = [this](int i, int inner) { return i == kRing - 1 || i == kRing + inner; };
     for (int i = 0; i + 1 < rows; ++i)
         for (int j = 0; j + 1 < cols; ++j) {
             const bool inX = along(j, innerW_), inY = along(i, innerH_);
@@ -407,7 +400,7 @@ void Surround::buildIndices(const Terrain& terrain) {
 
 float Surround::height(float x, float y) const {
     if (empty()) return 0;
-    const float fa = x / step_ + static_cast<float>(ring_), fb = y / step_ + static_cast<float>(ring_);
+    const float fa = x / kStep + static_cast<float>(kRing), fb = y / kStep + static_cast<float>(kRing);
     if (!(fa >= 0 && fb >= 0 && fa <= static_cast<float>(cols - 1) && fb <= static_cast<float>(rows - 1)))
         return 0;
     const int a = std::min(static_cast<int>(fa), cols - 2), b = std::min(static_cast<int>(fb), rows - 2);
@@ -421,7 +414,7 @@ float Surround::height(float x, float y) const {
 float Surround::rockAt(const Terrain& terrain, float x, float y) const {
     if (empty()) return 0;
     const auto nearest = [&](float at, int count) {
-        return static_cast<int>(std::clamp(std::round(at / step_) + static_cast<float>(ring_), 0.0f,
+        return static_cast<int>(std::clamp(std::round(at / kStep) + static_cast<float>(kRing), 0.0f,
                                            static_cast<float>(count - 1)));
     };
     const std::uint32_t far = farTexel[texel(nearest(x, cols), nearest(y, rows))];

@@ -2,8 +2,8 @@
 // plain as far as a camera can see. It depends on the map alone, so the same map always lies in the same
 // land.
 //
-// Points lie on a lattice of world pixels that starts on the map's own vertices. The map's inside is left
-// out.
+// Points lie on a lattice that takes every second vertex of a finely shaped map; other maps end at their
+// edge. The map's inside is left out.
 #pragma once
 
 #include "render3d/terrain/terrain.h"
@@ -20,7 +20,7 @@ public:
     static constexpr int kMargin = 640; // world pixels around the map
 
     void clear();
-    // Leaves it empty for maps of fewer than 8 cells along a side.
+    // Leaves it empty for coarsely shaped maps and those of fewer than 8 cells along a side.
     void build(const Terrain& terrain);
     // Follows the terrain's edge; true when the ground changed.
     bool refresh(const Terrain& terrain);
@@ -43,6 +43,8 @@ public:
     float topHeight = 0;
 
 private:
+    static constexpr float kStep = 8;         // world pixels between two points
+    static constexpr int kRing = kMargin / 8; // steps around the map
     struct FarSample {
         float height = 0, rock = 0, rockHeight = 0, farWeight = 1, raised = 0;
     };
@@ -56,7 +58,7 @@ private:
     std::size_t texel(int a, int b) const {
         return static_cast<std::size_t>(b) * static_cast<std::size_t>(cols) + static_cast<std::size_t>(a);
     }
-    float place(int a) const { return step_ * static_cast<float>(a - ring_); }
+    float place(int a) const { return kStep * static_cast<float>(a - kRing); }
     bool onMap(float x, float y) const { return x >= 0 && y >= 0 && x <= worldW_ && y <= worldH_; }
     std::array<float, 2> mirrored(float x, float y) const; // into the map
     const TerrainVertex& mapVertex(const Terrain& terrain, int a, int b) const;
@@ -72,9 +74,7 @@ private:
     void addQuad(int col, int row);
 
     int mapWidth_ = 0, mapHeight_ = 0; // cells
-    float step_ = 8;                   // world pixels between two points
-    int vertexStep_ = 1;               // vertices of the terrain between them; 2: it has one in the middle
-    int ring_ = 0, innerW_ = 0, innerH_ = 0; // steps around, along and down the map
+    int innerW_ = 0, innerH_ = 0;      // steps along and down the map
     float worldW_ = 0, worldH_ = 0;
     std::array<float, 2> noise_{}; // where this map looks the noise up
     Vec3 sun_;

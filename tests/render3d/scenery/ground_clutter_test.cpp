@@ -1,6 +1,7 @@
 #include "render3d/scenery/ground_clutter.h"
 
 #include "game/support/flat_world.h"
+#include "render3d/terrain/coloured_tiles.h"
 #include "render3d/terrain/surround.h"
 #include "render3d/terrain/terrain.h"
 #include "support/temp_dir.h"
@@ -21,11 +22,11 @@ namespace {
 const std::string kPack = CORVANE_SAMPLE_DIR "/artpacks/ground-clutter/clutter";
 
 struct Desert {
-    Game game{64, 64};
+    Game game;
     Terrain terrain;
     GroundClutter clutter;
 
-    explicit Desert(const std::string& pack = kPack) {
+    explicit Desert(const std::string& pack = kPack, int size = 64) : game(size, size) {
         for (auto& each : game.world.cells)
             each.flags = cell::Sand | cell::VehiclesPass | cell::InfantryPasses;
         EXPECT_TRUE(clutter.load(pack));
@@ -100,11 +101,16 @@ TEST(GroundClutter, HeapsTheResourceWithoutAPack) {
 }
 
 TEST(GroundClutter, GoesOnBeyondTheMap) {
-    Desert desert;
+    Desert desert(kPack, 16);
     desert.build();
     Surround land;
     desert.clutter.placeBeyond(desert.terrain, land);
     EXPECT_TRUE(desert.clutter.beyondPieces.empty());
+    const vyr::test::ColouredTiles tiles;
+    vyr::render3d::TerrainGuide guide;
+    ASSERT_TRUE(guide.build(desert.game.world, &tiles.atlas, {.reimagined = true}));
+    desert.terrain.reimagined = true;
+    desert.terrain.build(desert.game.world, {}, true, &guide);
     land.build(desert.terrain);
     desert.clutter.placeBeyond(desert.terrain, land);
     ASSERT_FALSE(desert.clutter.beyondPieces.empty());
@@ -116,7 +122,7 @@ TEST(GroundClutter, GoesOnBeyondTheMap) {
     EXPECT_EQ(next, desert.clutter.beyondPieces.size());
     for (const auto& piece : desert.clutter.beyondPieces) {
         const auto [x, y, z] = piece.pos;
-        EXPECT_GE(std::max({-x, -z, x - 2048, z - 2048}), 6);
+        EXPECT_GE(std::max({-x, -z, x - 512, z - 512}), 6);
     }
 }
 

@@ -1,6 +1,7 @@
 #include "render3d/terrain/surround.h"
 
 #include "game/support/flat_world.h"
+#include "render3d/terrain/coloured_tiles.h"
 
 #include <gtest/gtest.h>
 
@@ -24,10 +25,19 @@ struct Coast {
     Surround land;
 
     explicit Coast(int size = 16) : game(size, size) {
+        using vyr::test::ColouredTiles;
+        static const ColouredTiles tiles;
         for (int y = 0; y < size; ++y)
-            for (int x = 0; x < size; ++x)
-                if (x < size / 2 || y > size / 2) game.world.cellAt(x, y)->flags = cell::Sand;
-        terrain.build(game.world, {}, false, nullptr);
+            for (int x = 0; x < size; ++x) {
+                Cell& each = *game.world.cellAt(x, y);
+                const bool sand = x < size / 2 || y > size / 2;
+                each.tile = static_cast<u16>(sand ? ColouredTiles::Sand : ColouredTiles::Rock);
+                each.flags = sand ? vyr::test::kPlainSand : vyr::test::kPlainRock;
+            }
+        vyr::render3d::TerrainGuide guide;
+        EXPECT_TRUE(guide.build(game.world, &tiles.atlas, {.reimagined = true}));
+        terrain.reimagined = true;
+        terrain.build(game.world, {}, true, &guide);
         land.build(terrain);
     }
 };
@@ -60,8 +70,8 @@ TEST(Surround, ClosesTheMapInWithoutAGap) {
             }
         }
     }
-    EXPECT_EQ(inner, 2 * 4 * 32);
-    EXPECT_EQ(outer, 2 * 4 * (32 + 80));
+    EXPECT_GE(inner, 2 * 4 * 64); // more where the terrain is fine
+    EXPECT_EQ(outer, 2 * 4 * (64 + 160));
 }
 
 TEST(Surround, GoesOnFromTheMapAndEndsFlat) {
