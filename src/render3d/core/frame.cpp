@@ -94,21 +94,22 @@ void Renderer3D::render(const game::World& world, const CameraPose& pose, int wi
         halfParticlePass(commands, models, options);
         drawStorm(world, commands, dt, options);
     }
-    submit(commands, start);
+    const bool submitted = submit(commands, start);
+    if (ground_.designed) designed_->submitted(submitted);
     const FrameProbe::Scope scope("3dPost");
     compose(width, height, options);
 }
 
-void Renderer3D::submit(SDL_GPUCommandBuffer* commands, std::uint64_t start) {
+bool Renderer3D::submit(SDL_GPUCommandBuffer* commands, std::uint64_t start) {
     if (timing_.on()) return timing_.submit(device_, commands, start);
     const FrameProbe::Scope scope("3dSubmit");
-    if (!gpuSync3dFence()) {
-        gpuSubmit(commands, "3D frame");
-    } else if (SDL_GPUFence* fence = gpuSubmitWithFence(commands, "3D frame (fenced)")) {
-        gpuBreadcrumb("SDL_WaitForGPUFences (3D frame)");
-        SDL_WaitForGPUFences(device_, true, &fence, 1);
-        SDL_ReleaseGPUFence(device_, fence);
-    }
+    if (!gpuSync3dFence()) return gpuSubmit(commands, "3D frame");
+    SDL_GPUFence* fence = gpuSubmitWithFence(commands, "3D frame (fenced)");
+    if (!fence) return false;
+    gpuBreadcrumb("SDL_WaitForGPUFences (3D frame)");
+    SDL_WaitForGPUFences(device_, true, &fence, 1);
+    SDL_ReleaseGPUFence(device_, fence);
+    return true;
 }
 
 // --- Ground and camera -------------------------------------------------------------------------------------

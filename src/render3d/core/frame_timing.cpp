@@ -40,9 +40,10 @@ bool FrameTiming::leavesOut(Feature feature) const {
     return tests_[feature].off;
 }
 
-void FrameTiming::submit(SDL_GPUDevice* device, SDL_GPUCommandBuffer* commands, std::uint64_t start) {
+bool FrameTiming::submit(SDL_GPUDevice* device, SDL_GPUCommandBuffer* commands, std::uint64_t start) {
     const std::uint64_t submitted = SDL_GetTicksNS();
-    if (SDL_GPUFence* fence = gpuSubmitWithFence(commands, "3D frame")) {
+    SDL_GPUFence* const fence = gpuSubmitWithFence(commands, "3D frame");
+    if (fence) {
         SDL_WaitForGPUFences(device, true, &fence, 1);
         SDL_ReleaseGPUFence(device, fence);
     }
@@ -59,11 +60,12 @@ void FrameTiming::submit(SDL_GPUDevice* device, SDL_GPUCommandBuffer* commands, 
     }
     window_.add(ms);
     worst_ = std::max(worst_, ms);
-    if (window_.count < kWindow) return;
+    if (window_.count < kWindow) return fence != nullptr;
     SDL_Log("3D GPU pass: avg %.2f ms, max %.2f ms (120 frames, submit -> fence); CPU build %.2f ms",
             window_.value(), worst_, static_cast<double>(submitted - start) / 1e6);
     window_ = {};
     worst_ = 0;
+    return fence != nullptr;
 }
 
 } // namespace vyr::render3d

@@ -19,7 +19,7 @@ public:
     bool leavesOut(Feature feature) const;
     bool on() const { return on_; }
     // Submits the frame that was begun at `start` (ns), waits for it and logs what has been measured.
-    void submit(SDL_GPUDevice* device, SDL_GPUCommandBuffer* commands, std::uint64_t start);
+    bool submit(SDL_GPUDevice* device, SDL_GPUCommandBuffer* commands, std::uint64_t start);
 
 private:
     struct Mean {

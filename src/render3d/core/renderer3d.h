@@ -114,7 +114,7 @@ private:
     void updateGround(const game::World& world, const Options3D& options, float dt, bool& snap);
     void updateCamera(const CameraPose& pose, int width, int height, float dt, bool snap,
                       const Options3D& options);
-    void submit(SDL_GPUCommandBuffer* commands, std::uint64_t start); // ns
+    bool submit(SDL_GPUCommandBuffer* commands, std::uint64_t start); // ns
     void syncShroud(const game::World& world, float dt, const Options3D& options);
     Mat4 fitLight(float& depthRange) const;
     ModelFrame modelFrame(const game::World& world, const Options3D& options, float dt);

@@ -77,10 +77,11 @@ std::array<std::uint32_t, 2> TerrainBaker::indexRange(float north, float south) 
             static_cast<std::uint32_t>(row * std::max(end - first, 1))};
 }
 
-void TerrainBaker::uploadGround(SDL_GPUCommandBuffer* commands,
+// Whether all that is needed was recorded.
+bool TerrainBaker::uploadGround(SDL_GPUCommandBuffer* commands,
                                 const std::vector<DesignedTerrain::RockInst>& rocks) {
     SDL_GPUCopyPass* pass = SDL_BeginGPUCopyPass(commands);
-    if (!pass) return;
+    if (!pass) return false;
     if (!blankUploaded_) {
         constexpr std::uint32_t kNothing = 0;
         blankUploaded_ = uploadTexture(device_, pass, blank_, std::as_bytes(std::span(&kNothing, 1)), 1, 1);
@@ -94,18 +95,21 @@ void TerrainBaker::uploadGround(SDL_GPUCommandBuffer* commands,
         groundChanged_ = !uploadBuffer(device_, pass, vertices_, vertices) ||
                          !uploadBuffer(device_, pass, indices_, indices);
     }
+    bool complete = blankUploaded_ && !groundChanged_;
     if (!rocks.empty()) {
         if (!rocks_ || rockRoom_ < rocks.size()) {
             rockRoom_ = std::max(1024u, static_cast<std::uint32_t>(rocks.size())) * 3 / 2;
             rocks_ = makeBuffer(device_, SDL_GPU_BUFFERUSAGE_VERTEX,
                                 rockRoom_ * static_cast<std::uint32_t>(sizeof(DesignedTerrain::RockInst)));
         }
-        if (!uploadBuffer(device_, pass, rocks_, std::as_bytes(std::span(rocks)))) rocks_.reset();
+        complete &= uploadBuffer(device_, pass, rocks_, std::as_bytes(std::span(rocks)));
     }
     SDL_EndGPUCopyPass(pass);
+    return complete;
 }
 
-void TerrainBaker::record(SDL_GPUCommandBuffer* commands, std::vector<Job>& jobs) {
+// False: not all could be painted.
+bool TerrainBaker::record(SDL_GPUCommandBuffer* commands, std::vector<Job>& jobs) {
     designed_->prepare(commands);
     // The rocks that stand on each place or throw their shadow on it.
     std::vector<DesignedTerrain::RockInst> rocks;
@@ -126,13 +130,13 @@ void TerrainBaker::record(SDL_GPUCommandBuffer* commands, std::vector<Job>& jobs
             rocks.push_back(rock);
         }
     }
-    uploadGround(commands, rocks);
-    if (groundChanged_) return;
+    if (!uploadGround(commands, rocks)) return false;
     for (std::size_t i = 0; i < jobs.size(); ++i) {
         // No set would mean all rocks.
         sets[i].buffer = rocks_.get();
         recordJob(commands, jobs[i], &sets[i]);
     }
+    return true;
 }
 
 void TerrainBaker::recordJob(SDL_GPUCommandBuffer* commands, const Job& job,

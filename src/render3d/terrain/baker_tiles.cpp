@@ -7,16 +7,17 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdio>
+#include <cstdlib>
+#include <utility>
 
 namespace vyr::render3d {
 
 namespace {
 
-constexpr int kTile = 4;                                       // cells
-constexpr std::array<int, 5> kPixels{64, 96, 128, 192, 256};   // of a cell, by level
-constexpr std::size_t kMostBytes = 160 * std::size_t{1048576}; // of all tiles
-constexpr std::size_t kPixelsPerFrame = 1048576;
-constexpr std::uint64_t kForgetAfter = 1800, kLevelSettles = 6; // frames
+constexpr int kTile = 4;                                                              // cells
+constexpr std::array<int, 5> kPixels{64, 96, 128, 192, 256};                          // of a cell, by level
+constexpr std::uint64_t kForgetAfter = 1800, kLevelSettles = 6, kCalmsDownAfter = 31; // frames
 
 std::uint64_t keyOf(int x, int y, int level) {
     return static_cast<std::uint64_t>(x) | static_cast<std::uint64_t>(y) << 24 |
@@ -53,8 +54,33 @@ int TerrainBaker::levelFor(float zoom) const {
     return static_cast<float>(pxPerCell_) <= wanted ? 0 : static_cast<float>(pxPerCell_ / 2) > wanted ? 2 : 1;
 }
 
-bool TerrainBaker::drawTerrain(SDL_Renderer* renderer, const render::Camera& camera, int w, int h) {
+namespace {
+
+// To and fro over the map, for tests.
+render::Camera panned(render::Camera camera, std::uint64_t frame, int mapWidth, int mapHeight, int w, int h) {
+    static const std::array<float, 2> speed = [] {
+        std::array<float, 2> result{};
+        if (const char* text = std::getenv("VYR_BAKE_PAN"))
+            std::sscanf(text, "%f %f", &result[0], &result[1]);
+        return result;
+    }();
+    if (speed == std::array<float, 2>{}) return camera;
+    const auto place = [&](float from, float by, int cells, int length) {
+        const float span = 32 * static_cast<float>(cells) - static_cast<float>(length) / camera.zoom;
+        if (span <= 0) return 0.0f;
+        const float t = std::fmod(std::abs(by * static_cast<float>(frame) + from), 2 * span);
+        return t < span ? t : 2 * span - t;
+    };
+    camera.x = place(camera.x, speed[0], mapWidth, w);
+    camera.y = place(camera.y, speed[1], mapHeight, h);
+    return camera;
+}
+
+} // namespace
+
+bool TerrainBaker::drawTerrain(SDL_Renderer* renderer, const render::Camera& view, int w, int h) {
     if (!ready_ || chunks_.empty()) return false;
+    const render::Camera camera = panned(view, frame_, mapWidth_, mapHeight_, w, h);
     zoom_ = camera.zoom;
     const Screen screen(camera);
     const auto draw = [&](const Surface& surface, int level) {
@@ -132,6 +158,7 @@ std::map<std::uint64_t, TerrainBaker::Tile>::iterator
 TerrainBaker::dropTile(std::map<std::uint64_t, Tile>::iterator tile) {
     const auto side = static_cast<std::size_t>(kTile * tile->second.pxPerCell);
     tileBytes_ -= 4 * side * side;
+    ++tilesEvicted_;
     return tiles_.erase(tile);
 }
 
@@ -161,13 +188,16 @@ void TerrainBaker::updateTiles(const render::Camera& camera, int w, int h) {
         tile = stale || tile->second.lastUsed + kForgetAfter < frame_ ? dropTile(tile) : std::next(tile);
     }
     if (pending_ && !first) return;
+    // It begins slowly, so that coming nearer does not stutter.
+    if (!tuning_.ramp)
+        allowance_ = tuning_.pixelsPerFrame;
+    else if (allowance_ == 0 || frame_ - tilesPaintedAt_ >= kCalmsDownAfter)
+        allowance_ = tuning_.pixelsPerFrame / 8;
 
     std::vector<Job> jobs;
     std::vector<Tile*> painted;
     std::size_t pixels = 0;
-    const auto fits = [&](std::size_t more) {
-        return first || pixels == 0 || pixels + more <= kPixelsPerFrame;
-    };
+    const auto fits = [&](std::size_t more) { return first || pixels == 0 || pixels + more <= allowance_; };
     for (auto& [key, tile] : tiles_) {
         const std::size_t cost = static_cast<std::size_t>(tile.dirty.count()) *
                                  static_cast<std::size_t>(tile.pxPerCell) *
@@ -208,8 +238,8 @@ void TerrainBaker::updateTiles(const render::Camera& camera, int w, int h) {
     for (const Candidate& each : wanted) {
         const std::size_t cost = pixelsOf(level_), bytes = 4 * cost;
         if (!fits(cost)) break;
-        evictTiles(kMostBytes - bytes);
-        if (tileBytes_ + bytes > kMostBytes) break;
+        evictTiles(tuning_.tileBytes - std::min(bytes, tuning_.tileBytes));
+        if (tileBytes_ + bytes > tuning_.tileBytes) break;
         const std::uint64_t key = keyOf(each.x, each.y, level_);
         Tile& tile = tiles_[key];
         tile.place = Cells{kTile * each.x, kTile * each.y, kTile * (each.x + 1), kTile * (each.y + 1)}.within(
@@ -224,16 +254,21 @@ void TerrainBaker::updateTiles(const render::Camera& camera, int w, int h) {
             break;
         }
         tileBytes_ += bytes;
+        mostTileBytes_ = std::max(mostTileBytes_, tileBytes_);
+        ++tilesPainted_;
         jobs.push_back({&tile, tile.place});
         painted.push_back(&tile);
         pixels += cost;
     }
     if (jobs.empty()) return;
-    const bool submitted = paint(std::move(jobs), false);
+    const bool submitted = paint(std::move(jobs), false, first ? "first view" : "tiles");
+    tilesPaintedAt_ = frame_;
+    allowance_ = std::min(tuning_.pixelsPerFrame, 2 * allowance_);
     for (Tile* tile : painted) {
         if (submitted) {
             tile->ready = true;
             tile->dirty = {};
+            if (first && tuning_.selfTest) markTestPlaces(*tile);
         } else if (!tile->ready) {
             tile->dirty = tile->place; // painted with the next frame
         }

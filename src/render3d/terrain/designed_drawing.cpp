@@ -12,6 +12,7 @@
 #include <cstdlib>
 #include <cstring>
 #include <span>
+#include <utility>
 
 namespace vyr::render3d {
 
@@ -208,34 +209,46 @@ void DesignedTerrain::prepare(SDL_GPUCommandBuffer* commands) {
                                int height) {
         return !texture || uploadTexture(device_, pass, texture, bytesOf(texels), width, height);
     };
-    const bool firstTime = !uploaded && uploadPack(pass);
+    if (!uploaded) copied_.pack = uploaded = uploadPack(pass);
     if (splatDirty)
-        splatDirty = !(toTexture(splatTexA, splatA, splatTexSize[0], splatTexSize[1]) &&
-                       toTexture(splatTexB, splatB, splatTexSize[0], splatTexSize[1]));
+        copied_.splat = toTexture(splatTexA, splatA, splatTexSize[0], splatTexSize[1]) &&
+                        toTexture(splatTexB, splatB, splatTexSize[0], splatTexSize[1]);
     if (spiceDirty) {
         buildSpiceTex();
-        spiceDirty = !toTexture(spiceTex, spiceTexels, mapWidth, mapHeight);
+        copied_.spice = toTexture(spiceTex, spiceTexels, mapWidth, mapHeight);
     }
-    bool newGuide = false;
-    if (guideDirty) {
-        newGuide =
-            guideTex && guide.active && !guide.texels.empty() &&
-            uploadTexture(device_, pass, guideTex, bytesOf(guide.texels), guideTexSize[0], guideTexSize[1]);
-        guideDirty = !newGuide && guideTex && guide.active;
-    }
-    if (rocksDirty) rocksDirty = !uploadRocks(pass);
+    if (guideDirty && guideTex && guide.active)
+        copied_.guide = !guide.texels.empty() && uploadTexture(device_, pass, guideTex, bytesOf(guide.texels),
+                                                               guideTexSize[0], guideTexSize[1]);
+    if (rocksDirty) copied_.rocks = uploadRocks(pass);
+    splatDirty = splatDirty && !copied_.splat;
+    spiceDirty = spiceDirty && !copied_.spice;
+    guideDirty = guideDirty && !copied_.guide && guideTex && guide.active;
+    rocksDirty = rocksDirty && !copied_.rocks;
     SDL_EndGPUCopyPass(pass);
 
-    if (firstTime) {
+    if (copied_.pack)
         for (const GpuTexture* texture : {&albedoArray, &normalArray, &rockArray})
             if (*texture) SDL_GenerateMipmapsForGPUTexture(commands, texture->get());
+    if (copied_.guide) SDL_GenerateMipmapsForGPUTexture(commands, guideTex.get());
+}
+
+void DesignedTerrain::submitted(bool done) {
+    const Copied copied = std::exchange(copied_, {});
+    if (!done) { // all of it is copied again
+        uploaded = uploaded && !copied.pack;
+        splatDirty |= copied.splat;
+        spiceDirty |= copied.spice;
+        guideDirty |= copied.guide;
+        rocksDirty |= copied.rocks;
+        return;
+    }
+    if (copied.pack) {
         for (auto* pictures : {&materialAlbedo, &materialNormal})
             for (auto& picture : *pictures) picture = {};
         for (auto& picture : rockAlbedo) picture = {};
-        uploaded = true;
     }
-    if (newGuide) {
-        SDL_GenerateMipmapsForGPUTexture(commands, guideTex.get());
+    if (copied.guide) {
         guide.texels = {};
         guide.bakeHeight = {};
     }

@@ -6,7 +6,7 @@
 // the map alone, so the same map always looks the same. Main thread only.
 //
 // For each map: prepareGuide, Terrain::build, build. Each frame: update (as often as the owner likes),
-// cullRocks, prepare, drawShadow, draw. The functions are grouped by the file that defines them.
+// cullRocks, prepare, drawShadow, draw, submitted. The functions are grouped by the file that defines them.
 #pragma once
 
 #include "render3d/core/frame_light.h"
@@ -137,6 +137,7 @@ public:
 
     void cullRocks(const Mat4& viewProj, const Mat4* lightViewProj);
     void prepare(SDL_GPUCommandBuffer* commands);
+    void submitted(bool done); // what prepare recorded into; false: it was lost
     // These return the number of draw calls. No set: all rocks.
     int draw(SDL_GPURenderPass* pass, SDL_GPUCommandBuffer* commands, SDL_GPUBuffer* vertices,
              SDL_GPUBuffer* indices, std::uint32_t indexCount, const Frame& frame, std::uint32_t firstIndex,
@@ -179,7 +180,7 @@ public:
     Float4 concreteLook0{}, concreteLook1{};
     FaithU faithLook{};
 
-    // --- Waiting for the GPU: set by build and update, cleared by prepare once the copy was recorded -------
+    // --- Waiting for the GPU: set by build and update, cleared by prepare, set again when it was in vain ---
     bool splatDirty = false, spiceDirty = false, rocksDirty = false, guideDirty = false;
     bool uploaded = false; // the pack
 
@@ -212,6 +213,9 @@ private:
     };
 
     struct RockPlacer;
+    struct Copied { // by the last prepare
+        bool pack = false, splat = false, spice = false, guide = false, rocks = false;
+    };
 
     // designed_assets.cpp
     bool loadAssets(const std::filesystem::path& dir);
@@ -260,6 +264,7 @@ private:
     SDL_GPUSampleCount samples_ = SDL_GPU_SAMPLECOUNT_1;
     int anisotropy_ = 8;
     bool groundOcclusion_ = false, occlusionChanged_ = false;
+    Copied copied_;
 };
 
 } // namespace vyr::render3d

@@ -47,6 +47,20 @@ void TerrainBaker::Cells::add(const Cells& other) {
 
 // --- Making it ---------------------------------------------------------------------------------------------
 
+TerrainBaker::Tuning::Tuning() {
+    const auto number = [](const char* name, int otherwise) {
+        return isSet(name) ? std::atoi(std::getenv(name)) : otherwise;
+    };
+    repeats = isSet("VYR_BAKE_TIMING") ? std::max(number("VYR_BAKE_TIMING", 1), 1) : 0;
+    tiles = number("VYR_BAKE_DETAIL", 1) != 0;
+    firstViewAtOnce = number("VYR_BAKE_DETAIL_SYNC", 1) != 0;
+    ramp = !isSet("VYR_BAKE_NORAMP");
+    selfTest = isSet("VYR_BAKE_TEST");
+    tileBytes = static_cast<std::size_t>(std::clamp(number("VYR_BAKE_DETAIL_MB", 160), 8, 2048)) << 20;
+    pixelsPerFrame =
+        static_cast<std::size_t>(std::clamp(number("VYR_BAKE_DETAIL_FRAME", 1 << 20), 1 << 16, 1 << 26));
+}
+
 std::unique_ptr<TerrainBaker> TerrainBaker::create(SDL_Renderer* renderer) {
     SDL_GPUDevice* device = gpuDeviceOf(renderer);
     if (!device) {
@@ -69,6 +83,12 @@ std::unique_ptr<TerrainBaker> TerrainBaker::create(SDL_Renderer* renderer) {
 TerrainBaker::TerrainBaker(SDL_Renderer* renderer) : renderer_(renderer), device_(gpuDeviceOf(renderer)) {}
 
 TerrainBaker::~TerrainBaker() {
+    if (tilesPainted_ > 0)
+        SDL_Log(
+            "Terrain: Designed (2D) detail tiles: %llu baked, %llu evicted, peak %.1f MB resident (budget "
+            "%zu MB)",
+            static_cast<unsigned long long>(tilesPainted_), static_cast<unsigned long long>(tilesEvicted_),
+            static_cast<double>(mostTileBytes_) / (1 << 20), tuning_.tileBytes >> 20);
     if (pending_) SDL_ReleaseGPUFence(device_, pending_);
 }
 
@@ -88,6 +108,7 @@ bool TerrainBaker::init() {
     designed_ = DesignedTerrain::create(device_, kFormat, depthFormat_, samples_, 8);
     if (!designed_) return false;
     designed_->baked2D = true;
+    tilesOff_ = !tuning_.tiles;
 
     SDL_GPUSamplerCreateInfo sampler{};
     sampler.min_filter = sampler.mag_filter = SDL_GPU_FILTER_LINEAR;
@@ -182,15 +203,16 @@ bool TerrainBaker::makeChunks() {
     return true;
 }
 
-bool TerrainBaker::build(const game::World& world, const render::TileAtlas& atlas) {
-    const std::uint64_t start = SDL_GetTicksNS();
+void TerrainBaker::build(const game::World& world, const render::TileAtlas& atlas) {
+    buildStarted_ = SDL_GetTicksNS();
     ready_ = false;
+    triesLeft_ = 0;
     world_ = &world;
     atlas_ = &atlas;
     mapWidth_ = world.width;
     mapHeight_ = world.height;
     builtFaithful_ = faithful;
-    if (mapWidth_ < 1 || mapHeight_ < 1) return false;
+    if (mapWidth_ < 1 || mapHeight_ < 1) return;
     const std::vector<float> means = DesignedTerrain::tileMeans(&atlas);
     designed_->faithful = faithful;
     const TerrainGuide* guide = designed_->prepareGuide(world, &atlas, false);
@@ -205,20 +227,44 @@ bool TerrainBaker::build(const game::World& world, const render::TileAtlas& atla
     for (const TerrainVertex& vertex : terrain_.vertices) peak_ = std::max(peak_, vertex.pos.y);
     groundChanged_ = true;
 
-    std::vector<Job> jobs;
     if (makeChunks())
-        for (Surface& chunk : chunks_) jobs.push_back({&chunk, chunk.place});
-    if (jobs.empty() || !paint(std::move(jobs), true)) {
+        triesLeft_ = 5;
+    else
         chunks_.clear();
-        return false;
+}
+
+// What the GPU loses is painted again with the next frame; a map is given up only when it never works.
+void TerrainBaker::paintAll() {
+    std::vector<Job> jobs;
+    for (Surface& chunk : chunks_) jobs.push_back({&chunk, chunk.place});
+    if (!paint(std::move(jobs), true, "whole map")) {
+        if (--triesLeft_ == 0) chunks_.clear();
+        return;
     }
+    ready_ = true;
+    firstView_ = tuning_.firstViewAtOnce;
+    polledAt_ = SDL_GetTicksNS();
     SDL_Log(
         "Terrain: Designed%s (2D) %dx%d cells, %zu chunks of %d px (%d px per cell, %dx MSAA): build %.0f ms",
-        guide ? " (faithful)" : "", mapWidth_, mapHeight_, chunks_.size(), kChunk * pxPerCell_, pxPerCell_,
-        1 << samples_, msSince(start));
-    firstView_ = true;
-    polledAt_ = start;
-    return ready_ = true;
+        builtFaithful_ && designed_->guide.active ? " (faithful)" : "", mapWidth_, mapHeight_, chunks_.size(),
+        kChunk * pxPerCell_, pxPerCell_, 1 << samples_, msSince(buildStarted_));
+    const auto megabytes = [](double pixels) { return 4 * pixels / (1 << 20); };
+    const double chunk = static_cast<double>(kChunk) * pxPerCell_, target = targetSize_;
+    SDL_Log(
+        "Terrain: Designed (2D) GPU memory: chunks %.0f MB, render targets %.0f MB, detail tiles up to %zu "
+        "MB (levels 64..256 px per cell, 4 x 4-cell tiles, %zu texels per frame)",
+        megabytes(1.3125 * static_cast<double>(chunks_.size()) * chunk * chunk),
+        megabytes((multisampled_ ? 9 : 2) * target * target + kShadowSize * kShadowSize),
+        tuning_.tileBytes >> 20, tuning_.pixelsPerFrame);
+    if (tuning_.selfTest)
+        for (Surface& each : chunks_) markTestPlaces(each);
+}
+
+// Small places all over the map, which are then painted again: nothing of it may show.
+void TerrainBaker::markTestPlaces(Surface& surface) const {
+    for (int y = 2; y + 3 < mapHeight_; y += 7)
+        for (int x = 3; x + 3 < mapWidth_; x += 6)
+            surface.dirty.add(Cells{x, y, x + 3, y + 3}.within(surface.place));
 }
 
 // --- Keeping it up to date ---------------------------------------------------------------------------------
@@ -244,20 +290,35 @@ void TerrainBaker::applyLight() {
     }
 }
 
-bool TerrainBaker::paint(std::vector<Job> jobs, bool wait) {
+bool TerrainBaker::paint(std::vector<Job> jobs, bool wait, const char* what) {
+    const int repeats = wait ? 1 : std::max(tuning_.repeats, 1);
+    if (tuning_.repeats > 0) SDL_WaitForGPUIdle(device_);
+    const std::uint64_t start = SDL_GetTicksNS();
     SDL_GPUCommandBuffer* commands = gpuAcquire(device_, "Terrain bake");
     if (!commands) return false;
-    record(commands, jobs);
+    bool painted = true;
+    for (int i = 0; i < repeats; ++i) painted &= record(commands, jobs);
+    const double recorded = msSince(start);
     SDL_GPUFence* fence = gpuSubmitWithFence(commands, "Terrain bake");
-    if (!fence) return false;
-    if (wait) {
+    designed_->submitted(fence != nullptr);
+    if (!fence) {
+        groundChanged_ = true;
+        blankUploaded_ = false;
+        return false;
+    }
+    if (wait || tuning_.repeats > 0) {
         SDL_WaitForGPUFences(device_, true, &fence, 1);
         SDL_ReleaseGPUFence(device_, fence);
+        int cells = 0;
+        for (const Job& job : jobs) cells += job.cells.count();
+        if (tuning_.repeats > 0)
+            SDL_Log("Terrain: Designed (2D) %s: %zu region(s), %d cells in %.2f ms (CPU recording %.2f ms)",
+                    what, jobs.size(), cells, msSince(start) / repeats, recorded);
     } else {
         if (pending_) SDL_ReleaseGPUFence(device_, pending_);
         pending_ = fence;
     }
-    return true;
+    return painted;
 }
 
 // What changes on a cell shows up to three cells away.
@@ -281,14 +342,15 @@ void TerrainBaker::noteChanges(const game::World& world) {
 void TerrainBaker::repaintChanges() {
     const auto chunk = std::ranges::find_if(chunks_, [](const Surface& each) { return !each.dirty.empty(); });
     if (chunk == chunks_.end()) return;
-    if (paint({{&*chunk, chunk->dirty}}, false)) chunk->dirty = {};
+    if (paint({{&*chunk, chunk->dirty}}, false, "re-baked")) chunk->dirty = {};
 }
 
 bool TerrainBaker::update(const game::World& world, const render::TileAtlas& atlas) {
     constexpr std::uint64_t kPollEvery = 250'000'000; // ns
     if (world_ != &world || atlas_ != &atlas || mapWidth_ != world.width || mapHeight_ != world.height ||
         builtFaithful_ != faithful)
-        return build(world, atlas);
+        build(world, atlas);
+    if (triesLeft_ > 0 && !ready_) paintAll();
     if (!ready_) return false;
     const std::uint64_t now = SDL_GetTicksNS();
     if (light != painted_) {
@@ -296,7 +358,7 @@ bool TerrainBaker::update(const game::World& world, const render::TileAtlas& atl
         applyLight();
         std::vector<Job> jobs;
         for (Surface& chunk : chunks_) jobs.push_back({&chunk, chunk.place});
-        if (paint(std::move(jobs), true)) {
+        if (paint(std::move(jobs), true, "new light")) {
             for (Surface& chunk : chunks_) chunk.dirty = {};
             tiles_.clear();
             tileBytes_ = 0;

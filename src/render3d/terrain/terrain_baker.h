@@ -72,6 +72,12 @@ private:
         Surface* surface;
         Cells cells;
     };
+    struct Tuning { // from the environment, for tests and small graphics cards
+        Tuning();
+        int repeats = 0; // 0: no times are taken
+        bool tiles = true, firstViewAtOnce = true, ramp = true, selfTest = false;
+        std::size_t tileBytes = 160 * std::size_t{1048576}, pixelsPerFrame = 1048576;
+    };
     struct SunView { // what throws its shadow on a place
         Mat4 matrix;
         float depth = 1, width = 1, height = 1; // world pixels
@@ -80,18 +86,21 @@ private:
     // terrain_baker.cpp
     explicit TerrainBaker(SDL_Renderer* renderer);
     bool init();
-    bool build(const game::World& world, const render::TileAtlas& atlas);
+    void build(const game::World& world, const render::TileAtlas& atlas);
     bool makeChunks();
     bool makeTextures(Surface& surface, int levels);
     void applyLight();
     void noteChanges(const game::World& world);
     void repaintChanges();
-    bool paint(std::vector<Job> jobs, bool wait);
+    void paintAll();
+    // False: nothing of it can be counted on. `what` is for the log of the test mode.
+    bool paint(std::vector<Job> jobs, bool wait, const char* what);
+    void markTestPlaces(Surface& surface) const;
 
     // baker_pass.cpp
     SunView sunView(const Cells& cells) const;
-    void record(SDL_GPUCommandBuffer* commands, std::vector<Job>& jobs);
-    void uploadGround(SDL_GPUCommandBuffer* commands, const std::vector<DesignedTerrain::RockInst>& rocks);
+    bool record(SDL_GPUCommandBuffer* commands, std::vector<Job>& jobs);
+    bool uploadGround(SDL_GPUCommandBuffer* commands, const std::vector<DesignedTerrain::RockInst>& rocks);
     void recordJob(SDL_GPUCommandBuffer* commands, const Job& job, const DesignedTerrain::RockSet* rocks);
     std::array<std::uint32_t, 2> indexRange(float north, float south) const; // first, count
 
@@ -103,6 +112,7 @@ private:
     const Tile* readyTile(int x, int y);
     std::map<std::uint64_t, Tile>::iterator dropTile(std::map<std::uint64_t, Tile>::iterator tile);
 
+    const Tuning tuning_;
     SDL_Renderer* renderer_;
     SDL_GPUDevice* device_;
     std::unique_ptr<DesignedTerrain> designed_;
@@ -113,6 +123,8 @@ private:
     const game::World* world_ = nullptr; // only compared
     const render::TileAtlas* atlas_ = nullptr;
     bool builtFaithful_ = false, ready_ = false;
+    int triesLeft_ = 0;                // to paint the whole map
+    std::uint64_t buildStarted_ = 0;   // ns
     int mapWidth_ = 0, mapHeight_ = 0; // cells
     Light painted_;
     PointLights lights_;
@@ -126,8 +138,8 @@ private:
 
     // Tiles for near views, by place and level
     std::map<std::uint64_t, Tile> tiles_;
-    std::size_t tileBytes_ = 0;
-    std::uint64_t frame_ = 0, levelSince_ = 0;
+    std::size_t tileBytes_ = 0, mostTileBytes_ = 0, allowance_ = 0; // allowance_: pixels of a frame
+    std::uint64_t frame_ = 0, levelSince_ = 0, tilesPaintedAt_ = 0, tilesPainted_ = 0, tilesEvicted_ = 0;
     int level_ = -1;
     bool tilesOff_ = false, firstView_ = false;
     SDL_GPUFence* pending_ = nullptr; // of the tiles painted last

@@ -4,6 +4,7 @@
 #include "render3d/terrain/coloured_tiles.h"
 #include "render3d/terrain/surround.h"
 #include "render3d/terrain/terrain.h"
+#include "render3d/terrain/terrain_guide.h"
 #include "support/temp_dir.h"
 
 #include <gtest/gtest.h>

@@ -2,6 +2,7 @@
 
 #include "game/support/flat_world.h"
 #include "render3d/terrain/coloured_tiles.h"
+#include "render3d/terrain/terrain_guide.h"
 
 #include <gtest/gtest.h>
 
