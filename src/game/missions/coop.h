@@ -74,7 +74,12 @@ inline constexpr std::array<i32, 5> kCoopFreeHouses{0, 1, 2, 3, 6};
 // coop_analysis.cpp. `grid`, when given, receives the chosen spot's area for a preview.
 CoopPlan analyseCoopMission(const World& world, const formats::MisFile& mission, std::vector<u8>* grid);
 CoopMode bestCoopMode(const CoopPlan& plan);
-std::string coopReasonText(CoopReason reason, int value);
+// Why a mode is not offered: a printf text, which may want the plan's reasonValue and the limit.
+struct CoopReasonWords {
+    const char* format;
+    int limit = 0;
+};
+CoopReasonWords coopReasonWords(CoopReason reason);
 std::string_view coopSpotName(CoopSpot spot);
 
 // coop_ini.cpp

@@ -5,7 +5,6 @@
 
 #include <algorithm>
 #include <cstdlib>
-#include <format>
 
 namespace vyr::game {
 
@@ -349,26 +348,24 @@ CoopMode bestCoopMode(const CoopPlan& plan) {
     return plan.ownBaseOffered ? CoopMode::OwnBase : plan.mode;
 }
 
-std::string coopReasonText(CoopReason reason, int value) {
+CoopReasonWords coopReasonWords(CoopReason reason) {
     switch (reason) {
-    case CoopReason::NoAlly: return "No allied side in this mission";
+    case CoopReason::NoAlly: return {"No allied side in this mission"};
     case CoopReason::SpiceGoal:
-        return "This mission's goal is to harvest spice; a second base would make it trivial";
-    case CoopReason::NoBase: return "The player starts without a base";
-    case CoopReason::AllSidesUsed: return "All eight sides are used by this mission";
+        return {"This mission's goal is to harvest spice; a second base would make it trivial"};
+    case CoopReason::NoBase: return {"The player starts without a base"};
+    case CoopReason::AllSidesUsed: return {"All eight sides are used by this mission"};
     case CoopReason::NoSpace:
-        return std::format(
-            "Not enough free buildable space on this map for a second base (largest safe area {} cells, "
-            "needs {})",
-            value, kSmallestBase);
-    case CoopReason::NotOffered: return "Not offered for this mission";
+        return {"Not enough free buildable space on this map for a second base (largest safe area %d cells, "
+                "needs %d)",
+                kSmallestBase};
+    case CoopReason::NotOffered: return {"Not offered for this mission"};
     case CoopReason::TooFar:
-        return std::format(
-            "The only free buildable space is too far from the player's base ({} cells away, at most {})",
-            value, kFarthestBase);
+        return {"The only free buildable space is too far from the player's base (%d cells away, at most %d)",
+                kFarthestBase};
     case CoopReason::TooCloseToEnemy:
-        return "The free buildable space within reach is too close to the enemy";
-    default: return {};
+        return {"The free buildable space within reach is too close to the enemy"};
+    default: return {""};
     }
 }
 

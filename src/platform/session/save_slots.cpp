@@ -73,7 +73,7 @@ std::vector<std::uint8_t> readSaveSlot(int slot, std::string& error) {
 bool writeSaveSlot(int slot, std::span<const std::uint8_t> file, std::string& error) {
     const std::string path = slotPath(slot);
     if (path.empty()) {
-        error = "no folder for save games";
+        error = render::tr("No folder for save games.");
         return false;
     }
     std::string reason;

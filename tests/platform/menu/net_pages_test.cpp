@@ -142,4 +142,13 @@ TEST_F(Lobbies, PreviewsShowRealLobbies) {
     }
     EXPECT_FALSE(menu.openByName("lobby-none"));
     EXPECT_EQ(menu.page, MenuPage::MpResult);
+
+    render::setUiLanguage("fr");
+    ASSERT_TRUE(menu.openByName("lobby-shared"));
+    frame();
+    const auto has = [this](std::string_view text) {
+        return std::ranges::any_of(drawn, [&](const auto& item) { return item.text.contains(text); });
+    };
+    EXPECT_TRUE(has("Pas de camp allié")) << "why a co-op mode is not offered";
+    render::setUiLanguage("en");
 }

@@ -96,7 +96,8 @@ TEST_F(Translate, OptionHelpIsFoundByLabelWithOrWithoutValue) {
     EXPECT_STREQ(optionHelp("UI scale")->clip, "ui-scale");
     EXPECT_STREQ(optionHelp("Cheats")->clip, "");
     setUiLanguage("de");
-    EXPECT_NE(optionHelp("UI scale"), nullptr);
+    for (const char* label : {"UI scale", "UI-Größe"})
+        EXPECT_THAT(optionHelp(label)->text, testing::StartsWith("Macht Menüs")) << label;
 }
 
 TEST_F(Translate, TablesAreWellFormed) {
@@ -105,14 +106,16 @@ TEST_F(Translate, TablesAreWellFormed) {
         ASSERT_EQ(row.size(), 5u) << row[0];
         EXPECT_TRUE(keys.insert(row[0]).second) << "twice: " << row[0];
         for (std::size_t i = 1; i < 5; ++i) {
-            if (row[i].empty() || row[i] == "-") continue;
+            EXPECT_FALSE(row[i].empty()) << "column " << i << " lacks: " << row[0];
+            if (row[i] == "-") continue;
             EXPECT_EQ(conversionsOf(row[i]), conversionsOf(row[0])) << row[0];
             EXPECT_EQ(edgesOf(row[i]), edgesOf(row[0])) << row[0];
         }
     }
     for (const auto& row : readTable("option_help.tsv")) {
         ASSERT_EQ(row.size(), 7u) << row[0];
-        EXPECT_FALSE(row[2].empty()) << row[0];
+        EXPECT_TRUE(keys.contains(row[0])) << row[0];
+        for (std::size_t i = 2; i < 7; ++i) EXPECT_FALSE(row[i].empty()) << row[0] << ", column " << i;
     }
 }
 

@@ -107,7 +107,8 @@ void commonRules(Rows& rows, net::LobbySettings& s) {
 
 std::string coopReason(const net::LobbySettings& s, int mode) {
     const int code = mode == 1 ? s.allyReason : mode == 2 ? s.ownBaseReason : s.coopHint;
-    return game::coopReasonText(static_cast<game::CoopReason>(code), static_cast<int>(s.ownBaseReasonValue));
+    const auto [format, limit] = game::coopReasonWords(static_cast<game::CoopReason>(code));
+    return trf(format, static_cast<int>(s.ownBaseReasonValue), limit);
 }
 
 } // namespace
