@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <cmath>
 #include <cstring>
 #include <string>
 
@@ -68,17 +69,17 @@ i32 ExtEventRunner::valueOperation(i32 value, i32 operand, int op) {
 }
 
 // Gives an order to each selected unit of a side that `fits`, at most 64.
-template<class Fits, class Give> static void forSelectedUnits(World& world, int side, Fits fits, Give give) {
+template<class Fits, class Give> void ExtEventRunner::forSelectedUnits(int side, Fits fits, Give give) {
     int given = 0;
     for (const Unit& u : liveUnits(world.sides[static_cast<u32>(side)])) {
-        if (!u.selected || u.state == UnitState::Dead || !fits(world.templateOf(u))) continue;
+        if (!chosen(u) || u.state == UnitState::Dead || !fits(world.templateOf(u))) continue;
         give(static_cast<int>(u.slot));
         if (++given == kMostOrders) return;
     }
 }
 
-// What an action costs, in objects looked at: a little more for a cell, message or order, much more for
-// what changes the surroundings of a place or goes through all that a side has.
+// What an action costs, in objects looked at: more for what changes the surroundings of a place or goes
+// through all that a side has.
 std::size_t ExtEventRunner::workOf(int kind, const std::array<i32, 4>& x, const std::array<i32, 4>& y,
                                    const std::array<i32, 6>& v) const {
     constexpr std::size_t kSmall = 10, kCircle = 100, kSide = 1000;
@@ -103,24 +104,23 @@ std::size_t ExtEventRunner::workOf(int kind, const std::array<i32, 4>& x, const 
     case 9:
     case 24:
     case 34:
-    case 41:
-    case 52:
-    case 62: return kSide;
+    case 41: return kSide;
+    case 62: return kCircle;
     case 5:
     case 17:
-    case 74:
+    case 52:
     case 78:
     case 83:
     case 90:
     case 94:
     case 95: return kSmall;
-    default: return kind < 80 || kind > 108 ? 1 : kSide;
+    default: return kind < 80 ? 1 : kind > 108 ? 0 : kSide;
     }
 }
 
 void ExtEventRunner::executeAction(int kind, const std::array<i32, 4>& x, const std::array<i32, 4>& y,
                                    const std::array<i32, 6>& v, const u8* data, int object) {
-    if (!afford(workOf(kind, x, y, v))) return;
+    work += workOf(kind, x, y, v);
     if (kind < 50)
         worldAction(kind, x, y, v, data);
     else if (kind < 70)
@@ -372,7 +372,9 @@ void ExtEventRunner::changeAiValue(int side, const std::array<i32, 6>& v, int of
         case 8: result = g > f ? g : f; break;
         default: break;
         }
-        value = v[3] == 0 ? v[5] : std::bit_cast<i32>(result);
+        // The bits of "not a number" differ between processors.
+        constexpr i32 kNotANumber = 0x7fc00000;
+        value = v[3] == 0 ? v[5] : std::isnan(result) ? kNotANumber : std::bit_cast<i32>(result);
     } else {
         if (v[0] == 0) value = static_cast<i8>(value);
         if (v[0] == 1) value = static_cast<i16>(value);
@@ -459,7 +461,7 @@ void ExtEventRunner::objectAction(int kind, const std::array<i32, 4>& x, const s
         case 54: u->flags = changedFlags(u->flags); break;
         case 55: unitField(*u, v[0], v[2], v[3], v[5]); break;
         case 56:
-            u->selected = true;
+            chosen(*u) = true;
             if (v[4] != 0) u->selectedBackup = false;
             break;
         case 57: airliftUnit(side, x[0], y[0], v[4] != 0, object); break;
@@ -503,7 +505,7 @@ void ExtEventRunner::objectAction(int kind, const std::array<i32, 4>& x, const s
     case 64: b->flags = changedFlags(b->flags); break;
     case 65: buildingField(*b, v[0], v[2], v[3], v[5]); break;
     case 66:
-        b->selected = true;
+        chosen(*b) = true;
         if (v[4] != 0) b->selectedBackup = false;
         break;
     default: break;
@@ -573,18 +575,18 @@ void ExtEventRunner::orderAction(int kind, const std::array<i32, 4>& x, const st
     const bool restore = v[4] != 0;
     switch (kind) {
     case 80:
-        forSelectedUnits(world, side, all, [&](int u) { world.orderMove(side, u, x[0], y[0]); });
+        forSelectedUnits(side, all, [&](int u) { world.orderMove(side, u, x[0], y[0]); });
         restoreUnitSelection(side, restore);
         break;
     case 81:
-        forSelectedUnits(world, side, all, [&](int u) {
+        forSelectedUnits(side, all, [&](int u) {
             world.append(OrderType::DockAtRefinery, side, u, 0, 0, side, object);
         });
         restoreUnitSelection(side, restore);
         break;
     case 82:
         forSelectedUnits(
-            world, side, [](const T& t) { return !t.isInfantry; },
+            side, [](const T& t) { return !t.isInfantry; },
             [&](int u) { world.append(OrderType::RepairUnit, side, u, 0, 0, side, object); });
         restoreUnitSelection(side, restore);
         break;
@@ -594,12 +596,12 @@ void ExtEventRunner::orderAction(int kind, const std::array<i32, 4>& x, const st
             world.append(OrderType::RepairUnit, side, object, 0, 0, side, kNoSlot);
         break;
     case 84:
-        forSelectedUnits(world, other, armed, [&](int u) { world.orderAttackUnit(other, u, side, object); });
+        forSelectedUnits(other, armed, [&](int u) { world.orderAttackUnit(other, u, side, object); });
         restoreUnitSelection(other, restore);
         break;
     case 85:
         forSelectedUnits(
-            world, other,
+            other,
             [](const T& t) {
                 return t.kind != kind::Harvester && t.kind != kind::Mcv && t.kind != kind::Thumper;
             },
@@ -607,21 +609,21 @@ void ExtEventRunner::orderAction(int kind, const std::array<i32, 4>& x, const st
         restoreUnitSelection(other, restore);
         break;
     case 86:
-        forSelectedUnits(world, side, armed, [&](int u) { world.orderAttackTile(side, u, x[0], y[0]); });
+        forSelectedUnits(side, armed, [&](int u) { world.orderAttackTile(side, u, x[0], y[0]); });
         restoreUnitSelection(side, restore);
         break;
     case 87:
-        forSelectedUnits(world, side, armed, [&](int u) { world.append(OrderType::Guard, side, u); });
+        forSelectedUnits(side, armed, [&](int u) { world.append(OrderType::Guard, side, u); });
         restoreUnitSelection(side, restore);
         break;
     case 88:
-        forSelectedUnits(world, side, all, [&](int u) { world.append(OrderType::Scatter, side, u); });
+        forSelectedUnits(side, all, [&](int u) { world.append(OrderType::Scatter, side, u); });
         restoreUnitSelection(side, restore);
         break;
     case 89: {
         int bx = 0, by = 0;
         if (world.findBestBasePosition(side, bx, by))
-            forSelectedUnits(world, side, all,
+            forSelectedUnits(side, all,
                              [&](int u) { world.append(OrderType::Retreat, side, u, bx, by); });
         restoreUnitSelection(side, restore);
         break;
@@ -632,7 +634,7 @@ void ExtEventRunner::orderAction(int kind, const std::array<i32, 4>& x, const st
     case 93: {
         int given = 0;
         for (const Building& b : liveBuildings(s)) {
-            if (!b.selected || b.state == UnitState::Dead) continue;
+            if (!chosen(b) || b.state == UnitState::Dead) continue;
             world.append(OrderType::SetPrimary, side, static_cast<int>(b.slot));
             if (++given == kMostOrders) break;
         }
@@ -642,7 +644,7 @@ void ExtEventRunner::orderAction(int kind, const std::array<i32, 4>& x, const st
     case 94: world.append(OrderType::RepairBuilding, side, object); break;
     case 95: world.append(OrderType::SellBuilding, side, object); break;
     case 96:
-        forSelectedUnits(world, side, all, [&](int u) { world.orderStop(side, u); });
+        forSelectedUnits(side, all, [&](int u) { world.orderStop(side, u); });
         restoreUnitSelection(side, restore);
         restoreBuildingSelection(side, restore);
         break;

@@ -31,7 +31,7 @@ bool ExtEventRunner::unitCategory(const Unit& u, int side, int category) const {
     case 5: return t.primaryWeapon != -1;
     case 6: return t.secondaryWeapon != -1;
     case 7: return t.turretArt != -1;
-    case 13: return u.selected;
+    case 13: return chosen(u);
     case 15: return u.stepsLeft == 0;
     case 16: return cell && (cell->shroudByte & 15) == 0;
     case 17: return cell && (cell->shroudByte & 15) != 1;
@@ -71,7 +71,7 @@ bool ExtEventRunner::buildingCategory(const Building& b, int side, int category)
     case 6: return t.secondaryWeapon != -1;
     case 7: return t.art != -1;
     case 8: return world.canSideUpgradeGroup(side, t.group);
-    case 13: return b.selected;
+    case 13: return chosen(b);
     default: break;
     }
     if (category > 32) return true;

@@ -63,7 +63,7 @@ bool ExtEventRunner::unitField(Unit& u, int width, int number, int op, i32 value
             u.type = type;
             return true;
         }
-        case 25: return set.yesNo(u.selected);
+        case 25: return set.yesNo(chosen(u));
         case 26: return set.byte(u.bodyTurnWait);
         case 27: return set.byte(u.turretTurnWait);
         case 28: return set.byte(u.reload);
@@ -155,7 +155,7 @@ bool ExtEventRunner::buildingField(Building& b, int width, int number, int op, i
                                                        << 8;
             return true;
         case 48: return set.low(b.state);
-        case 53: return set.yesNo(b.selected);
+        case 53: return set.yesNo(chosen(b));
         case 54: return set.byte(b.templ6);
         case 55: return set.byte(b.templ7);
         case 56: return set.byte(b.flash);
@@ -196,9 +196,9 @@ int ExtEventRunner::slotKind(int side, int slot) const {
 void ExtEventRunner::selectionBackup(int side, bool units, bool buildings) {
     if (side < 0 || side > 7) return;
     Side& s = world.sides[static_cast<u32>(side)];
-    const auto park = [](auto& object) {
-        object.selectedBackup = object.selected;
-        object.selected = false;
+    const auto park = [this](auto& object) {
+        if (!world.mpRules) object.selectedBackup = object.selected;
+        chosen(object) = false;
     };
     if (units)
         for (Unit& u : liveUnits(s)) park(u);
@@ -208,8 +208,12 @@ void ExtEventRunner::selectionBackup(int side, bool units, bool buildings) {
 
 namespace {
 
-template<class Objects> void handBack(Objects objects) {
+template<class Objects> void handBack(Objects objects, bool shared) {
     for (auto& object : objects) {
+        if (shared) {
+            object.scriptSelected = false;
+            continue;
+        }
         object.selected = object.selectedBackup;
         object.selectedBackup = false;
     }
@@ -218,11 +222,15 @@ template<class Objects> void handBack(Objects objects) {
 } // namespace
 
 void ExtEventRunner::restoreUnitSelection(int side, bool restore) {
-    if (restore && side >= 0 && side <= 7) handBack(liveUnits(world.sides[static_cast<u32>(side)]));
+    if (restore && side >= 0 && side <= 7) {
+        handBack(liveUnits(world.sides[static_cast<u32>(side)]), world.mpRules);
+    }
 }
 
 void ExtEventRunner::restoreBuildingSelection(int side, bool restore) {
-    if (restore && side >= 0 && side <= 7) handBack(liveBuildings(world.sides[static_cast<u32>(side)]));
+    if (restore && side >= 0 && side <= 7) {
+        handBack(liveBuildings(world.sides[static_cast<u32>(side)]), world.mpRules);
+    }
 }
 
 } // namespace vyr::game

@@ -22,6 +22,7 @@ enum Flag : u8 {
     ObjectFromVariable = 0x08,
     SkipFromVariable = 0x10,
     LimitFromVariable = 0x20,
+    Owed = 0x80, // its conditions held, but the tick had no time left; never in a file
 };
 
 constexpr std::size_t kCount = 12, kKind = 13, kConditions = 19, kXyFromVariable = 31, kVFromVariable = 32,
@@ -72,6 +73,7 @@ void World::extLoad(const formats::MisFile& file) {
         if (c[25] == 2 || c[25] == 3) std::fill_n(c.begin() + 20, 4, u8{0});
         if (c[25] == 9) std::fill_n(c.begin() + 8, 4, u8{0});
     }
+    for (ExtEvent& event : mission.events) event[kFlags] &= static_cast<u8>(~Owed);
     mission.next.assign(mission.events.size(), 0);
     mission.elseIndex.assign(mission.events.size(), -1);
     ExtEventRunner runner(*this);
@@ -95,6 +97,7 @@ void World::extCheckEvents() {
     for (std::size_t i = 0; i < std::min<std::size_t>(mission.conditions.size(), 256); ++i)
         runner.results[i] = runner.evaluateCondition(static_cast<int>(i));
     const auto clear = [this] { mission.breakCount = mission.loopBreak = mission.skipFlag = 0; };
+    runner.runOwedEvents();
     clear();
     runner.executeRange(0, static_cast<int>(mission.events.size()), ExtEventRunner::BlockType::TopLevel);
     clear();
@@ -153,6 +156,16 @@ void ExtEventRunner::executeRange(int first, int end, BlockType type) {
     }
 }
 
+// What the tick before had no time for, whatever the conditions say by now.
+void ExtEventRunner::runOwedEvents() {
+    for (std::size_t i = 0; i < script.events.size(); ++i) {
+        u8& flags = script.events[i][kFlags];
+        if (!(flags & Owed)) continue;
+        flags &= static_cast<u8>(~Owed);
+        executeEvent(static_cast<int>(i));
+    }
+}
+
 void ExtEventRunner::callBlock(int index) {
     if (index < 0 || static_cast<u32>(index) >= script.events.size()) return;
     if (script.events[static_cast<u32>(index)][kKind] != 233) return;
@@ -165,6 +178,12 @@ void ExtEventRunner::callBlock(int index) {
 void ExtEventRunner::executeEvent(int index) {
     ExtEvent& stored = script.events[static_cast<u32>(index)];
     if (stored[kFlags] & HasRun) return;
+    const bool onlyGuides = stored[kKind] >= 233 && stored[kKind] != 235;
+    if (work > kMostWork && !onlyGuides) {
+        // A call inside a called block may be one of an endless chain: it is not made up for.
+        if (stored[kKind] != 235 || callDepth == 0) stored[kFlags] |= Owed;
+        return;
+    }
     if (stored[kFlags] & RunOnce) stored[kFlags] |= HasRun;
     const ExtEvent event = stored; // actions may change the script itself
     const int kind = event[kKind];
@@ -229,7 +248,7 @@ void ExtEventRunner::executeEvent(int index) {
         boundsForPosFilter(filter, x0, y0, x1, y1);
         for (int cy = y0; cy <= y1 && !full(); ++cy) {
             for (int cx = x0; cx <= x1; ++cx) {
-                if (!afford(1)) return;
+                ++work;
                 if (!tileMatches(filter, cx, cy)) continue;
                 x[0] = cx;
                 y[0] = cy;
@@ -270,7 +289,7 @@ void ExtEventRunner::executeEvent(int index) {
         // Actions may move or end objects of the list: it is noted first, and what is gone is skipped.
         slots.clear();
         for (int slot = s.first(wanted); slot != -1; slot = s.next(slot)) slots.push_back(slot);
-        if (!afford(slots.size())) return;
+        work += slots.size();
         for (int slot : slots) {
             if (!s.holds(slot, wanted)) continue;
             const u32 at = static_cast<u32>(slot);

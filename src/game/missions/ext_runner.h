@@ -37,11 +37,12 @@ public:
     void callBlock(int index);
     int callDepth = 0;
     int calledEvents = 0;
-    // A script may look at this many objects and cells in a tick, or do as much in other ways: some
-    // hundredths of a second. What would take more does nothing.
-    static constexpr std::size_t kMostWork = 1u << 20;
-    bool afford(std::size_t objects) { return (work += objects) <= kMostWork; }
+    // Once a script has looked at this many objects and cells in a tick, or done as much in other ways (about
+    // a tenth of a second), its further events wait for the next tick. A guard against endless loops:
+    // what the file itself lists fits in many times over.
+    static constexpr std::size_t kMostWork = 1u << 23;
     std::size_t work = 0;
+    void runOwedEvents();
 
     // ---------------------------------------------------------------- ext_conditions.cpp
 
@@ -116,7 +117,11 @@ public:
     bool unitField(Unit& unit, int width, int number, int op, i32 value);
     bool buildingField(Building& building, int width, int number, int op, i32 value);
     int slotKind(int side, int slot) const; // 1 unit, 2 building, 0 neither
+    // Whether a script's orders go to a unit or building. What a player has selected differs from screen to
+    // screen, so between several players scripts have a selection of their own.
+    auto& chosen(auto& object) const { return world.mpRules ? object.scriptSelected : object.selected; }
     void selectionBackup(int side, bool units, bool buildings);
+    template<class Fits, class Give> void forSelectedUnits(int side, Fits fits, Give give);
     void restoreUnitSelection(int side, bool restore);
     void restoreBuildingSelection(int side, bool restore);
 

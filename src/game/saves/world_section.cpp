@@ -12,6 +12,7 @@ namespace {
 constexpr u32 kModernTag = 0x4e444f4d;      // "MODN"
 constexpr u32 kMultiplayerTag = 0x4d4c5550; // "PULM"
 constexpr u32 kRulesTag = 0x4c555352;       // "RSUL"
+constexpr u32 kScriptTag = 0x53544353;      // "SCTS"
 
 } // namespace
 
@@ -301,6 +302,32 @@ void readModernUnits(InAr& ar, Side& side) {
     }
 }
 
+// What scripts have selected, when they have; each object as its side and slot.
+void writeScriptSelection(OutAr& ar, const World& w) {
+    std::vector<u32> units, buildings;
+    for (const Side& side : w.sides) {
+        for (const Unit& unit : liveUnits(side))
+            if (unit.scriptSelected) units.push_back(side.index << 16 | unit.slot);
+        for (const Building& building : liveBuildings(side))
+            if (building.scriptSelected) buildings.push_back(side.index << 16 | building.slot);
+    }
+    if (!units.empty() || !buildings.empty()) ar(kScriptTag, units, buildings);
+}
+
+void readScriptSelection(InAr& ar, World& w) {
+    const auto select = [&](auto pool) {
+        std::vector<u32> objects;
+        ar(objects);
+        for (const u32 object : objects) {
+            if (object >> 16 >= kSides || (object & 0xffff) >= (w.sides[object >> 16].*pool).size())
+                throw SaveError("save game: bad selection");
+            (w.sides[object >> 16].*pool)[object & 0xffff].scriptSelected = true;
+        }
+    };
+    select(&Side::units);
+    select(&Side::buildings);
+}
+
 void writeTail(OutAr& ar, const World& w) {
     ar.flags(w.poolsGrow);
     for (const Side& side : w.sides) {
@@ -332,6 +359,7 @@ void writeTail(OutAr& ar, const World& w) {
             }
         }
     }
+    if (w.mpRules && w.mission.enabled) writeScriptSelection(ar, w);
 }
 
 // Consumes the tag when it comes next.
@@ -415,6 +443,7 @@ void readTail(InAr& ar, World& w) {
             if (ar.version >= 16) armyWaypoint(ar, state);
         }
     }
+    if (w.mpRules && nextIs(in, kScriptTag)) readScriptSelection(ar, w);
 }
 
 } // namespace

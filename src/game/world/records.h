@@ -169,6 +169,7 @@ struct alignas(64) Unit {
     UnitState resumeState = UnitState::Free; // entered after a passing state
     bool selected = false;                   // local
     bool selectedBackup = false;             // local: where scripts park the player's selection
+    bool scriptSelected = false;             // between several players, a script's own selection
     u8 flash = 0;                            // local
     u8 prone = 0;
     i32 animFrame = 0;
@@ -270,7 +271,8 @@ struct Building {
     u8 inUse = 0;
     bool selected = false;       // local
     bool selectedBackup = false; // local
-    u8 flash = 0;                // local
+    bool scriptSelected = false;
+    u8 flash = 0; // local
     u32 slot = 0;
     u32 side = 0;
     u32 type = 0;

@@ -1,7 +1,14 @@
 // The simulation's plain number types and the few conversions that every file of it shares.
 #pragma once
 
+#include <cfloat>
 #include <cstdint>
+
+// Every player's machine must round alike.
+static_assert(FLT_EVAL_METHOD == 0, "the simulation needs a processor mode without excess precision");
+#ifdef __FAST_MATH__
+#error "the simulation must be compiled without fast-math"
+#endif
 
 namespace vyr::game {
 

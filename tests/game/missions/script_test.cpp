@@ -104,6 +104,67 @@ TEST_F(Script, ATickHasOnlySoMuchTime) {
     }
 }
 
+// Honest set-up work fits into a tick; what does not comes on the next ones, even if its time is over by then.
+TEST_F(Script, NoEventIsLost) {
+    Game wide(128, 128);
+    std::vector<ExtEvent> events(6, event({.kind = 74, .value = 5, .flags = kOnce}));
+    events.push_back(event({.kind = 10, .flags = kOnce}));
+    for (int i = 0; i < 200; ++i) events.push_back(event({.kind = 135, .v = {i}, .flags = kOnce}));
+    loadExtended(wide.world, {}, events);
+    wide.world.extCheckEvents();
+    EXPECT_TRUE(wide.world.won);
+    for (u32 i = 0; i < 200; ++i) EXPECT_EQ(wide.world.mission.variables[i].value, 128 * 128);
+
+    Game large(kLargestMap, kLargestMap);
+    events.clear();
+    for (int i = 0; i < 30; ++i) events.push_back(event({.kind = 135, .when = {0}, .v = {i}}));
+    events.push_back(count(100, {0}));
+    loadExtended(large.world, {condition({.kind = 3, .a = 2, .p5 = 2})}, events);
+    for (large.world.ticks = 1; large.world.ticks < 6; ++large.world.ticks) large.world.extCheckEvents();
+    for (u32 i = 0; i < 30; ++i)
+        EXPECT_EQ(large.world.mission.variables[i].value, kLargestMap * kLargestMap) << i;
+    EXPECT_EQ(large.world.mission.variables[100].value, 1);
+}
+
+// Two players of one game click on different tanks while a script selects and orders.
+TEST_F(Script, OrdersDoNotDependOnWhatAPlayerHasSelected) {
+    world.mpRules = 1;
+    world.humanMask = 3;
+    const int first = game.unit(0, Tank, 10, 10), second = game.unit(0, Tank, 14, 10);
+    // Criterion 4, trait 13: selected.
+    const std::vector<int> selected{0, 0, 0, 0, 0, 0, 0, 0, 0, 4, 0, 0, 0, 0, 0, 0, 0, 13};
+    loadExtended(world, {condition({.kind = 3, .a = 2, .p5 = 2}), condition({.kind = 3, .a = 4, .p5 = 2})},
+                 {event({.kind = 56, .when = {0}, .data = {1}}),
+                  event({.kind = 80, .when = {1}, .x = {20}, .y = {20}}),
+                  event({.kind = 130, .v = {7, 0}, .data = selected})});
+    World other = world;
+    for (int tick = 0; tick < 40; ++tick) {
+        world.sides[0].units[static_cast<u32>(first)].selected = tick % 3 == 0;
+        other.sides[0].units[static_cast<u32>(second)].selected = tick % 5 == 0;
+        world.tick();
+        other.tick();
+        ASSERT_EQ(worldSyncHash(world), worldSyncHash(other)) << tick;
+    }
+    EXPECT_EQ(variable(7), 1);
+    EXPECT_NE(game.at(0, first).cellX, 10);
+    EXPECT_EQ(game.at(0, second).cellX, 14);
+    World loaded(world);
+    loadWorldState(loaded, saveWorldState(world), kSaveVersion);
+    EXPECT_TRUE(loaded.sides[0].units[static_cast<u32>(first)].scriptSelected);
+}
+
+// Infinity minus infinity has other bits on other processors.
+TEST_F(Script, FractionsAreTheSameOnEveryProcessor) {
+    constexpr i32 kInfinity = 0x7f800000;
+    std::vector<int> place(5);
+    place[1] = 100;
+    run({event({.kind = 46, .v = {3}, .value = kInfinity, .data = place}),
+         event({.kind = 46, .v = {3, 0, 0, 2}, .value = kInfinity, .data = place})});
+    i32 bits = 0;
+    std::memcpy(&bits, &world.ai[0][100], sizeof bits);
+    EXPECT_EQ(bits, 0x7fc00000);
+}
+
 TEST_F(Script, ActsOnMatchingObjectsInTurn) {
     std::array<int, 7> tank{};
     for (int i = 0; i < 7; ++i) tank[static_cast<u32>(i)] = game.unit(i < 4 ? 1 : 2, Tank, 10 + 2 * i, 10);

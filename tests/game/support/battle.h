@@ -28,7 +28,8 @@ public:
         for (int side = 0; side < kSides; ++side) {
             const auto [x, y] = home(side);
             for (const int type : {Yard, PowerPlant, GunTurret, GunTurret}) {
-                game.building(side, type, x + pick(8) - 4, y + pick(8) - 4);
+                const int dx = pick(8) - 4, dy = pick(8) - 4; // one draw after the other, on every compiler
+                game.building(side, type, x + dx, y + dy);
             }
             if (bases) addBase(side);
             for (int i = 0; i < count; ++i) reinforce(side);
@@ -45,8 +46,8 @@ public:
             for (const Unit& unit : liveUnits(own)) {
                 ++alive;
                 if (static_cast<int>(unit.slot % 512) != turn) continue;
-                game.world.orderMove(side, static_cast<int>(unit.slot), clampCell(x + pick(16) - 8),
-                                     clampCell(y + pick(16) - 8));
+                const int goalX = clampCell(x + pick(16) - 8), goalY = clampCell(y + pick(16) - 8);
+                game.world.orderMove(side, static_cast<int>(unit.slot), goalX, goalY);
             }
             for (int i = 0; alive + i < count && i < 4; ++i) reinforce(side);
         }

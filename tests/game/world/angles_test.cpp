@@ -17,6 +17,15 @@ TEST(Angles, HeadingsRunClockwiseFromNorth) {
     }
 }
 
+// They are worked out by the C library's sine, which must give every player the same numbers.
+TEST(Angles, TablesAreTheSameEverywhere) {
+    u32 hash = 0;
+    for (int i = 0; i < 65536; ++i) hash = hash * 31 + static_cast<u32>(sinH(i));
+    for (int i = 0; i < 16384; ++i)
+        hash = (hash * 31 + static_cast<u32>(sinTableFlat(i))) * 31 + static_cast<u32>(cosTableFlat(i));
+    EXPECT_EQ(hash, 1692750878u);
+}
+
 TEST(Angles, TablesAndRoots) {
     EXPECT_EQ(sinH(16384), 65536);
     EXPECT_EQ(cosH(32768), -65536);

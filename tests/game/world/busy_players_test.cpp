@@ -84,11 +84,12 @@ private:
             const int slot = static_cast<int>(unit.slot);
             if (w.kindOf(unit) == kind::Mcv) w.orderDeploy(me, slot);
             if (pick(60)) continue;
-            switch (pick(6)) {
+            const int what = pick(6), x = pick(w.width), y = pick(w.height);
+            switch (what) {
             case 0: w.orderRepairUnit(me, slot, kNoSlot); break;
-            case 1: w.orderAttackMove(me, slot, pick(w.width), pick(w.height)); break;
-            case 2: w.orderAttackTile(me, slot, pick(w.width), pick(w.height)); break;
-            default: w.orderMove(me, slot, pick(w.width), pick(w.height)); break;
+            case 1: w.orderAttackMove(me, slot, x, y); break;
+            case 2: w.orderAttackTile(me, slot, x, y); break;
+            default: w.orderMove(me, slot, x, y); break;
             }
         }
         for (const Building& building : liveBuildings(side)) {
