@@ -54,15 +54,21 @@ float Session::upgradePulse() const {
 }
 
 // Whoever watches a game sees it through the eyes of each side in turn.
+// Selection, panels and map follow to another side.
+void Session::playSide(int next) {
+    deselectAll();
+    cancelPlacement();
+    side = map_->viewerSide = next;
+    minimap_->rebuild(*world, side, false);
+}
+
 void Session::cycleViewSide() {
     if (!world->mpRules) return;
     for (int i = 1; i <= game::kSides; ++i) {
         const int next = (side + i) % game::kSides;
         if (!world->sides[static_cast<std::size_t>(next)].present) continue;
-        deselectAll();
-        side = world->viewSide = map_->viewerSide = next;
-        minimap_->rebuild(*world, side, false);
-        cancelPlacement();
+        world->viewSide = next;
+        playSide(next);
         SDL_Log("Multiplayer: now viewing side %d", side);
         return;
     }

@@ -128,6 +128,7 @@ public:
     bool tacticalPauseAvailable() const;
     void toggleTacticalPause();
     float upgradePulse() const; // 0 to 1; negative: no reminder
+    void playSide(int next);
     void cycleViewSide();
     game::ScoreInput scoreInput() const;
 

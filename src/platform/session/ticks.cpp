@@ -49,6 +49,8 @@ void Session::stepSimulation(double seconds) {
 }
 
 void Session::afterTick() {
+    // A mission may hand the player another side.
+    if (!world->mpRules && world->localSide != side) playSide(world->localSide);
     for (const game::MissionMessage& message : world->messages)
         messages.push_back({messageText(message.code), world->ticks + kMessageTicks});
     world->messages.clear();

@@ -5,8 +5,11 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <ctime>
+#include <fstream>
 #include <limits>
+#include <sstream>
 
 using namespace testworld;
 using Ticks = std::vector<u32>;
@@ -124,6 +127,49 @@ TEST_F(Script, NoEventIsLost) {
     for (u32 i = 0; i < 30; ++i)
         EXPECT_EQ(large.world.mission.variables[i].value, kLargestMap * kLargestMap) << i;
     EXPECT_EQ(large.world.mission.variables[100].value, 1);
+}
+
+// The guide for makers of missions has an example, byte by byte: here it is played.
+TEST(ScriptGuide, ItsExampleDoesWhatItSays) {
+    std::ifstream guide(CORVANE_SOURCE_DIR "/docs/extended-events.md");
+    std::vector<u8> file(68066);
+    int records = 0;
+    for (std::string line; std::getline(guide, line);) {
+        std::istringstream words(line);
+        std::string kind, word;
+        std::size_t number = 0;
+        char colon = 0;
+        if (!(words >> kind >> number >> colon) || colon != ':' || (kind != "event" && kind != "condition"))
+            continue;
+        ++records;
+        const std::size_t record = kind == "event" ? 61016 + number * 72 : 65624 + number * 28;
+        std::size_t at = 0;
+        while (words >> word) {
+            const std::size_t value = std::stoul(word);
+            if ((words >> std::ws).peek() == '=') {
+                words.get();
+                at = record + value;
+            } else {
+                file.at(at++) = static_cast<u8>(value);
+            }
+        }
+    }
+    ASSERT_EQ(records, 6);
+    file.insert(file.end(), {3, 0, 3, 0});
+
+    Game game;
+    game.unit(1, Tank, 5, 5);
+    game.world.evaluateAllExists(); // as when a mission begins
+    game.world.loadMissionEvents(vyr::formats::parseMis(file));
+    EXPECT_EQ(messageTicks(game.world, 900, 250), (Ticks{200}));
+    const auto& deliveries = game.world.sides[0].deliveries;
+    EXPECT_TRUE(std::ranges::any_of(deliveries, [](const Delivery& d) {
+        return d.x == 20 && d.y == 30 && std::ranges::count(d.types, 4) == 3;
+    }));
+    EXPECT_FALSE(game.world.won);
+    for (Unit& unit : liveUnits(game.world.sides[1])) game.world.destroyUnit(unit);
+    game.run(60);
+    EXPECT_TRUE(game.world.won);
 }
 
 // Two players of one game click on different tanks while a script selects and orders.

@@ -118,6 +118,16 @@ TEST_F(RunningGame, ADamagedViewInASaveIsIgnored) {
 }
 
 // Drawing shows one side's shroud in the cells for a while; a save made in between must not keep it.
+TEST_F(RunningGame, AMissionMayHandThePlayerAnotherSide) {
+    start(skirmish());
+    tank().selected = true;
+    session->world->localSide = 1;
+    ticks(1);
+    EXPECT_EQ(session->side, 1);
+    EXPECT_FALSE(tank().selected);
+    frames(2);
+}
+
 TEST_F(RunningGame, SavingFromThePauseMenuKeepsEverySidesShroud) {
     GameStart wanted = skirmish();
     wanted.mp = hotSeatStart(wanted, {0, 1}, settings, 1, {});
