@@ -19,11 +19,12 @@ if(MOLD)
   add_link_options(-fuse-ld=mold)
 endif()
 
-# corvane_layer(NAME [USES LIBRARY...]): the static library of src/NAME.
-# An include of a folder that is not in USES stops the build.
+# corvane_layer(NAME [USES LIBRARY...] [FLOORS FOLDER...]): the static library of src/NAME.
+# An include of a folder that is not in USES stops the build, and so does one of a higher floor: FLOORS names the
+# folders of src/NAME from the lowest to the highest.
 set(CORVANE_LAYERS "" CACHE INTERNAL "")
 function(corvane_layer name)
-  cmake_parse_arguments(PARSE_ARGV 1 arg "" "" "USES")
+  cmake_parse_arguments(PARSE_ARGV 1 arg "" "" "USES;FLOORS")
   file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/src/${name}/*.cpp)
   if(NOT sources)
     file(GENERATE OUTPUT ${PROJECT_BINARY_DIR}/empty_${name}.cpp CONTENT "")
@@ -42,9 +43,10 @@ function(corvane_layer name)
     endif()
   endforeach()
   string(REPLACE ";" "," allowed "${allowed}")
+  string(REPLACE ";" "," floors "${arg_FLOORS}")
   add_custom_target(${name}_includes
     COMMAND ${CMAKE_COMMAND} -DFOLDER=${PROJECT_SOURCE_DIR}/src/${name} -DALLOWED=${allowed}
-            -P ${PROJECT_SOURCE_DIR}/cmake/check_includes.cmake
+            -DFLOORS=${floors} -P ${PROJECT_SOURCE_DIR}/cmake/check_includes.cmake
     VERBATIM)
   add_dependencies(${name} ${name}_includes)
 endfunction()

@@ -3,11 +3,11 @@
 #include "platform/base/command_line_settings.h"
 #include "platform/base/log.h"
 #include "platform/base/user_folders.h"
+#include "platform/data/save_slots.h"
 #include "platform/downloads/art_pack_downloader.h"
 #include "platform/downloads/update_checker.h"
 #include "platform/downloads/version.h"
 #include "platform/multiplayer/game_folders.h"
-#include "platform/session/save_slots.h"
 #include "render/sprites/art_pack.h"
 
 #include <ctime>

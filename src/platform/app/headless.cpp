@@ -7,12 +7,12 @@
 #include "platform/data/game_data.h"
 #include "platform/data/game_import.h"
 #include "platform/data/language.h"
+#include "platform/data/save_slots.h"
 #include "platform/multiplayer/coop_table.h"
 #include "platform/multiplayer/from_options.h"
 #include "platform/multiplayer/game_folders.h"
 #include "platform/multiplayer/start_records.h"
 #include "platform/selftest/selftest.h"
-#include "platform/session/save_slots.h"
 
 #include <algorithm>
 #include <cinttypes>

@@ -2,7 +2,7 @@
 // and then points at the lands that can be attacked.
 #include "formats/data/names.h"
 #include "platform/classic/campaign_screens.h"
-#include "platform/session/save_slots.h"
+#include "platform/data/save_slots.h"
 
 #include <SDL3/SDL_timer.h>
 

@@ -1,7 +1,7 @@
 // Games saved between two missions, and the dialogs for it over the map.
 #include "formats/data/names.h"
 #include "platform/classic/campaign_screens.h"
-#include "platform/session/save_slots.h"
+#include "platform/data/save_slots.h"
 
 #include <SDL3/SDL_log.h>
 

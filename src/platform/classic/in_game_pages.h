@@ -3,7 +3,7 @@
 #pragma once
 
 #include "platform/classic/page_stack.h"
-#include "platform/session/save_slots.h"
+#include "platform/data/save_slots.h"
 
 #include <functional>
 #include <string>

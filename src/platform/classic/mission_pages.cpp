@@ -4,7 +4,7 @@
 #include "platform/classic/original_menus.h"
 #include "platform/classic/program_pages.h"
 #include "platform/data/catalog.h"
-#include "platform/menu/community_text.h"
+#include "platform/data/community_text.h"
 
 #include <algorithm>
 

@@ -4,10 +4,10 @@
 #include "formats/data/files.h"
 #include "formats/data/names.h"
 #include "formats/text/text_tools.h"
+#include "game/missions/score.h"
 #include "platform/classic/program_pages.h"
 #include "platform/data/catalog.h"
 #include "platform/downloads/version.h"
-#include "platform/session/session.h"
 #include "render/text/translate.h"
 
 #include <SDL3/SDL_timer.h>

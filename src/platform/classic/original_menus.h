@@ -9,7 +9,7 @@
 #include "platform/classic/page_stack.h"
 #include "platform/data/game_data.h"
 #include "platform/data/game_start.h"
-#include "platform/session/save_slots.h"
+#include "platform/data/save_slots.h"
 
 #include <array>
 #include <cstdint>

@@ -1,9 +1,9 @@
 // A battle against computer players: its settings, its start, and the score after it.
 #include "formats/text/languages.h"
+#include "game/missions/score.h"
 #include "platform/classic/original_menus.h"
 #include "platform/classic/program_pages.h"
 #include "platform/data/catalog.h"
-#include "platform/session/session.h"
 
 #include <algorithm>
 #include <cmath>

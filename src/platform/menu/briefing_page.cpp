@@ -1,5 +1,5 @@
 // What a mission is about, how hard it shall be, and its start.
-#include "platform/menu/community_text.h"
+#include "platform/data/community_text.h"
 #include "platform/menu/menu.h"
 #include "platform/sound/movies.h"
 

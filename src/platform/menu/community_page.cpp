@@ -1,6 +1,6 @@
 // Community campaigns, mission by mission, and single maps.
 #include "platform/base/safefs.h"
-#include "platform/menu/community_text.h"
+#include "platform/data/community_text.h"
 #include "platform/menu/menu.h"
 
 #include <algorithm>

@@ -10,7 +10,7 @@
 #include "platform/menu/imports.h"
 #include "platform/menu/net/net_pages.h"
 #include "platform/menu/welcome_page.h"
-#include "platform/options/option_clips.h"
+#include "platform/ui/option_clips.h"
 
 #include <SDL3/SDL_log.h>
 #include <SDL3/SDL_timer.h>
@@ -50,8 +50,7 @@ struct InputOfFrame {
 Menu::Menu(SDL_Window* window, SDL_Renderer* renderer, Ui& ui, Settings& settings)
     : window_(window), renderer_(renderer), ui_(ui), settings_(settings), preview_(renderer),
       net_(std::make_unique<NetPages>(*this)), imports_(std::make_unique<Imports>(*this)),
-      downloads_(std::make_unique<DownloadPages>(*this)),
-      welcome_(std::make_unique<WelcomePage>(*this)),
+      downloads_(std::make_unique<DownloadPages>(*this)), welcome_(std::make_unique<WelcomePage>(*this)),
       original_(std::make_unique<OriginalMenus>(renderer, ui, settings)),
       campaign_(std::make_unique<CampaignScreens>(renderer, ui, settings)) {}
 Menu::~Menu() {

@@ -11,10 +11,10 @@
 #include "platform/data/catalog.h"
 #include "platform/data/game_data.h"
 #include "platform/data/game_start.h"
+#include "platform/data/save_slots.h"
 #include "platform/menu/map_preview.h"
 #include "platform/menu/movies_page.h"
 #include "platform/options/picture_options.h"
-#include "platform/session/save_slots.h"
 #include "platform/ui/ui.h"
 #include "render/battlefield/ui_images.h"
 

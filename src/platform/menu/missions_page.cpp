@@ -1,5 +1,5 @@
 // Missions of the three houses, single ones, and those of the program's own campaign.
-#include "platform/menu/community_text.h"
+#include "platform/data/community_text.h"
 #include "platform/menu/menu.h"
 
 #include <SDL3/SDL_log.h>

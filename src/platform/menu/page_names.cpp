@@ -1,7 +1,7 @@
 // Pages by name, for pictures and tests.
 #include "platform/classic/campaign_screens.h"
 #include "platform/classic/original_menus.h"
-#include "platform/menu/community_text.h"
+#include "platform/data/community_text.h"
 #include "platform/menu/downloads/download_pages.h"
 #include "platform/menu/imports.h"
 #include "platform/menu/menu.h"

@@ -1,7 +1,7 @@
 // After a game the menu shows the page from which the player goes on.
 #include "platform/classic/campaign_screens.h"
 #include "platform/classic/original_menus.h"
-#include "platform/menu/community_text.h"
+#include "platform/data/community_text.h"
 #include "platform/menu/menu.h"
 #include "platform/menu/net/net_pages.h"
 

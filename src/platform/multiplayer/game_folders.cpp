@@ -5,7 +5,7 @@
 #include "platform/base/safefs.h"
 #include "platform/base/settings.h"
 #include "platform/base/user_folders.h"
-#include "platform/session/save_slots.h"
+#include "platform/data/save_slots.h"
 
 #include <algorithm>
 #include <ctime>

@@ -5,10 +5,10 @@
 #include "game/world/world.h"
 #include "platform/base/environment.h"
 #include "platform/data/game_data.h"
+#include "platform/data/save_slots.h"
 #include "platform/multiplayer/from_options.h"
 #include "platform/multiplayer/game_folders.h"
 #include "platform/multiplayer/start_records.h"
-#include "platform/session/save_slots.h"
 #include "rendezvous/room_code.h"
 
 #include <SDL3/SDL_log.h>

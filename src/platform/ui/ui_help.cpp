@@ -1,6 +1,6 @@
 #include "platform/ui/ui.h"
 
-#include "platform/options/option_clips.h"
+#include "platform/ui/option_clips.h"
 #include "render/drawn_items.h"
 
 #include <SDL3/SDL_timer.h>

@@ -1,6 +1,6 @@
 // The way back from a game, notices, and saved games.
 #include "menu_pages.h"
-#include "platform/session/save_slots.h"
+#include "platform/data/save_slots.h"
 #include "support/temp_dir.h"
 
 #include <gtest/gtest.h>

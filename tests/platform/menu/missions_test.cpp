@@ -1,6 +1,6 @@
 // From the mission lists and campaigns to the start of a mission, and the progress that is kept.
 #include "menu_pages.h"
-#include "platform/menu/community_text.h"
+#include "platform/data/community_text.h"
 
 #include <gtest/gtest.h>
 

@@ -1,7 +1,7 @@
 // The menu in the original look: played by clicks on the sample game's pages.
 #include "menu_pages.h"
 #include "platform/data/language.h"
-#include "platform/session/save_slots.h"
+#include "platform/data/save_slots.h"
 #include "platform/session/session.h"
 #include "support/temp_dir.h"
 

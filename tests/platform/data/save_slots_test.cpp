@@ -1,4 +1,4 @@
-#include "platform/session/save_slots.h"
+#include "platform/data/save_slots.h"
 
 #include "support/temp_dir.h"
 

@@ -1,4 +1,4 @@
-#include "platform/session/save_slots.h"
+#include "platform/data/save_slots.h"
 
 #include "formats/data/names.h"
 #include "platform/base/safefs.h"

@@ -1,4 +1,4 @@
-#include "platform/options/option_clips.h"
+#include "platform/ui/option_clips.h"
 
 #include "platform/base/environment.h"
 #include "platform/base/safefs.h"

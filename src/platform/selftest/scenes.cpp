@@ -1,4 +1,4 @@
-#include "platform/previews/scenes.h"
+#include "platform/selftest/scenes.h"
 
 #include "formats/data/names.h"
 #include "game/world/world.h"

@@ -1,4 +1,4 @@
-#include "platform/menu/community_text.h"
+#include "platform/data/community_text.h"
 
 #include "formats/text/text_tools.h"
 #include "platform/base/safefs.h"
