@@ -119,6 +119,10 @@ void PreviewGame::begin(const Settings& settings, PreviewShot shot) {
 }
 
 bool PreviewGame::step() {
+    if (ticks_ != kNoWorld && session_->readsModels()) {
+        session_->syncGraphics();
+        return false;
+    }
     if (ticks_ == kNoWorld) {
         session_->restart();
         ticks_ = kNoView;

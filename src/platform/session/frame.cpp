@@ -231,7 +231,7 @@ void Session::drawBattlefield(float seconds) {
         if (rewound) vehicles->reset();
         const double step = rewound ? 0 : std::clamp((now - lastMotionTick_) / 20, 0.0, 0.1);
         lastMotionTick_ = now;
-        vehicles->update(*world, static_cast<float>(step), drive, false);
+        vehicles->update(*world, static_cast<float>(step), drive, in3d());
     } else {
         lastMotionTick_ = -1;
     }
@@ -255,6 +255,7 @@ void Session::drawBattlefield(float seconds) {
     if (render::Effects* effects = map_->effects()) {
         effects->anchors = nullptr;
         effects->dropInSource = nullptr;
+        effects->trueHeights = false;
     }
     if (lamps_) lamps_->dropIn = nullptr;
     logDriving();

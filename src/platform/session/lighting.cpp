@@ -3,6 +3,7 @@
 #include "platform/base/numbers.h"
 #include "platform/session/session.h"
 #include "render/frame_probe.h"
+#include "render3d/core/renderer3d.h"
 #include "render3d/terrain/terrain_baker.h"
 
 #include <algorithm>
@@ -106,10 +107,23 @@ bool Session::prepareLighting(const float (&area)[4]) {
     };
     for (std::size_t i = 0; i < anchors_.units.size(); ++i)
         litUnits_[i] = std::ranges::any_of(anchors_.units[i], isLamp);
-    lamps_->coldHeadlights =
-        settings_.headlights == 1 && settings_.headlightsForced && settings_.effects == 1;
-    lamps_->update(*world, light_, seconds, area, map_->shroudOn, map_->effects(), map_->anchors,
-                   &litBuildings_, &litUnits_);
+    // In the 3D look the models say where their lamps are.
+    const render::EffectAnchors* places = map_->anchors;
+    if (in3d()) {
+        const render3d::View3D& view = look3d_.renderer->view;
+        places = look3d_.renderer.get();
+        using Art = render::SceneLights::Art;
+        const Art lit = view.models() && view.hook->originalFallback() ? Art::LitModel : Art::Model;
+        for (int i = 0; i < rules.buildingCount() && view.models(); ++i)
+            if (view.hook->hasBuildingModel(i))
+                litBuildings_[static_cast<std::size_t>(i)] = static_cast<std::uint8_t>(lit);
+        for (int i = 0; i < rules.unitCount(); ++i)
+            litUnits_[static_cast<std::size_t>(i)] = view.models() && view.hook->hasUnitModel(i);
+    }
+    lamps_->coldHeadlights = settings_.headlights == 1 && settings_.headlightsForced &&
+                             settings_.effects == 1 && (!in3d() || settings_.reimagined);
+    lamps_->update(*world, light_, seconds, area, map_->shroudOn, map_->effects(), places, &litBuildings_,
+                   &litUnits_);
     return true;
 }
 

@@ -64,9 +64,11 @@ void Session::syncVisuals() {
 }
 
 void Session::syncArt() {
-    const std::string wanted = originalLook()              ? ""
-                               : settings_.artPack.empty() ? "upscaled"
-                                                           : settings_.artPack;
+    std::string wanted = originalLook() ? "" : settings_.artPack.empty() ? "upscaled" : settings_.artPack;
+    // Pictures that came with the models show what has none.
+    if (look_ == Settings::k3dLook)
+        if (std::string beside = render::ArtPack::threeDPack(settings_.modelPack); !beside.empty())
+            wanted = std::move(beside);
     if (wanted == artChoice_ && (!artPack_ || artPack_->isCurrent())) return;
     artChoice_ = wanted;
     sprites_->setArtPack(nullptr);

@@ -13,6 +13,7 @@
 #include <SDL3/SDL_timer.h>
 
 #include <algorithm>
+#include <chrono>
 #include <cmath>
 #include <cstdlib>
 #include <format>
@@ -81,44 +82,85 @@ void Session::sync3d() {
     if (world) syncModels();
 }
 
+// The models of a new game are read at once, while its loading picture is shown. All later ones are read
+// beside the game, and the former are shown meanwhile: neither a menu nor an example picture stops for them.
 void Session::syncModels() {
-    using render3d::ModelLibrary;
     Look3D& state = look3d_;
     const bool fromDisc = settings_.models3d == 1;
     const ModelChoice wanted{settings_.models3d, fromDisc ? "" : settings_.modelPack,
                              fromDisc ? settings_.ps1Image : "", !fromDisc && settings_.reimagined};
-    if (!state.models || state.chosen != wanted) {
-        const std::uint64_t start = SDL_GetTicks();
-        state.chosen = wanted;
-        state.renderer->view.hook = nullptr;
-        auto library = std::make_unique<ModelLibrary>(data->templates);
-        const render::ModArt& art = data->modArt;
-        library->campaignUnits = {art.unitBaseName, art.unitBaseArt};
-        library->campaignBuildings = {art.buildingBaseName, art.buildingBaseArt};
-        std::string pack;
-        if (!fromDisc) {
-            pack = ModelLibrary::packPath(wanted.pack, artChoice_);
-            if (pack.empty()) SDL_Log("3D models: no model pack found (artpacks/<name>/models)");
-            const std::string over =
-                wanted.reimagined && !pack.empty() ? ModelLibrary::packPath("models-reimagined") : "";
-            if (over != pack) library->reimaginedRoot = over;
-        }
-        library->textureCaps.blockCompression = render3d::modelTextureCaps(render3d::gpuDeviceOf(renderer_));
-        library->wanted = render3d::wantedFor(data->templates, *world);
-        library->lazy = true; // what appears later is read later
-        library->load(fromDisc ? ModelLibrary::Source::Ps1Disc : ModelLibrary::Source::GltfPack, wanted.image,
-                      pack);
-        SDL_Log("3D models: %d unit + %d building models read in %llu ms", library->unitModels(),
-                library->buildingModels(), static_cast<unsigned long long>(SDL_GetTicks() - start));
-        state.models = std::make_unique<render3d::ModelRenderer>(std::move(library), sprites_->houseColours);
-        state.jump = true;
-        logModelCoverage();
+    if (state.reading.valid() &&
+        state.reading.wait_for(std::chrono::seconds(0)) == std::future_status::ready) {
+        auto library = state.reading.get();
+        if (state.readingFor == wanted) takeModels(std::move(library), wanted);
     }
-    ModelLibrary& library = state.models->library();
-    library.infantryAsSprites = fromDisc || settings_.infantry3d == 1;
+    if ((!state.models || state.chosen != wanted) && !state.reading.valid()) {
+        if (state.models || config_.previewFlag) {
+            state.readingFor = wanted;
+            state.reading = std::async(std::launch::async, modelReader(wanted));
+        } else {
+            takeModels(modelReader(wanted)(), wanted);
+        }
+    }
+
+    const bool oldPictures = fromDisc || settings_.infantry3d == 1;
+    if (oldPictures && !state.oldSprites) {
+        state.oldSprites =
+            std::make_unique<render::SpriteCache>(renderer_, data->sprites, data->houseColours);
+        state.oldSprites->setHq(true);
+    }
+    state.renderer->scene.originalSprites = oldPictures ? state.oldSprites.get() : nullptr;
+    state.renderer->view.hook = state.models.get();
+    if (!state.models) return;
+    render3d::ModelLibrary& library = state.models->library();
+    library.infantryAsSprites = oldPictures;
     library.infantryHeightScale = infantryScaleDrawn();
     state.models->arrival = static_cast<render3d::ModelRenderer::Arrival>(settings_.buildingPlacement);
-    state.renderer->view.hook = state.models.get();
+    state.models->flyerMotion =
+        !fromDisc && settings_.reimagined && settings_.effects == 1 && settings_.vehicleAnimation == 1;
+}
+
+bool Session::readsModels() const {
+    return look_ == Settings::k3dLook && look3d_.renderer && look3d_.reading.valid();
+}
+
+// What reads them may run on any thread while the game's data lives.
+std::function<std::unique_ptr<render3d::ModelLibrary>()>
+Session::modelReader(const ModelChoice& choice) const {
+    using render3d::ModelLibrary;
+    const bool fromDisc = choice.source == 1;
+    std::string pack, over;
+    if (!fromDisc) {
+        pack = ModelLibrary::packPath(choice.pack, artChoice_);
+        if (pack.empty()) SDL_Log("3D models: no model pack found (artpacks/<name>/models)");
+        if (choice.reimagined && !pack.empty()) over = ModelLibrary::packPath("models-reimagined");
+        if (over == pack) over.clear();
+    }
+    return [&rules = data->templates, &art = data->modArt, fromDisc, image = choice.image, pack, over,
+            caps = render3d::modelTextureCaps(render3d::gpuDeviceOf(renderer_)),
+            types = render3d::wantedFor(data->templates, *world)] {
+        const std::uint64_t start = SDL_GetTicks();
+        auto library = std::make_unique<ModelLibrary>(rules);
+        library->campaignUnits = {art.unitBaseName, art.unitBaseArt};
+        library->campaignBuildings = {art.buildingBaseName, art.buildingBaseArt};
+        library->reimaginedRoot = over;
+        library->textureCaps.blockCompression = caps;
+        library->wanted = types;
+        library->lazy = true; // what appears later is read later
+        library->load(fromDisc ? ModelLibrary::Source::Ps1Disc : ModelLibrary::Source::GltfPack, image, pack);
+        SDL_Log("3D models: %d unit + %d building models read in %llu ms", library->unitModels(),
+                library->buildingModels(), static_cast<unsigned long long>(SDL_GetTicks() - start));
+        return library;
+    };
+}
+
+void Session::takeModels(std::unique_ptr<render3d::ModelLibrary> library, const ModelChoice& choice) {
+    Look3D& state = look3d_;
+    state.renderer->view.hook = nullptr;
+    state.models = std::make_unique<render3d::ModelRenderer>(std::move(library), sprites_->houseColours);
+    state.chosen = choice;
+    state.jump = true;
+    logModelCoverage();
 }
 
 void Session::logModelCoverage() const {
@@ -415,6 +457,7 @@ void Session::drawBattlefield3d(float seconds, render::VehicleMotion* vehicles,
         const render::FrameProbe::Scope scope("fxUpdate3d");
         if (view.models()) effects->anchors = state.renderer.get();
         effects->dropInSource = dropIn;
+        effects->trueHeights = true;
         effects->cinematicFeed = settings_.reimagined;
         effects->hulksOn = false;
         effects->hulks.clear();

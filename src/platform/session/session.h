@@ -36,6 +36,8 @@
 #include "render/wildlife/wildlife.h"
 
 #include <array>
+#include <functional>
+#include <future>
 #include <map>
 #include <memory>
 #include <optional>
@@ -50,6 +52,7 @@ struct ClassicAction;
 } // namespace vyr::render
 
 namespace vyr::render3d {
+class ModelLibrary;
 class ModelRenderer;
 class Renderer3D;
 class TerrainBaker;
@@ -234,7 +237,8 @@ public:
 
     // ---------------------------------------------------------------- look.cpp
 
-    void syncGraphics(); // follows the settings; cheap when nothing changed
+    void syncGraphics();      // follows the settings; cheap when nothing changed
+    bool readsModels() const; // the 3D look still waits for them; syncGraphics takes them over
 
     // ---------------------------------------------------------------- pause_menu.cpp
 
@@ -466,8 +470,17 @@ private:
     render::Rgb averageLight(const render::SceneLight& light) const;
 
     // look3d.cpp
+    struct ModelChoice { // where the 3D models come from
+        int source = -1;
+        std::string pack, image;
+        bool reimagined = false;
+
+        bool operator==(const ModelChoice&) const = default;
+    };
     void sync3d();
     void syncModels();
+    std::function<std::unique_ptr<render3d::ModelLibrary>()> modelReader(const ModelChoice& choice) const;
+    void takeModels(std::unique_ptr<render3d::ModelLibrary> library, const ModelChoice& choice);
     void logModelCoverage() const;
     float tiltZoomDelta() const;
     void setTilt(float tilt); // without what the zoom adds
@@ -592,17 +605,13 @@ private:
     bool spriteBudget_ = false;
 
     // The 3D look (look3d.cpp)
-    struct ModelChoice { // where the 3D models come from
-        int source = -1;
-        std::string pack, image;
-        bool reimagined = false;
-
-        bool operator==(const ModelChoice&) const = default;
-    };
     struct Look3D {
-        std::unique_ptr<render3d::Renderer3D> renderer; // null: the battlefield is drawn flat
+        std::unique_ptr<render::SpriteCache> oldSprites; // without an art pack; null: not needed yet
+        std::unique_ptr<render3d::Renderer3D> renderer;  // null: the battlefield is drawn flat
         std::unique_ptr<render3d::ModelRenderer> models;
-        ModelChoice chosen;          // for which they were read
+        ModelChoice chosen;                                           // for which they were read
+        std::future<std::unique_ptr<render3d::ModelLibrary>> reading; // others, on a thread of its own
+        ModelChoice readingFor;
         float yaw = 0, tilt = 0.61f; // radians; the zoom adds to the tilt
         bool manualTilt = false;     // unless it was given
         bool jump = true;            // the next picture has nothing to do with the last

@@ -203,6 +203,16 @@ static void addGlow(const EffectAnchor& at, float scale, const GlowSpot& outer, 
     }
 }
 
+bool hidesWorkingArt(const game::World& world, const game::Building& building, const EffectAnchors& anchors) {
+    const int type = static_cast<int>(building.type);
+    std::vector<EffectAnchor> welds;
+    return anchors.buildingOverlayOff(type) ||
+           (!anchors.buildingOverlayKeep(type) &&
+            anchors.buildingAnchors(world, static_cast<int>(building.side), static_cast<int>(building.slot),
+                                    "fx_weld", welds) &&
+            !welds.empty());
+}
+
 void weldGlows(const game::World& world, const game::Building& building, const formats::Templates& templates,
                const EffectAnchors& anchors, std::vector<GlowSpot>& out) {
     static const bool all = std::getenv("VYR_WELD_ALL") != nullptr;

@@ -250,18 +250,13 @@ const Sprite* MapRenderer::drawBuilding(const game::World& world, const game::Bu
     }
     const bool anchored = anchors && !changing;
     if (overlay) {
-        const bool welds = anchored &&
-                           anchors->buildingAnchors(world, side, slot, "fx_weld", anchorScratch_) &&
-                           !anchorScratch_.empty();
-        const int type = static_cast<int>(building.type);
-        if ((!welds || anchors->buildingOverlayKeep(type)) &&
-            !(anchored && anchors->buildingOverlayOff(type))) {
+        if (!anchored || !hidesWorkingArt(world, building, *anchors)) {
             object_.glowStrength = glow;
             blit(*overlay, x - static_cast<float>(overlay->frame->x),
                  y - static_cast<float>(overlay->frame->y), camera, overlayBlend);
             object_.glowStrength = 0;
         }
-        if (welds) {
+        if (anchored) {
             weldGlows(world, building, templates_, *anchors, glowScratch_);
             drawGlowSpots(glowScratch_, camera);
         }

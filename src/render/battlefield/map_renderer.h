@@ -362,7 +362,6 @@ private:
     std::vector<int> indices_;
     std::vector<SDL_FPoint> points_, texturePoints_;
     std::vector<int> shape_;
-    std::vector<EffectAnchor> anchorScratch_;
     std::vector<GlowSpot> glowScratch_;
 
     // Made when first needed.

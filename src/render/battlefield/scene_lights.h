@@ -186,6 +186,8 @@ struct WeldFlash {
     float size = 1;
 };
 
+// Whether a working building's animation makes room for weld flashes, or is never shown.
+bool hidesWorkingArt(const game::World& world, const game::Building& building, const EffectAnchors& anchors);
 // The weld flashes of a working building, and its lamps and launch flames, at the places that its pictures or
 // its model name. Both empty `out` first.
 void weldGlows(const game::World& world, const game::Building& building, const formats::Templates& templates,

@@ -2,6 +2,7 @@
 // and the signs of worms. New ones are handed to whatever draws their kind; all that last give light.
 #include "game/world/world.h"
 #include "render/battlefield/map_renderer.h"
+#include "render/battlefield/missile_flight.h"
 #include "render/effects/effect_maths.h"
 #include "render/effects/effects.h"
 
@@ -70,8 +71,9 @@ void Effects::watchExplosions(const Frame& frame, int sideIndex) {
         if (explosion.type >= exClasses_.size()) continue;
 
         const ExClass kind = exClasses_[explosion.type];
-        const float x = static_cast<float>(explosion.x) / 65536, y = static_cast<float>(explosion.y) / 65536,
-                    z = static_cast<float>(explosion.z) / 65536;
+        const float x = static_cast<float>(explosion.x) / 65536;
+        float y = static_cast<float>(explosion.y) / 65536, z = static_cast<float>(explosion.z) / 65536;
+        if (kind == ExClass::Dhm && trueHeights) followMissile(frame.world, sideIndex, x, y, z);
         if (kind == ExClass::White && hulksOn && fresh && z < 8 &&
             !(explosion.flags & game::explosion::MovesOnce) && !frame.hidden(x, y))
             deathPoints_.push_back({x, y});

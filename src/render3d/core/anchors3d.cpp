@@ -11,7 +11,8 @@ namespace {
 bool convert(const Terrain& terrain, const std::vector<ModelHook::AnchorWorld>& found,
              std::vector<render::EffectAnchor>& out) {
     for (const auto& [at, size, direction] : found)
-        out.push_back({at.x, at.z, at.y - terrain.height(at.x, at.z), size, {0, 0, 0}});
+        out.push_back(
+            {at.x, at.z, at.y - terrain.height(at.x, at.z), size, {direction.x, direction.z, direction.y}});
     return !out.empty();
 }
 

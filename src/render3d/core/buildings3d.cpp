@@ -122,10 +122,8 @@ void Scene3D::addBuilding(const game::World& world, const game::Building& buildi
     const render::EffectAnchors* anchors = changing || place.collapse ? nullptr : options_->anchors;
     glows_.clear();
     if (overlay && anchors) render::weldGlows(world, building, templates_, *anchors, glows_);
-    const bool welds = !glows_.empty();
     addGlows(place);
-    if (overlay &&
-        (!anchors || (!anchors->buildingOverlayOff(type) && (!welds || anchors->buildingOverlayKeep(type)))))
+    if (overlay && (!anchors || !render::hidesWorkingArt(world, building, *anchors)))
         addLayer(place, overlay, corner, overlayPipe, overlayPipe == Pipe::Additive ? 0 : flash, 0.04f);
     if (anchors) {
         render::workGlows(world, building, templates_, *anchors, glows_);

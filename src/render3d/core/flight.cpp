@@ -1,12 +1,14 @@
 #include "render3d/core/flight.h"
 
 #include "game/world/records.h"
+#include "render3d/core/switches.h"
 #include "render3d/terrain/terrain.h"
 #include "render3d/terrain/value_noise.h"
 
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <cstdio>
 #include <numbers>
 
 namespace vyr::render3d {
@@ -120,6 +122,13 @@ float FlightSmoother::cruise(const Terrain& terrain, const game::Unit& unit) {
         state.floor = here;
         state.rate = std::max(state.rate, 0.0f);
     }
+    static const bool logs = isSet("VYR_FLIGHT_LOG");
+    if (logs && !carried)
+        std::fprintf(stderr, "FLIGHT f=%u key=%u x=%.1f y=%.1f plain=%.1f old=%.1f smooth=%.1f target=%.1f\n",
+                     frame_, key, static_cast<double>(x), static_cast<double>(y),
+                     static_cast<double>(terrain.height(x, y)),
+                     static_cast<double>(groundAt(terrain, x, y, 60)), static_cast<double>(state.floor),
+                     static_cast<double>(target));
     state.x = x;
     state.y = y;
     state.frame = frame_;

@@ -2,9 +2,11 @@
 
 #include "game/world/world.h"
 #include "render3d/core/flight.h"
+#include "render3d/core/switches.h"
 
 #include <algorithm>
 #include <cmath>
+#include <cstdio>
 
 namespace vyr::render3d {
 
@@ -47,6 +49,11 @@ void FlyerGhosts::update(const game::World& world, float seconds, const Fade& fa
             ghost.y = static_cast<float>(track.unit.y) / 65536;
             ghost.vx = track.vx;
             ghost.vy = track.vy;
+            if (isSet("VYR_GHOST_LOG"))
+                std::fprintf(stderr, "GHOST born type %u at %.0f,%.0f v %.1f,%.1f alpha %.2f tick %u\n",
+                             ghost.unit.type, static_cast<double>(ghost.x), static_cast<double>(ghost.y),
+                             static_cast<double>(ghost.vx), static_cast<double>(ghost.vy),
+                             static_cast<double>(track.fade), world.ticks);
         }
         return true;
     });
@@ -54,7 +61,13 @@ void FlyerGhosts::update(const game::World& world, float seconds, const Fade& fa
         ghost.x += ghost.vx * seconds;
         ghost.y += ghost.vy * seconds;
         ghost.age += seconds;
-        if (overMap(world, ghost.x, ghost.y) || ghost.age > 12 || fade(ghost.x, ghost.y) <= 0) return true;
+        if (overMap(world, ghost.x, ghost.y) || ghost.age > 12 || fade(ghost.x, ghost.y) <= 0) {
+            if (isSet("VYR_GHOST_LOG"))
+                std::fprintf(stderr, "GHOST gone at %.0f,%.0f age %.2f fade %.2f\n",
+                             static_cast<double>(ghost.x), static_cast<double>(ghost.y),
+                             static_cast<double>(ghost.age), static_cast<double>(fade(ghost.x, ghost.y)));
+            return true;
+        }
         ghost.unit.x = static_cast<game::i32>(std::lround(ghost.x * 65536));
         ghost.unit.y = static_cast<game::i32>(std::lround(ghost.y * 65536));
         return false;

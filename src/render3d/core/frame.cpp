@@ -51,6 +51,7 @@ void Renderer3D::render(const game::World& world, const CameraPose& pose, int wi
     scene.cards.texturesAdded = false;
     particlesOn_ = wantsParticles(options);
     scene.particles3d = particlesOn_;
+    scene.designedGround = ground_.designed;
     {
         const FrameProbe::Scope scope("3dCollect");
         scene.sun = sun_;

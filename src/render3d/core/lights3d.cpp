@@ -1,6 +1,5 @@
 // Smoke and sparks, the glow of lamps and the beams of headlights.
 #include "game/world/world.h"
-#include "render/battlefield/soft_shroud.h"
 #include "render3d/core/scene3d.h"
 #include "render3d/core/switches.h"
 #include "render3d/terrain/value_noise.h"
@@ -64,12 +63,11 @@ void Scene3D::addFlares(const render::SceneLights& lights) {
     SDL_GPUTexture* texture = cards.textureOf(lights.flareTexture());
     if (!texture) return;
     for (const render::Flare& flare : lights.flares) {
-        float fade = 1;
-        if (view_.pointHidden(flare.x, flare.y)) continue;
-        if (flare.airborne) {
-            fade = smoothstep(clamp01((1 - shroud_->darknessAt(flare.x, flare.y)) / 0.35f));
-            if (fade < 0.004f) continue;
-        }
+        const bool beyond = !view_.world || !view_.world->cellAt(static_cast<int>(std::floor(flare.x / 32)),
+                                                                 static_cast<int>(std::floor(flare.y / 32)));
+        if (view_.pointHidden(flare.x, flare.y) && !(beyond && flare.airborne)) continue;
+        const float fade = flare.airborne ? view_.flyerSeen(flare.x, flare.y) : 1;
+        if (fade <= 0) continue;
         const float half = flare.size;
         if (cards.push(texture, {flare.x, view_.terrain.height(flare.x, flare.y) + flare.height, flare.y},
                        {-half, -half, 2 * half, 2 * half},

@@ -55,7 +55,7 @@ struct ModelFrame {
     float night = 0;                                         // 0 to 1
     double seconds = 0;                                      // of the game
     float dt = 0;
-    bool mainPass = true; // false: only depth, seen by lightVP
+    bool forShadows = false; // depth for the sun's shadows, not for what the camera sees
 };
 
 class ModelHook {

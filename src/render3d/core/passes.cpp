@@ -72,9 +72,9 @@ void Renderer3D::shadowPass(SDL_GPUCommandBuffer* commands, const ModelFrame& mo
                                            designed_->lightCulled ? &designed_->lightRocks : nullptr, true);
     if (clutterShown_) drawCalls += clutter_->drawShadow(pass, commands, models);
     if (view.models()) {
-        ModelFrame depthOnly = models;
-        depthOnly.mainPass = false;
-        drawCalls += view.hook->drawShadowDepth(pass, commands, depthOnly);
+        ModelFrame shadows = models;
+        shadows.forShadows = true;
+        drawCalls += view.hook->drawShadowDepth(pass, commands, shadows);
     }
     if (scene.wildlife) drawCalls += scene.wildlife->drawDepth(pass, commands, lightVP_, shadowFormat_, true);
     SDL_EndGPURenderPass(pass);
@@ -103,7 +103,6 @@ bool Renderer3D::viewDepthPass(SDL_GPUCommandBuffer* commands, SDL_GPUTexture* d
     if (view.models()) {
         ModelFrame depthOnly = models;
         depthOnly.lightVP = camera.viewProj;
-        depthOnly.mainPass = false;
         drawCalls += view.hook->drawShadowDepth(pass, commands, depthOnly);
     }
     if (scene.wildlife)

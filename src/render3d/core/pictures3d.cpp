@@ -20,12 +20,18 @@ std::uint64_t noteKey(int form, const char* kind, int type) {
 
 } // namespace
 
-// Pictures that a campaign brought itself.
-bool Scene3D::isCampaignArt(int frame) const {
+// Pictures that a campaign brought itself, or that it uses for a type of its own.
+bool Scene3D::isCampaignArt(int frame, const Object* object) const {
     const render::ModArt* art = sprites_.pack ? sprites_.pack->modArt : nullptr;
-    return art && !art->frameMap.empty() &&
-           (static_cast<std::size_t>(frame) >= art->frameMap.size() ||
-            art->frameMap[static_cast<std::size_t>(frame)] < 0);
+    if (!art) return false;
+    const auto entry = [](const std::vector<std::int32_t>& list, int at) {
+        return at >= 0 && static_cast<std::size_t>(at) < list.size() ? list[static_cast<std::size_t>(at)]
+                                                                     : -1;
+    };
+    if (!art->frameMap.empty() && entry(art->frameMap, frame) < 0) return true;
+    if (!object) return false;
+    const auto& types = object->kind == 'b' ? art->buildingBase : art->unitBase;
+    return !types.empty() && entry(types, object->type) != object->type;
 }
 
 const render::Sprite* Scene3D::objectSprite(int frame, int colour, const Object& object) {
@@ -50,7 +56,7 @@ const render::Sprite* Scene3D::objectSprite(int frame, int colour, const Object&
         return originalSprites->get(frame, colour);
 
     const bool inPack = sprites_.pack && sprites_.pack->hasFrame(frame);
-    const bool own = !inPack && isCampaignArt(frame);
+    const bool own = !inPack && isCampaignArt(frame, &object);
     if (firstTime(inPack ? 1 : 0))
         SDL_Log("3D fallback: %s %d %s: no model, %s (frame %d)", object.name, object.type,
                 typeName().c_str(),

@@ -28,6 +28,44 @@ std::size_t mostLights() {
     return most;
 }
 
+// Beams side by side that point the same way become one, for when there are far too many.
+std::vector<render::Lamp> mergeBeams(const std::vector<render::Lamp>& lamps) {
+    constexpr float kNear = 56, kAlike = 0.86f; // world pixels; cosine
+    std::vector<render::Lamp> merged;
+    std::vector<float> weights;
+    for (const render::Lamp& lamp : lamps) {
+        std::size_t into = lamp.shape == 1 ? 0 : merged.size();
+        for (; into < merged.size(); ++into) {
+            const render::Lamp& other = merged[into];
+            if (other.shape == 1 && other.dirX * lamp.dirX + other.dirY * lamp.dirY >= kAlike &&
+                std::hypot(other.x - lamp.x, other.y - lamp.y) <= kNear)
+                break;
+        }
+        if (into == merged.size()) {
+            merged.push_back(lamp);
+            weights.push_back(std::max(lamp.intensity, 0.001f));
+            continue;
+        }
+        render::Lamp& one = merged[into];
+        const float sum = weights[into] + lamp.intensity, share = lamp.intensity / sum;
+        one.x += share * (lamp.x - one.x);
+        one.y += share * (lamp.y - one.y);
+        one.height += share * (lamp.height - one.height);
+        const float dirX = std::lerp(one.dirX, lamp.dirX, share),
+                    dirY = std::lerp(one.dirY, lamp.dirY, share);
+        if (const float length = std::hypot(dirX, dirY); length * sum >= 0.0001f) {
+            one.dirX = dirX / length;
+            one.dirY = dirY / length;
+        }
+        one.reach = std::max(one.reach, lamp.reach) * 1.04f;
+        one.spread = std::min(std::max(one.spread, lamp.spread) * 1.08f, 0.6f);
+        const auto [less, more] = std::minmax(one.intensity, lamp.intensity);
+        one.intensity = std::min(more + 0.25f * less, 1.4f);
+        weights[into] = sum;
+    }
+    return merged;
+}
+
 GridLight roundLight(Vec3 pos, float radius, Vec3 colour) {
     GridLight light;
     light.pos = pos;
@@ -62,8 +100,10 @@ GridLight lampLight(const render::Lamp& lamp, float ground, float weight) {
     }
     const bool beam = !lamp.cold;
     const float above = beam ? 1 : 2, aim = (beam ? 0.9f : 0.5f) * lamp.reach;
+    static const float beamGain =
+        isSet("VYR_BEAM_GAIN") ? std::strtof(environment("VYR_BEAM_GAIN").data(), nullptr) : 1.4f;
     GridLight light = roundLight({lamp.x, ground + lamp.height + above, lamp.y},
-                                 (beam ? 1.25f : 1.1f) * lamp.reach, colour * (beam ? 1.4f : 1.8f));
+                                 (beam ? 1.25f : 1.1f) * lamp.reach, colour * (beam ? beamGain : 1.8f));
     light.beam = beam;
     light.spotDir =
         formats::normalised({lamp.dirX * aim, lamp.tilt * aim - lamp.height - above, lamp.dirY * aim});
@@ -112,14 +152,20 @@ void Renderer3D::buildPointLights(const Options3D& options, SDL_GPUCommandBuffer
             if (size > 0) candidates.push_back({.score = size * 8 * strength * light.radius, .fire = &light});
         }
     }
-    if (options.lamps)
-        for (const render::Lamp& lamp : options.lamps->lights) {
+    std::vector<render::Lamp> merged;
+    if (options.lamps) {
+        const std::vector<render::Lamp>* lamps = &options.lamps->lights;
+        if (lamps->size() + candidates.size() > 2 * mostLights()) lamps = &(merged = mergeBeams(*lamps));
+        for (const render::Lamp& lamp : *lamps) {
             const float ahead = lamp.shape == 1 ? lamp.reach / 2 : 0;
             const float size = area({lamp.x + lamp.dirX * ahead, ground(lamp.x, lamp.y) + lamp.height,
                                      lamp.y + lamp.dirY * ahead},
                                     0.6f * lamp.reach);
-            if (size > 0) candidates.push_back({.score = size * lamp.intensity * lamp.reach, .lamp = &lamp});
+            if (size > 0)
+                candidates.push_back(
+                    {.score = size * lamp.softness * lamp.intensity * lamp.reach, .lamp = &lamp});
         }
+    }
     std::ranges::stable_sort(candidates, std::ranges::greater(), &Candidate::score);
 
     const std::size_t most = mostLights();

@@ -4,6 +4,7 @@
 #include "formats/data/templates.h"
 #include "game/world/world.h"
 #include "render/battlefield/map_renderer.h"
+#include "render/battlefield/missile_flight.h"
 #include "render/battlefield/scene_lights.h"
 #include "render/battlefield/soft_shroud.h"
 #include "render/sprites/tile_atlas.h"
@@ -36,11 +37,13 @@ void Scene3D::collect(const game::World& world, const Options3D& options, const 
     options_ = &options;
     packAnchors = options.anchors;
     effects_ = options.effects;
-    shroud_ = &shroud;
     yawStep_ = static_cast<int>(std::lround(view_.camera.yaw / (2 * std::numbers::pi_v<float>)*32)) & 31;
-    fadesBeyond_ = false; // until there is ground beyond the map
-
-    ghosts.update(world, dt, {});
+    view_.softShroud = &shroud;
+    view_.flyersBeyond =
+        options.shroud && options.sandstorm && !view_.surround.empty() && !isSet("VYR_SANDSTORM_OFF");
+    ghosts.update(world, dt,
+                  view_.flyersBeyond ? [&](float x, float y) { return view_.flyerSeen(x, y); }
+                                     : FlyerGhosts::Fade());
     view_.flight.beginFrame(dt);
     for (const FlyerGhosts::Ghost& ghost : ghosts.ghosts)
         view_.flight.adopt(ghost.unit.side << 16 | ghost.slot, FlightSmoother::keyOf(ghost.unit));
@@ -101,7 +104,7 @@ void Scene3D::collect(const game::World& world, const Options3D& options, const 
 // --- On the ground -----------------------------------------------------------------------------------------
 
 void Scene3D::addCraters(const game::World& world) {
-    if (effects_ && effects_->craterTexture() && atlas) {
+    if (designedGround && effects_ && effects_->craterTexture() && atlas) {
         SDL_GPUTexture* texture = cards.textureOf(effects_->craterTexture());
         effects_->craterDecals(world, *atlas, 0, 0, world.width, world.height, view_.shroudShown, craters_);
         for (std::size_t layer = 0; layer < 2; ++layer)
@@ -205,10 +208,12 @@ void Scene3D::addExplosions(const game::World& world) {
                 type >= templates_.explosionArtFrames.size() ||
                 (effects_ && type < effects_->drawsExplosion.size() && effects_->drawsExplosion[type]))
                 continue;
-            const auto x = static_cast<float>(explosion.x >> 16), y = static_cast<float>(explosion.y >> 16);
-            auto height = static_cast<float>(explosion.z >> 16);
-            if (view_.pointHidden(x, y)) continue;
+            const auto x = static_cast<float>(explosion.x >> 16);
+            auto y = static_cast<float>(explosion.y >> 16), height = static_cast<float>(explosion.z >> 16);
             height += airLiftNear(x, y, height);
+            if (static_cast<int>(type) == world.special(game::Special::MissileTrail))
+                render::followMissile(world, side.index, x, y, height);
+            if (view_.pointHidden(x, y)) continue;
             const int frame = explosion.frame + templates_.explosionArtFrames[type];
             const render::Sprite* picture =
                 explosion.flags & kShades

@@ -52,6 +52,7 @@ public:
     FlyerGhosts ghosts;
     std::vector<Ring> rings;
     bool particles3d = false;             // pictures stand back where there are particles for them
+    bool designedGround = false;          // not the map's tiles
     Vec3 sun;                             // towards it; set before each frame
     std::unique_ptr<Wildlife3D> wildlife; // null: the frame has none
     const render::TileAtlas* atlas = nullptr;
@@ -85,7 +86,7 @@ private:
     // pictures3d.cpp
     const render::Sprite* objectSprite(int frame, int colour, const Object& object);
     void noteOriginalArt(const char* kind, int type, int frame);
-    bool isCampaignArt(int frame) const;
+    bool isCampaignArt(int frame, const Object* object = nullptr) const;
 
     // buildings3d.cpp
     struct BuildingPlace {
@@ -115,7 +116,6 @@ private:
     float bulletLift(const game::World& world, const game::Bullet& bullet, float height);
 
     // tracks3d.cpp
-    static bool hidesUnits();
     void addTrackMarks(SDL_GPUTexture* picture);
     void addTrack(const render::Effects::Tread& from, const render::Effects::Tread& to,
                   SDL_GPUTexture* picture);
@@ -139,9 +139,7 @@ private:
     // While a frame is collected
     const Options3D* options_ = nullptr;
     const render::Effects* effects_ = nullptr;
-    const render::SoftShroud* shroud_ = nullptr;
-    bool fadesBeyond_ = false; // flyers are seen beyond the map
-    int yawStep_ = 0;          // the camera's, 32 to a turn
+    int yawStep_ = 0; // the camera's, 32 to a turn
 
     std::vector<AirPoint> airPoints_;
     std::unordered_set<std::uint64_t> noted_; // logged once

@@ -32,12 +32,6 @@ float jitter(std::uint32_t serial, std::uint32_t which) {
 
 } // namespace
 
-bool Scene3D::hidesUnits() {
-    static const bool hidden =
-        !environment("VYR_HIDE_UNITS").empty() && !environment("VYR_HIDE_UNITS").starts_with('0');
-    return hidden;
-}
-
 const TrackContact& Scene3D::contactOf(int type) {
     std::optional<TrackContact>& contact = contacts_[static_cast<std::size_t>(type)];
     if (contact) return *contact;

@@ -3,8 +3,8 @@
 #include "formats/data/templates.h"
 #include "game/world/world.h"
 #include "render/battlefield/map_renderer.h"
+#include "render/battlefield/missile_flight.h"
 #include "render/battlefield/motion.h"
-#include "render/battlefield/soft_shroud.h"
 #include "render3d/core/scene3d.h"
 #include "render3d/terrain/value_noise.h"
 
@@ -119,32 +119,14 @@ void Scene3D::addFlyer(const game::World& world, const game::Unit& unit) {
     const int type = static_cast<int>(unit.type);
     const game::Side& side = world.sides[unit.side];
     const float x = static_cast<float>(unit.x >> 16);
-    float y = static_cast<float>(unit.y >> 16), arc = -1;
-    if (unit.flags & game::unit::Missile) {
-        // The flat view shows its height as a way to the north. Here it climbs from its launch line, and
-        // dives onto that of its target.
-        float line = static_cast<float>(32 * (unit.destY & 0xff));
-        if ((unit.facing & 0xff) == 0) {
-            line = static_cast<float>(32 * (unit.cellY & 0xff) + 16);
-            if (const game::Building* pad =
-                    world.building(side.index, side.primary[game::buildingclass::kPalace]))
-                line += templates_.building(static_cast<int>(pad->type)).exitToY;
-        }
-        const float above = std::max(line - y, 0.0f);
-        y = line - above / 4;
-        arc = above + wholeHeight(unit);
-    }
+    const auto missile = render::missileFlight(world, unit);
+    const float y = missile ? missile->y : static_cast<float>(unit.y >> 16),
+                arc = missile ? missile->above + wholeHeight(unit) : -1;
 
-    float fade = 1;
     const bool onMap =
         world.cellAt(static_cast<int>(std::floor(x / 32)), static_cast<int>(std::floor(y / 32)));
-    if (!onMap && fadesBeyond_) {
-        fade = shroud_->flyerFadeBeyond(x, y, static_cast<float>(32 * world.width),
-                                        static_cast<float>(32 * world.height));
-        if (fade <= 0) return;
-    } else if (view_.pointHidden(x, y)) {
-        return;
-    }
+    const float fade = onMap ? 1 : view_.flyerSeen(x, y);
+    if (fade <= 0 || (onMap && view_.pointHidden(x, y))) return;
 
     const int colour = render::colourSlotOf(world, side.index);
     const float lift = arc >= 0 ? arc + view_.flight.groundAt(view_.terrain, x, y, wholeHeight(unit)) -

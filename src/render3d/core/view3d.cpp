@@ -2,6 +2,8 @@
 
 #include "formats/data/templates.h"
 #include "game/world/world.h"
+#include "render/battlefield/missile_flight.h"
+#include "render/battlefield/soft_shroud.h"
 #include "render3d/core/switches.h"
 
 #include <SDL3/SDL_log.h>
@@ -50,6 +52,10 @@ bool View3D::hasModel(const game::Building& building) const {
 
 Vec3 View3D::unitPoint(const game::Unit& unit) {
     const float x = static_cast<float>(unit.x) / 65536, y = static_cast<float>(unit.y) / 65536;
+    if (const auto missile = world ? render::missileFlight(*world, unit) : std::nullopt) {
+        const auto height = static_cast<float>(unit.z >> 16 & 0xff);
+        return {x, flight.groundAt(terrain, x, missile->y, height) + height + missile->above, missile->y};
+    }
     return {x, terrain.height(x, y) + static_cast<float>(unit.z >> 16 & 0xff) + flight.lift(terrain, unit),
             y};
 }
@@ -63,6 +69,15 @@ bool View3D::cellHidden(int cx, int cy) const {
 
 bool View3D::pointHidden(float x, float y) const {
     return cellHidden(static_cast<int>(std::floor(x / 32)), static_cast<int>(std::floor(y / 32)));
+}
+
+float View3D::flyerSeen(float x, float y) const {
+    const auto cell = [](float at) { return static_cast<int>(std::floor(at / 32)); };
+    if (!world || (!flyersBeyond && !world->cellAt(cell(x), cell(y)))) return 0;
+    if (!shroudShown) return 1;
+    if (!softShroud || !softShroud->texture) return pointHidden(x, y) ? 0.0f : 1.0f;
+    return softShroud->flyerFadeBeyond(x, y, 32 * static_cast<float>(world->width),
+                                       32 * static_cast<float>(world->height));
 }
 
 bool View3D::buildingHidden(const game::Building& building) const {

@@ -19,6 +19,10 @@ struct Unit;
 class World;
 } // namespace vyr::game
 
+namespace vyr::render {
+class SoftShroud;
+} // namespace vyr::render
+
 namespace vyr::render3d {
 
 struct View3D {
@@ -42,6 +46,8 @@ struct View3D {
     bool cellHidden(int cx, int cy) const; // also off the map
     bool pointHidden(float x, float y) const;
     bool buildingHidden(const game::Building& building) const; // all of it
+    // How much is seen of a flyer over a map point, 0 to 1: it fades where the soft shroud begins.
+    float flyerSeen(float x, float y) const;
 
     // --- Sizes ---------------------------------------------------------------------------------------------
     struct Footprint { // world pixels; cells, counted from the building's own
@@ -71,6 +77,8 @@ struct View3D {
     ModelHook* hook = nullptr;          // null: no models
     const game::World* world = nullptr; // drawn last
     bool shroudShown = true;
+    bool flyersBeyond = false;                      // they are seen beyond the map, fading away
+    const render::SoftShroud* softShroud = nullptr; // null: the shroud has hard edges
     int viewerSide = 0;
     float infantryScale = 1;
 };

@@ -17,6 +17,7 @@ using Motion = AssemblyPart::Motion;
 namespace {
 
 constexpr std::size_t kMostTriangles = 524'280;
+constexpr std::size_t kMostSeeds = 512; // of parts; buildings have some dozens
 constexpr float kQuarterTurn = std::numbers::pi_v<float> / 2;
 
 // Triangles that belong together, on their way to become a part.
@@ -72,7 +73,9 @@ std::vector<Group> growGroups(const std::vector<Group>& pieces, float modelDiago
     const float threshold = std::max(0.07f * std::max(1.0f, modelDiagonal), 3.0f);
     std::vector<std::uint32_t> seeds;
     for (const std::uint32_t piece : order)
-        if (pieces[piece].box.diagonal() >= threshold && pieces[piece].triangles >= 8) seeds.push_back(piece);
+        if (pieces[piece].box.diagonal() >= threshold && pieces[piece].triangles >= 8 &&
+            seeds.size() < kMostSeeds)
+            seeds.push_back(piece);
     if (seeds.empty()) seeds.push_back(order.front());
 
     std::vector<Group> groups;

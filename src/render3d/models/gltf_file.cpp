@@ -21,6 +21,7 @@ namespace {
 
 // No model is so large; what is beyond it, or no number, would spoil all that is computed from it.
 constexpr float kFarthest = 1e9f;
+constexpr std::size_t kMostBytes = 512 << 20;
 
 float sound(double number) {
     return std::abs(number) <= kFarthest ? static_cast<float>(number) : 0;
@@ -262,6 +263,8 @@ bool GltfFile::loadBuffers(const std::string& path) {
                 }
             }
             bytes = loaded_[i];
+            held_ += bytes.size();
+            if (held_ > kMostBytes) return false; // one file, named again and again
         }
         if (bytes.size() < size) return false;
         buffers_[i] = bytes.first(size);

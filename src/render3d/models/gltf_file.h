@@ -57,6 +57,7 @@ public:
     Error open(const std::string& path, bool buffers);
 
     const std::vector<GltfNode>& nodes() const { return nodes_; }
+    std::size_t bytes() const { return file_.size() + held_; } // with the buffers beside it
     // The elements of one of the file's lists ("materials", "meshes").
     std::span<const formats::json::Value> list(std::string_view name) const;
     // What the member points to in that list; null when it is missing or points beyond the list.
@@ -79,6 +80,7 @@ private:
     std::span<const std::uint8_t> binary_{}; // the binary chunk
     std::vector<std::vector<std::uint8_t>> loaded_{};
     std::vector<std::span<const std::uint8_t>> buffers_{};
+    std::size_t held_ = 0; // bytes of loaded_
     std::vector<GltfNode> nodes_{};
 };
 

@@ -31,9 +31,11 @@ namespace {
 
 constexpr float kCell = 32;             // model units of a glTF unit
 constexpr std::size_t kMostNodes = 255; // that a vertex can name
-// A few bytes can ask for the same mesh or the same keys again and again.
-constexpr std::size_t kMostVertices = 3 << 20;
-constexpr std::size_t kMostKeys = 4 << 20;
+// A few bytes can ask for the same mesh or the same keys again and again, or hold an enormous plain picture.
+// So much is free; more must be backed by the size of the file.
+constexpr std::size_t kFreeVertices = 256 << 10, kMostVertices = 3 << 20, kBytesOfVertex = 4;
+constexpr std::size_t kFreePixels = 2048 * 2048, kMostPixels = 4096 * 4096, kPixelsOfByte = 32;
+constexpr std::size_t kMostKeys = 1 << 20;
 
 float unit(float value) {
     return std::clamp(value, 0.0f, 1.0f);
@@ -120,6 +122,14 @@ struct Image {
     std::int32_t width = 0, height = 0;
     std::vector<std::uint32_t> pixels{};
 };
+
+// The pixels that a PNG picture says it has; 0 for anything else.
+std::uint64_t pixelsOf(std::span<const std::uint8_t> png) {
+    const auto number = [&](std::size_t at) {
+        return std::uint64_t{png[at]} << 24 | png[at + 1] << 16 | png[at + 2] << 8 | png[at + 3];
+    };
+    return png.size() >= 24 ? number(16) * number(20) : 0;
+}
 
 struct Material {
     std::string name{};
@@ -214,11 +224,15 @@ bool Importer::decode(std::optional<std::size_t> index, Image& out) const {
     const std::string type = formats::json::str(json, "mimeType");
     const auto bytes = file_.view(&json, "bufferView");
     if (bytes.empty() || (!type.empty() && type != "image/png")) return false;
+    if (pixelsOf(bytes) > std::clamp(kPixelsOfByte * bytes.size(), kFreePixels, kMostPixels)) {
+        SDL_Log("3D models: %s: a picture is too large", path_.c_str());
+        return false;
+    }
     using Surface = std::unique_ptr<SDL_Surface, decltype(&SDL_DestroySurface)>;
-    const Surface picture(SDL_LoadPNG_IO(SDL_IOFromConstMem(bytes.data(), bytes.size()), true),
-                          SDL_DestroySurface);
+    Surface picture(SDL_LoadPNG_IO(SDL_IOFromConstMem(bytes.data(), bytes.size()), true), SDL_DestroySurface);
     if (!picture) return false;
     const Surface rgba(SDL_ConvertSurface(picture.get(), SDL_PIXELFORMAT_ABGR8888), SDL_DestroySurface);
+    picture.reset();
     if (!rgba || rgba->w <= 0 || rgba->h <= 0) return false;
     out.width = rgba->w;
     out.height = rgba->h;
@@ -485,7 +499,9 @@ bool Importer::readPrimitive(const Value& primitive, std::size_t node, const std
     const GltfAccessor indices = file_.accessor(&primitive, "indices");
     const std::size_t count = (indexed ? indices : position).backed() / 3 * 3;
     MeshPart& part = meshNode.onTurret ? model_.turret : model_.body;
-    if (count > kMostVertices - std::min(kMostVertices, part.vertices.size())) return false;
+    const std::size_t most = std::min(kMostVertices, kFreeVertices + file_.bytes() / kBytesOfVertex),
+                      held = model_.body.vertices.size() + model_.turret.vertices.size();
+    if (count > most - std::min(most, held)) return false;
     for (std::size_t first = 0; first < count; first += 3) {
         std::array<MeshVertex, 3> corners;
         bool sound = true;

@@ -184,6 +184,11 @@ void ModelLibrary::readSimplified(Model3D& model, const std::string& file, const
         Model3D small;
         std::string error;
         if (loadGltfModel(simplified, adjust, small, error)) {
+            using Node = Skeleton::Node;
+            if (!std::ranges::equal(small.skeleton.nodes, model.skeleton.nodes, {}, &Node::name, &Node::name))
+                for (MeshPart* part :
+                     {&small.body, &small.housePart}) // its joints are others: it stays stiff
+                    for (formats::MeshVertex& vertex : part->vertices) vertex.weights = {};
             model.simplifiedBody = std::move(small.body);
             model.simplifiedTurret = std::move(small.turret);
             model.simplifiedHouse = std::move(small.housePart);

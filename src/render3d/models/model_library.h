@@ -104,6 +104,7 @@ public:
     // The model to draw for the building as it stands there, or -1: walls join, damage shows.
     int modelOf(const game::Building& building, const game::World* world) const;
     bool usesEmperorBarracks(const game::Building& building) const;
+    bool isBuilding(int model) const;
 
     // --- What is loaded ------------------------------------------------------------------------------------
     const formats::Templates& templates;

@@ -88,4 +88,10 @@ int ModelLibrary::modelOf(const game::Building& building, const game::World* wor
     return damaged >= 0 && showsDamage ? damaged : intact;
 }
 
+bool ModelLibrary::isBuilding(int model) const {
+    return model >= 0 &&
+           (std::ranges::contains(buildingModel, model) || std::ranges::contains(damagedModel, model) ||
+            model == emperorBarracks_ || model == emperorBarracksDamaged_);
+}
+
 } // namespace vyr::render3d

@@ -1,10 +1,10 @@
 #include "formats/data/names.h"
 #include "render3d/models/model_library.h"
+#include "render3d/models/surface_grid.h"
 
 #include <SDL3/SDL_log.h>
 
 #include <algorithm>
-#include <cmath>
 #include <cstdlib>
 #include <filesystem>
 
@@ -12,49 +12,16 @@ namespace vyr::render3d {
 
 namespace names = formats::names;
 using formats::MeshPart;
-using formats::Vec3;
 
 namespace {
 
 constexpr int kRodeded = 3; // the house
 constexpr float kDeckSquare = 2, kHighestDeck = 8;
-constexpr std::int64_t kLargestDeck = 1 << 20; // squares
+constexpr double kLargestDeck = 1 << 20; // squares
 
 std::string withUnderscores(std::string key) {
     std::ranges::replace(key, ' ', '_');
     return key;
-}
-
-// Raises the deck's squares under the triangle to its surface.
-void addToDeck(ModelLibrary::Deck& deck, std::array<Vec3, 3> corners) {
-    if (std::min({corners[0].y, corners[1].y, corners[2].y}) > kHighestDeck) return;
-    float minX = 1e9f, maxX = -1e9f, minZ = 1e9f, maxZ = -1e9f;
-    for (Vec3& p : corners) {
-        p.x = (p.x - deck.originX) / kDeckSquare;
-        p.z = (p.z - deck.originZ) / kDeckSquare;
-        minX = std::min(minX, p.x);
-        maxX = std::max(maxX, p.x);
-        minZ = std::min(minZ, p.z);
-        maxZ = std::max(maxZ, p.z);
-    }
-    const auto& [a, b, c] = corners;
-    const float area = (b.x - a.x) * (c.z - a.z) - (c.x - a.x) * (b.z - a.z);
-    if (std::abs(area) < 1e-6f) return;
-    const auto square = [](float at, std::int32_t count) {
-        return static_cast<std::int32_t>(std::clamp(std::floor(at), 0.0f, static_cast<float>(count - 1)));
-    };
-    for (std::int32_t row = square(minZ, deck.rows); row <= square(maxZ, deck.rows); ++row) {
-        for (std::int32_t col = square(minX, deck.cols); col <= square(maxX, deck.cols); ++col) {
-            const float x = static_cast<float>(col) + 0.5f, z = static_cast<float>(row) + 0.5f;
-            const float wb = ((x - a.x) * (c.z - a.z) - (c.x - a.x) * (z - a.z)) / area;
-            const float wc = ((b.x - a.x) * (z - a.z) - (x - a.x) * (b.z - a.z)) / area;
-            const float wa = 1 - wb - wc;
-            if (std::min({wa, wb, wc}) < -0.0001f) continue;
-            const float height = wa * a.y + wb * b.y + wc * c.y;
-            float& held = deck.heights[static_cast<std::size_t>(row * deck.cols + col)];
-            if (height <= kHighestDeck) held = std::max(held, height);
-        }
-    }
 }
 
 } // namespace
@@ -168,31 +135,14 @@ void ModelLibrary::buildDeck(int model) {
     const auto at = static_cast<std::size_t>(model);
     decks.resize(std::max(decks.size(), at + 1));
     Deck& deck = decks[at] = {};
-    float minX = 0, minZ = 0, maxX = 0, maxZ = 0;
-    if (!planBounds(models[at], minX, minZ, maxX, maxZ)) return;
-    deck.originX = std::floor(minX);
-    deck.originZ = std::floor(minZ);
-    // Packs hold models of any size.
-    const double cols = std::ceil((static_cast<double>(maxX) - static_cast<double>(deck.originX)) / 2) + 1;
-    const double rows = std::ceil((static_cast<double>(maxZ) - static_cast<double>(deck.originZ)) / 2) + 1;
-    if (!(cols >= 1 && rows >= 1 && cols * rows <= static_cast<double>(kLargestDeck))) {
-        deck = {};
-        return;
-    }
-    deck.cols = static_cast<std::int32_t>(cols);
-    deck.rows = static_cast<std::int32_t>(rows);
+    SurfaceGrid grid(models[at], kDeckSquare, kLargestDeck);
+    if (grid.columns == 0) return;
+    deck = {grid.originX, grid.originZ, grid.columns, grid.rows, {}};
     deck.heights.assign(static_cast<std::size_t>(deck.cols) * static_cast<std::size_t>(deck.rows), -1);
-    for (const MeshPart* part : {&models[at].body, &models[at].housePart}) {
-        for (std::size_t i = 0; i + 2 < part->vertices.size(); i += 3)
-            addToDeck(deck, {part->vertices[i].position, part->vertices[i + 1].position,
-                             part->vertices[i + 2].position});
-        if (!part->vertices.empty()) continue;
-        const auto point = [&](std::size_t i) {
-            return Vec3{part->points[i], part->points[i + 1], part->points[i + 2]};
-        };
-        for (std::size_t i = 0; i + 8 < part->points.size(); i += 9)
-            addToDeck(deck, {point(i), point(i + 3), point(i + 6)});
-    }
+    for (const MeshPart* part : {&models[at].body, &models[at].housePart})
+        grid.fill(*part, [&](std::size_t square, float height) {
+            if (height <= kHighestDeck) deck.heights[square] = std::max(deck.heights[square], height);
+        });
 }
 
 } // namespace vyr::render3d

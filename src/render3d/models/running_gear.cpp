@@ -18,6 +18,8 @@ namespace {
 
 constexpr std::size_t kMostVertices = 4'000'000;
 constexpr std::size_t kFewestLinks = 8;
+// Far more than any vehicle has. All wheels are compared with all islands, and all links with each other.
+constexpr std::size_t kMostWheels = 64, kMostLinks = 4096, kLongestRow = 1024;
 
 // Vertices that hang together.
 struct Island {
@@ -156,6 +158,7 @@ void Planner::findWheels() {
             continue;
         wheels_.push_back({middle.y, middle.z, radius, i});
     }
+    if (wheels_.size() > kMostWheels) wheels_.clear();
     std::ranges::stable_sort(wheels_, std::ranges::greater{}, &Wheel::radius);
     for (const Wheel& wheel : wheels_) islands_[wheel.island].onWheel = true;
     gear_.wheels = static_cast<std::int32_t>(wheels_.size());
@@ -201,6 +204,7 @@ void Planner::findTracks() {
             island.radius < 0.12f * height)
             candidates.push_back(i);
     }
+    if (candidates.size() > kMostLinks) return;
     std::ranges::stable_sort(candidates, {}, [&](std::size_t i) { return islands_[i].box.low.x; });
 
     std::vector<std::vector<std::size_t>> rows; // of links at the same place across the vehicle
@@ -223,7 +227,7 @@ void Planner::findTracks() {
         return sideDistance(islands_[a].centroid, to.y, to.z);
     };
     for (const std::vector<std::size_t>& row : rows) {
-        if (row.size() < kFewestLinks) continue;
+        if (row.size() < kFewestLinks || row.size() > kLongestRow) continue;
         std::vector<float> nearest;
         for (const std::size_t a : row) {
             float least = 1e30f;

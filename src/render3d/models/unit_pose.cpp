@@ -1,6 +1,7 @@
 #include "render3d/models/unit_pose.h"
 
 #include "game/world/records.h"
+#include "render3d/core/switches.h"
 
 #include <algorithm>
 #include <cmath>
@@ -42,7 +43,7 @@ UnitPose framed(const ModelLibrary::AnimInfo& info, const formats::Templates& te
     float frame = now->frame;
     // On the way to the next picture, in eighths.
     if (const FrameMapEntry* next = entry(index + directions);
-        next && next->anim == now->anim && next->frame == now->frame + 1) {
+        smoothAnimation() && next && next->anim == now->anim && next->frame == now->frame + 1) {
         const float share = (static_cast<float>(std::min<int>(unit.animTick, 2)) + tickPhase) / 3;
         frame += std::round(8 * std::min(share, 1.0f)) / 8;
     }

@@ -25,12 +25,12 @@ protected:
         game->tacticalPause = true;
         return game;
     }
-    SDL_Surface* picture(Session& game, const std::string& name) {
+    SDL_Surface* picture(Session& game, const std::string& name, float x = 500, float y = 450) {
         for (int i = 0; i < 8; ++i) {
             SDL_SetRenderTarget(screen.renderer, nullptr); // only the window's own frames free what they used
             SDL_RenderPresent(screen.renderer);
             SDL_SetRenderTarget(screen.renderer, screen.target);
-            game.centreViewOn(500, 450);
+            game.centreViewOn(x, y);
             game.update();
             SDL_SetRenderDrawColor(screen.renderer, 0, 0, 0, 255);
             SDL_RenderClear(screen.renderer);
@@ -99,6 +99,28 @@ TEST_F(SlowLooks, LookTheSameHoweverTheyWereReached) {
         SDL_DestroySurface(now);
     }
     for (const auto& [look, surface] : fresh) SDL_DestroySurface(surface);
+}
+
+TEST_F(SlowLooks, SoldiersAreSeenAsModelsAndAsPictures) {
+    settings.tacticalPause = true;
+    settings.wildlife = false;
+    settings.smoothCamera = false;
+    for (const int choice : {0, 1}) {
+        settings.infantry3d = choice;
+        const auto game = begin(Settings::k3dLook);
+        int type = 0;
+        while (!game->data->templates.unit(type).isInfantry) ++type;
+        const int slot = game->world->addUnit(0, type, 15, 14, 15, 14, 0, 0);
+        ASSERT_GE(slot, 0);
+        game::Unit& soldier = game->world->sides[0].units[static_cast<std::size_t>(slot)];
+        soldier.flags &= ~game::unit::LaunchDelay;
+        SDL_Surface* with = picture(*game, "soldier" + std::to_string(choice));
+        soldier.flags |= game::unit::LaunchDelay;
+        SDL_Surface* without = picture(*game, "nobody" + std::to_string(choice));
+        EXPECT_GT(difference(with, without), 0.001) << "choice " << choice;
+        SDL_DestroySurface(with);
+        SDL_DestroySurface(without);
+    }
 }
 
 TEST_F(SlowLooks, ThePlaceLookedForLiesBesideTheTranslucentPanels) {

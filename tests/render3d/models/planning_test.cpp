@@ -2,6 +2,7 @@
 #include "render3d/models/frame_map.h"
 #include "render3d/models/running_gear.h"
 #include "render3d/models/track_marks.h"
+#include "render3d/models/wheel_nodes.h"
 
 #include "support/temp_dir.h"
 
@@ -129,6 +130,33 @@ TEST(RunningGear, WheelsTurnWithTheirHubs) {
     for (formats::MeshVertex& vertex : body.vertices) vertex.weights[0] = 255;
     EXPECT_EQ(planDriveGear(parts, std::vector<std::uint8_t>{1}).wheels, 0);
     EXPECT_EQ(planDriveGear({}, {}).wheels, 0);
+}
+
+// On a node of the skeleton, whose own x is the axle.
+TEST(RunningGear, WheelsOfTheSkeletonRoll) {
+    Model3D model;
+    cylinder(model.body, {8, 4, -6}, 4, 1);
+    for (formats::MeshVertex& vertex : model.body.vertices) {
+        vertex.joints[0] = 1;
+        vertex.weights[0] = 255;
+    }
+    model.skeleton.nodes = {{.name = "hull"}, {.parent = 0, .name = "Wheel_R1", .translation = {8, 4, -6}}};
+    std::vector<DriveContact> contacts;
+    const std::vector<WheelNode> wheels = findWheelNodes(model, contacts);
+    ASSERT_EQ(wheels.size(), 1u);
+    EXPECT_NEAR(wheels[0].radius, 4, 0.01f);
+    ASSERT_EQ(contacts.size(), 1u);
+    EXPECT_NEAR(contacts[0].to, 9, 0.01f);
+
+    std::vector<float> palette;
+    const float quarter = 4 * std::numbers::pi_v<float> / 2; // of its circumference
+    poseWheelNodes(wheels, 2, quarter, 0, palette);
+    ASSERT_EQ(palette.size(), 32u);
+    formats::Mat4 pose{};
+    std::copy(palette.begin() + 16, palette.end(), pose.m.begin());
+    const Vec3 top = formats::transformPoint(pose, {8, 8, -6}); // the vehicle drives north, to -z
+    EXPECT_NEAR(top.y, 4, 0.01f);
+    EXPECT_NEAR(top.z, -10, 0.01f);
 }
 
 TEST(RunningGear, EveryLinkMovesToTheNextOnesPlace) {

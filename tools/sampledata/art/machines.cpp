@@ -27,6 +27,41 @@ std::string sideName(std::string_view what, double x, int number = 0) {
     return std::string(what) + (x < 0 ? "L" : "R") + (number > 0 ? std::to_string(number) : "");
 }
 
+using Outline = std::vector<std::array<double, 2>>; // of (y, z) points
+
+Outline trackOutline(double front, double back, double height, double inset) {
+    const double low = inset, top = height - inset, slope = 0.45 * height;
+    return {{front + inset, height * 0.5},   {front + slope + inset / 2, top},
+            {back - slope - inset / 2, top}, {back - inset, height * 0.5},
+            {back - slope - inset / 2, low}, {front + slope + inset / 2, low}};
+}
+
+// One by one and all alike, so that the game sees a track that can run.
+void links(Solid& solid, const Outline& outline, double west, double east) {
+    constexpr double kPitch = 1.4, kThick = 0.45;
+    double around = 0;
+    const auto edge = [&](std::size_t i) {
+        const auto &a = outline[i], &b = outline[(i + 1) % outline.size()];
+        return std::array{b[0] - a[0], b[1] - a[1], std::hypot(b[0] - a[0], b[1] - a[1])};
+    };
+    for (std::size_t i = 0; i < outline.size(); ++i) around += edge(i)[2];
+    const double pitch = around / std::round(around / kPitch);
+    double next = pitch / 2; // from the corner
+    for (std::size_t i = 0; i < outline.size(); ++i) {
+        const auto [dy, dz, length] = edge(i);
+        const double y = dy / length, z = dz / length; // inwards is to the right: (z, -y)
+        for (; next < length; next += pitch) {
+            const auto at = [&](double along, double in) {
+                return std::array{outline[i][0] + y * (next + along) + z * in,
+                                  outline[i][1] + z * (next + along) - y * in};
+            };
+            const double half = 0.36 * pitch;
+            solid.slab({at(-half, 0), at(half, 0), at(half, kThick), at(-half, kThick)}, west, east, Iron);
+        }
+        next -= length;
+    }
+}
+
 void tracks(Machine& m, double inner, double outer, double front, double back, double height) {
     Solid& solid = m.body;
     for (const int side : kSides) {
@@ -39,15 +74,8 @@ void tracks(Machine& m, double inner, double outer, double front, double back, d
         m.parts.push_back({sideName("SPROCKET_", side), {out, front + height * 0.55, hub}});
         m.parts.back().shape.tube({-0.5, 0, 0}, {0.5, 0, 0}, hub * 0.7, hub * 0.7, Iron, 8);
         const double west = std::min(side * inner, side * outer), east = std::max(side * inner, side * outer);
-        solid.slab({{front, height * 0.5},
-                    {front + height * 0.45, height},
-                    {back - height * 0.45, height},
-                    {back, height * 0.5},
-                    {back - height * 0.4, 0},
-                    {front + height * 0.4, 0}},
-                   west, east, Rubber);
-        for (double y = front + height * 0.5; y < back - height * 0.5; y += 2.5)
-            solid.box({west, y, height - 0.2}, {east, y + 1.1, height + 0.35}, Iron, 0);
+        solid.slab(trackOutline(front, back, height, 0.3), west + 0.05, east - 0.05, Rubber);
+        links(solid, trackOutline(front, back, height, 0), west, east);
     }
 }
 
@@ -295,8 +323,8 @@ void harvester(Machine& m) {
 
 void mcv(Machine& m) {
     Solid& b = m.body;
-    tracks(m, 7, 11.4, -16, -2, 6.4);
-    tracks(m, 7, 11.4, 1, 16, 6.4);
+    tracks(m, 7, 11.4, -16, -3.6, 6.4);
+    tracks(m, 7, 11.4, 2.4, 16, 6.4);
     b.box({-8.6, -14, 4}, {8.6, 16, 8.4}, Armour);
     b.slab({{-17.4, 5}, {-16, 12.6}, {-9.6, 13.6}, {-9.6, 5}}, -7.6, 7.6, Armour);
     b.slab({{-17.6, 8}, {-16.5, 12}, {-15, 12.6}, {-15, 8}}, -6.6, 6.6, Glass);
@@ -309,7 +337,7 @@ void mcv(Machine& m) {
         b.box({0.8, y, 9}, {10.8, y + 1.4, 15.6}, Armour, 0);
     }
     // Its crane lies along its back.
-    b.tube({0, 12, 17}, {0, -11, 18}, 1.6, 1.1, Lamp, 8);
+    b.tube({0, 12, 17}, {0, -11, 18}, 1.6, 1.1, Copper, 8);
     b.box({-2.4, 10, 14}, {2.4, 14.6, 18.6}, Iron);
     b.box({-1.4, -12.4, 15}, {1.4, -10, 18.4}, Iron, 0);
 }

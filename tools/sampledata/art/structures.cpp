@@ -153,11 +153,11 @@ void constructionYard(Structure& b, const Moment& now) {
     const Vec foot{80, 30, 0};
     s.box({70, 20, 0}, {90, 40, 5}, Concrete, 1);
     for (const Vec& leg : {Vec{-5, -5, 0}, Vec{5, -5, 0}, Vec{-5, 5, 0}, Vec{5, 5, 0}})
-        s.tube(foot + leg, foot + leg * 0.5 + Vec{0, 0, 36}, 1.1, 1, Lamp, 6);
+        s.tube(foot + leg, foot + leg * 0.5 + Vec{0, 0, 36}, 1.1, 1, Copper, 6);
     for (const double z : {12.0, 24.0}) s.box({76, 26, z}, {84, 34, z + 1.5}, Iron, 0);
     Solid jib;
     jib.box({-4, -5, 36}, {4, 6, 42}, House);
-    jib.box({-1.5, -40, 39}, {1.5, 14, 41}, Lamp, 0);
+    jib.box({-1.5, -40, 39}, {1.5, 14, 41}, Copper, 0);
     jib.box({-3.5, 10, 35}, {3.5, 17, 41}, Iron);
     jib.tube({0, -32, 39}, {0, -32, 14}, 0.5, 0.5, Black, 4);
     jib.box({-2, -34, 11}, {2, -30, 14}, Iron, 0);

@@ -6,7 +6,9 @@
 #include "render/battlefield/map_renderer.h"
 #include "render/battlefield/motion.h"
 #include "render/battlefield/scene_lights.h"
+#include "render3d/core/switches.h"
 #include "render3d/core/view3d.h"
+#include "render3d/models/console_light.h"
 #include "render3d/models/renderer/model_renderer.h"
 #include "render3d/models/renderer/transforms.h"
 #include "render3d/models/skinning.h"
@@ -18,6 +20,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdio>
+#include <cstdlib>
+#include <string>
 
 namespace vyr::render3d {
 
@@ -25,6 +30,15 @@ namespace {
 
 constexpr std::uint32_t kFlies = game::unit::Airborne | game::unit::Carried;
 constexpr float kFlash = 0.43f;
+constexpr int kMostWalkIds = 254; // the stencil's last number marks shadows
+
+// For pictures of the running gear: as if every vehicle had driven and turned this much further.
+std::array<float, 2> gearTest() {
+    std::array<float, 2> moved{};
+    const std::string text(environment("VYR_GEAR_ODO"));
+    std::sscanf(text.c_str(), "%f,%f", &moved[0], &moved[1]);
+    return moved;
+}
 
 } // namespace
 
@@ -33,6 +47,7 @@ void ModelRenderer::collect(const ModelFrame& frame) {
     walkBuildings_.clear();
     walkIds_ = 0;
     flyerFloors_.clear();
+    updateSettled(world);
     life_.beginFrame(world, frame.dt, frame.night);
     moveFlyers(frame);
     for (const game::Side& side : world.sides)
@@ -49,14 +64,14 @@ void ModelRenderer::collect(const ModelFrame& frame) {
                 }
             }
             if (unit.flags & kFlies) {
-                addFlyer(frame, unit);
-            } else if (!frame.view->cellHidden(unit.cellX, unit.cellY)) {
+                addFlyer(frame, unit, false);
+            } else if (!hidesUnits() && !frame.view->cellHidden(unit.cellX, unit.cellY)) {
                 const std::size_t first = draws_.size();
                 addUnit(frame, unit, static_cast<int>(unit.type), static_cast<float>(unit.z >> 16), false, 1);
                 if (draws_.size() > first) linkToBuilding(unit, draws_[first]);
             }
         }
-    for (const FlyerGhosts::Ghost& ghost : *frame.ghosts) addFlyer(frame, ghost.unit);
+    for (const FlyerGhosts::Ghost& ghost : *frame.ghosts) addFlyer(frame, ghost.unit, true);
     if (wrecks_ && wrecks_->count > 0) addWrecks(frame);
     if (hasCrateModel()) addCrates(frame);
 }
@@ -82,7 +97,7 @@ void ModelRenderer::addBuilding(const ModelFrame& frame, const game::Building& b
     draw.turret = place.turret;
     draw.blob = moved(at + Vec3{0, 0.6f, 0});
     draw.ground[3] = place.ground;
-    draw.house = colourOf(render::colourSlotOf(world, side));
+    colour(draw, render::colourSlotOf(world, side), true, render::isDamaged(building, rules));
     draw.flash = building.flash & 2 ? kFlash : 0;
     draw.dustBand = std::clamp(0.15f * model.top, 3.0f, 12.0f);
     if (model.glows)
@@ -91,9 +106,12 @@ void ModelRenderer::addBuilding(const ModelFrame& frame, const game::Building& b
                                                 true, buildingGlowBlink(static_cast<int>(building.type)));
 
     const float height = std::max(model.top, 2.0f);
-    if (const float built = arrivalProgress(building, Assemble); built >= 0) {
+    const float built = arrivalProgress(building, Assemble);
+    if (built >= 0) {
         draw.assembly = 1 + built;
         draw.glow *= smoothstep(clamp01((built - 0.84f) / 0.16f));
+    } else if (built == kSettled) {
+        // It is shown as it will be.
     } else if (const float dropped = arrivalProgress(building, DropIn); dropped >= 0) {
         const render::DropInPose pose = render::dropInPose(dropped, false, 0);
         draw.unfolding = 1 + pose.unfolded;
@@ -130,9 +148,12 @@ void ModelRenderer::addBuilding(const ModelFrame& frame, const game::Building& b
     }
     const bool changing = (building.flags & (BuildingUp | Selling)) || draw.ember != 0;
     float sway = 0;
-    const int moving =
-        life_.pose(world, building, library_->models[slot], slot, changing,
-                   !model.turret.empty() && formats::Templates::isBuildingArt(rules.art), palette_, sway);
+    static const bool lifeless = isOne("VYR_BUILDING_LIFE_OFF");
+    const int moving = lifeless
+                           ? -1
+                           : life_.pose(world, building, library_->models[slot], slot, changing,
+                                        !model.turret.empty() && formats::Templates::isBuildingArt(rules.art),
+                                        palette_, sway);
     if (draw.joints < 0) draw.joints = moving;
     if (sway != 0) draw.turret = turnedTurret(draw.turret, library_->models[slot].turretPivot, sway);
     draw.simplified = draw.pose < 0 && smallOnScreen(frame, index, at);
@@ -154,7 +175,7 @@ void ModelRenderer::linkToBuilding(const game::Unit& unit, Draw& draw) {
             const int dx = cx - building.cellX, dy = cy - building.cellY;
             if (dx < 0 || dy < 0 || dx > 3 || dy > 3 || !(building.mask >> (4 * dy + dx) & 1)) continue;
             int& id = draws_[building.draw].walkId;
-            if (id == 0 && walkIds_ < 255) id = ++walkIds_;
+            if (id == 0 && walkIds_ < kMostWalkIds) id = ++walkIds_;
             draw.walkId = id;
             return;
         }
@@ -185,7 +206,7 @@ void ModelRenderer::addUnit(const ModelFrame& frame, const game::Unit& unit, int
                 yawed(facingsOf(unit, type).body * kFacing);
     const Vec3 normal{place.tilt[4], place.tilt[5], place.tilt[6]};
     draw.ground = {normal.x, normal.y, normal.z, formats::dot(normal, {place.at.x, ground, place.at.z})};
-    draw.house = colourOf(render::colourSlotOf(world, static_cast<int>(unit.side)));
+    colour(draw, render::colourSlotOf(world, static_cast<int>(unit.side)), false, false);
     draw.flash = unit.flash & 2 ? kFlash : 0;
     draw.alpha = fade * (cloaked || unit.cloakTimer > 0 ? 0.5f : 1);
     draw.air = flyer;
@@ -193,12 +214,17 @@ void ModelRenderer::addUnit(const ModelFrame& frame, const game::Unit& unit, int
     const auto* driven = drive_ && type == static_cast<int>(unit.type)
                              ? drive_->out(static_cast<int>(unit.side), static_cast<int>(unit.slot))
                              : nullptr;
-    if (driven) draw.drive = {1, driven->travel, driven->turnTotal * kFacing};
     const UnitPose pose = unitPose(*library_, unit, type, index, tickPhase_);
     draw.alpha *= pose.alpha;
     draw.joints = jointsOf(index, pose.anim, pose.seconds);
     draw.pose = meshOf(model, pose.mesh);
     const bool beats = beatWings(unit, type, draw);
+    if (driven && draw.pose < 0) {
+        const float turned = driven->turnTotal * kFacing;
+        if (draw.joints < 0) draw.joints = wheelJoints(index, driven->travel, turned);
+        static const std::array<float, 2> moved = gearTest();
+        draw.drive = {1, driven->travel + moved[0], turned + moved[1]};
+    }
     draw.simplified = draw.pose < 0 && smallOnScreen(frame, index, place.at);
     draws_.push_back(draw);
     if (!beats) return;
@@ -211,21 +237,10 @@ void ModelRenderer::addUnit(const ModelFrame& frame, const game::Unit& unit, int
     }
 }
 
-void ModelRenderer::addFlyer(const ModelFrame& frame, const game::Unit& unit) {
-    const float x = static_cast<float>(unit.x >> 16), z = static_cast<float>(unit.y >> 16);
-    if (frame.view->pointHidden(x, z)) return;
-    const float height = noteFloor(frame, unit);
-    addUnit(frame, unit, static_cast<int>(unit.type), height, true, 1);
-    // What a delivery flyer brings is no unit yet.
-    if (const int cargo = unit.flags & FlyerGhosts::kBringsUnit ? cargoOf(*frame.world, unit) : -1;
-        cargo >= 0)
-        addUnit(frame, unit, cargo, height - 10, true, 1);
-}
-
 // Flapping wings: their pose now, and the draw is solid. Both ends of the beat shimmer through.
 bool ModelRenderer::beatWings(const game::Unit& unit, int type, Draw& draw) const {
     const ModelLibrary::AnimInfo& info = library_->animInfo[static_cast<std::size_t>(draw.model)];
-    if (info.wingBeat < 0 || !vehicles_ || type != static_cast<int>(unit.type) || !flyerOf(unit))
+    if (info.wingBeat < 0 || !flyerMotion || type != static_cast<int>(unit.type) || !flyerOf(unit))
         return false;
     const double rate = 13 * (1 + (unit.slot * 37 % 11 / 5.0 - 1) * 0.05); // beats a second
     const double beat = unit.slot * 0.618034 + rate * clock_;
@@ -279,11 +294,26 @@ std::array<float, 3> ModelRenderer::colourOf(int slot) const {
     return {channel(0), channel(8), channel(16)};
 }
 
+void ModelRenderer::colour(Draw& draw, int slot, bool building, bool damaged) const {
+    draw.house = colourOf(slot);
+    if (!models_[static_cast<std::size_t>(draw.model)].consoleLit) return;
+    const ConsoleLight light = consoleLight(library_->models[static_cast<std::size_t>(draw.model)], slot,
+                                            draw.house, building, damaged);
+    draw.house = light.house;
+    draw.consoleAmbient = {light.ambient[0], light.ambient[1], light.ambient[2], 1};
+}
+
 // A model with a simpler version shows it from afar.
 bool ModelRenderer::smallOnScreen(const ModelFrame& frame, int model, Vec3 at) const {
-    constexpr float kCellOnScreen = 44;
+    static const float cellOnScreen =
+        isSet("VYR_MODEL_LOD") ? std::strtof(environment("VYR_MODEL_LOD").data(), nullptr) : 44;
     return models_[static_cast<std::size_t>(model)].simplified &&
-           32 * frame.view->pixelsPerWorldPixel(at) < kCellOnScreen;
+           32 * frame.view->pixelsPerWorldPixel(at) < cellOnScreen;
+}
+
+bool ModelRenderer::animationOff() {
+    static const bool off = isOne("VYR_ANIM_OFF");
+    return off;
 }
 
 // The pose's number when it has a mesh of its own, else -1.
@@ -295,7 +325,7 @@ int ModelRenderer::meshOf(const GpuModel& model, int pose) {
 // The joints of a model at a moment, which all models in that pose share; -1 for none.
 int ModelRenderer::jointsOf(int model, int animation, float seconds) {
     const Model3D::Skeleton& skeleton = library_->models[static_cast<std::size_t>(model)].skeleton;
-    if (animation < 0 || skeleton.nodes.empty()) return -1;
+    if (animation < 0 || skeleton.nodes.empty() || animationOff()) return -1;
     const std::uint64_t key =
         static_cast<std::uint64_t>(model) << 40 | static_cast<std::uint64_t>(animation) << 20 |
         (static_cast<std::uint64_t>(std::lround(std::max(seconds, 0.0f) * 1536)) & 0xfffff);
@@ -306,6 +336,16 @@ int ModelRenderer::jointsOf(int model, int animation, float seconds) {
         palette_.insert(palette_.end(), pose.begin(), pose.end());
     }
     return place->second;
+}
+
+// Of a model whose wheels are joints: they roll.
+int ModelRenderer::wheelJoints(int model, float way, float turned) {
+    const auto wheels = wheels_.find(model);
+    if (wheels == wheels_.end() || animationOff()) return -1;
+    const auto first = static_cast<int>(palette_.size() / 16);
+    poseWheelNodes(wheels->second, library_->models[static_cast<std::size_t>(model)].skeleton.nodes.size(),
+                   way, turned, palette_);
+    return first;
 }
 
 } // namespace vyr::render3d

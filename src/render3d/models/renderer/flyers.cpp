@@ -1,13 +1,18 @@
 // Models in the air. The simulation slides them over the map in 32 directions; here they turn evenly, lean
 // into their turns, and carry what hangs below them along.
 #include "game/world/world.h"
+#include "render/battlefield/missile_flight.h"
+#include "render3d/core/switches.h"
 #include "render3d/core/view3d.h"
 #include "render3d/models/renderer/model_renderer.h"
 #include "render3d/models/renderer/transforms.h"
 #include "render3d/terrain/value_noise.h"
 
+#include <SDL3/SDL_log.h>
+
 #include <algorithm>
 #include <cmath>
+#include <cstdio>
 #include <vector>
 
 namespace vyr::render3d {
@@ -15,13 +20,78 @@ namespace vyr::render3d {
 namespace {
 
 constexpr std::uint32_t kFlies = game::unit::Airborne | game::unit::Carried;
-constexpr std::uint32_t kBringsUnit = 0x20000000;
+constexpr std::uint32_t kBringsUnit = FlyerGhosts::kBringsUnit;
 
 float heightOf(const game::Unit& unit) {
     return static_cast<float>(unit.z & 0xffffff) / 65536;
 }
 
+std::FILE* fadeLog() { // null: not wanted
+    static std::FILE* const file =
+        isSet("VYR_FLYER_FADE_LOG") ? std::fopen(environment("VYR_FLYER_FADE_LOG").data(), "w") : nullptr;
+    return file;
+}
+
 } // namespace
+
+void ModelRenderer::addFlyer(const ModelFrame& frame, const game::Unit& unit, bool ghost) {
+    const auto missile = render::missileFlight(*frame.world, unit);
+    const float x = static_cast<float>(unit.x >> 16),
+                z = missile ? missile->y : static_cast<float>(unit.y >> 16);
+    const float height = noteFloor(frame, unit);
+    const Fading now = seenNow(frame, unit, x, z, height, ghost);
+    if (now.seen <= 0) return;
+    const std::size_t first = draws_.size();
+    addUnit(frame, unit, static_cast<int>(unit.type), height, true, now.seen);
+    // What a delivery flyer brings is no unit yet.
+    if (const int cargo = unit.flags & kBringsUnit ? cargoOf(*frame.world, unit) : -1; cargo >= 0)
+        addUnit(frame, unit, cargo, height - 10, true, now.seen);
+    if (now.seen >= 1 || !now.shadow) return;
+    // Its shadow does not fade with it.
+    for (std::size_t i = first, end = draws_.size(); i < end; ++i) {
+        Draw shadow = draws_[i];
+        if (shadow.parts == Draw::Hull) continue; // wings, blurred
+        shadow.alpha = std::min(1.0f, shadow.alpha / now.seen);
+        shadow.onlyShadow = true;
+        draws_.push_back(shadow);
+    }
+}
+
+// A flyer fades at the edge of the explored land, and also where it hides such land from the eye. It comes
+// and goes within a moment rather than at once.
+ModelRenderer::Fading ModelRenderer::seenNow(const ModelFrame& frame, const game::Unit& unit, float x,
+                                             float z, float height, bool ghost) {
+    constexpr double kForgotten = 1; // seconds
+    View3D& view = *frame.view;
+    float seen = view.flyerSeen(x, z);
+    const float ground = view.terrain.height(x, z), at = view.flight.ground(view.terrain, unit) + height,
+                below = frame.eye.y - at;
+    if (seen > 0 && view.shroudShown && below > 1 && at > ground) {
+        const float on = (at - ground) / below;
+        seen = std::min(seen, view.flyerSeen(x + (x - frame.eye.x) * on, z + (z - frame.eye.z) * on));
+    }
+    const bool beyond =
+        !frame.world->cellAt(static_cast<int>(std::floor(x / 32)), static_cast<int>(std::floor(z / 32)));
+    Fading now{seen, seen >= 0.6f, clock_};
+    if (!ghost) {
+        const auto [entry, fresh] = fadings_.try_emplace(FlightSmoother::keyOf(unit), now);
+        Fading& was = entry->second;
+        const double passed = clock_ - was.clock;
+        if (!fresh && passed <= kForgotten) {
+            const double time = seen > was.seen ? 0.35 : 0.25;
+            now.seen =
+                seen + (was.seen - seen) * static_cast<float>(std::exp(-std::min(passed, 0.25) / time));
+            if (std::abs(now.seen - seen) < 0.004f) now.seen = seen;
+            now.shadow = now.seen > (was.shadow ? 0.45f : 0.75f);
+        }
+        was = now;
+        if (std::FILE* log = fadeLog())
+            std::fprintf(log, "%.4f,%u,%d,%.4f,%.4f,%d\n", clock_, FlightSmoother::keyOf(unit), seen <= 0,
+                         static_cast<double>(seen), static_cast<double>(now.seen), now.shadow);
+    }
+    now.shadow &= !beyond;
+    return now;
+}
 
 void ModelRenderer::moveFlyers(const ModelFrame& frame) {
     // The clock stands while the game does.
@@ -43,6 +113,7 @@ void ModelRenderer::moveFlyers(const ModelFrame& frame) {
         for (const game::Unit& unit : liveUnits(side)) move(unit);
     for (const FlyerGhosts::Ghost& ghost : *frame.ghosts) move(ghost.unit);
     std::erase_if(flyers_, [&](const auto& flyer) { return flyer.second.frame != flyerFrame_; });
+    std::erase_if(fadings_, [&](const auto& fading) { return fading.second.clock < clock_ - 1; });
 }
 
 void ModelRenderer::moveFlyer(const game::World& world, const game::Unit& unit, float seconds) {
@@ -53,7 +124,8 @@ void ModelRenderer::moveFlyer(const game::World& world, const game::Unit& unit, 
                  .type = unit.type,
                  .facing = facing};
     flyer.frame = flyerFrame_;
-    flyer.facing += std::remainder(facing - flyer.facing, 32.0f) * (1 - std::exp(-seconds / 0.09f));
+    const float share = smoothAnimation() ? 1 - std::exp(-seconds / 0.09f) : 1;
+    flyer.facing += std::remainder(facing - flyer.facing, 32.0f) * share;
     flyer.facing -= 32 * std::floor(flyer.facing / 32);
     const int kind = library_->templates.unit(static_cast<int>(unit.type)).kind;
     const float height = heightOf(unit);
@@ -63,6 +135,15 @@ void ModelRenderer::moveFlyer(const game::World& world, const game::Unit& unit, 
                        .yaw = flyer.facing * kFacing,
                        .heavy = kind == game::kind::Frigate},
                       seconds);
+    static const bool logs = isSet("VYR_FLYER_LOG");
+    if (logs) {
+        const FlyerMotion::Pose pose = flyer.motion.pose(clock_);
+        constexpr double kDegrees = 57.3;
+        SDL_Log("FLY t=%u #%u type %u roll %.2f pitch %.2f bob %.2f alt %.0f", world.ticks, unit.slot,
+                unit.type, static_cast<double>(pose.bank) * kDegrees,
+                static_cast<double>(pose.pitch) * kDegrees, static_cast<double>(pose.bob),
+                static_cast<double>(height));
+    }
     // What it has set down lies close below it until it has climbed away.
     if (const int cargo = cargoOf(world, unit); cargo >= 0)
         flyer.apart = apart(static_cast<int>(unit.type), cargo);
@@ -86,6 +167,11 @@ void ModelRenderer::towardsLanding(const game::Unit& unit, float& x, float& z) c
 float ModelRenderer::noteFloor(const ModelFrame& frame, const game::Unit& unit) {
     View3D& view = *frame.view;
     const float height = heightOf(unit), low = 1 - smoothstep(clamp01((height - 10) / 40));
+    if (const auto missile = render::missileFlight(*frame.world, unit)) {
+        flyerFloors_[FlightSmoother::keyOf(unit)] =
+            view.flight.groundAt(view.terrain, static_cast<float>(unit.x) / 65536, missile->y, height);
+        return height;
+    }
     float floor = view.flight.ground(view.terrain, unit);
     if (low > 0) { // over the deck of a building
         const float x = static_cast<float>(unit.x) / 65536, z = static_cast<float>(unit.y) / 65536;
@@ -142,6 +228,7 @@ float ModelRenderer::apart(int carrierType, int cargoType) const {
     if (!uploaded(carrier) || !uploaded(cargo)) return 0;
     const auto [known, fresh] = apart_.try_emplace(carrierType << 16 | cargoType);
     if (!fresh) return known->second;
+    static const bool boxes = isSet("VYR_CARGO_HANG_BOX"), tallest = isSet("VYR_CARGO_HANG_MAXFIT");
     float distance =
         models_[static_cast<std::size_t>(cargo)].top - models_[static_cast<std::size_t>(carrier)].bottom;
     const RoofGrid &below = roofOf(cargo), &above = roofOf(carrier);
@@ -156,8 +243,9 @@ float ModelRenderer::apart(int carrierType, int cargoType) const {
             if (below.bottoms[at] < RoofGrid::kNone && above.bottoms[over] < RoofGrid::kNone)
                 distances.push_back(below.heights[at] - above.bottoms[over]);
         }
-    if (!distances.empty()) {
-        const auto most = distances.begin() + static_cast<std::ptrdiff_t>((distances.size() - 1) * 95 / 100);
+    if (!distances.empty() && !boxes) {
+        const auto most = distances.begin() +
+                          static_cast<std::ptrdiff_t>((distances.size() - 1) * (tallest ? 100 : 95) / 100);
         std::ranges::nth_element(distances, most);
         distance = *most;
     }
@@ -167,6 +255,8 @@ float ModelRenderer::apart(int carrierType, int cargoType) const {
 // How much higher or lower a model is than the unit's height says. Cargo hangs below its carrier and stands
 // on the ground when they land: then the carrier stays higher.
 float ModelRenderer::hang(const game::World& world, const game::Unit& unit, int type, float height) const {
+    static const bool off = isSet("VYR_CARGO_HANG_OFF");
+    if (off) return 0;
     const auto hangs = [&](int carrier) {
         return -std::min(height, apart(carrier, type) * smoothstep(clamp01(height / 30)));
     };
@@ -194,7 +284,7 @@ void ModelRenderer::placeInAir(const Terrain& terrain, const game::World& world,
         out.at = {out.model[12], out.model[13], out.model[14]};
         return;
     }
-    const Flyer* flyer = vehicles_ ? flyerOf(unit) : nullptr;
+    const Flyer* flyer = flyerMotion ? flyerOf(unit) : nullptr;
     if (!flyer) return;
     const GpuModel& model =
         models_[static_cast<std::size_t>(library_->unitModel[static_cast<std::size_t>(type)])];

@@ -12,6 +12,7 @@
 #include "render3d/models/building_life.h"
 #include "render3d/models/flyer_motion.h"
 #include "render3d/models/model_library.h"
+#include "render3d/models/wheel_nodes.h"
 
 #include <array>
 #include <cstdint>
@@ -39,6 +40,7 @@ public:
     // How new buildings arrive, as the settings number it.
     enum Arrival : std::uint8_t { Rise, DropIn, Assemble };
     Arrival arrival = Rise;
+    bool flyerMotion = false; // flyers lean into their turns, hover and beat their wings
 
     // ---------------------------------------------------------------- model_renderer.cpp
 
@@ -103,7 +105,7 @@ private:
         std::vector<Range> poses;
         float top = 0, bottom = 0;
         bool simplified = false, riderOnTurret = false, ownShadow = false, pointSampled = false,
-             glows = false;
+             glows = false, consoleLit = false;
         GpuTexture albedo, material, relief;
 
         bool pbr() const { return material && relief; }
@@ -116,6 +118,7 @@ private:
         float flash = 0, alpha = 1, glow = 0;
         float cut = 0, cutBand = 0, drift = 0; // building up: the height it has reached
         float shadowScale = 1;
+        Float4 consoleAmbient{};         // of the console's models; the last one: on
         float assembly = 0;              // 1 and how far it is put together; 0: not at all
         float unfolding = 0, height = 0; // the same for one that drops in, and how high it gets
         int joints = -1;                 // in the frame's palette
@@ -128,6 +131,7 @@ private:
         bool simplified = false, air = false;
         enum Parts : std::uint8_t { All, Hull, Turret };
         Parts parts = All;
+        bool onlyShadow = false; // of what has faded
     };
     struct Placed {
         Mat4 model = Mat4::identity(), turret = Mat4::identity(), tilt = Mat4::identity();
@@ -160,6 +164,17 @@ private:
         float facing = 0; // of 32 steps, smoothed
         float apart = 0;  // from what it carries or is about to lift, more than by the game's rules
     };
+    struct Fading { // how much was seen of a flyer last
+        float seen = 0;
+        bool shadow = false;
+        double clock = 0;
+    };
+    struct Settled { // a building that was rising when the first frame was drawn
+        std::uint32_t side, slot, type;
+        int cellX, cellY;
+
+        bool operator==(const Settled&) const = default;
+    };
     struct PickRun {
         std::size_t part;         // of kSolidParts: models move in memory when more are read
         bool turns;               // with the turret
@@ -186,20 +201,25 @@ private:
     bool uploaded(int model) const { return model >= 0 && static_cast<std::size_t>(model) < models_.size(); }
     static Mat4 turnedTurret(const Mat4& model, Vec3 pivot, float angle, float kick = 0);
 
+    // model_renderer.cpp
+    void report(double milliseconds, std::size_t computed);
+
     // collect.cpp
     void collect(const ModelFrame& frame);
     void addBuilding(const ModelFrame& frame, const game::Building& building);
     void addUnit(const ModelFrame& frame, const game::Unit& unit, int type, float lift, bool flyer,
                  float fade);
-    void addFlyer(const ModelFrame& frame, const game::Unit& unit);
     bool beatWings(const game::Unit& unit, int type, Draw& draw) const;
     void addCrates(const ModelFrame& frame);
     void linkToBuilding(const game::Unit& unit, Draw& draw);
     static bool inView(const Camera3D& camera, Vec3 at, float margin);
     std::array<float, 3> colourOf(int slot) const;
+    void colour(Draw& draw, int slot, bool building, bool damaged) const;
     bool smallOnScreen(const ModelFrame& frame, int model, Vec3 at) const;
     static int meshOf(const GpuModel& model, int pose);
     int jointsOf(int model, int animation, float seconds);
+    int wheelJoints(int model, float way, float turned);
+    static bool animationOff();
 
     // hulks.cpp
     void poseWreck(const ModelFrame& frame, Wrecks::Hulk& hulk, const game::Unit* unit);
@@ -212,6 +232,9 @@ private:
                      int index);
 
     // flyers.cpp
+    void addFlyer(const ModelFrame& frame, const game::Unit& unit, bool ghost);
+    Fading seenNow(const ModelFrame& frame, const game::Unit& unit, float x, float z, float height,
+                   bool ghost);
     void moveFlyers(const ModelFrame& frame);
     void moveFlyer(const game::World& world, const game::Unit& unit, float seconds);
     void towardsLanding(const game::Unit& unit, float& x, float& z) const;
@@ -233,7 +256,11 @@ private:
     void turnSoldier(const game::Unit& unit, int type);
     Facings facingsOf(const game::Unit& unit, int type) const;
     float deckAt(const game::World& world, float x, float z, int cx, int cy) const;
-    float arrivalProgress(const game::Building& building, Arrival how) const; // -1: it does not arrive so
+    // 0 to 1; -1: it does not arrive so; kSettled: it would, but stood there before anybody looked.
+    static constexpr float kSettled = -2;
+    float arrivalProgress(const game::Building& building, Arrival how) const;
+    static Settled keyOf(const game::Building& building);
+    void updateSettled(const game::World& world);
     std::uint16_t walkMask(int buildingType) const;
     int buildingPose(const game::World& world, const game::Building& building, int model) const;
 
@@ -245,9 +272,12 @@ private:
 
     // upload.cpp
     void upload(SDL_GPUDevice* device);
+    void countMemory(std::int64_t textures, std::int64_t buffers);
 
     // passes.cpp
     bool ensurePipelines(SDL_GPUDevice* device, const ModelFrame& frame);
+    void drawFlatShadows(Drawing& to) const;
+    static Mat4 builtPart(const Draw& draw); // presses a shadow down to what already stands
     void uploadPalette(SDL_GPUDevice* device, SDL_GPUCommandBuffer* commands);
     bool bindPage(Drawing& to, const GpuModel& model) const;
     void drawRange(Drawing& to, Range range, const Mat4& place) const;
@@ -266,27 +296,46 @@ private:
     // On the GPU
     std::vector<Page> pages_;
     std::vector<GpuModel> models_; // by the library's index
+    std::int64_t textureBytes_ = 0, bufferBytes_ = 0;
     GpuTexture white_;
     std::array<GpuPipeline, kPipes> pipes_;
-    GpuPipeline depthPipe_;
+    GpuPipeline depthPipe_, viewDepthPipe_;
     GpuSampler pointSampler_, linearSampler_;
-    bool walkStencil_ = false, pbr_ = false;
+    struct MadeFor { // what the pipelines and samplers were made for
+        SDL_GPUTextureFormat color{}, depth{}, shadow{};
+        SDL_GPUSampleCount samples{};
+        int anisotropy = 0;
+        bool pbr = false;
+
+        bool operator==(const MadeFor&) const = default;
+    } madeFor_;
+    bool walkStencil_ = false;
     GpuBuffer paletteBuffer_;
     GpuTransfer paletteTransfer_;
     std::size_t paletteRoom_ = 0; // matrices
 
     // Of this frame
     std::vector<Draw> draws_;
+    struct Statistics { // of the frames since the last report
+        int frames = 0;
+        std::size_t models = 0, posed = 0, matrices = 0, computed = 0;
+        double milliseconds = 0;
+    } statistics_;
     std::vector<float> palette_;                        // 16 for each joint
     std::unordered_map<std::uint64_t, int> framePoses_; // where a pose begins in it
     std::vector<WalkBuilding> walkBuildings_;
     int walkIds_ = 0;
+    std::vector<std::vector<AssemblyPart>> assemblies_; // by model; empty: it is not put together
+    std::vector<Settled> settled_;
+    bool settledKnown_ = false;
     BuildingLife life_;
-    std::unordered_map<std::uint32_t, float> flyerFloors_; // what a flyer's height counts from
+    std::unordered_map<int, std::vector<WheelNode>> wheels_; // by model; those without have no entry
+    std::unordered_map<std::uint32_t, float> flyerFloors_;   // what a flyer's height counts from
 
     std::unordered_map<std::uint32_t, Flyer> flyers_; // by FlightSmoother::keyOf
     std::uint32_t flyerFrame_ = 0;
-    double clock_ = 0, clockTicks_ = 0; // seconds the game ran; the tick then
+    std::unordered_map<std::uint32_t, Fading> fadings_; // likewise
+    double clock_ = 0, clockTicks_ = 0;                 // seconds the game ran; the tick then
     std::unordered_map<std::uint32_t, Yaw> yaws_;
     mutable std::unordered_map<int, float> apart_; // by carrier's and cargo's type
 

@@ -2,6 +2,7 @@
 #include "game/world/world.h"
 #include "render3d/core/gpu.h"
 #include "render3d/core/shaders.h"
+#include "render3d/core/switches.h"
 #include "render3d/core/view3d.h"
 #include "render3d/models/renderer/model_renderer.h"
 #include "render3d/models/renderer/model_shading.h"
@@ -9,18 +10,30 @@
 #include <SDL3/SDL_log.h>
 
 #include <algorithm>
+#include <cstdio>
 #include <cstring>
 #include <limits>
+#include <string>
 
 namespace vyr::render3d {
 
 namespace {
 
 constexpr std::size_t kMatrix = sizeof(Mat4);
+constexpr Uint8 kInShadow = 255; // in the stencil; no unit on a building has this number
 
 bool hasStencil(SDL_GPUTextureFormat format) {
     return format == SDL_GPU_TEXTUREFORMAT_D24_UNORM_S8_UINT ||
            format == SDL_GPU_TEXTUREFORMAT_D32_FLOAT_S8_UINT;
+}
+
+// How much of the relief, the sun's highlight, the sky's reflection and the occlusion is shown.
+std::array<Float4, 2> materialTuning() {
+    std::array<float, 5> factors{1, 1, 1, 1, 1};
+    const std::string text(environment("VYR_PBR"));
+    std::sscanf(text.c_str(), "%f %f %f %f %f", &factors[0], &factors[1], &factors[2], &factors[3],
+                &factors[4]);
+    return {{{factors[0], factors[1], factors[2], factors[3]}, {factors[4], 0, 0, 0}}};
 }
 
 } // namespace
@@ -42,11 +55,16 @@ struct ModelRenderer::Drawing {
 // --- Pipelines ---------------------------------------------------------------------------------------------
 
 bool ModelRenderer::ensurePipelines(SDL_GPUDevice* device, const ModelFrame& frame) {
+    static const bool walkOff = isOne("VYR_WALK_OFF");
     if (failed_) return false;
     const bool pbr = std::ranges::any_of(library_->models, &Model3D::pbr);
-    if (pipes_[Blended] && (pbr_ || !pbr)) return true;
-    pbr_ = pbr;
-    walkStencil_ = hasStencil(frame.depthFormat);
+    const MadeFor wanted{frame.colorFormat, frame.depthFormat, frame.shadowFormat,
+                         frame.samples,     frame.anisotropy,  pbr};
+    if (pipes_[Blended] && madeFor_ == wanted) return true;
+    madeFor_ = wanted;
+    for (GpuPipeline& pipe : pipes_) pipe.reset();
+    const bool stencil = hasStencil(frame.depthFormat);
+    walkStencil_ = stencil && !walkOff;
 
     const GpuShaderHandle vertex = createShader(device, ShaderId::ModelVertex),
                           flat = createShader(device, ShaderId::ModelShadowVertex),
@@ -63,8 +81,14 @@ bool ModelRenderer::ensurePipelines(SDL_GPUDevice* device, const ModelFrame& fra
         info.multisample_state.sample_count = frame.samples;
         SDL_GPUDepthStencilState& state = info.depth_stencil_state;
         if (shadow) {
-            state.enable_depth_write = false;
+            // A pixel is darkened once, however many layers of a flattened model lie there.
+            state.enable_depth_write = pipe == FlatShadow && !stencil;
             if (pipe == FlatShadow) state.compare_op = SDL_GPU_COMPAREOP_LESS;
+            state.enable_stencil_test = stencil;
+            state.compare_mask = state.write_mask = 0xff;
+            state.front_stencil_state =
+                state.back_stencil_state = {SDL_GPU_STENCILOP_KEEP, SDL_GPU_STENCILOP_REPLACE,
+                                            SDL_GPU_STENCILOP_KEEP, SDL_GPU_COMPAREOP_NOT_EQUAL};
         } else if (walkStencil_) {
             state.enable_stencil_test = true;
             state.compare_mask = 0xff;
@@ -100,6 +124,8 @@ bool ModelRenderer::ensurePipelines(SDL_GPUDevice* device, const ModelFrame& fra
     shadowMap.rasterizer_state.depth_bias_constant_factor = 2;
     shadowMap.rasterizer_state.depth_bias_slope_factor = 2.5f;
     if (vertex && depth) depthPipe_ = {device, createPipeline(device, shadowMap, "models depthPipe")};
+    shadowMap.rasterizer_state.enable_depth_bias = false;
+    if (vertex && depth) viewDepthPipe_ = {device, createPipeline(device, shadowMap, "models viewDepthPipe")};
 
     SDL_GPUSamplerCreateInfo sampler{};
     sampler.address_mode_u = sampler.address_mode_v = sampler.address_mode_w =
@@ -211,6 +237,12 @@ void ModelRenderer::drawOne(Drawing& to, const Draw& draw, float walkMode) const
 
     ModelFragmentUniforms& u = to.fragment;
     u.house = {draw.house[0], draw.house[1], draw.house[2], draw.flash};
+    if (to.frame.lights && to.frame.lights->grade[0] > 0) { // calmer all around, so sides must be stronger
+        const float grey = 0.299f * u.house[0] + 0.587f * u.house[1] + 0.114f * u.house[2];
+        for (std::size_t i = 0; i < 3; ++i)
+            u.house[i] = std::clamp((u.house[i] - grey) * 1.35f + grey, 0.0f, 1.0f);
+    }
+    u.consoleAmbient = draw.consoleAmbient;
     u.sunDir[3] = draw.alpha;
     u.light[3] = to.frame.view->shroudShown ? draw.air ? 2.0f : 1.0f : 0.0f;
     u.map[3] = draw.glow;
@@ -236,6 +268,39 @@ void ModelRenderer::drawOne(Drawing& to, const Draw& draw, float walkMode) const
 
 // --- The passes --------------------------------------------------------------------------------------------
 
+Mat4 ModelRenderer::builtPart(const Draw& draw) {
+    Mat4 squash = Mat4::identity();
+    squash[5] = draw.shadowScale;
+    squash[13] = draw.ground[3] * (1 - draw.shadowScale);
+    return squash;
+}
+
+// Without the sun's shadows each model brings its own.
+void ModelRenderer::drawFlatShadows(Drawing& to) const {
+    const Float4 strength{0.45f, 0, 0, 0};
+    SDL_GPUBuffer* joints = paletteBuffer_.get();
+    to.vertex.sun = {to.frame.sun.x, to.frame.sun.y, to.frame.sun.z, 0};
+    SDL_SetGPUStencilReference(to.pass, kInShadow);
+    for (const Pipe pipe : {Blob, FlatShadow}) {
+        SDL_BindGPUGraphicsPipeline(to.pass, pipes_[pipe].get());
+        SDL_BindGPUVertexStorageBuffers(to.pass, 0, &joints, 1);
+        SDL_PushGPUFragmentUniformData(to.commands, 0, &strength, sizeof strength);
+        for (const Draw& draw : draws_) {
+            const GpuModel& model = models_[static_cast<std::size_t>(draw.model)];
+            if (draw.alpha < 1 || model.ownShadow != (pipe == Blob)) continue;
+            if (pipe == FlatShadow) {
+                to.vertex.plane = draw.ground;
+                drawParts(to, draw, builtPart(draw));
+            } else if (bindPage(to, model)) {
+                to.vertex.skin = {-1, 0, 0, 0};
+                to.vertex.drive = {};
+                drawRange(to, model.blob, draw.blob);
+            }
+        }
+    }
+    SDL_SetGPUStencilReference(to.pass, 0);
+}
+
 int ModelRenderer::draw(SDL_GPURenderPass* pass, SDL_GPUCommandBuffer* commands, const ModelFrame& frame) {
     if (draws_.empty() || !frame.lightGrid) return 0;
     Drawing to{.pass = pass,
@@ -244,41 +309,20 @@ int ModelRenderer::draw(SDL_GPURenderPass* pass, SDL_GPUCommandBuffer* commands,
                .vertex = {.viewProj = frame.viewProj},
                .fragment = ModelFragmentUniforms(frame)};
 
-    if (frame.shadow[0] < 0.5f) { // without the sun's shadows each model brings its own
-        const Float4 strength{0.45f, 0, 0, 0};
-        SDL_GPUBuffer* joints = paletteBuffer_.get();
-        to.vertex.sun = {frame.sun.x, frame.sun.y, frame.sun.z, 0};
-        for (const Pipe pipe : {Blob, FlatShadow}) {
-            SDL_BindGPUGraphicsPipeline(pass, pipes_[pipe].get());
-            SDL_BindGPUVertexStorageBuffers(pass, 0, &joints, 1);
-            SDL_PushGPUFragmentUniformData(commands, 0, &strength, sizeof strength);
-            for (const Draw& draw : draws_) {
-                const GpuModel& model = models_[static_cast<std::size_t>(draw.model)];
-                if (draw.alpha < 1 || model.ownShadow != (pipe == Blob)) continue;
-                if (pipe == Blob) {
-                    if (!bindPage(to, model)) continue;
-                    to.vertex.skin = {-1, 0, 0, 0};
-                    to.vertex.drive = {};
-                    drawRange(to, model.blob, draw.blob);
-                } else {
-                    to.vertex.plane = draw.ground;
-                    drawParts(to, draw, Mat4::identity());
-                }
-            }
-        }
-    }
-
-    if (pbr_) {
-        constexpr std::array<Float4, 2> kTuning{{{1, 1, 1, 1}, {1, 0, 0, 0}}};
-        SDL_PushGPUFragmentUniformData(commands, 2, &kTuning, sizeof kTuning);
+    if (frame.shadow[0] < 0.5f) drawFlatShadows(to);
+    if (madeFor_.pbr) {
+        static const std::array<Float4, 2> tuning = materialTuning();
+        SDL_PushGPUFragmentUniformData(commands, 2, &tuning, sizeof tuning);
     }
     // What is solid first, then what is being built, then what can be seen through
     const auto stage = [](const Draw& draw) { return draw.alpha < 1 ? 2 : draw.cutBand > 0 ? 1 : 0; };
     for (int now = 0; now < 3; ++now)
         for (const Draw& draw : draws_)
-            if (stage(draw) == now) drawOne(to, draw, draw.walkId > 0 && draw.walk[2] > 0 ? 1.0f : 0.0f);
+            if (!draw.onlyShadow && stage(draw) == now)
+                drawOne(to, draw, draw.walkId > 0 && draw.walk[2] > 0 ? 1.0f : 0.0f);
+    static const bool walkDebug = isSet("VYR_WALK_DEBUG"); // leaves out what is above units on buildings
     for (const Draw& draw : draws_)
-        if (draw.walkId > 0 && draw.walk[2] > 0) drawOne(to, draw, 2);
+        if (draw.walkId > 0 && draw.walk[2] > 0 && !walkDebug) drawOne(to, draw, 2);
     if (to.stencil != 0) SDL_SetGPUStencilReference(pass, 0);
     return to.calls;
 }
@@ -288,15 +332,11 @@ int ModelRenderer::drawShadowDepth(SDL_GPURenderPass* pass, SDL_GPUCommandBuffer
     if (draws_.empty()) return 0;
     Drawing to{.pass = pass, .commands = commands, .frame = frame, .vertex = {.viewProj = frame.lightVP}};
     SDL_GPUBuffer* joints = paletteBuffer_.get();
-    SDL_BindGPUGraphicsPipeline(pass, depthPipe_.get());
+    SDL_BindGPUGraphicsPipeline(pass,
+                                (frame.forShadows || !viewDepthPipe_ ? depthPipe_ : viewDepthPipe_).get());
     SDL_BindGPUVertexStorageBuffers(pass, 0, &joints, 1);
-    for (const Draw& draw : draws_) {
-        if (draw.alpha < 1) continue;
-        Mat4 squash = Mat4::identity(); // a building casts the shadow of what is already built
-        squash[5] = draw.shadowScale;
-        squash[13] = draw.ground[3] * (1 - draw.shadowScale);
-        drawParts(to, draw, squash);
-    }
+    for (const Draw& draw : draws_)
+        if (draw.alpha >= 1 && (frame.forShadows || !draw.onlyShadow)) drawParts(to, draw, builtPart(draw));
     return to.calls;
 }
 

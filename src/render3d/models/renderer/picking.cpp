@@ -4,6 +4,7 @@
 #include "render3d/models/renderer/model_renderer.h"
 #include "render3d/models/renderer/transforms.h"
 #include "render3d/models/skinning.h"
+#include "render3d/models/surface_grid.h"
 
 #include <algorithm>
 #include <cmath>
@@ -17,7 +18,7 @@ namespace {
 
 constexpr float kFar = 1e30f;
 constexpr std::size_t kRun = 32; // triangles that share a box
-constexpr std::size_t kMostCells = 262144;
+constexpr double kMostCells = 262144;
 constexpr std::array kSolidParts{&Model3D::body, &Model3D::housePart, &Model3D::turret};
 
 Vec3 pointOf(const MeshPart& part, std::size_t i) {
@@ -206,47 +207,19 @@ const ModelRenderer::RoofGrid& ModelRenderer::roofOf(int index) const {
     RoofGrid& roof = entry->second;
     if (!fresh) return roof;
     const Model3D& model = library_->models[static_cast<std::size_t>(index)];
-    float maxX = 0, maxZ = 0;
-    if (!planBounds(model, roof.originX, roof.originZ, maxX, maxZ)) return roof;
-    roof.originX = std::floor(roof.originX);
-    roof.originZ = std::floor(roof.originZ);
-    const float columns = std::ceil((maxX - roof.originX) / RoofGrid::kCell) + 1,
-                rows = std::ceil((maxZ - roof.originZ) / RoofGrid::kCell) + 1;
-    if (columns * rows > static_cast<float>(kMostCells)) return roof;
-    roof.columns = static_cast<int>(columns);
-    roof.rows = static_cast<int>(rows);
-    roof.heights.assign(static_cast<std::size_t>(roof.columns * roof.rows), -1);
+    SurfaceGrid grid(model, RoofGrid::kCell, kMostCells);
+    roof.originX = grid.originX;
+    roof.originZ = grid.originZ;
+    roof.columns = grid.columns;
+    roof.rows = grid.rows;
+    roof.heights.assign(static_cast<std::size_t>(roof.columns) * static_cast<std::size_t>(roof.rows), -1);
     roof.bottoms.assign(roof.heights.size(), RoofGrid::kNone);
     for (const MeshPart* part : {&model.body, &model.turret, &model.housePart})
-        for (std::size_t i = 0; i + 9 <= part->points.size(); i += 9) {
-            std::array<Vec3, 3> p;
-            for (std::size_t k = 0; k < 3; ++k) {
-                const Vec3 corner = pointOf(*part, i / 3 + k);
-                p[k] = {(corner.x - roof.originX) / RoofGrid::kCell, corner.y,
-                        (corner.z - roof.originZ) / RoofGrid::kCell};
-            }
-            const float area = (p[1].x - p[0].x) * (p[2].z - p[0].z) - (p[2].x - p[0].x) * (p[1].z - p[0].z);
-            if (std::abs(area) < 1e-6f) continue;
-            const auto [x0, x1] = std::minmax({p[0].x, p[1].x, p[2].x});
-            const auto [z0, z1] = std::minmax({p[0].z, p[1].z, p[2].z});
-            for (int row = std::max(static_cast<int>(std::floor(z0)), 0);
-                 row <= std::min(static_cast<int>(std::ceil(z1)), roof.rows - 1); ++row)
-                for (int column = std::max(static_cast<int>(std::floor(x0)), 0);
-                     column <= std::min(static_cast<int>(std::ceil(x1)), roof.columns - 1); ++column) {
-                    const float x = static_cast<float>(column) + 0.5f, z = static_cast<float>(row) + 0.5f;
-                    const float b = ((x - p[0].x) * (p[2].z - p[0].z) - (p[2].x - p[0].x) * (z - p[0].z)) /
-                                    area,
-                                c = ((p[1].x - p[0].x) * (z - p[0].z) - (x - p[0].x) * (p[1].z - p[0].z)) /
-                                    area,
-                                a = 1 - b - c;
-                    if (std::min({a, b, c}) < -0.0001f) continue;
-                    const float height = a * p[0].y + b * p[1].y + c * p[2].y;
-                    const auto cell = static_cast<std::size_t>(row * roof.columns + column);
-                    roof.heights[cell] = std::max(roof.heights[cell], height);
-                    roof.bottoms[cell] = std::min(roof.bottoms[cell], height);
-                    roof.top = std::max(roof.top, height);
-                }
-        }
+        grid.fill(*part, [&](std::size_t cell, float height) {
+            roof.heights[cell] = std::max(roof.heights[cell], height);
+            roof.bottoms[cell] = std::min(roof.bottoms[cell], height);
+            roof.top = std::max(roof.top, height);
+        });
     return roof;
 }
 

@@ -3,8 +3,10 @@
 #include "game/world/world.h"
 #include "render/battlefield/building_state.h"
 #include "render/battlefield/buildup.h"
+#include "render/battlefield/missile_flight.h"
 #include "render/battlefield/motion.h"
 #include "render/effects/effects.h"
+#include "render3d/core/switches.h"
 #include "render3d/models/renderer/model_renderer.h"
 #include "render3d/models/renderer/transforms.h"
 #include "render3d/models/unit_pose.h"
@@ -80,9 +82,38 @@ bool ModelRenderer::placeBuilding(const Terrain& terrain, const game::Building& 
 
 float ModelRenderer::arrivalProgress(const game::Building& building, Arrival how) const {
     const int kind = library_->templates.building(static_cast<int>(building.type)).buildingClass;
-    return arrival == how && kind != game::buildingclass::Wall && kind != game::buildingclass::Concrete
-               ? render::buildupProgress(library_->templates, building, tickPhase_)
-               : -1;
+    if (arrival != how || kind == game::buildingclass::Wall || kind == game::buildingclass::Concrete)
+        return -1;
+    const float progress = render::buildupProgress(library_->templates, building, tickPhase_);
+    if (how != Assemble || progress < 0) return progress;
+    const int model = library_->modelOf(building, nullptr);
+    if (!uploaded(model) || assemblies_[static_cast<std::size_t>(model)].empty()) return -1;
+    return (building.flags & game::building::BuildingUp) && std::ranges::contains(settled_, keyOf(building))
+               ? kSettled
+               : progress;
+}
+
+ModelRenderer::Settled ModelRenderer::keyOf(const game::Building& building) {
+    return {building.side, building.slot, building.type, building.cellX, building.cellY};
+}
+
+// Buildings that were rising already when the 3D look began, in a loaded game perhaps, do not put themselves
+// together from the middle on.
+void ModelRenderer::updateSettled(const game::World& world) {
+    using namespace game::building;
+    if (!settledKnown_) {
+        settledKnown_ = true;
+        if (isSet("VYR_BUILDUP")) return;
+        for (const game::Side& side : world.sides)
+            for (const game::Building& building : liveBuildings(side))
+                if (building.flags & (BuildingUp | Selling)) settled_.push_back(keyOf(building));
+        return;
+    }
+    std::erase_if(settled_, [&](const Settled& settled) {
+        const game::Building* building =
+            world.building(static_cast<int>(settled.side), static_cast<int>(settled.slot));
+        return !building || !(building->flags & BuildingUp) || keyOf(*building) != settled;
+    });
 }
 
 float ModelRenderer::buildingDropIn(const game::World& world, int side, int slot) const {
@@ -91,7 +122,8 @@ float ModelRenderer::buildingDropIn(const game::World& world, int side, int slot
     if (!active() || arrival == Rise || at >= buildings.size() || buildings[at].inUse != 1 ||
         !library_->hasBuildingModel(static_cast<int>(buildings[at].type)))
         return -1;
-    return arrivalProgress(buildings[at], arrival);
+    const float progress = arrivalProgress(buildings[at], arrival);
+    return progress == kSettled ? 1 : progress;
 }
 
 std::uint16_t ModelRenderer::walkMask(int type) const {
@@ -255,7 +287,7 @@ void ModelRenderer::turnSoldier(const game::Unit& unit, int type) {
     const auto [entry, fresh] = yaws_.try_emplace(unit.side << 16 | unit.slot);
     Yaw& yaw = entry->second;
     const double passed = clock_ - yaw.clock;
-    if (fresh || yaw.type != type || passed > kForgotten) {
+    if (fresh || yaw.type != type || passed > kForgotten || !smoothAnimation()) {
         yaw.degrees = pose.yaw;
     } else {
         const float left = std::remainder(pose.yaw - yaw.degrees, 360.0f);
@@ -284,6 +316,15 @@ bool ModelRenderer::placeUnit(const Terrain& terrain, const game::World& world, 
     } else {
         ground += deckAt(world, x, z, cellX, cellY);
         out.tilt = slopeAt(terrain, x, z);
+    }
+    if (const auto missile = flyer && type == static_cast<int>(unit.type) ? render::missileFlight(world, unit)
+                                                                          : std::nullopt) {
+        constexpr float kSteep = 1.3258177f; // four up for one along
+        out.at = {x, ground + lift + missile->above, missile->y};
+        out.model = out.turret =
+            moved(out.at) *
+            (missile->climbs ? pitched(kSteep) : yawed(std::numbers::pi_v<float>) * pitched(-kSteep));
+        return true;
     }
     out.at = {x, ground + lift, z};
     const Facings facings = facingsOf(unit, type);

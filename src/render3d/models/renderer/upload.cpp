@@ -9,9 +9,9 @@
 #include <SDL3/SDL_log.h>
 
 #include <algorithm>
-#include <cctype>
 #include <cstddef>
 #include <cstring>
+#include <format>
 #include <span>
 #include <unordered_set>
 
@@ -81,7 +81,7 @@ struct Piece {
     int level = 0, width = 0, height = 0;
 };
 
-void copyBatch(SDL_GPUDevice* device, std::span<const Piece> pieces, std::size_t size) {
+bool copyBatch(SDL_GPUDevice* device, std::span<const Piece> pieces, std::size_t size) {
     SDL_GPUTransferBufferCreateInfo info{};
     info.usage = SDL_GPU_TRANSFERBUFFERUSAGE_UPLOAD;
     info.size = static_cast<Uint32>(size);
@@ -91,7 +91,7 @@ void copyBatch(SDL_GPUDevice* device, std::span<const Piece> pieces, std::size_t
     SDL_GPUCommandBuffer* commands = mapped ? gpuAcquire(device, "3D models upload") : nullptr;
     if (!commands) {
         SDL_Log("3D models: upload buffer of %zu bytes failed: %s", size, SDL_GetError());
-        return;
+        return false;
     }
     std::size_t at = 0;
     const auto next = [&](const Piece& piece) {
@@ -123,10 +123,13 @@ void copyBatch(SDL_GPUDevice* device, std::span<const Piece> pieces, std::size_t
     if (SDL_GPUFence* fence = gpuSubmitWithFence(commands, "3D models upload")) {
         SDL_WaitForGPUFences(device, true, &fence, 1);
         SDL_ReleaseGPUFence(device, fence);
+        return true;
     }
+    return false;
 }
 
-void copyAll(SDL_GPUDevice* device, std::span<const Piece> pieces) {
+bool copyAll(SDL_GPUDevice* device, std::span<const Piece> pieces) {
+    bool sound = true;
     for (std::size_t first = 0; first < pieces.size();) {
         std::size_t last = first, size = 0;
         while (last < pieces.size()) {
@@ -135,9 +138,10 @@ void copyAll(SDL_GPUDevice* device, std::span<const Piece> pieces) {
             size += more;
             ++last;
         }
-        copyBatch(device, pieces.subspan(first, last - first), size);
+        sound &= copyBatch(device, pieces.subspan(first, last - first), size);
         first = last;
     }
+    return sound;
 }
 
 void addBuffer(std::vector<Piece>& pieces, SDL_GPUBuffer* buffer, std::span<const std::byte> bytes) {
@@ -160,7 +164,6 @@ GpuTexture addTexture(SDL_GPUDevice* device, const PreparedTexture& texture, std
         SDL_Log("3D models: texture %dx%d failed: %s", texture.width, texture.height, SDL_GetError());
         return {};
     }
-    mem::add(mem::Cat::ModelGpuTextures, static_cast<std::int64_t>(texture.data.size()));
     for (int level = 0; level < texture.levels; ++level)
         pieces.push_back({.bytes = std::as_bytes(std::span(texture.data))
                                        .subspan(texture.levelOffset(level), texture.levelBytes(level)),
@@ -204,17 +207,21 @@ void dropUploaded(Model3D& model) {
     for (auto* pixels : {&model.albedo, &model.materialMap, &model.normalMap}) *pixels = {};
 }
 
-// Wheels that are joints of their own turn by themselves.
+// Wheels that are joints of their own are turned by these.
 std::vector<std::uint8_t> wheelNodes(const Model3D& model) {
     std::vector<std::uint8_t> flags;
-    for (const auto& node : model.skeleton.nodes) {
-        std::string name = node.name;
-        std::ranges::transform(name, name.begin(),
-                               [](unsigned char c) { return static_cast<char>(std::tolower(c)); });
-        flags.push_back(name.starts_with("wheel") || name.starts_with("sprocket") ||
-                        name.starts_with("idler"));
-    }
+    for (const auto& node : model.skeleton.nodes) flags.push_back(isWheelNode(node.name));
     return flags;
+}
+
+void logGear(const Model3D& model, const DriveGear& gear, const DriveGear& simple) {
+    if (gear.wheels + gear.loops + simple.wheels + simple.loops == 0) return;
+    const std::string more =
+        model.simplifiedBody.empty()
+            ? ""
+            : std::format(", simplified {} / {} ({})", simple.wheels, simple.loops, simple.links);
+    SDL_Log("3D models: %s running gear: %d wheels, %d track loops (%d links)%s", model.name.c_str(),
+            gear.wheels, gear.loops, gear.links, more.c_str());
 }
 
 } // namespace
@@ -246,12 +253,13 @@ void ModelRenderer::upload(SDL_GPUDevice* device) {
             return std::ranges::find(table, static_cast<std::int32_t>(i)) != table.end();
         };
         AssemblyPlan plan;
-        if (isOne(library.buildingModel) || isOne(library.damagedModel)) {
+        if (library.isBuilding(static_cast<int>(i))) {
             plan = planAssembly(model);
             life_.addModel(model, i);
         }
         planned += !plan.parts.empty();
         parts += plan.parts.size();
+        assemblies_.push_back(plan.parts);
         DriveGear gear, simpleGear;
         if (plan.parts.empty() && isOne(library.unitModel) && !gearOff) {
             const std::vector<std::uint8_t> joints = wheelNodes(model);
@@ -260,7 +268,13 @@ void ModelRenderer::upload(SDL_GPUDevice* device) {
                 simpleGear = planDriveGear(
                     std::array<const MeshPart*, 2>{&model.simplifiedBody, &model.simplifiedHouse}, joints);
             library.driveContacts[i] = gear.contacts.empty() ? simpleGear.contacts : gear.contacts;
+            logGear(model, gear, simpleGear);
         }
+        if (isOne(library.unitModel))
+            if (auto wheels = findWheelNodes(model, library.driveContacts[i]); !wheels.empty()) {
+                SDL_Log("3D models: %s: %zu skeleton wheels", model.name.c_str(), wheels.size());
+                wheels_[static_cast<int>(i)] = std::move(wheels);
+            }
         const auto add = [&](const MeshPart& part, const DriveGear* moves = nullptr, std::size_t moved = 0) {
             const auto at = static_cast<std::uint32_t>(geometry.indices.size());
             return Range{at,
@@ -282,6 +296,7 @@ void ModelRenderer::upload(SDL_GPUDevice* device) {
         made.ownShadow = !model.plainPart.empty();
         made.pointSampled = model.fromPs1;
         made.glows = model.glowInAlpha;
+        made.consoleLit = model.ps1Lit;
         float bottom = 1e30f;
         for (const MeshPart* part : {&model.body, &model.turret, &model.housePart})
             for (const MeshVertex& v : part->vertices) {
@@ -314,15 +329,27 @@ void ModelRenderer::upload(SDL_GPUDevice* device) {
         if (page.vertices && page.indices) {
             addBuffer(pieces, page.vertices.get(), vertexBytes);
             addBuffer(pieces, page.indices.get(), indexBytes);
-            mem::add(mem::Cat::ModelGpuBuffers,
-                     static_cast<std::int64_t>(vertexBytes.size() + indexBytes.size()));
         }
     }
-    copyAll(device, pieces);
+    std::int64_t textureBytes = 0;
+    for (const Piece& piece : pieces)
+        textureBytes += piece.texture ? static_cast<std::int64_t>(piece.bytes.size()) : 0;
+    countMemory(textureBytes, page.vertices && page.indices
+                                  ? static_cast<std::int64_t>(vertexBytes.size() + indexBytes.size())
+                                  : 0);
+    // Without all of its data a model would show anything.
+    if (!copyAll(device, pieces)) page = {};
     for (std::size_t i = first; i < library.models.size(); ++i) dropUploaded(library.models[i]);
     library.account();
     mem::releaseFreeMemory();
     mem::checkpoint("3D models uploaded");
+}
+
+void ModelRenderer::countMemory(std::int64_t textures, std::int64_t buffers) {
+    textureBytes_ += textures;
+    bufferBytes_ += buffers;
+    mem::add(mem::Cat::ModelGpuTextures, textures);
+    mem::add(mem::Cat::ModelGpuBuffers, buffers);
 }
 
 } // namespace vyr::render3d

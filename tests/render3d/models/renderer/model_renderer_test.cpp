@@ -44,6 +44,7 @@ struct Battlefield {
                 {.templates = &data.templates, .terrainSpeeds = &data.speeds, .warheads = &data.armour},
                 setup};
     }
+    Options3D options{.shroud = false, .healthBars = 0};
     const game::Building& addYard() {
         int type = 0;
         while (data.templates.building(type).buildingClass != game::buildingclass::ConstructionYard) ++type;
@@ -52,11 +53,22 @@ struct Battlefield {
         return world.sides[0].buildings.at(static_cast<std::size_t>(slot));
     }
     void draw(float x, float y) {
-        Options3D options;
-        options.shroud = false;
-        options.healthBars = 0;
         screen.clear();
         renderer->render(world, {x, y, 1.5f, 0.4f, 0.6f}, 640, 400, 0.05f, options);
+    }
+    std::vector<render::Colour> pixels() {
+        SDL_Surface* drawn = screen.read();
+        std::vector<render::Colour> result;
+        for (int y = 0; y < drawn->h; ++y) {
+            const auto* row = reinterpret_cast<const render::Colour*>(
+                static_cast<const std::uint8_t*>(drawn->pixels) + y * drawn->pitch);
+            result.insert(result.end(), row, row + drawn->w);
+        }
+        SDL_DestroySurface(drawn);
+        return result;
+    }
+    int addUnit(int type, int cellX, int cellY) {
+        return world.addUnit(0, type, cellX, cellY, cellX, cellY, 0, 0);
     }
 };
 
@@ -193,4 +205,117 @@ TEST(ModelRenderer, BuildingsAreStillFoundAfterMoreModelsWereRead) {
     auto& models = field.models->library().models;
     models.reserve(models.capacity() + 1);
     EXPECT_EQ(hit(), distance);
+}
+
+// The simulation removes it out there; it is seen to fly on.
+TEST(ModelRenderer, AnAircraftThatLeavesTheMapFadesAway) {
+    Battlefield field;
+    ASSERT_TRUE(field.renderer);
+    field.options.shroud = field.options.sandstorm = field.options.surround = true;
+    field.options.designed = field.options.faithful = field.options.reimagined = true;
+    for (game::Cell& cell : field.world.cells) cell.shroudByte = 0;
+    game::Side& side = field.world.sides[0];
+    const int slot = field.addUnit(field.world.special(game::Special::CarryallType), 0, 12);
+    ASSERT_GE(slot, 0);
+    game::Unit& flyer = side.units[static_cast<std::size_t>(slot)];
+    flyer.flags |= game::unit::Airborne;
+    flyer.facing = 24;
+    flyer.z = 50 << 16;
+    const std::uint32_t type = flyer.type;
+    const auto seen = [&] { // how many draws there are fewer without it
+        std::int32_t& model = field.models->library().unitModel[type];
+        const int with = field.renderer->drawCalls, index = std::exchange(model, -1);
+        field.draw(0, 400);
+        model = index;
+        return with - field.renderer->drawCalls;
+    };
+    for (int x = 10; x >= -30; x -= 10) {
+        flyer.x = x << 16;
+        ++field.world.ticks;
+        field.draw(0, 400);
+    }
+    EXPECT_GT(seen(), 0) << "30 pixels outside";
+    field.draw(0, 400);
+    side.freeObject(slot);
+    for (int i = 0; i < 4; ++i) field.draw(0, 400);
+    ASSERT_EQ(field.renderer->scene.ghosts.ghosts.size(), 1u);
+    EXPECT_LT(field.renderer->scene.ghosts.ghosts[0].x, -30);
+    EXPECT_GT(seen(), 0) << "after it has left the game";
+}
+
+// Four up for one along: the flat view shows its height as a way to the north.
+TEST(ModelRenderer, TheGreatMissileClimbsFromItsLaunchLine) {
+    Battlefield field;
+    ASSERT_TRUE(field.renderer);
+    const int slot = field.addUnit(field.world.special(game::Special::MissileType), 10, 12);
+    ASSERT_GE(slot, 0);
+    game::Unit& missile = field.world.sides[0].units[static_cast<std::size_t>(slot)];
+    missile.flags |= game::unit::Missile | game::unit::Airborne;
+    missile.facing = 0;
+    field.draw(336, 400);
+    const auto middle = [&] {
+        field.draw(336, 400);
+        std::vector<ModelHook::AnchorWorld> found;
+        const Terrain& ground = field.renderer->view.terrain;
+        for (const auto& anchor :
+             field.models->library()
+                 .models[static_cast<std::size_t>(field.models->library().unitModel[missile.type])]
+                 .anchors)
+            if (field.models->unitAnchors(field.world, ground, 0, slot, anchor.name, found)) break;
+        EXPECT_FALSE(found.empty());
+        return found.at(0);
+    };
+    missile.y = 400 << 16;
+    const auto low = middle();
+    missile.y = (400 - 64) << 16;
+    const auto high = middle();
+    EXPECT_NEAR(high.at.y - low.at.y, 64, 4);
+    EXPECT_NEAR(low.at.z - high.at.z, 16, 1);
+    EXPECT_NEAR(high.direction.y, 0.97f, 0.01f) << "nose up";
+}
+
+// A layer of a flattened model more must not make its shadow darker.
+TEST(ModelRenderer, ShadowsWithoutSunAreEven) {
+    Battlefield field;
+    ASSERT_TRUE(field.renderer);
+    field.options.shadows = false;
+    const game::Building& yard = field.addYard();
+    const float x = 32 * static_cast<float>(yard.cellX) + 40, z = 32 * static_cast<float>(yard.cellY) + 40;
+    field.draw(x, z);
+    field.draw(x, z);
+    field.screen.save("flat_shadows");
+    const std::vector<render::Colour> pixels = field.pixels();
+    int black = 0; // around the building
+    for (std::size_t row = 100; row < 300; ++row)
+        for (std::size_t column = 200; column < 460; ++column) {
+            const render::Colour c = pixels[640 * row + column];
+            black += render::redOf(c) + render::greenOf(c) + render::blueOf(c) < 60;
+        }
+    EXPECT_LT(black, 300);
+}
+
+// Anti-aliasing and the like may change while the game runs.
+TEST(ModelRenderer, AnotherQualityLooksLikeAFreshStartWithIt) {
+    const auto& data = test::skirmishData();
+    const Renderer3D::Quality smooth{4, 4, false};
+    const auto shot = [&](Battlefield& field) {
+        field.draw(300, 300);
+        field.draw(300, 300);
+        return field.pixels();
+    };
+    const auto renew = [&](Battlefield& field) {
+        field.renderer.reset();
+        field.renderer = Renderer3D::create(field.screen.renderer, field.sprites, data.templates, smooth);
+        field.renderer->setAtlas(field.atlas);
+        field.renderer->view.hook = field.models.get();
+    };
+    Battlefield fresh;
+    ASSERT_TRUE(fresh.renderer);
+    renew(fresh);
+    const auto wanted = shot(fresh);
+    Battlefield changed;
+    shot(changed);
+    renew(changed);
+    EXPECT_EQ(shot(changed), wanted);
+    EXPECT_EQ(gpuFailures(), 0);
 }
