@@ -43,6 +43,7 @@ public:
     LanScanner();
     bool ok() const { return socket_.isOpen(); }
     void poll(u64 now);
+    void ask() { lastQuery_ = 0; } // at the next poll, not only every two seconds
 
     std::vector<Found> found; // by address
 

@@ -75,6 +75,12 @@ int firstFreeColour(const LobbyState& state, int row) {
     return found == kOrder.end() ? 0 : *found;
 }
 
+int partnerColour(const LobbySettings& settings, int preset) {
+    if (preset >= 0 && preset <= 7 && !used(settings, preset)) return preset;
+    const auto* free = std::ranges::find_if(kOrder, [&](int colour) { return !used(settings, colour); });
+    return free == kOrder.end() ? preset & 7 : *free;
+}
+
 // --- Who plays what ----------------------------------------------------------------------------------------
 
 std::vector<LobbySavedSeat> savedSeatsOf(const MpStart& start) {
@@ -209,9 +215,7 @@ void placePartner(MpPlayer& player, const LobbyPlayer& row, const LobbySettings&
     const int house = s.partnerHouseFree ? row.house : s.missionHouse;
     const bool known = s.partnerHouseFree ? (house >= 0 && house <= 3) || house == 6 : house < 3;
     player.house = known ? house : 0;
-    if (row.colour <= 7 && !used(s, row.colour)) return;
-    const auto* free = std::ranges::find_if(kOrder, [&](int colour) { return !used(s, colour); });
-    if (free != kOrder.end()) player.colour = *free;
+    player.colour = partnerColour(s, row.colour);
 }
 
 MpPlayer humanPlayer(const LobbyState& state, const LobbyPlayer& row, int index, u8 coopMode) {

@@ -13,6 +13,7 @@ u32 rowRgb(const LobbyPlayer& row); // its own colour, else the preset's
 bool colourFree(const LobbyState& state, int row, int preset);
 formats::CustomColourCheck colourVerdict(const LobbyState& state, int row, u32 rgb);
 int firstFreeColour(const LobbyState& state, int row);
+int partnerColour(const LobbySettings& settings, int preset); // free in the mission; else the first that is
 
 std::vector<LobbySavedSeat> savedSeatsOf(const game::MpStart& start);
 std::vector<int> lobbySeats(const LobbyState& state); // the saved seat that each row plays, or -1

@@ -38,7 +38,9 @@ void expectEnd(const SaveReader& in, const char* format) {
 }
 
 std::string cut(std::string text, std::size_t bytes) {
-    if (text.size() > bytes) text.resize(bytes);
+    if (text.size() <= bytes) return text;
+    for (int i = 0; i < 3 && bytes > 0 && (text[bytes] & 0xc0) == 0x80; ++i) --bytes;
+    text.resize(bytes);
     return text;
 }
 

@@ -48,7 +48,7 @@ game::SaveWriter header(MsgType type);
 // After the header; throws when the type is another.
 game::SaveReader body(Bytes datagram, MsgType type);
 void expectEnd(const game::SaveReader& in, const char* format); // "net", "lobby": names the complaint
-// Names and lines are cut to a number of bytes.
+// Names and lines are cut to a number of bytes, between two letters of UTF-8.
 std::string cut(std::string text, std::size_t bytes);
 
 inline constexpr std::size_t kLongestName = 32;

@@ -237,9 +237,7 @@ ContentManifest missionContent(const std::string& dataDir, const std::vector<std
         builder.addSendable("ini", files.iniPath, "campaigns/");
     } else {
         files.mapPath = findDataMap(root, mission);
-        files.misPath = findFileInFolder(maps, "_" + stem + ".MIS");
-        if (files.misPath.empty()) files.misPath = findFileInFolder(missions, stem + ".MIS");
-        if (files.misPath.empty()) files.misPath = findFileInFolder(missions, "_" + stem + ".MIS");
+        files.misPath = findDataMission(root, mission);
         files.iniPath = findFileInFolder(missions, stem + ".ini");
         builder.addDataFile("map", files.mapPath, maps);
         builder.addDataFile("mission", files.misPath, maps);

@@ -72,6 +72,13 @@ std::string findDataMap(const std::string& dataDir, const std::string& name) {
     return path.empty() ? findFileInFolder(missionsDir(dataDir), name) : path;
 }
 
+std::string findDataMission(const std::string& dataDir, const std::string& name) {
+    const std::string stem = fileStem(name), missions = missionsDir(dataDir);
+    std::string path = findFileInFolder(dataSubdir(dataDir, names::kMaps), "_" + stem + ".MIS");
+    if (path.empty()) path = findFileInFolder(missions, stem + ".MIS");
+    return path.empty() ? findFileInFolder(missions, "_" + stem + ".MIS") : path;
+}
+
 std::string customCampaignDir(const std::string& dataDir, const std::string& campaign) {
     if (dataDir.empty() || campaign.empty()) return {};
     return findInFolder(findInFolder(parentFolder(dataDir), names::kCustomCampaigns), campaign);

@@ -37,6 +37,7 @@ FolderIndex indexFolder(const std::string& folder);
 
 std::string missionsDir(const std::string& dataDir); // never empty; the folder may not exist
 std::string findDataMap(const std::string& dataDir, const std::string& name);
+std::string findDataMission(const std::string& dataDir, const std::string& name); // its .MIS file
 std::string customCampaignDir(const std::string& dataDir, const std::string& campaign);
 std::string missionModsDataDir(const std::string& dataDir, const MissionIni& mission);
 // The file in `primary`, else in `fallback`; an empty sub-folder means the folder itself.

@@ -295,6 +295,8 @@ private:
     std::unique_ptr<OriginalMenus> original_;
     std::unique_ptr<CampaignScreens> campaign_;
     friend class NetPages;
+    friend class LobbyPages;
+    friend class GameChoice;
     friend class DownloadPages;
     friend class Imports;
     friend class WelcomePage;

@@ -62,7 +62,7 @@ net::LobbySettings lobbySettingsFrom(const Options& options, const Settings& set
     lobby.difficulty = settings.skirmishDifficulty;
     lobby.crates = settings.skirmishCrates;
     lobby.rules = options.mpRulesGiven ? parseMpRules(options.mpRules) : lobbyRulesOf(settings);
-    lobby.gameSpeed = settings.gameSpeed;
+    lobby.gameSpeed = nearestMpSpeed(settings.gameSpeed);
     if (options.mpDelay >= 0) {
         lobby.inputDelay = std::max(options.mpDelay, 1);
         lobby.autoDelay = false;

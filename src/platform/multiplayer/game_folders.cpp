@@ -163,6 +163,8 @@ std::vector<ReplayEntry> listReplays() {
             entry.map = gameOf(replay.start);
             entry.writtenAt = replay.writtenAt;
             entry.ticks = replay.endTick;
+            entry.ticksPerSecond = static_cast<std::uint32_t>(
+                std::max<double>(Settings::gameTicksPerSecond(replay.start.gameSpeed), 1));
             for (const game::MpPlayer& player : replay.start.players) {
                 if (!player.human) continue;
                 ++entry.humans;

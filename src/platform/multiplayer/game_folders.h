@@ -47,6 +47,7 @@ struct ReplayEntry {
     std::string title, map;
     std::uint64_t writtenAt = 0;
     std::uint32_t ticks = 0;
+    std::uint32_t ticksPerSecond = 1; // at the speed that it was played at
     int humans = 0;
     std::string players; // their names
 };

@@ -3,11 +3,16 @@
 #include "render/text/translate.h"
 
 #include <algorithm>
+#include <cstdlib>
 
 namespace vyr::platform {
 
 using render::tr;
 using render::trf;
+
+int nearestMpSpeed(int gameSpeed) {
+    return *std::ranges::min_element(kMpSpeeds, {}, [&](int each) { return std::abs(each - gameSpeed); });
+}
 
 std::vector<std::pair<std::string, std::string>> mpRulesRows(const game::MpStart& start) {
     std::vector<std::pair<std::string, std::string>> rows;

@@ -35,6 +35,7 @@ inline constexpr std::array kMpCredits{1000, 2500, 3000, 3500, 4000,  4500,  500
                                        5500, 6000, 6500, 7000, 10000, 15000, 20000};
 inline constexpr std::array kMpUnits{0, 3, 5, 10}; // beside the construction vehicle
 inline constexpr std::array kMpSpeeds{40, 60, 80, 100};
+int nearestMpSpeed(int gameSpeed);                      // a player's own may lie between them
 inline constexpr std::array kMpPauses{0, 1, 3, 5, -1};  // -1: any number
 inline constexpr std::array kMpPauseSeconds{0, 30, 60}; // 0: no limit
 

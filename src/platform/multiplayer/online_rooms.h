@@ -11,6 +11,8 @@
 
 namespace vyr::platform {
 
+inline constexpr int kFarAwayMs = 150; // over a relay this far away play feels slow
+
 struct OnlineHost { // what a host asks for
     std::string server{};
     std::string roomName{}; // empty: after the player

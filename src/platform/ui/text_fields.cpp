@@ -23,26 +23,31 @@ void TextFields::stop() {
 }
 
 // Typed text arrives in the active code page; values are UTF-8 as everywhere else on the pages.
-void TextFields::edit(Ui& ui, std::string& value, std::size_t longest) {
+void TextFields::edit(Ui& ui, std::string& value, Length longest) {
     for (int i = std::exchange(ui.backspaces, 0); i > 0 && !value.empty(); --i) {
         std::size_t last = value.size() - 1;
         while (last > 0 && (value[last] & 0xc0) == 0x80) --last;
         value.resize(last);
     }
+    auto letters =
+        static_cast<std::size_t>(std::ranges::count_if(value, [](char c) { return (c & 0xc0) != 0x80; }));
     const std::string typed =
         formats::lang::toUtf8(std::exchange(ui.textInput, {}), formats::lang::activeCodepage());
     for (std::size_t at = 0; at < typed.size();) {
         std::size_t end = at + 1;
         while (end < typed.size() && (typed[end] & 0xc0) == 0x80) ++end;
         const bool control = static_cast<unsigned char>(typed[at]) < 0x20;
-        if (!control && value.size() + end - at <= longest) value.append(typed, at, end - at);
+        if (!control && letters < longest.letters && value.size() + end - at <= longest.bytes) {
+            value.append(typed, at, end - at);
+            ++letters;
+        }
         at = end;
     }
     if (typed.contains(' ')) submit_ = false; // the space bar activates too
 }
 
 bool TextFields::field(Ui& ui, const SDL_FRect& rect, std::string_view label, std::string& value, int id,
-                       std::size_t longest, Look look) {
+                       Length longest, Look look) {
     const bool over = ui.hovered(rect);
     if (ui.released && !ui.touchScrolled) {
         if (over && focus_ != id) {

@@ -14,21 +14,32 @@ class TextFields {
 public:
     explicit TextFields(SDL_Window* window) : window_(window) {} // may be null
 
+    struct Length {
+        std::size_t letters, bytes; // in UTF-8 a letter may take several
+
+        constexpr Length(std::size_t most) : letters(most), bytes(most) {}
+        constexpr Length(std::size_t mostLetters, std::size_t mostBytes)
+            : letters(mostLetters), bytes(mostBytes) {}
+    };
+    static const Length kPlayerName, kChatLine; // what other players get whole
+
     // At the top of a page: Enter and Escape go to the field that is being edited.
     void beginPage(Ui& ui);
     enum Look { Labelled, Placeholder, Masked };
     // True when Enter was pressed in it. Ids are the page's own, from 0.
     bool field(Ui& ui, const SDL_FRect& rect, std::string_view label, std::string& value, int id,
-               std::size_t longest, Look look = Labelled);
+               Length longest, Look look = Labelled);
     void stop();
     bool editing(int id) const { return focus_ == id; }
 
 private:
-    void edit(Ui& ui, std::string& value, std::size_t longest);
+    void edit(Ui& ui, std::string& value, Length longest);
 
     SDL_Window* window_;
     int focus_ = -1;
     bool submit_ = false;
 };
+
+inline constexpr TextFields::Length TextFields::kPlayerName{24, 32}, TextFields::kChatLine{120, 160};
 
 } // namespace vyr::platform

@@ -21,8 +21,7 @@ using render::trf;
 namespace {
 
 constexpr std::uint64_t kRefreshMs = 15'000;
-constexpr int kFarMs = 150;
-constexpr std::size_t kNameBytes = 24, kCodeBytes = 120, kPasswordBytes = 40;
+constexpr std::size_t kCodeBytes = 120, kPasswordBytes = 40;
 
 std::string regionState(const RegionDirectory::Region& region) {
     const int ping = region.pingMs;
@@ -95,7 +94,7 @@ void NetPages::internetTab() {
     if (ui_.button(at(28, 303, 90, 20), tr("Refresh"), ButtonStyle::Normal, directory.settled()))
         directory.refresh(SDL_GetTicks());
 
-    fields_.field(ui_, at(440, 76, 172, 20), tr("Name"), settings_.playerName, Name, kNameBytes);
+    fields_.field(ui_, at(440, 76, 172, 20), tr("Name"), settings_.playerName, Name, TextFields::kPlayerName);
     place = at(440, 100, 0, 0);
     ui_.text(tr("Join with a room code"), place.x, place.y, theme::kAccent, t);
     join |= fields_.field(ui_, at(440, 112, 122, 20), tr("Code"), settings_.mpRoomCode, Code, kCodeBytes);
@@ -204,9 +203,9 @@ void NetPages::joinRoom(const std::string& homeRegion) {
     std::string server, code, region, error;
     if (net::resolveRoom(settings_.mpRoomCode, onlineRegionsOf(settings_), homeRegion, server, code, region,
                          error))
-        connect_ = NetConnect::joinOnline(server, corvane::displayRoomCode(region, code), joinPassword_, name,
-                                          formats::rulesFingerprint(menu_.dataDir_), SDL_GetTicks(), error,
-                                          settings_.mpRelayOnly);
+        begin(NetConnect::joinOnline(server, corvane::displayRoomCode(region, code), joinPassword_, name,
+                                     formats::rulesFingerprint(menu_.dataDir_), SDL_GetTicks(), error,
+                                     settings_.mpRelayOnly));
     if (connect_)
         connect_->attachContent(menu_.dataDir_);
     else
@@ -246,10 +245,11 @@ bool NetPages::hostRows(const RegionDirectory& directory, int region, bool joini
     }
 
     const bool mission = mode == 2;
-    const std::vector<Entry> list = entries(mission);
+    const std::vector<GameChoice::Entry> list = games_.entries(mission);
     place = at(440, 287, 172, 0);
     if (!list.empty())
-        ui_.text(ui_.ellipsize(list[chosen(mission)].label, place.w, t), place.x, place.y, theme::kDim, t);
+        ui_.text(ui_.ellipsize(list[games_.chosen(mission)].label, place.w, t), place.x, place.y, theme::kDim,
+                 t);
     if (ui_.button(at(440, 299, 172, 18), tr(mission ? "Choose mission..." : "Choose map..."),
                    ButtonStyle::Normal, !joining)) {
         fields_.stop();
@@ -272,13 +272,13 @@ void NetPages::hostRoom(const std::string& server) {
     net::LobbyPlayer me;
     if (!hostSettings(lobby, me)) return;
     std::string error;
-    connect_ = NetConnect::hostOnline(lobby, me,
-                                      {.server = server,
-                                       .password = hostPassword_,
-                                       .publicRoom = settings_.mpOnlinePublic,
-                                       .relayOnly = settings_.mpRelayOnly,
-                                       .regions = onlineRegionsOf(settings_)},
-                                      formats::rulesFingerprint(menu_.dataDir_), error);
+    begin(NetConnect::hostOnline(lobby, me,
+                                 {.server = server,
+                                  .password = hostPassword_,
+                                  .publicRoom = settings_.mpOnlinePublic,
+                                  .relayOnly = settings_.mpRelayOnly,
+                                  .regions = onlineRegionsOf(settings_)},
+                                 formats::rulesFingerprint(menu_.dataDir_), error));
     if (connect_)
         openHostedLobby();
     else
@@ -286,36 +286,12 @@ void NetPages::hostRoom(const std::string& server) {
 }
 
 std::string NetPages::farRegionHint(int region) const {
-    if (region < 0 || directory_->regions[region].pingMs < kFarMs) return "";
+    if (region < 0 || directory_->regions[region].pingMs < kFarAwayMs) return "";
     return trf("Your ping to %s is %d ms. Players connect directly when their routers allow it; if not, the "
                "game is relayed through that server and plays with more delay.",
                trRegion(directory_->regions[region].region).c_str(), directory_->regions[region].pingMs);
 }
 
 // --- In the lobby ------------------------------------------------------------------------------------------
-
-std::string NetPages::lobbyRoomLine(const net::LobbyState& state) const {
-    const InternetTransport& online = *connect_->online;
-    if (online.state != InternetTransport::InRoom)
-        return tr("Registering the room with the online server...");
-    std::string line = trf("Room code %s", corvane::displayRoomCode(online.region, online.roomCode).c_str()) +
-                       "  (" + tr(online.room.publicRoom ? "public" : "private") + ")";
-    if (!online.room.password.empty()) line += std::string(", ") + tr("password");
-    bool far = false;
-    const char* before = "    ";
-    for (const net::LobbyPlayer& row : state.rows) {
-        if (!row.human || row.peer < 0) continue;
-        line += std::exchange(before, ",  ") + row.name + ": " + onlinePeerLink(online, row.peer);
-        far |= online.path(row.peer) == InternetTransport::Relayed && online.rttMs(row.peer) >= kFarMs;
-    }
-    return far ? line + "   " + tr("(relayed far away: expect more delay)") : line;
-}
-
-void NetPages::copyLinkButton(const SDL_FRect& rect) {
-    const std::string link = connect_->inviteLink();
-    if (!ui_.button(rect, tr("Copy invite link"), ButtonStyle::Normal, !link.empty())) return;
-    SDL_SetClipboardText(link.c_str());
-    menu_.showNotice(trf("Copied: %s", link.c_str()));
-}
 
 } // namespace vyr::platform

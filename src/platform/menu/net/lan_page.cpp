@@ -2,6 +2,7 @@
 #include "formats/data/content.h"
 #include "platform/classic/original_menus.h"
 #include "platform/menu/net/net_pages.h"
+#include "platform/multiplayer/game_rules.h"
 #include "platform/multiplayer/net_text.h"
 #include "platform/multiplayer/start_records.h"
 
@@ -16,8 +17,6 @@ namespace vyr::platform {
 
 using render::tr;
 using render::trf;
-
-static constexpr std::size_t kNameBytes = 24;
 
 void NetPages::leaveLan() {
     drop();
@@ -69,24 +68,14 @@ MenuResult NetPages::lanPage() {
 
 // --- Host --------------------------------------------------------------------------------------------------
 
-int& NetPages::chosen(bool mission) {
-    if (choice_.map < 0) { // the one played last
-        const auto last = std::ranges::find(maps(), settings_.skirmishMap, &MpMap::name);
-        choice_.map = last == maps().end() ? 0 : static_cast<int>(last - maps().begin());
-    }
-    int& choice = mission ? choice_.mission : choice_.map;
-    const std::size_t count = mission ? missions().size() : maps().size();
-    choice = std::clamp(choice, 0, std::max(static_cast<int>(count) - 1, 0));
-    return choice;
-}
-
 void NetPages::hostTab() {
     const int mode = std::clamp(settings_.mpMode, 0, 2);
     const bool mission = mode == 2;
-    int& choice = chosen(mission);
-    const std::vector<Entry> list = entries(mission);
-    groupedList(at(28, 100, 282, 252), list, choice, listScroll_);
-    fields_.field(ui_, at(326, 100, 286, 20), tr("Your name"), settings_.playerName, Name, kNameBytes);
+    int& choice = games_.chosen(mission);
+    const std::vector<GameChoice::Entry> list = games_.entries(mission);
+    games_.list(at(28, 100, 282, 252), list, choice, listScroll_);
+    fields_.field(ui_, at(326, 100, 286, 20), tr("Your name"), settings_.playerName, Name,
+                  TextFields::kPlayerName);
 
     const bool bold = ui_.bold;
     for (int i = 0; i < 3; ++i) {
@@ -103,10 +92,10 @@ void NetPages::hostTab() {
     if (!picksForRoom_) fields_.field(ui_, at(326, 124, 286, 20), tr("UDP port"), portText_, Port, 5);
 
     std::string name;
-    if (!list.empty()) name = mission ? missions()[choice].name : maps()[choice].mapFile;
-    preview(name, at(326, 150, 286, 150));
+    if (!list.empty()) name = mission ? games_.missions()[choice].name : games_.maps()[choice].mapFile;
+    games_.preview(name, mission, at(326, 150, 286, 150));
     if (!list.empty())
-        ui_.wrapped(choiceSummary(mission, choice), at(326, 304, 286, 40), theme::kDim, menu_.bodyScale_);
+        ui_.wrapped(games_.summary(mission, choice), at(326, 304, 286, 40), theme::kDim, menu_.bodyScale_);
 
     const bool back = ui_.button(at(84, 367, 82, 22), tr("Back")) || std::exchange(ui_.back, false);
     const bool done = picksForRoom_ ? ui_.button(at(412, 367, 200, 22), tr("Use this and go back"),
@@ -130,8 +119,8 @@ bool NetPages::hostSettings(net::LobbySettings& lobby, net::LobbyPlayer& me) {
     lobby.mode = static_cast<net::LobbyMode>(std::clamp(settings_.mpMode, 0, 2));
     const bool mission = lobby.mode == net::LobbyMode::CoopMission;
     if (!mission) {
-        mapInto(lobby, chosen(false));
-    } else if (!missionInto(lobby, chosen(true))) {
+        games_.mapInto(lobby, games_.chosen(false));
+    } else if (!games_.missionInto(lobby, games_.chosen(true))) {
         menu_.showNotice(tr("This mission cannot be played here"));
         return false;
     }
@@ -142,7 +131,7 @@ bool NetPages::hostSettings(net::LobbySettings& lobby, net::LobbyPlayer& me) {
     lobby.difficulty = settings_.skirmishDifficulty;
     lobby.crates = settings_.skirmishCrates;
     lobby.rules = lobbyRulesOf(settings_);
-    lobby.gameSpeed = settings_.gameSpeed;
+    lobby.gameSpeed = nearestMpSpeed(settings_.gameSpeed);
     lobby.takeover = lobby.mode == net::LobbyMode::Versus;
     me.name = playerName();
     me.house = settings_.skirmishHouse;
@@ -154,7 +143,6 @@ bool NetPages::hostSettings(net::LobbySettings& lobby, net::LobbyPlayer& me) {
 void NetPages::openHostedLobby() {
     connect_->attachContent(menu_.dataDir_);
     if (connect_->lobby().settings.mode == net::LobbyMode::CoopSkirmish) connect_->lobbyHost->addComputer();
-    rulesScroll_ = 0;
     menu_.open(MenuPage::Lobby);
 }
 
@@ -168,8 +156,8 @@ void NetPages::host() {
     net::LobbyPlayer me;
     if (!hostSettings(lobby, me)) return;
     std::string error;
-    connect_ = NetConnect::host(lobby, me, static_cast<std::uint16_t>(settings_.mpPort),
-                                formats::rulesFingerprint(menu_.dataDir_), error);
+    begin(NetConnect::host(lobby, me, static_cast<std::uint16_t>(settings_.mpPort),
+                           formats::rulesFingerprint(menu_.dataDir_), error));
     if (!connect_)
         return menu_.showNotice(
             trf("Could not host on UDP port %d: %s", settings_.mpPort, trNet(error).c_str()));
@@ -191,6 +179,7 @@ void NetPages::joinTab() {
     }
     const SDL_FRect list = at(28, 76, 400, 256);
     const float t = menu_.bodyScale_;
+    ui_.text(tr("Games on this network"), list.x, list.y - ui_.textHeight(t) - 2 * t, theme::kDim, t);
     lanRow_ = std::clamp(lanRow_, 0, std::max(static_cast<int>(rows.size()) - 1, 0));
     int activated = -1;
     if (rows.empty()) {
@@ -209,7 +198,8 @@ void NetPages::joinTab() {
             settings_.mpLastIp = scanner_->found[lanRow_].game.address;
     }
 
-    fields_.field(ui_, at(440, 76, 172, 20), tr("Name"), settings_.playerName, Name, kNameBytes);
+    if (ui_.button(at(28, 337, 110, 20), tr("Refresh"), ButtonStyle::Normal, !connect_)) scanner_->ask();
+    fields_.field(ui_, at(440, 76, 172, 20), tr("Name"), settings_.playerName, Name, TextFields::kPlayerName);
     const bool entered =
         fields_.field(ui_, at(440, 100, 172, 20), tr("Address"), settings_.mpLastIp, Address, 64);
     ui_.wrapped(tr("Pick a game on the left, or type the host's address (IP, or IP:port)."),
@@ -229,8 +219,8 @@ void NetPages::joinTab() {
 void NetPages::join() {
     fields_.stop();
     std::string error;
-    connect_ = NetConnect::join(settings_.mpLastIp, playerName(), formats::rulesFingerprint(menu_.dataDir_),
-                                SDL_GetTicks(), error);
+    begin(NetConnect::join(settings_.mpLastIp, playerName(), formats::rulesFingerprint(menu_.dataDir_),
+                           SDL_GetTicks(), error));
     if (connect_)
         connect_->attachContent(menu_.dataDir_);
     else
@@ -281,11 +271,10 @@ void NetPages::replaysTab(MenuResult& result) {
         selected = &(*replays_)[replayRow_];
     }
     if (selected && selected->ok) {
-        const unsigned ticks = selected->ticks;
+        const unsigned ticks = selected->ticks, seconds = ticks / selected->ticksPerSecond;
         ui_.wrapped(std::string(tr("Map")) + ": " + selected->map + "\n" +
                         trf("Players: %s", selected->players.c_str()) + "\n" +
-                        trf("Length: %u ticks (about %u:%02u)", ticks, ticks / 3600, ticks / 60 % 60) +
-                        "\n\n" +
+                        trf("Length: %u ticks (about %u:%02u)", ticks, seconds / 60, seconds % 60) + "\n\n" +
                         tr("In the viewer: Space pause, - / + speed, F9 whose view, R reveal the map, Esc "
                            "back."),
                     at(440, 76, 172, 220), theme::kDim, t);

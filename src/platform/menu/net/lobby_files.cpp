@@ -1,5 +1,6 @@
 // The lobby: whether everybody has the files of the chosen game, and how the missing ones get to a player.
-#include "platform/menu/net/net_pages.h"
+#include "platform/menu/menu.h"
+#include "platform/menu/net/lobby_pages.h"
 #include "platform/multiplayer/net_text.h"
 
 #include <SDL3/SDL_timer.h>
@@ -13,13 +14,13 @@ using net::LobbyMode;
 using render::tr;
 using render::trf;
 
-void NetPages::progressBar(const SDL_FRect& rect, float fraction) {
+void LobbyPages::progressBar(const SDL_FRect& rect, float fraction) {
     ui_.fill(rect, render::rgba(0, 0, 0, 170));
     ui_.fill({rect.x, rect.y, rect.w * std::clamp(fraction, 0.0f, 1.0f), rect.h}, theme::kAccent);
     ui_.outline(rect, render::rgba(0, 0, 0, 230));
 }
 
-void NetPages::filesCell(const LobbyView& view, int index, float y) {
+void LobbyPages::filesCell(const View& view, int index, float y) {
     constexpr const char* kTexts[]{"...", "OK", "Missing", "Different"};
     const net::LobbyPlayer& row = view.state.rows[index];
     bool arriving = row.transferState == TransferStatus::Getting;
@@ -45,7 +46,7 @@ void NetPages::filesCell(const LobbyView& view, int index, float y) {
 }
 
 // Why this player cannot play yet, and what the host can do about it.
-void NetPages::filesPanel(const LobbyView& view) {
+void LobbyPages::filesPanel(const View& view) {
     const net::LobbySettings& settings = view.state.settings;
     if (view.hosts || view.me < 0 || settings.savedGame != 0 || settings.contentHash == 0 || !connect_->files)
         return;

@@ -1,9 +1,13 @@
 // The lobby: who plays, as what, and whether all are ready.
+#include "corvane/room_code.h"
 #include "formats/data/player_colours.h"
 #include "game/missions/coop.h"
 #include "net/lobby_rules.h"
 #include "platform/data/game_data.h"
-#include "platform/menu/net/net_pages.h"
+#include "platform/menu/menu.h"
+#include "platform/menu/net/lobby_pages.h"
+
+#include <SDL3/SDL_clipboard.h>
 
 #include <algorithm>
 #include <array>
@@ -13,6 +17,7 @@
 namespace vyr::platform {
 
 using net::FilesState;
+using net::InternetTransport;
 using net::LobbyMode;
 using render::tr;
 using render::trf;
@@ -39,42 +44,33 @@ int humansBefore(const net::LobbyState& state, int row) {
 
 } // namespace
 
-MenuResult NetPages::lobbyPage() {
-    menu_.backdrop(menu_.backPicture_, 0.2f);
-    const bool hosts = connect_ && connect_->lobbyHost;
-    if (!connect_ || (!hosts && connect_->lobbyClient->status != net::LobbyClient::InLobby)) {
-        menu_.open(MenuPage::Multiplayer);
-        return {};
-    }
+LobbyPages::LobbyPages(Menu& menu, TextFields& fields, GameChoice& games, NetConnect& connect)
+    : menu_(menu), ui_(menu.ui_), settings_(menu.settings_), fields_(fields), games_(games),
+      connect_(&connect) {}
+
+SDL_FRect LobbyPages::at(float x, float y, float w, float h) const {
+    return menu_.onStage(x, y, w, h);
+}
+
+void LobbyPages::draw() {
     fields_.beginPage(ui_);
-    LobbyView view;
+    View view;
     view.state = connect_->lobby();
-    view.me = hosts ? 0 : connect_->lobbyClient->you;
+    view.hosts = connect_->lobbyHost != nullptr;
+    view.me = view.hosts ? 0 : connect_->lobbyClient->you;
     view.seats = lobbySeats(view.state);
-    view.hosts = hosts;
-    view.scale = std::max(std::round((ui_.labelScale + menu_.bodyScale_) / 2), menu_.bodyScale_);
-    if (phasePage(view)) return {};
+    view.scale = std::max(std::round(ui_.labelScale + menu_.bodyScale_) / 2, menu_.bodyScale_);
+    if (otherPage(view)) return;
+    offerOwnColour(view);
 
     const net::LobbySettings& settings = view.state.settings;
     const bool mission = settings.mode == LobbyMode::CoopMission;
     menu_.title(std::string(tr("Lobby")) + "  -  " + (mission ? settings.missionTitle : settings.mapTitle),
                 30, 18);
     const float labelScale = std::exchange(ui_.labelScale, view.scale);
-    std::string header = std::string(tr(kMultiplayerModes[static_cast<int>(settings.mode)])) + "   ";
-    if (hosts && connect_->online) {
-        header += lobbyRoomLine(view.state);
-    } else if (hosts) {
-        std::string addresses;
-        for (const std::string& address : net::localAddresses())
-            addresses += (addresses.empty() ? "" : ", ") + address;
-        header += trf("Others join: %s (UDP port %d)", addresses.empty() ? "127.0.0.1" : addresses.c_str(),
-                      connect_->localPort);
-    } else {
-        header += trf("Host: %s (%s)", view.state.rows[0].name.c_str(), connect_->targetText.c_str());
-    }
     const SDL_FRect line = at(32, 44, connect_->online ? 466 : 580, 0);
-    ui_.text(ui_.ellipsize(header, line.w, view.scale), line.x, line.y, theme::kDim, view.scale);
-    if (hosts && connect_->online) copyLinkButton(at(504, 40, 120, 15));
+    ui_.text(ui_.ellipsize(header(view), line.w, view.scale), line.x, line.y, theme::kDim, view.scale);
+    if (view.hosts && connect_->online) copyLinkButton(at(504, 40, 120, 15));
 
     seatTable(view);
     filesPanel(view);
@@ -82,31 +78,72 @@ MenuResult NetPages::lobbyPage() {
     rulesPanel(view);
     bottomBar(view);
     ui_.labelScale = labelScale;
-    return {};
 }
 
-bool NetPages::phasePage(const LobbyView& view) {
+bool LobbyPages::otherPage(const View& view) {
     const net::LobbyState& state = view.state;
-    const bool mission = state.settings.mode == LobbyMode::CoopMission;
+    const bool mission = state.settings.mode == LobbyMode::CoopMission,
+               chooses = view.hosts && state.settings.savedGame == 0;
     if (!state.moviesActive) movieTried_ = moviePlays_ = false;
-    if (!mission) readsBriefing_ = false;
-    if (!view.hosts || state.settings.savedGame != 0) picker_ = Picker::None;
+    if ((aside == Aside::Briefing && !mission) ||
+        ((aside == Aside::Maps || aside == Aside::Missions) && !chooses))
+        aside = Aside::None;
     if (mission && state.moviesActive)
         moviePage(state);
-    else if (mission && (state.briefingActive || readsBriefing_))
-        briefingPage(state, state.briefingActive);
-    else if (choosesColour_)
+    else if (mission && state.briefingActive)
+        briefingPage(state, true);
+    else if (aside == Aside::Briefing)
+        briefingPage(state, false);
+    else if (aside == Aside::Colour)
         colourPage();
-    else if (picker_ != Picker::None)
+    else if (aside != Aside::None)
         pickerPage();
     else
         return false;
     return true;
 }
 
+// --- How others find the game ------------------------------------------------------------------------------
+
+std::string LobbyPages::header(const View& view) const {
+    const std::string mode =
+        std::string(tr(kMultiplayerModes[static_cast<int>(view.state.settings.mode)])) + "   ";
+    if (!view.hosts)
+        return mode + trf("Host: %s (%s)", view.state.rows[0].name.c_str(), connect_->targetText.c_str());
+    if (connect_->online) return mode + roomLine(view.state);
+    std::string addresses;
+    for (const std::string& address : net::localAddresses())
+        addresses += (addresses.empty() ? "" : ", ") + address;
+    return mode + trf("Others join: %s (UDP port %d)", addresses.empty() ? "127.0.0.1" : addresses.c_str(),
+                      connect_->localPort);
+}
+
+std::string LobbyPages::roomLine(const net::LobbyState& state) const {
+    const InternetTransport& online = *connect_->online;
+    if (online.state != InternetTransport::InRoom)
+        return tr("Registering the room with the online server...");
+    std::string line = trf("Room code %s", corvane::displayRoomCode(online.region, online.roomCode).c_str()) +
+                       "  (" + tr(online.room.publicRoom ? "public" : "private") + ")";
+    if (!online.room.password.empty()) line += std::string(", ") + tr("password");
+    bool far = false;
+    const char* before = "    ";
+    for (const net::LobbyPlayer& row : state.rows) {
+        if (!row.human || row.peer < 0) continue;
+        line += std::exchange(before, ",  ") + row.name + ": " + onlinePeerLink(online, row.peer);
+        far |= online.path(row.peer) == InternetTransport::Relayed && online.rttMs(row.peer) >= kFarAwayMs;
+    }
+    return far ? line + "   " + tr("(relayed far away: expect more delay)") : line;
+}
+
+void LobbyPages::copyLinkButton(const SDL_FRect& rect) {
+    const std::string link = connect_->inviteLink();
+    if (!ui_.button(rect, tr("Copy invite link"), ButtonStyle::Normal, !link.empty())) return;
+    SDL_SetClipboardText(link.c_str());
+    menu_.showNotice(trf("Copied: %s", link.c_str()));
+}
 // --- The seats ---------------------------------------------------------------------------------------------
 
-void NetPages::seatTable(const LobbyView& view) {
+void LobbyPages::seatTable(const View& view) {
     ui_.panel(at(20, 56, 400, 168), kPanel);
     constexpr float kColumns[]{26, 140, 216, 280, 324, 372};
     for (int i = 0; const char* head : {"Player", "House", "Colour", "Team", "Position", "Ready"}) {
@@ -128,8 +165,8 @@ void NetPages::seatTable(const LobbyView& view) {
         connect_->lobbyHost->addComputer();
 }
 
-bool NetPages::cell(const LobbyView& view, float x, float y, float w, const std::string& text, bool clickable,
-                    Colour colour) {
+bool LobbyPages::cell(const View& view, float x, float y, float w, const std::string& text, bool clickable,
+                      Colour colour) {
     const SDL_FRect rect = at(x, y, w, 16);
     if (clickable) return ui_.button(rect, text);
     const float s = view.scale;
@@ -138,7 +175,7 @@ bool NetPages::cell(const LobbyView& view, float x, float y, float w, const std:
     return false;
 }
 
-void NetPages::seatRow(const LobbyView& view, int index) {
+void LobbyPages::seatRow(const View& view, int index) {
     const net::LobbySettings& settings = view.state.settings;
     const net::LobbyPlayer& shown = view.state.rows[index];
     const bool own = index == view.me, resumed = settings.savedGame != 0;
@@ -158,13 +195,8 @@ void NetPages::seatRow(const LobbyView& view, int index) {
 
     if (houseCell(view, index, y, row)) { // colour, team and place are his own
         if (shown.human) {
-            const SDL_FRect swatch = at(216, y + 3, 10, 10);
-            ui_.fill(swatch, opaque(rowRgb(row)));
-            ui_.outline(swatch, 0xff000000);
-            if (cell(view, 228, y, 50, colourName(row), own, theme::kText)) {
-                colours_.open(rowRgb(row), row.rgb ? -1 : row.colour);
-                choosesColour_ = true;
-            }
+            colourSwatch(at(216, y + 3, 10, 10), row);
+            if (cell(view, 228, y, 50, colourName(row), own, theme::kText)) chooseColour(row);
         } else {
             cell(view, 216, y, 60, "-", false, theme::kDim);
         }
@@ -192,7 +224,7 @@ void NetPages::seatRow(const LobbyView& view, int index) {
 }
 
 // Returns whether the row has a colour, a team and a place of its own.
-bool NetPages::houseCell(const LobbyView& view, int index, float y, net::LobbyPlayer& row) {
+bool LobbyPages::houseCell(const View& view, int index, float y, net::LobbyPlayer& row) {
     const net::LobbySettings& settings = view.state.settings;
     const bool own = index == view.me;
     const int humans = humansBefore(view.state, index);
@@ -224,19 +256,19 @@ bool NetPages::houseCell(const LobbyView& view, int index, float y, net::LobbyPl
         if (humans == 1 && settings.coopMode == 2 && settings.partnerSide >= 0) {
             constexpr auto& kHouses = game::kCoopFreeHouses;
             const auto* house = std::ranges::find(kHouses, row.house);
-            const int shown = !settings.partnerHouseFree ? settings.missionHouse
+            const int mission = settings.missionHouse,
+                      shown = !settings.partnerHouseFree ? mission >= 0 && mission <= 2 ? mission : 0
                               : house == kHouses.end()   ? 0
                                                          : row.house;
+            net::LobbyPlayer dressed = row;
+            dressed.colour = net::partnerColour(settings, row.colour);
             if (cell(view, 140, y, 134, trf("Own base - %s", tr(houseName(shown))),
-                     own && settings.partnerHouseFree, theme::kAccent))
+                     own && settings.partnerHouseFree, theme::kAccent)) {
                 row.house = house == kHouses.end() || house + 1 == kHouses.end() ? kHouses[0] : house[1];
-            const SDL_FRect swatch = at(282, y + 3, 10, 10);
-            ui_.fill(swatch, opaque(rowRgb(row)));
-            ui_.outline(swatch, 0xff000000);
-            if (own && ui_.button(at(296, y, 24, 16), "...")) {
-                colours_.open(rowRgb(row), row.rgb ? -1 : row.colour);
-                choosesColour_ = true;
+                row.colour = dressed.colour;
             }
+            colourSwatch(at(282, y + 3, 10, 10), dressed);
+            if (own && ui_.button(at(296, y, 24, 16), "...")) chooseColour(dressed);
             return false;
         }
         if (humans == 1 && settings.coopMode == 1 && settings.allySide >= 0)
@@ -249,7 +281,31 @@ bool NetPages::houseCell(const LobbyView& view, int index, float y, net::LobbyPl
     return true;
 }
 
-void NetPages::nextPosition(const LobbyView& view, int index, net::LobbyPlayer& row) const {
+// Brighter than what units wear, and like the colour's name.
+void LobbyPages::colourSwatch(const SDL_FRect& rect, const net::LobbyPlayer& row) {
+    constexpr std::uint32_t kSwatches[]{0x3860d6, 0xce2c28, 0x30a040, 0x9646b6,
+                                        0x969696, 0x8c6034, 0xe2b82e, 0xe6e6e6};
+    ui_.fill(rect, opaque(row.rgb ? row.rgb : kSwatches[row.colour & 7]));
+    ui_.outline(rect, 0xff000000);
+}
+
+void LobbyPages::chooseColour(const net::LobbyPlayer& row) {
+    colours.open(rowRgb(row), row.rgb ? -1 : row.colour);
+    aside = Aside::Colour;
+}
+
+// A joined player gets a free preset; the colour that he once made himself is asked for once.
+void LobbyPages::offerOwnColour(const View& view) {
+    if (view.hosts || view.me < 0 || std::exchange(colourOffered_, true)) return;
+    const auto rgb = static_cast<std::uint32_t>(settings_.customColour);
+    net::LobbyPlayer want = connect_->lobbyClient->want;
+    if (rgb == 0 || want.rgb != 0 || view.state.settings.savedGame != 0) return;
+    want.rgb = rgb;
+    want.colour = formats::nearestPreset(rgb);
+    store(view.me, want);
+}
+
+void LobbyPages::nextPosition(const View& view, int index, net::LobbyPlayer& row) const {
     const int count = view.state.settings.mapPlayers;
     for (int tries = 0; tries <= count; ++tries) {
         row.startPos = row.startPos + 1 < count ? row.startPos + 1 : -1;
@@ -260,7 +316,7 @@ void NetPages::nextPosition(const LobbyView& view, int index, net::LobbyPlayer& 
     }
 }
 
-void NetPages::store(int index, const net::LobbyPlayer& row) {
+void LobbyPages::store(int index, const net::LobbyPlayer& row) {
     if (connect_->lobbyHost) {
         connect_->lobbyHost->state.rows[index] = row;
         connect_->lobbyHost->changed(false);
@@ -272,7 +328,7 @@ void NetPages::store(int index, const net::LobbyPlayer& row) {
 
 // --- Chat --------------------------------------------------------------------------------------------------
 
-void NetPages::chat(const LobbyView& view) {
+void LobbyPages::chat(const View& view) {
     const float s = view.scale;
     ui_.panel(at(20, 230, 400, 128), kPanel);
     const float height = ui_.textHeight(s) + 2 * s;
@@ -288,7 +344,8 @@ void NetPages::chat(const LobbyView& view) {
     }
     if (lines.empty())
         ui_.text(tr("Chat: click the line below, type, Enter sends."), area.x, area.y, theme::kDim, s);
-    if (!fields_.field(ui_, at(26, 336, 388, 18), tr("Say"), chatLine_, Chat, 120, TextFields::Placeholder))
+    if (!fields_.field(ui_, at(26, 336, 388, 18), tr("Say"), chatLine_, 0, TextFields::kChatLine,
+                       TextFields::Placeholder))
         return;
     if (view.hosts)
         connect_->lobbyHost->say(chatLine_);
@@ -299,7 +356,7 @@ void NetPages::chat(const LobbyView& view) {
 
 // --- Start and leave ---------------------------------------------------------------------------------------
 
-std::string NetPages::blockerText(const net::LobbyState& state) const {
+std::string LobbyPages::blockerText(const net::LobbyState& state) const {
     const std::string blocker = lobbyBlocker(state);
     FilesState files{};
     const int row = firstFilesProblem(state, &files);
@@ -315,12 +372,7 @@ std::string NetPages::blockerText(const net::LobbyState& state) const {
     return trf("Checking %s's files...", name);
 }
 
-void NetPages::leaveLobby() {
-    drop();
-    menu_.open(MenuPage::Multiplayer);
-}
-
-void NetPages::bottomBar(const LobbyView& view) {
+void LobbyPages::bottomBar(const View& view) {
     const SDL_FRect line = at(130, 372, 380, 0);
     const auto note = [&](const std::string& words) {
         ui_.text(ui_.ellipsize(words, line.w, view.scale), line.x, line.y, theme::kDim, view.scale);
@@ -341,10 +393,10 @@ void NetPages::bottomBar(const LobbyView& view) {
             connect_->lobbyClient->dirty = true;
         }
     }
-    if (leave) leaveLobby();
+    left |= leave;
 }
 
-void NetPages::startGame(const net::LobbyState& state) {
+void LobbyPages::startGame(const net::LobbyState& state) {
     fields_.stop();
     net::LobbyHost& host = *connect_->lobbyHost;
     briefingScroll_ = 0;

@@ -1,7 +1,8 @@
 // Pages that take the lobby's place for a while: the briefing and its film, the colour, the choice of a game.
 #include "formats/data/player_colours.h"
 #include "net/lobby_rules.h"
-#include "platform/menu/net/net_pages.h"
+#include "platform/menu/menu.h"
+#include "platform/menu/net/lobby_pages.h"
 #include "platform/sound/movies.h"
 
 #include <algorithm>
@@ -24,14 +25,14 @@ std::string joined(const std::vector<std::string>& names) {
 
 } // namespace
 
-void NetPages::markOwnRow(bool net::LobbyPlayer::* mark) {
+void LobbyPages::markOwnRow(bool net::LobbyPlayer::* mark) {
     if (!connect_->lobbyClient) return;
     connect_->lobbyClient->want.*mark = true;
     connect_->lobbyClient->dirty = true;
 }
 
 // Only the older game's campaign missions have one: "V3V1" is the third of the first house.
-std::string NetPages::missionMovie(const std::string& mission, int& house) const {
+std::string LobbyPages::missionMovie(const std::string& mission, int& house) const {
     constexpr const char* kHouse[]{"velantis", "morvaskar", "ilvar"};
     const std::size_t known =
         mission.size() < 4 ? std::string::npos
@@ -43,15 +44,10 @@ std::string NetPages::missionMovie(const std::string& mission, int& house) const
     return std::format("mve_briefing_{}{}", kHouse[house], mission[1]);
 }
 
-void NetPages::briefingPage(const net::LobbyState& state, bool shared) {
+void LobbyPages::briefingPage(const net::LobbyState& state, bool shared) {
     menu_.backdrop(menu_.backPicture_, 0.6f);
     const std::string& name = state.settings.mission;
-    const MissionInfo* mission = nullptr;
-    for (const std::vector<MissionInfo>* list :
-         {&menu_.catalog_.campaignMissions[0], &menu_.catalog_.campaignMissions[1],
-          &menu_.catalog_.campaignMissions[2], &menu_.catalog_.customMissions})
-        for (const MissionInfo& each : *list)
-            if (!mission && each.mapFile == name) mission = &each;
+    const MissionInfo* mission = games_.missionInfo(name);
 
     const float t = menu_.bodyScale_, s = ui_.labelScale, unit = menu_.stageScale_, pad = 16 * unit;
     const SDL_FRect panel = at(40, 16, 560, 336);
@@ -87,7 +83,7 @@ void NetPages::briefingPage(const net::LobbyState& state, bool shared) {
     if (!shared) {
         const bool back = ui_.button(at(40, 362, 110, 24), tr("Back"));
         watch(at(160, 362, 170, 24), ButtonStyle::Emphasised);
-        if (back || std::exchange(ui_.back, false)) readsBriefing_ = false;
+        if (back || std::exchange(ui_.back, false)) aside = Aside::None;
         return;
     }
     watch(at(40, 362, 120, 24), ButtonStyle::Normal);
@@ -107,12 +103,12 @@ void NetPages::briefingPage(const net::LobbyState& state, bool shared) {
             markOwnRow(&net::LobbyPlayer::briefed);
     }
     if (host && ui_.button(at(310, 362, 130, 24), tr("Cancel briefing"))) host->cancelBriefing();
-    if (!host && ui_.button(at(170, 362, 100, 24), tr("Leave"))) leaveLobby();
+    if (!host && ui_.button(at(170, 362, 100, 24), tr("Leave"))) left = true;
     ui_.back = false;
 }
 
 // The film before a mission plays for all at once; whoever is done waits here.
-void NetPages::moviePage(const net::LobbyState& state) {
+void LobbyPages::moviePage(const net::LobbyState& state) {
     menu_.backdrop(menu_.backPicture_, 0.6f);
     net::LobbyHost* host = connect_->lobbyHost.get();
     const int me = host ? 0 : connect_->lobbyClient->you;
@@ -149,17 +145,17 @@ void NetPages::moviePage(const net::LobbyState& state) {
         host->cancelMovies();
         if (menu_.movies_) menu_.movies_->stop();
     }
-    if (!host && ui_.button(at(170, 202, 100, 24), tr("Leave"))) leaveLobby();
+    if (!host && ui_.button(at(170, 202, 100, 24), tr("Leave"))) left = true;
     ui_.back = false;
 }
 
-void NetPages::colourPage() {
+void LobbyPages::colourPage() {
     menu_.backdrop(menu_.backPicture_, 0.4f);
     menu_.title(tr("Choose your colour"), 30, 18);
     const net::LobbyState state = connect_->lobby();
     const int me = connect_->lobbyHost ? 0 : connect_->lobbyClient->you;
     if (me < 0) {
-        choosesColour_ = false;
+        aside = Aside::None;
         return;
     }
     const auto judge = [&](std::uint32_t rgb, int preset) -> ColourPicker::Verdict {
@@ -177,45 +173,44 @@ void NetPages::colourPage() {
         return {kMessages[std::clamp(check.verdict, 0, 4)], check.suggestion};
     };
     const ColourPicker::Result result =
-        colours_.draw(ui_, [this](float x, float y, float w, float h) { return at(x, y, w, h); }, judge);
+        colours.draw(ui_, [this](float x, float y, float w, float h) { return at(x, y, w, h); }, judge);
     if (result == ColourPicker::Result::Choosing) return;
-    choosesColour_ = false;
+    aside = Aside::None;
     if (result == ColourPicker::Result::Cancel) return;
     net::LobbyPlayer row = connect_->lobbyHost ? state.rows[0] : connect_->lobbyClient->want;
-    row.rgb = colours_.preset < 0 ? colours_.rgb() : 0;
-    row.colour = colours_.preset < 0 ? formats::nearestPreset(row.rgb) : colours_.preset;
+    row.rgb = colours.preset < 0 ? colours.rgb() : 0;
+    row.colour = colours.preset < 0 ? formats::nearestPreset(row.rgb) : colours.preset;
     settings_.skirmishColour = row.colour;
     settings_.customColour = static_cast<int>(row.rgb);
     menu_.dirty = true;
     store(me, row);
 }
 
-void NetPages::pickerPage() {
+void LobbyPages::pickerPage() {
     menu_.backdrop(menu_.backPicture_, 0.4f);
-    const bool mission = picker_ == Picker::Missions;
+    const bool mission = aside == Aside::Missions;
     menu_.title(tr(mission ? "Choose a mission" : "Choose a map"), 30, 18);
-    const std::vector<Entry> list = entries(mission);
-    groupedList(at(28, 52, 330, 300), list, pickerRow_, pickerScroll_);
+    const std::vector<GameChoice::Entry> list = games_.entries(mission);
+    games_.list(at(28, 52, 330, 300), list, pickerRow_, pickerScroll_);
     if (!list.empty()) {
-        preview(mission ? missions()[pickerRow_].name : maps()[pickerRow_].mapFile, at(372, 52, 250, 130));
-        ui_.wrapped(choiceSummary(mission, pickerRow_) + "\n" + list[pickerRow_].group, at(372, 188, 250, 80),
-                    theme::kDim, menu_.bodyScale_);
+        games_.preview(mission ? games_.missions()[pickerRow_].name : games_.maps()[pickerRow_].mapFile,
+                       mission, at(372, 52, 250, 130));
+        ui_.wrapped(games_.summary(mission, pickerRow_) + "\n" + list[pickerRow_].group,
+                    at(372, 188, 250, 80), theme::kDim, menu_.bodyScale_);
     }
     const bool choose =
         ui_.button(at(520, 367, 104, 22), tr("Choose"), ButtonStyle::Emphasised, !list.empty()) ||
         std::exchange(ui_.activate, false);
     const bool cancel = ui_.button(at(20, 367, 100, 22), tr("Cancel")) || std::exchange(ui_.back, false);
     if (!choose && !cancel) return;
-    picker_ = Picker::None;
+    aside = Aside::None;
     if (!choose || list.empty()) return;
     net::LobbyHost& host = *connect_->lobbyHost;
-    if (mission) {
-        choice_.mission = pickerRow_;
-        missionInto(host.state.settings, pickerRow_);
-    } else {
-        choice_.map = pickerRow_;
-        mapInto(host.state.settings, pickerRow_);
-    }
+    games_.chosen(mission) = pickerRow_;
+    if (mission)
+        games_.missionInto(host.state.settings, pickerRow_);
+    else
+        games_.mapInto(host.state.settings, pickerRow_);
     host.fitToMap();
     host.changed(true);
 }

@@ -1,7 +1,8 @@
 // What is played in a lobby: the host decides, everybody sees it.
 #include "game/missions/coop.h"
 #include "platform/data/game_data.h"
-#include "platform/menu/net/net_pages.h"
+#include "platform/menu/menu.h"
+#include "platform/menu/net/lobby_pages.h"
 #include "platform/multiplayer/game_rules.h"
 #include "platform/options/option_rows.h"
 
@@ -114,7 +115,7 @@ std::string coopReason(const net::LobbySettings& s, int mode) {
 } // namespace
 
 // A new game, or one of the saved ones. Returns where the next row begins.
-float NetPages::savedGameRow(float y) {
+float LobbyPages::savedGameRow(float y) {
     const std::uint64_t now = SDL_GetTicks();
     if (savesReadAt_ == 0 || now - savesReadAt_ > 3000) {
         saves_ = listMpSaves();
@@ -142,16 +143,61 @@ float NetPages::savedGameRow(float y) {
     return y + kStep;
 }
 
-void NetPages::rulesPanel(const LobbyView& view) {
+// As short as the row: "Velantis 4a" of "Velantis - Mission 4a".
+static std::string shortMissionTitle(std::string title) {
+    for (const std::string_view between : {" - Mission ", " - "})
+        if (const std::size_t found = title.find(between); found != std::string::npos)
+            return title.replace(found, between.size(), " ");
+    return title;
+}
+
+// In this player's language if he has the game too.
+std::string LobbyPages::gameTitle(const net::LobbySettings& settings) {
+    if (settings.mode == LobbyMode::CoopMission) {
+        const auto own = std::ranges::find(games_.missions(), settings.mission, &MpMission::name);
+        return shortMissionTitle(own == games_.missions().end() ? settings.missionTitle : own->label);
+    }
+    const auto own = std::ranges::find(games_.maps(), settings.map, &MpMap::mapFile);
+    if (own != games_.maps().end()) return own->title;
+    return settings.mapTitle.empty() ? settings.map : settings.mapTitle;
+}
+
+// Beside the row that names the mission: its whole title and how its briefing begins.
+void LobbyPages::missionPanel(const net::LobbySettings& settings, float rowTop, float s) {
+    constexpr std::size_t kLongest = 420; // bytes
+    const MissionInfo* info = games_.missionInfo(settings.mission);
+    const std::string& title = info && !info->title.empty() ? info->title : settings.missionTitle;
+    std::string text = info ? info->briefing : "";
+    if (text.size() > kLongest) {
+        text = net::cut(text, kLongest);
+        text = text.substr(0, text.rfind(' ')) + "...";
+    }
+    const float t = menu_.bodyScale_, width = 230 * s, inner = width - 16 * s;
+    const float titleHeight = ui_.wrapped(title, {0, 0, inner, 1000}, theme::kAccent, t, 0, false).height;
+    const float textHeight =
+        text.empty() ? 0
+                     : std::min(ui_.wrapped(text, {0, 0, inner, 1000}, theme::kText, t, 0, false).height,
+                                6 * (3 * t + ui_.textHeight(t)));
+    const SDL_FRect rules = at(428, 56, 196, 302);
+    SDL_FRect panel{rules.x - width - 6 * s, std::max(rules.y, rowTop), width,
+                    14 * s + titleHeight + (text.empty() ? 0 : 6 * s + textHeight)};
+    panel.y = std::min(panel.y, at(0, 360, 0, 0).y - panel.h);
+    ui_.panel(panel, 0xf60d141e);
+    ui_.outline(panel, theme::kAccent);
+    const float x = panel.x + 8 * s, y = panel.y + 7 * s;
+    ui_.wrapped(title, {x, y, inner, titleHeight}, theme::kAccent, t);
+    if (!text.empty()) ui_.wrapped(text, {x, y + titleHeight + 6 * s, inner, textHeight}, theme::kText, t);
+}
+
+void LobbyPages::rulesPanel(const View& view) {
     const SDL_FRect panel = at(428, 56, 196, 302);
     ui_.panel(panel, 0xd60d141e);
     net::LobbySettings settings = view.state.settings;
     const bool mission = settings.mode == LobbyMode::CoopMission;
-    preview(mission ? settings.mission : settings.map, at(434, 60, 184, 92));
+    games_.preview(mission ? settings.mission : settings.map, mission, at(434, 60, 184, 92));
 
     const float unit = menu_.stageScale_, t = menu_.bodyScale_;
-    const float top = ui_.beginScroll(at(432, 156, 186, 198), rulesScroll_,
-                                      std::max(rulesHeight_, mission ? 342.0f : 396.0f) * unit, 4 * unit);
+    const float top = ui_.beginScroll(at(432, 156, 186, 198), rulesScroll, rulesHeight_ * unit, 4 * unit);
     const float start = (top - menu_.stageY_) / unit;
     Rows rows{.ui = ui_,
               .scale = view.scale,
@@ -165,19 +211,24 @@ void NetPages::rulesPanel(const LobbyView& view) {
             trf("Saved game: %s, tick %u", settings.savedName.c_str(), settings.savedTick);
         rows.y += ui_.wrapped(text, at(436, rows.y, 172, 200), theme::kAccent, t).height / unit + 4;
     }
-    const std::string what = tr(mission ? "Mission" : "Map"),
-                      name = mission ? settings.missionTitle : settings.mapTitle;
-    if (rows.editable) {
-        const SDL_FRect rect = at(kLeft, rows.y, kWidth, kHeight);
-        if (ui_.button(rect, ui_.ellipsize(what + ": " + name, rect.w - 8 * view.scale, view.scale))) {
-            picker_ = mission ? Picker::Missions : Picker::Maps;
-            pickerRow_ = std::max(mission ? choice_.mission : choice_.map, 0);
-            pickerScroll_ = 0;
-        }
-    } else {
-        rows.words(what, name, 0.3f);
+    const SDL_FRect gameRow = at(kLeft, rows.y, kWidth, kHeight);
+    const std::string name = gameTitle(settings);
+    if (!rows.editable)
+        rows.words(tr(mission ? "Mission" : "Map"), name, 0.3f);
+    else if (ui_.button(gameRow, ui_.ellipsize(std::string(tr(mission ? "Mission" : "Map")) + ": " + name,
+                                               gameRow.w - 8 * view.scale, view.scale))) {
+        aside = mission ? Aside::Missions : Aside::Maps;
+        pickerRow_ = games_.chosen(mission);
+        pickerScroll_ = 0;
     }
+    const bool pointed = mission && ui_.hovered(gameRow);
     rows.y += kStep;
+    if (const auto map = std::ranges::find(games_.maps(), settings.map, &MpMap::mapFile);
+        !mission && map != games_.maps().end() && map->community) {
+        const SDL_FRect place = at(kLeft, rows.y, 0, 0);
+        ui_.text(tr("Community map"), place.x + 4 * view.scale, place.y, theme::kDim, t);
+        rows.y += 12;
+    }
     if (mission)
         rows.y = coopRows(view, settings, rows.y, rows.editable, rows.changed);
     else
@@ -187,6 +238,7 @@ void NetPages::rulesPanel(const LobbyView& view) {
     rows.flag("Send missing files automatically", settings.autoSendFiles);
     rulesHeight_ = rows.y - start + 4;
     ui_.endScroll();
+    if (pointed) missionPanel(settings, gameRow.y, view.scale);
 
     if (!rows.changed || replaced) return;
     net::LobbyHost& host = *connect_->lobbyHost;
@@ -203,11 +255,11 @@ void NetPages::rulesPanel(const LobbyView& view) {
     menu_.dirty = true;
 }
 
-float NetPages::coopRows(const LobbyView& view, net::LobbySettings& settings, float y, bool editable,
-                         bool& changed) {
+float LobbyPages::coopRows(const View& view, net::LobbySettings& settings, float y, bool editable,
+                           bool& changed) {
     const float s = view.scale, t = menu_.bodyScale_;
     if (ui_.button(at(kLeft, y, kWidth, kHeight), tr("Briefing"))) {
-        readsBriefing_ = true;
+        aside = Aside::Briefing;
         briefingScroll_ = 0;
     }
     Rows rows{.ui = ui_,
@@ -218,8 +270,12 @@ float NetPages::coopRows(const LobbyView& view, net::LobbySettings& settings, fl
     settings.difficulty =
         rows.choice("Difficulty", std::clamp(settings.difficulty, 0, 2), trList({"Easy", "Normal", "Hard"}));
     rows.flag("Briefing before the mission", settings.sharedBriefing);
+    const SDL_FRect films = at(kLeft, rows.y, kWidth, kHeight);
     settings.cutscenes = static_cast<std::uint8_t>(
         rows.choice("Cutscenes", settings.cutscenes, trList({"Off", "Each player", "Together"})));
+    if (editable) // the options have a row of this name with another meaning
+        ui_.describe(films, tr("The films before and after the mission: none, watched by each player when he "
+                               "likes, or by all at the same time."));
     if (settings.coopMode == 2 && settings.partnerSide >= 0)
         rows.flag("Partner house", settings.partnerHouseFree, "Mission", "Free choice");
     rows.words(tr("Co-op mode"), "");

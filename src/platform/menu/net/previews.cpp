@@ -61,7 +61,7 @@ std::string randomWord() {
     return word;
 }
 
-bool inLobby(const NetConnect& joiner) {
+bool joined(const NetConnect& joiner) {
     return joiner.lobbyClient->status == net::LobbyClient::InLobby;
 }
 
@@ -86,8 +86,9 @@ bool NetPages::openPreview(const std::string& name) {
     if (name.starts_with("lobby-briefing")) {
         if ((name != "lobby-briefing" && name != "lobby-briefing-phase") || !previewLobby("lobby-mission"))
             return false;
-        readsBriefing_ = name == "lobby-briefing";
-        if (!readsBriefing_) {
+        if (name == "lobby-briefing") {
+            lobby().aside = LobbyPages::Aside::Briefing;
+        } else {
             connect_->lobbyHost->beginBriefing();
             connect_->lobbyHost->hostBriefed();
         }
@@ -95,13 +96,14 @@ bool NetPages::openPreview(const std::string& name) {
     }
     if (name == "lobby-colour" || name == "lobby-colour-taken") {
         if (!previewLobby("lobby")) return false;
-        choosesColour_ = true;
+        ColourPicker& colours = lobby().colours;
+        lobby().aside = LobbyPages::Aside::Colour;
         if (name != "lobby-colour")
-            colours_.open(kColourLikeRed, -1);
+            colours.open(kColourLikeRed, -1);
         else if (std::getenv("VYR_PICKER_PRESET"))
-            colours_.open(formats::presetRgb(2), 2);
+            colours.open(formats::presetRgb(2), 2);
         else
-            colours_.open(kCustomColour, -1);
+            colours.open(kCustomColour, -1);
         return true;
     }
     if (name == "lobby-custom") {
@@ -158,35 +160,33 @@ bool NetPages::previewLobby(const std::string& name) {
     const auto* preview = std::ranges::find(kLobbies, name, &LobbyPreview::name);
     if (preview == std::end(kLobbies)) return false;
     drop();
-    choosesColour_ = readsBriefing_ = false;
-    picker_ = Picker::None;
-
-    net::LobbySettings lobby;
+    net::LobbySettings settings;
     if (preview->game == Game::Versus || preview->game == Game::CoopSkirmish) {
-        if (preview->game == Game::CoopSkirmish) lobby.mode = net::LobbyMode::CoopSkirmish;
-        mapInto(lobby, lastWhere(maps(), [](const MpMap& map) { return map.name == "4PLAY1"; }));
+        if (preview->game == Game::CoopSkirmish) settings.mode = net::LobbyMode::CoopSkirmish;
+        games_.mapInto(settings,
+                       lastWhere(games_.maps(), [](const MpMap& map) { return map.name == "4PLAY1"; }));
     } else {
-        lobby.mode = net::LobbyMode::CoopMission;
+        settings.mode = net::LobbyMode::CoopMission;
         std::string wanted = preview->mission;
         const std::string community = render::tr("Community");
         const auto first = std::ranges::find_if(
-            missions(), [&](const MpMission& each) { return each.group.starts_with(community); });
-        if (preview->game == Game::CommunityMission && first != missions().end()) wanted = first->name;
-        missionInto(lobby, lastWhere(missions(), [&](const MpMission& each) { return each.name == wanted; }));
-        if (name == "lobby-mission") lobby.coopMode = lobby.allySide >= 0 ? 1 : 0;
+            games_.missions(), [&](const MpMission& each) { return each.group.starts_with(community); });
+        if (preview->game == Game::CommunityMission && first != games_.missions().end()) wanted = first->name;
+        games_.missionInto(settings, lastWhere(games_.missions(),
+                                               [&](const MpMission& each) { return each.name == wanted; }));
+        if (name == "lobby-mission") settings.coopMode = settings.allySide >= 0 ? 1 : 0;
     }
-    lobby.rules = game::mprule::RallyPoints | game::mprule::AttackMove | game::mprule::TacticalPause;
+    settings.rules = game::mprule::RallyPoints | game::mprule::AttackMove | game::mprule::TacticalPause;
     if (name == "lobby-pause") {
-        lobby.pausesPerPlayer = -1;
-        lobby.pauseConsent = true;
-        lobby.pauseMaxSeconds = 30;
-        lobby.startTime = 2;
-        rulesScroll_ = 1000;
+        settings.pausesPerPlayer = -1;
+        settings.pauseConsent = true;
+        settings.pauseMaxSeconds = 30;
+        settings.startTime = 2;
     }
 
     const std::uint64_t rulesHash = formats::rulesFingerprint(menu_.dataDir_);
     std::string error;
-    auto host = NetConnect::host(lobby, {.name = kHost}, kPort, rulesHash, error);
+    auto host = NetConnect::host(settings, {.name = kHost}, kPort, rulesHash, error);
     if (!host) {
         SDL_Log("lobby preview: %s", error.c_str());
         return false;
@@ -196,13 +196,13 @@ bool NetPages::previewLobby(const std::string& name) {
         NetConnect::join("127.0.0.1:" + std::to_string(kPort), kJoiner, rulesHash, SDL_GetTicks(), error);
     if (!joiner) return false;
     joiner->attachContent(menu_.dataDir_);
-    if (lobby.mode != net::LobbyMode::CoopMission) host->lobbyHost->addComputer();
+    if (settings.mode != net::LobbyMode::CoopMission) host->lobbyHost->addComputer();
 
     pump(*host, *joiner, 60);
-    if (inLobby(*joiner)) {
+    if (joined(*joiner)) {
         net::LobbyPlayer& row = joiner->lobbyClient->want;
         row.house = 1;
-        row.team = lobby.mode == net::LobbyMode::Versus ? 2 : 0;
+        row.team = settings.mode == net::LobbyMode::Versus ? 2 : 0;
         row.ready = true;
         joiner->lobbyClient->dirty = true;
         joiner->lobbyClient->say("Ready when you are.");
@@ -211,10 +211,10 @@ bool NetPages::previewLobby(const std::string& name) {
     pump(*host, *joiner, 80);
 
     if (name == "lobby-transfer-offer") {
-        net::LobbySettings& settings = host->lobbyHost->state.settings;
-        settings.filesOffer = 1;
-        settings.filesBytes = kFilesBytes;
-        settings.autoSendFiles = false;
+        net::LobbySettings& shared = host->lobbyHost->state.settings;
+        shared.filesOffer = 1;
+        shared.filesBytes = kFilesBytes;
+        shared.autoSendFiles = false;
         host->lobbyHost->changed(false);
     }
     if (name.starts_with("lobby-files") || name.starts_with("lobby-transfer")) {
@@ -226,26 +226,27 @@ bool NetPages::previewLobby(const std::string& name) {
                                         .totalBytes = kFilesBytes});
         pump(*host, *joiner, 120);
     }
-    if (name == "lobby-picker") picker_ = Picker::Maps;
-    if (name == "lobby-picker-missions") picker_ = Picker::Missions;
-    connect_ = std::move(preview->joinerView ? joiner : host);
+    begin(std::move(preview->joinerView ? joiner : host));
     previewPeer_ = std::move(preview->joinerView ? host : joiner);
+    if (name == "lobby-picker") lobby().aside = LobbyPages::Aside::Maps;
+    if (name == "lobby-picker-missions") lobby().aside = LobbyPages::Aside::Missions;
+    if (name == "lobby-pause") lobby().rulesScroll = 1000; // to the end
     menu_.open(MenuPage::Lobby);
     return true;
 }
 
 bool NetPages::previewRoom() {
     drop();
-    net::LobbySettings lobby;
-    mapInto(lobby, lastWhere(maps(), [](const MpMap& map) { return map.name == "2PLAY1"; }));
+    net::LobbySettings settings;
+    games_.mapInto(settings, lastWhere(games_.maps(), [](const MpMap& map) { return map.name == "2PLAY1"; }));
     const std::uint64_t rulesHash = formats::rulesFingerprint(menu_.dataDir_);
     const std::vector<net::OnlineRegion> regions = onlineRegionsOf(settings_);
     const std::string& server = regions.front().server;
     const std::string password = randomWord();
     std::string error;
-    connect_ = NetConnect::hostOnline(
-        lobby, {.name = kHost},
-        {.server = server, .password = password, .publicRoom = false, .regions = regions}, rulesHash, error);
+    begin(NetConnect::hostOnline(
+        settings, {.name = kHost},
+        {.server = server, .password = password, .publicRoom = false, .regions = regions}, rulesHash, error));
     if (!connect_) return false;
     connect_->attachContent(menu_.dataDir_);
     const net::InternetTransport& room = *connect_->online;
@@ -253,7 +254,7 @@ bool NetPages::previewRoom() {
         const std::uint64_t now = SDL_GetTicks();
         connect_->poll(now);
         if (previewPeer_) previewPeer_->poll(now);
-        if (previewPeer_ && inLobby(*previewPeer_) && i > 400) break; // by now the direct path is found
+        if (previewPeer_ && joined(*previewPeer_) && i > 400) break; // by now the direct path is found
         if (previewPeer_ || room.state != net::InternetTransport::InRoom) continue;
         previewPeer_ = NetConnect::joinOnline(server, corvane::displayRoomCode(room.region, room.roomCode),
                                               password, kJoiner, rulesHash, now, error, false);

@@ -1,0 +1,187 @@
+#include "platform/menu/net/game_choice.h"
+
+#include "formats/data/files.h"
+#include "formats/data/map_file.h"
+#include "formats/data/mis_file.h"
+#include "formats/text/folders.h"
+#include "formats/text/text_tools.h"
+#include "platform/data/data_folder.h"
+#include "platform/data/game_data.h"
+#include "platform/menu/menu.h"
+#include "platform/multiplayer/coop_table.h"
+
+#include <SDL3/SDL_log.h>
+
+#include <algorithm>
+#include <exception>
+#include <map>
+#include <utility>
+
+namespace vyr::platform {
+
+using render::tr;
+using render::trf;
+
+void GameChoice::dataChanged() {
+    listed_ = false;
+    previewed_.clear();
+    map_ = mission_ = -1;
+}
+
+const std::vector<MpMap>& GameChoice::maps() {
+    if (!std::exchange(listed_, true)) {
+        maps_ = mpMapList(menu_.catalog_, menu_.dataDir_);
+        missions_ = mpMissionList(menu_.catalog_);
+    }
+    return maps_;
+}
+
+const std::vector<MpMission>& GameChoice::missions() {
+    maps();
+    return missions_;
+}
+
+const MissionInfo* GameChoice::missionInfo(const std::string& name) const {
+    const Catalog& catalog = menu_.catalog_;
+    for (const std::vector<MissionInfo>* list : {&catalog.campaignMissions[0], &catalog.campaignMissions[1],
+                                                 &catalog.campaignMissions[2], &catalog.customMissions})
+        if (const auto found = std::ranges::find(*list, name, &MissionInfo::mapFile); found != list->end())
+            return &*found;
+    return nullptr;
+}
+
+int& GameChoice::chosen(bool mission) {
+    if (map_ < 0) { // the one played last
+        const auto last = std::ranges::find(maps(), menu_.settings_.skirmishMap, &MpMap::name);
+        map_ = last == maps().end() ? 0 : static_cast<int>(last - maps().begin());
+    }
+    int& choice = mission ? mission_ : map_;
+    const std::size_t count = mission ? missions().size() : maps().size();
+    return choice = std::clamp(choice, 0, std::max(static_cast<int>(count) - 1, 0));
+}
+
+std::vector<GameChoice::Entry> GameChoice::entries(bool ofMissions) {
+    std::vector<Entry> list;
+    if (ofMissions)
+        for (const MpMission& mission : missions())
+            list.push_back({mission.label, mission.name, mission.group});
+    else
+        for (const MpMap& map : maps()) list.push_back({map.title, map.detail, map.group});
+    return list;
+}
+
+// --- Into the lobby ----------------------------------------------------------------------------------------
+
+void GameChoice::mapInto(net::LobbySettings& settings, int index) {
+    if (maps().empty()) return;
+    const MpMap& map = maps()[std::clamp(index, 0, static_cast<int>(maps().size()) - 1)];
+    settings.map = map.mapFile;
+    settings.mapTitle = map.title;
+    settings.mapPlayers = map.players;
+    menu_.settings_.skirmishMap = map.name;
+}
+
+bool GameChoice::missionInto(net::LobbySettings& settings, int index) {
+    static std::map<std::pair<std::string, std::string>, CoopMissionInfo> known; // each takes a moment
+    if (missions().empty()) return false;
+    const MpMission& mission = missions()[std::clamp(index, 0, static_cast<int>(missions().size()) - 1)];
+    const auto [info, isNew] = known.try_emplace({menu_.dataDir_, mission.name});
+    if (isNew) info->second = coopMissionInfo(menu_.dataDir_, mission.name);
+    settings.mission = mission.name;
+    settings.missionTitle = mission.label;
+    settings.folder = mission.folder;
+    settings.mapPlayers = 4;
+    coopInto(settings, info->second);
+    return info->second.ok;
+}
+
+std::string coopModeLabel(const net::LobbySettings& settings, int mode) {
+    if (mode == 0) return tr("Shared base");
+    if (mode == 2) return tr("Own base");
+    return settings.allySide < 0 ? tr("Play the ally")
+                                 : trf("Play the ally (%s)", tr(houseName(settings.allyHouse)));
+}
+
+std::string GameChoice::summary(bool mission, int index) {
+    if (!mission) {
+        if (maps().empty()) return "";
+        const MpMap& map = maps()[std::clamp(index, 0, static_cast<int>(maps().size()) - 1)];
+        std::string text = trf("Up to %d players", map.players);
+        if (map.community) text += std::string("  -  ") + tr("community map");
+        if (menu_.settings_.mpMode == 1)
+            text += std::string("  -  ") + tr("all players share one base against the computer");
+        return text;
+    }
+    net::LobbySettings settings;
+    if (!missionInto(settings, index)) return tr("This mission cannot be played here");
+    std::string modes;
+    for (int mode = 0; mode < 3; ++mode)
+        if (settings.coopModes >> mode & 1)
+            modes += (modes.empty() ? "" : ", ") + coopModeLabel(settings, mode);
+    return trf("You play %s", tr(houseName(settings.missionHouse))) + "  -  " +
+           trf("Co-op modes: %s", modes.c_str());
+}
+
+// --- On the pages ------------------------------------------------------------------------------------------
+
+// A row for every heading; the selection stays on real entries.
+bool GameChoice::list(const SDL_FRect& rect, const std::vector<Entry>& entries, int& selected,
+                      float& scroll) {
+    if (entries.empty()) return false;
+    std::vector<ListRow> rows;
+    std::vector<int> entryOf, rowOf;
+    for (int i = 0; i < std::ssize(entries); ++i) {
+        const Entry& entry = entries[i];
+        if (!entry.group.empty() && (i == 0 || entries[i - 1].group != entry.group)) {
+            rows.push_back({entry.group, "", false});
+            entryOf.push_back(-1);
+        }
+        rowOf.push_back(static_cast<int>(rows.size()));
+        rows.push_back({entry.label, entry.detail});
+        entryOf.push_back(i);
+    }
+    selected = std::clamp(selected, 0, static_cast<int>(entries.size()) - 1);
+    const int before = rowOf[selected];
+    int row = before;
+    menu_.ui_.list(rect, rows, row, scroll);
+    for (const int step = row < before ? -1 : 1; row >= 0 && row < std::ssize(rows); row += step) {
+        if (entryOf[row] < 0) continue;
+        return std::exchange(selected, entryOf[row]) != entryOf[row];
+    }
+    return false;
+}
+
+void GameChoice::buildPreview(const std::string& name, bool mission) {
+    const std::string& dataDir = menu_.dataDir_;
+    std::string tiles = formats::findFileNoCase(dataDir, formats::names::kCommonTiles);
+    formats::BuiltinMission files;
+    if (mission) files = formats::findBuiltinMission(dataDir, builtinMissionDirs(), formats::fileStem(name));
+    if (files.mapPath.empty()) files.mapPath = formats::findDataMap(dataDir, name);
+    if (files.mapPath.empty()) return; // another player's map, not here yet
+    if (mission && files.misPath.empty()) files.misPath = formats::findDataMission(dataDir, name);
+    if (!files.misPath.empty())
+        if (const std::string own =
+                formats::findFileNoCase(dataDir, formats::loadMis(files.misPath).tileSet + ".R16");
+            !own.empty())
+            tiles = own;
+    menu_.preview_.build(formats::loadMap(files.mapPath), tiles);
+    pictured_ = true;
+}
+
+// The skirmish page shares the picture, and notes its own map there.
+void GameChoice::preview(const std::string& name, bool mission, const SDL_FRect& frame) {
+    if (!name.empty() && (std::exchange(previewed_, name) != name || menu_.previewMap_ != -1)) {
+        menu_.previewMap_ = -1;
+        pictured_ = false;
+        try {
+            buildPreview(name, mission);
+        } catch (const std::exception& error) {
+            SDL_Log("Map preview: %s", error.what());
+        }
+    }
+    menu_.ui_.fill(frame, 0xaa000000);
+    if (pictured_) menu_.preview_.draw({frame.x + 4, frame.y + 4, frame.w - 8, frame.h - 8});
+    menu_.ui_.outline(frame, 0xdc000000);
+}
+
+} // namespace vyr::platform
