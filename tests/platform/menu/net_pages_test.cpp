@@ -124,6 +124,29 @@ TEST_F(Lobbies, AnOnlineRoomIsHostedFoundInTheListAndJoined) {
     EXPECT_TRUE(menu.takeNet()->online && guest.menu.takeNet()->online);
 }
 
+TEST_F(Lobbies, NothingOfALobbyReachesTheNextOne) {
+    guest.settings.customColour = 0x4a9ad8;
+    guest.click("Multiplayer");
+    guest.click("Join on LAN");
+    click("Multiplayer");
+    click("Host on LAN");
+    for (int game = 0; game < 2; ++game) {
+        click("Host game");
+        guest.click("Join game");
+        ASSERT_TRUE(await(*this, "Ben"));
+        ASSERT_TRUE(await(guest, "Press Ready when you are set.")) << "the seats, not the page left open";
+        ASSERT_TRUE(await(*this, "Custom")) << "a colour of his own is asked for";
+        guest.click("Custom");
+        ASSERT_TRUE(await(guest, "Choose your colour"));
+        click("Leave");
+        ASSERT_TRUE(await(guest, "The host refused: the host closed the game"));
+        for (guest.frame(); guest.find("OK"); guest.frame()) { // a notice stays for a moment
+            guest.click("OK");
+            std::this_thread::sleep_for(std::chrono::milliseconds(20));
+        }
+    }
+}
+
 // The previews use one port of the machine; where another program has it there is nothing to see.
 TEST_F(Lobbies, PreviewsShowRealLobbies) {
     struct Case {

@@ -177,7 +177,7 @@ void NetPages::joinTab() {
                             "/" + std::to_string(game.maxPlayers) + "  " + game.address,
                         game.protocol == net::kProtocol});
     }
-    const SDL_FRect list = at(28, 76, 400, 256);
+    const SDL_FRect list = at(28, 82, 400, 250); // below its caption
     const float t = menu_.bodyScale_;
     ui_.text(tr("Games on this network"), list.x, list.y - ui_.textHeight(t) - 2 * t, theme::kDim, t);
     lanRow_ = std::clamp(lanRow_, 0, std::max(static_cast<int>(rows.size()) - 1, 0));

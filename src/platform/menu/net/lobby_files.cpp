@@ -37,12 +37,12 @@ void LobbyPages::filesCell(const View& view, int index, float y) {
                  bar.y + (bar.h - ui_.textHeight(view.scale)) / 2, theme::kText, view.scale, Align::Centre);
         return;
     }
-    const SDL_FRect place = at(136, y + 2, 54, 0);
+    const SDL_FRect place = at(136, y, 54, 16);
     const Colour colour = row.files == FilesState::Checking ? theme::kDim
                           : row.files == FilesState::Same   ? render::rgba(140, 220, 120)
                                                             : theme::kBad;
-    ui_.text(ui_.ellipsize(tr(kTexts[static_cast<int>(row.files)]), place.w, view.scale), place.x, place.y,
-             colour, view.scale, Align::Right);
+    ui_.text(ui_.ellipsize(tr(kTexts[static_cast<int>(row.files)]), place.w, view.scale), place.x,
+             place.y + (place.h - ui_.textHeight(view.scale)) / 2, colour, view.scale, Align::Right);
 }
 
 // Why this player cannot play yet, and what the host can do about it.

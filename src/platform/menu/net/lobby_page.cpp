@@ -1,11 +1,11 @@
 // The lobby: who plays, as what, and whether all are ready.
-#include "corvane/room_code.h"
 #include "formats/data/player_colours.h"
 #include "game/missions/coop.h"
 #include "net/lobby_rules.h"
 #include "platform/data/game_data.h"
 #include "platform/menu/menu.h"
 #include "platform/menu/net/lobby_pages.h"
+#include "rendezvous/room_code.h"
 
 #include <SDL3/SDL_clipboard.h>
 
@@ -183,14 +183,15 @@ void LobbyPages::seatRow(const View& view, int index) {
     net::LobbyPlayer row = own && !view.hosts ? connect_->lobbyClient->want : shown;
     const net::LobbyPlayer before = row;
     const float y = kRowsTop + kRowStep * static_cast<float>(index), s = view.scale;
-    const auto text = [&](const std::string& words, float x, float w, Colour colour) {
-        const SDL_FRect place = at(x, y + 2, w, 0);
-        ui_.text(ui_.ellipsize(words, place.w, s), place.x, place.y, colour, s);
+    const auto text = [&](const std::string& words, float x, float w, Colour colour, float scale) {
+        const SDL_FRect place = at(x, y, w, 16);
+        ui_.text(ui_.ellipsize(words, place.w, scale), place.x,
+                 place.y + (place.h - ui_.textHeight(scale)) / 2, colour, scale);
     };
     if (own) ui_.fill(at(22, y - 1, 396, 18), render::rgba(255, 200, 120, 26));
     const bool files = shown.human && settings.contentHash != 0 && !resumed;
     text(index == 0 ? shown.name + "  (" + tr("host") + ")" : shown.name, 26, files ? 80 : 110,
-         shown.human ? theme::kText : theme::kDim);
+         shown.human ? theme::kText : theme::kDim, s);
     if (files) filesCell(view, index, y);
 
     if (houseCell(view, index, y, row)) { // colour, team and place are his own
@@ -212,14 +213,20 @@ void LobbyPages::seatRow(const View& view, int index) {
     }
 
     constexpr const char* kDifficulties[]{"Easy", "Normal", "Hard"};
+    const auto state = [&](const std::string& words, Colour colour) { // a narrow column: smaller letters
+        const float width = view.hosts ? 29 : 44, room = at(0, 0, width, 0).w; // beside "x"
+        float scale = s;
+        while (scale > 0.8f && ui_.textWidth(words, scale) > room) scale -= 0.1f;
+        text(words, 372, width, colour, scale);
+    };
     if (resumed && shown.human && !shown.hasSave)
-        text(tr("No save"), 372, 29, theme::kBad);
+        state(tr("No save"), theme::kBad);
     else if (index == 0)
-        text(tr("Host"), 372, 29, theme::kDim);
+        state(tr("Host"), theme::kDim);
     else if (!shown.human)
-        text(trf("AI: %s", tr(kDifficulties[std::clamp(settings.difficulty, 0, 2)])), 372, 29, theme::kDim);
+        state(trf("AI: %s", tr(kDifficulties[std::clamp(settings.difficulty, 0, 2)])), theme::kDim);
     else
-        text(shown.ready ? tr("Ready") : "...", 372, 29, shown.ready ? kGood : theme::kDim);
+        state(shown.ready ? tr("Ready") : "...", shown.ready ? kGood : theme::kDim);
     if (row != before) store(index, row);
 }
 
