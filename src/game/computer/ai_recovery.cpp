@@ -27,8 +27,15 @@ int AiController::harvesters() const {
     return own.harvesterCount + static_cast<int>(std::ranges::count_if(own.deliveries, brings));
 }
 
+// Whether there is anything left to harvest or to unload.
+bool AiController::resourceLeft() const {
+    for (const Unit& unit : liveUnits(std::as_const(own)))
+        if (world.kindOf(unit) == kind::Harvester && unit.cloakCounter != 0) return true;
+    return std::ranges::any_of(world.cells, [](const Cell& cell) { return (cell.flags & cell::Spice) != 0; });
+}
+
 bool AiController::earnsMoney() const {
-    return ownedRefineries() != 0 && harvesters() != 0;
+    return ownedRefineries() != 0 && harvesters() != 0 && resourceLeft();
 }
 
 // What the side lacks to earn money and to build, and could make; type -1 for nothing.
@@ -40,8 +47,9 @@ AiController::Lifeline AiController::missing() const {
     const auto unit = [&](int type, bool urgent) {
         return Lifeline{type, false, urgent, world.unitCost(type, side)};
     };
-    if (working == 0 && makesHarvesters) return unit(harvester, true);
+    if (working == 0 && makesHarvesters && resourceLeft()) return unit(harvester, true);
     if (own.primary[0] == kNoSlot) return lacksMcv() && inIconList(mcv) ? unit(mcv, true) : Lifeline{};
+    if (!resourceLeft()) return {};
     if (earnsMoney()) return working < refineries && makesHarvesters ? unit(harvester, false) : Lifeline{};
 
     // A new refinery brings a harvester. It may need another building first.

@@ -2,6 +2,8 @@
 #include "game/computer/ai_controller.h"
 
 #include <algorithm>
+#include <bit>
+#include <optional>
 
 namespace vyr::game {
 
@@ -10,7 +12,8 @@ namespace {
 constexpr u32 kFreeBuildableMask = 0x93f8;
 constexpr u32 kFreeOpenMask = 0x23f8;
 constexpr u32 kFreePassableMask = 0x63f8;
-constexpr int kNearby = 2; // cells
+constexpr int kNearby = 2;          // cells
+constexpr std::size_t kPlenty = 40; // places
 
 // Calls f(column, row) for the marked cells of a 4 x 4 block, until it answers false.
 template<class F> bool everyCell(u32 mask, F f) {
@@ -58,15 +61,15 @@ bool AiController::ownThingsNear(int x, int y, bool concreteCounts, int& open) c
     return near;
 }
 
-int AiController::canAIPlaceBuilding(int type, int x, int y) const {
+int AiController::canAIPlaceBuilding(int type, int x, int y, bool unitsMayLeave) const {
     if (type < 0 || type >= kBuildingTypes) return 0;
     x &= 0xff;
     y &= 0xff;
     const u32 mask = templates.building(type).placementMask;
+    const u32 taken = unitsMayLeave ? kFreeBuildableMask & ~cell::Units : kFreeBuildableMask;
     if (!everyCell(mask, [&](int column, int row) {
             const Cell* cell = world.cellAt(x + column, y + row);
-            return cell && x + column > 0 && y + row > 0 &&
-                   (cell->flags & kFreeBuildableMask) == cell::Buildable;
+            return cell && x + column > 0 && y + row > 0 && (cell->flags & taken) == cell::Buildable;
         }))
         return 0;
     int open = 0;
@@ -200,22 +203,79 @@ bool AiController::leavesWay(int type, int x, int y) const {
     return reached == free;
 }
 
-// The roomiest of some places tried around the base.
+// The places for the largest factory that the side still lacks; none when there is no such place any more.
+std::vector<PathPoint> AiController::placesForFactory(int besideType, int left, int top, int width,
+                                                      int height, u32& mask) const {
+    std::vector<std::pair<int, int>> lacking; // size, type
+    for (int group = 0; group < kBuildingTypes; ++group) {
+        if (get(mind::buildingTargets, group) == 0 || owned(group) != 0) continue;
+        const int type = world.sideVersionOfBuilding(side, group, false);
+        if (type < 0 || type == besideType || templates.building(type).techLevel > own.techLevel) continue;
+        const formats::BuildingTemplate& model = templates.building(type);
+        if (buildingclass::primaryIndex(model.buildingClass) > 0)
+            lacking.emplace_back(-std::popcount(model.placementMask), type);
+    }
+    std::ranges::sort(lacking);
+    std::vector<PathPoint> places;
+    for (const auto& [size, type] : lacking) {
+        for (int y = top; y < top + height; ++y) {
+            for (int x = left; x < left + width; ++x)
+                if (canAIPlaceBuilding(type, x, y, true) && leavesWay(type, x, y)) places.push_back({x, y});
+        }
+        mask = templates.building(type).placementMask;
+        if (!places.empty()) break;
+    }
+    return places;
+}
+
+// The roomiest of some places tried around the base. On tight ground, the one that leaves most places for the
+// factory to come; one that leaves none is only for the first of a kind.
 bool AiController::findRandomPosition(int& x, int& y, int type, int tries) {
     if (own.first(SlotKind::Building) == -1) return false;
     const auto& box = own.baseBox;
     const int left = std::max(box[0] - 4, 0), top = std::max(box[1] - 4, 0);
     const int width = std::min(world.width - 1, box[2] + 2) - left;
     const int height = std::min(world.height - 1, box[3] + 2) - top;
+
+    const bool spare = owned(templates.building(type).group) != 0; // the side has one already
+    const bool crowded = get(mind::siteFailures) > 4; // a site is cleared of the side's own units
+    u32 factory = 0;
+    std::vector<PathPoint> kept;
+    bool looked = false;
+    const auto placesLeft = [&](int cx, int cy) {
+        const u32 mask = templates.building(type).placementMask;
+        return std::ranges::count_if(kept, [&](const PathPoint& place) {
+            return everyCell(factory, [&](int column, int row) {
+                const int dx = place.x + column - cx, dy = place.y + row - cy;
+                return dx < 0 || dy < 0 || dx > 3 || dy > 3 || !(mask >> (4 * dy + dx) & 1);
+            });
+        });
+    };
+    std::ptrdiff_t mostLeft = 0;
     int best = 0;
-    for (int i = 0; i < tries; ++i) {
-        const int a = world.draw(), b = world.draw();
-        const int cx = left + (width > 0 ? a % width : 0), cy = top + (height > 0 ? b % height : 0);
-        const int score = canAIPlaceBuilding(type, cx, cy);
-        if (score <= best || !leavesWay(type, cx, cy)) continue;
+    const auto consider = [&](int cx, int cy) {
+        const int score = canAIPlaceBuilding(type, cx, cy, crowded);
+        if (score == 0 || !leavesWay(type, cx, cy)) return;
+        if (!looked) {
+            looked = true;
+            kept = placesForFactory(type, left, top, width, height, factory);
+            if (kept.size() > kPlenty) kept.clear();
+        }
+        const std::ptrdiff_t leaves = placesLeft(cx, cy);
+        if (!kept.empty() && leaves == 0 && spare) return;
+        if (std::pair(leaves, score) <= std::pair(mostLeft, best)) return;
+        mostLeft = leaves;
         best = score;
         x = cx;
         y = cy;
+    };
+    for (int i = 0; i < tries; ++i) {
+        const int a = world.draw(), b = world.draw();
+        consider(left + (width > 0 ? a % width : 0), top + (height > 0 ? b % height : 0));
+    }
+    if (!kept.empty()) {
+        for (int cy = top; cy < top + height; ++cy)
+            for (int cx = left; cx < left + width; ++cx) consider(cx, cy);
     }
     return best > 0;
 }

@@ -102,7 +102,7 @@ void AiController::monitorBuildings() {
 
 void AiController::doRepairs() {
     const u32 interval = static_cast<u32>(get(mind::buildingRepairInterval));
-    if (interval == 0 || money() <= 10) return;
+    if (interval == 0 || money() <= 10 || get(mind::sellOffMode) != 0) return;
     for (Building& building : liveBuildings(own)) {
         const formats::BuildingTemplate& model = world.templateOf(building);
         if (building.slot % interval != world.ticks % interval || !(model.flags & kMayBeRepaired)) continue;

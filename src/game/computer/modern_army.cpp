@@ -217,7 +217,7 @@ bool ModernAiController::isTarget(int other) const {
     if (other < 0 || other >= kSides || other == side || !world.hostile(side, other)) return false;
     const Side& enemy = world.sides[static_cast<u32>(other)];
     for (const Building& building : liveBuildings(enemy)) {
-        if (building.state != UnitState::Dead) return true;
+        if (stands(world, building)) return true;
     }
     for (const Unit& unit : liveUnits(enemy)) {
         if (!isGone(unit) && world.kindOf(unit) != kind::Worm) return true;
@@ -340,9 +340,7 @@ void ModernAiController::gather(u32 tick) {
     const u32 elapsed = tick - state.phaseStart;
     const bool enough = arrived >= wave || (elapsed >= 7200 && 2 * arrived >= wave) ||
                         (arrived >= 4 && (tick - state.bestGatheredAt >= 2400 || elapsed >= 14400));
-    const bool roomToMarch =
-        cellDistance(state.stageX, state.stageY, state.rallyX, state.rallyY) >= kNear || elapsed >= 14400;
-    if (!enough || !roomToMarch) return;
+    if (!enough || (!hasStage() && elapsed < 14400)) return;
 
     // Stragglers wait for the next wave.
     const int recruits = readField(block, mind::newUnitsGroup);

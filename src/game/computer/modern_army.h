@@ -59,6 +59,8 @@ public:
 
     void placeStage();
     bool avoidStageThreat(u32 tick);
+    // Where no place was found before the enemy's base, the army would gather and stay in one place.
+    bool hasStage() const { return state.stageX != state.rallyX || state.stageY != state.rallyY; }
     std::vector<PathPoint> formation(const std::vector<Unit*>& units, int x, int y, int faceX,
                                      int faceY) const;
     std::vector<PathPoint> route(int fromX, int fromY, int toX, int toY) const;

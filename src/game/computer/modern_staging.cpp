@@ -316,8 +316,7 @@ void ModernAiController::placeStage() {
 bool ModernAiController::avoidStageThreat(u32 tick) {
     if (tick - state.stagePlacedAt < 200) return false;
     const PathPoint before{state.stageX, state.stageY};
-    const int room = std::max(std::abs(before.x - state.rallyX), std::abs(before.y - state.rallyY));
-    if (room >= 11 && 10 * threatAt(before.x, before.y, 9) <= 6 * strength()) return false;
+    if (hasStage() && 10 * threatAt(before.x, before.y, 9) <= 6 * strength()) return false;
     placeStage();
     state.stagePlacedAt = tick;
     return before != PathPoint{state.stageX, state.stageY};

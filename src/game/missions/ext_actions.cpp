@@ -579,9 +579,8 @@ void ExtEventRunner::orderAction(int kind, const std::array<i32, 4>& x, const st
         restoreUnitSelection(side, restore);
         break;
     case 81:
-        forSelectedUnits(side, all, [&](int u) {
-            world.append(OrderType::DockAtRefinery, side, u, 0, 0, side, object);
-        });
+        forSelectedUnits(
+            side, all, [&](int u) { world.append(OrderType::DockAtRefinery, side, u, 0, 0, side, object); });
         restoreUnitSelection(side, restore);
         break;
     case 82:
@@ -623,8 +622,7 @@ void ExtEventRunner::orderAction(int kind, const std::array<i32, 4>& x, const st
     case 89: {
         int bx = 0, by = 0;
         if (world.findBestBasePosition(side, bx, by))
-            forSelectedUnits(side, all,
-                             [&](int u) { world.append(OrderType::Retreat, side, u, bx, by); });
+            forSelectedUnits(side, all, [&](int u) { world.append(OrderType::Retreat, side, u, bx, by); });
         restoreUnitSelection(side, restore);
         break;
     }

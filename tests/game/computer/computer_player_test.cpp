@@ -228,6 +228,21 @@ TEST(ComputerPlayer, BuildsWhatHasAPlace) {
     EXPECT_EQ(keeper.own.groupCount[Factory], 1);
 }
 
+// With nothing left to harvest, a refinery and a harvester earn nothing.
+TEST(ComputerPlayer, KnowsWhenThereIsNothingLeftToEarn) {
+    Game game;
+    game.building(0, Refinery, 10, 10);
+    Unit& harvester = game.at(0, game.unit(0, Harvester, 16, 10));
+    game.world.sides[0].harvesterCount = 1;
+    const AiController player(game.world, 0);
+    EXPECT_FALSE(player.earnsMoney());
+    harvester.cloakCounter = 3; // its load
+    EXPECT_TRUE(player.earnsMoney());
+    harvester.cloakCounter = 0;
+    game.world.cellAt(40, 40)->flags |= cell::Spice;
+    EXPECT_TRUE(player.earnsMoney());
+}
+
 // A side that has lost its yard pays for a new base vehicle before it pays for soldiers, unless enemies
 // stand in its base.
 TEST(ComputerPlayer, SavesForABaseVehicle) {
@@ -318,6 +333,49 @@ TEST(ComputerPlayer, ModernArmyMarchesWhenItHasGathered) {
     EXPECT_EQ(army.phase, 2);
     EXPECT_EQ(army.marchSize, 15);
     EXPECT_EQ(army.waves, 1);
+}
+
+// Where bases lie close together the army marches all the same, and beaten enemies of whom only walls are
+// left hold up nobody.
+TEST(ComputerPlayer, ModernArmyNeedsNoDistance) {
+    Game game;
+    game.world.modernAi = 1;
+    game.world.difficulty = 0;
+    game.building(0, Yard, 5, 5);
+    game.building(1, Wall, 12, 30);
+    game.building(2, Yard, 26, 5);
+    game.world.aiDefaults(0);
+    AiController player(game.world, 0);
+    player.set(mind::attackSide, 1);
+    player.set(mind::attackSideTimer, 1000);
+    player.set(mind::newUnitsGroup, 2);
+    player.set(mind::trackBaseAreas, 0);
+    player.gSB(2, group::InUse, 1);
+    for (int i = 0; i < 15; ++i) game.at(0, game.unit(0, Tank, 8 + i % 5, 10 + i / 5)).group = 2;
+    const ModernAiState& army = game.world.modernArmies[0];
+    for (int turn = 0; turn < 60 && army.waves == 0; ++turn) {
+        game.world.ai[0][1] = 1;
+        game.world.modernAiUpdate(0);
+        game.world.ai[0][1] = 0;
+        game.run(32);
+    }
+    EXPECT_EQ(army.targetSide, 2);
+    EXPECT_EQ(army.waves, 1);
+}
+
+// On tight ground the small buildings leave a place for the factory that makes harvesters.
+TEST(ComputerPlayer, FindsRoomForItsFactories) {
+    int found = 0;
+    for (const u32 seed : {1u, 2u, 3u, 4u}) {
+        const auto world = computerSkirmish({.map = "WILD.MAP", .seed = seed});
+        const int group = world->unitTemplate(world->special(Special::HarvesterType)).builtAt;
+        for (int tick = 0; tick < 8000; ++tick) {
+            world->tick();
+            world->messages.clear();
+        }
+        for (const int side : {0, 1}) found += world->sides[side].groupCount[group] != 0;
+    }
+    EXPECT_GE(found, 3);
 }
 
 // An army that waits at home answers when something there is shot at beyond its sight.
