@@ -83,8 +83,8 @@ bool ExtEventRunner::unitField(Unit& u, int width, int number, int op, i32 value
         case 47: return set.byte(u.deathTicks);
         case 48: return set.byte(u.trackedSide);
         case 49: return set.byte(u.cloakTimer);
-        case 72: return set.low(u.destX);
-        case 73: return set.low(u.destY);
+        case 72: u.sentX = -1; return set.low(u.destX);
+        case 73: u.sentX = -1; return set.low(u.destY);
         case 74: return set.index(u.cellX, world.width - 1);
         case 75: return set.index(u.cellY, world.height - 1);
         case 76: return set.index(u.nextCellX, world.width - 1);

@@ -13,6 +13,7 @@ constexpr u32 kModernTag = 0x4e444f4d;      // "MODN"
 constexpr u32 kMultiplayerTag = 0x4d4c5550; // "PULM"
 constexpr u32 kRulesTag = 0x4c555352;       // "RSUL"
 constexpr u32 kScriptTag = 0x53544353;      // "SCTS"
+constexpr u32 kJourneysTag = 0x534e524a;    // "JRNS"
 
 } // namespace
 
@@ -328,6 +329,24 @@ void readScriptSelection(InAr& ar, World& w) {
     select(&Side::buildings);
 }
 
+bool isSent(const Unit& u) {
+    return u.inUse && u.sentX >= 0;
+}
+
+// Where the units on their way were sent, up to a slot that there is not.
+void writeJourneys(OutAr& ar, const Side& side) {
+    for (const Unit& u : side.units)
+        if (isSent(u)) ar(u.slot, u.sentX, u.sentY);
+    ar(u32{kNoSlot});
+}
+
+void readJourneys(InAr& ar, Side& side) {
+    for (u32 slot = ar.in.u32(); slot != kNoSlot; slot = ar.in.u32()) {
+        if (!side.holds(static_cast<int>(slot), SlotKind::Unit)) throw SaveError("save game: bad journey");
+        ar(side.units[slot].sentX, side.units[slot].sentY);
+    }
+}
+
 void writeTail(OutAr& ar, const World& w) {
     ar.flags(w.poolsGrow);
     for (const Side& side : w.sides) {
@@ -336,7 +355,9 @@ void writeTail(OutAr& ar, const World& w) {
         for (std::size_t i = kPoolStep; i < count; ++i) ar(side.links[i]);
     }
     const bool rules = w.starportRetry || w.buildTopRow || w.modernAi;
-    if (w.attackMoves.empty() && !w.modernMovement && !w.mpRules && !rules) return;
+    const bool journeys = std::ranges::any_of(
+        w.sides, [](const Side& side) { return std::ranges::any_of(side.units, isSent); });
+    if (w.attackMoves.empty() && !w.modernMovement && !w.mpRules && !rules && !journeys) return;
     ar(w.attackMoves);
     if (w.modernMovement) {
         ar(kModernTag);
@@ -360,11 +381,14 @@ void writeTail(OutAr& ar, const World& w) {
         }
     }
     if (w.mpRules && w.mission.enabled) writeScriptSelection(ar, w);
+    if (!journeys) return;
+    ar(kJourneysTag);
+    for (const Side& side : w.sides) writeJourneys(ar, side);
 }
 
 // Consumes the tag when it comes next.
 bool nextIs(SaveReader& in, u32 tag) {
-    if (in.left() == 0) return false;
+    if (in.left() < sizeof tag) return false;
     SaveReader ahead = in;
     if (ahead.u32() != tag) return false;
     in = ahead;
@@ -444,6 +468,8 @@ void readTail(InAr& ar, World& w) {
         }
     }
     if (w.mpRules && nextIs(in, kScriptTag)) readScriptSelection(ar, w);
+    if (!nextIs(in, kJourneysTag)) return;
+    for (Side& side : w.sides) readJourneys(ar, side);
 }
 
 } // namespace

@@ -403,6 +403,10 @@ void World::setDownCargo(Unit& u, Unit& cargo, PickupRequest& request) {
     cargo.flags &= ~unit::Carried;
     cargo.z = 0;
     restartInState(cargo, static_cast<UnitState>(u.targetSide & 0xff));
+    if (cargo.state == UnitState::Guarding) {
+        cargo.orderCellX = cargo.destX;
+        cargo.orderCellY = cargo.destY;
+    }
     if (Cell* cell = cellAt(cargo.cellX, cargo.cellY)) {
         if (templateOf(cargo).isInfantry) {
             cargo.spot = cargo.nextSpot = 0;

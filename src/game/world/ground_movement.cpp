@@ -370,16 +370,10 @@ void World::getNextSquare(Unit& u) {
         }
         const Cell* blocked = cellAt(px, py);
         if (u.passLevel >= 2 && blocked && (blocked->flags & cell::Occupied)) {
-            if (alliance[side][blocked->flags & 7] == 1) {
-                u.orderCellX = u.destX;
-                u.orderCellY = u.destY;
-                u.resumeState = u.state;
-                u.destX = px;
-                u.destY = py;
-                unitAdjustState(u, UnitState::AttackingBlocker);
-            } else {
-                askUnitsOnTileToMoveAway(u, px, py);
-            }
+            if (alliance[side][blocked->flags & 7] == 1)
+                attackBlocker(u, px, py);
+            else
+                askUnitsOnTileToMoveAway(&u, px, py);
         }
         if (u.waitTimer == 0) u.waitTimer = 0x50 | static_cast<int>(u.slot & 15);
         u.waiting = 1;
@@ -412,26 +406,29 @@ void World::getNextSquare(Unit& u) {
     }
 }
 
-void World::askUnitsOnTileToMoveAway(const Unit& asker, int x, int y) {
+void World::askUnitsOnTileToMoveAway(const Unit* asker, int x, int y) {
     int side = 0, slot = 0;
     if (!getUnitOnTile(x * 32, y * 32, side, slot, false) || side > 7) return;
     slot = kNoSlot;
     while (Unit* u = getNextUnitOnTile(x, y, side, slot)) {
         // Asked anew each tick, it would forget each time that it is held up.
         if (u->state == UnitState::MovingAway && isModernVehicle(*u)) continue;
-        if (u != &asker && u->state != UnitState::Moving && u->state != UnitState::LeavingBuilding &&
+        if (u != asker && u->state != UnitState::Moving && u->state != UnitState::LeavingBuilding &&
             u->state != UnitState::AwaitingAirlift && static_cast<int>(u->state) != 20)
             unitAdjustState(*u, UnitState::MovingAway);
     }
 }
 
+// Nobody steps aside into the door of a building, unless it comes from inside.
 bool World::findFreeAdjacentSquare(int x, int y, const Unit& u, int side, int& outX, int& outY,
                                    int mode) const {
     for (int turn : {0, 4, -4, 8, -8, 12, -12, 16}) {
         outX = x;
         outY = y;
         stepInDirection(outX, outY, (u.facing + turn) & 0x1c);
-        if (canUnitUseSquare(outX, outY, u, side, mode)) return true;
+        if (!canUnitUseSquare(outX, outY, u, side, mode)) continue;
+        const bool door = cells[cellIndex(outX, outY)].flags & cell::Building;
+        if (!door || unitTileOccupiedByBuilding(u)) return true;
     }
     return false;
 }
@@ -480,7 +477,7 @@ bool World::moveUnitSimple(Unit& u, bool clearOld, bool markNew) {
         // The way may lead over a cell that somebody holds, as when two vehicles share a repair pad.
         const bool full = t.isInfantry && (cell->flags & cell::Infantry) == cell::Infantry;
         if (markNew && (full || cell->flags & cell::Vehicle)) {
-            askUnitsOnTileToMoveAway(u, x, y);
+            askUnitsOnTileToMoveAway(&u, x, y);
             return true;
         }
         u.nextCellX = x;

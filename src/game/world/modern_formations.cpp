@@ -105,8 +105,8 @@ void World::placeFormation(const std::vector<Unit*>& group, int destX, int destY
     if (!modernStaticPass(destX, destY, *group[0])) {
         // Sent to a wall, all gather on the side where the first one ends.
         findShortestWay(*group[0]);
-        destX = group[0]->orderCellX;
-        destY = group[0]->orderCellY;
+        destX = group[0]->sentX;
+        destY = group[0]->sentY;
         for (Unit* u : group) sendTo(*u, destX, destY);
         group[0]->routeLen = 0;
     }

@@ -17,7 +17,8 @@ constexpr int kMostWaypoints = 16;
 constexpr int kCrowdSight = 8;
 constexpr int kFewDetours = 4;
 constexpr int kParked = 100;
-constexpr int kStuck = 48; // ticks held up after which a wholly new route is due
+constexpr int kWaitsInDoor = 127; // for whoever stands before it, perhaps for this very vehicle
+constexpr int kStuck = 48;        // ticks held up after which a wholly new route is due
 
 // North, east, south, west, then the diagonals clockwise from north-east.
 constexpr int kDx[8] = {0, 1, 0, -1, 1, 1, -1, -1};
@@ -142,12 +143,14 @@ bool World::modernStaticPass(int x, int y, const Unit& u) const {
     return cell->flags & cell::VehiclesPass;
 }
 
-// A cell of a building lets in its own side's vehicles, and those that mean to attack or to be repaired
+// A cell of a building lets in its own side's vehicles, and those that mean to attack it or to be repaired
 // there.
 bool World::modernBuildingPass(int x, int y, const Unit& u) const {
     const u32 flags = cells[cellIndex(x, y)].flags;
     const bool own = (flags & 7) == u.side;
     if ((flags & cell::OwnVehiclesEnter) && own) return true;
+    if (u.state == UnitState::AttackTile || u.state == UnitState::AttackingBlocker)
+        return x == u.destX && y == u.destY;
     if (u.state == UnitState::AttackBuilding) {
         const Building* b = building(static_cast<int>(u.targetSide), static_cast<int>(u.targetSlot));
         return b && buildingOccupiesTile(*b, x, y);
@@ -164,6 +167,7 @@ int World::modernUnitCellCost(int x, int y, const Unit& u) const {
     if (!(cell->flags & cell::Vehicle))
         return canUnitUseSquare(x, y, u, static_cast<int>(u.side), 0) ? 6 : 60;
     const Unit* other = modernVehicleAt(x, y);
+    if (other && other->state == UnitState::LeavingBuilding && other->stepsLeft == 0) return kWaitsInDoor;
     return other && (other->modernSpeed > 0 || other->stepsLeft != 0) ? 16 : kParked;
 }
 
@@ -375,6 +379,7 @@ int World::modernCellCost(int x, int y, const Unit& u, bool isGoal, bool isStart
     if (away > sight) return 0;
     if (avoidCrowd && !isStart && away <= 4) return -1;
     const int cost = modernUnitCellCost(x, y, u);
+    if (cost == kWaitsInDoor) return -1;
     // Having met one parked vehicle after the other, it looks for a way round all of them.
     return avoidCrowd && !isStart && cost == kParked && u.waitTimer >= kFewDetours ? -1 : cost;
 }
@@ -558,6 +563,7 @@ void World::modernEnterCell(Unit& u, int x, int y) {
     cellChanged(cell);
     u.cellX = u.nextCellX = x;
     u.cellY = u.nextCellY = y;
+    u.stillTicks = 0;
     if (indexed)
         modernVehicleIndex[static_cast<size_t>(y * width + x)] = static_cast<int>(u.side << 16 | u.slot) + 1;
     if ((cell.flags & cell::Crate) && pickupCrate(u)) u.modernGoalX = -1;

@@ -586,15 +586,8 @@ void World::modernHeldUp(Unit& u, const ModernDrive& d) {
         }
     }
     if (alliance[side][otherSide & 7] == 1) {
-        if (w == 30 && templateOf(u).primaryWeapon != -1 && u.state == UnitState::Moving) {
-            u.orderCellX = u.destX;
-            u.orderCellY = u.destY;
-            u.resumeState = UnitState::Moving;
-            u.destX = bx;
-            u.destY = by;
-            unitAdjustState(u, UnitState::AttackingBlocker);
-            return;
-        }
+        if (w == 30 && templateOf(u).primaryWeapon != -1 && u.state == UnitState::Moving)
+            return attackBlocker(u, bx, by);
         return general();
     }
     const bool soldiers = cellAt(bx, by) && (cellAt(bx, by)->flags & cell::Infantry);
@@ -604,7 +597,7 @@ void World::modernHeldUp(Unit& u, const ModernDrive& d) {
     if (other && other->stepsLeft == 0 &&
         (other->state == UnitState::Idle || other->state == UnitState::Guarding)) {
         if (chebyshev(bx, by, u.destX, u.destY) <= 1) {
-            if (w == 6 || w % 40 == 0) askUnitsOnTileToMoveAway(u, bx, by);
+            if (w == 6 || w % 40 == 0) askUnitsOnTileToMoveAway(&u, bx, by);
         } else if (w == 6) {
             if (!(u.modernFlags & modernflag::AvoidCrowd)) {
                 u.modernFlags |= modernflag::AvoidCrowd;
@@ -612,7 +605,8 @@ void World::modernHeldUp(Unit& u, const ModernDrive& d) {
             }
         } else if (w >= 7) {
             const bool avoids = u.modernFlags & modernflag::AvoidCrowd;
-            if (avoids ? w >= 80 && w % 40 == 0 : w == 12 || w % 40 == 0) askUnitsOnTileToMoveAway(u, bx, by);
+            if (avoids ? w >= 80 && w % 40 == 0 : w == 12 || w % 40 == 0)
+                askUnitsOnTileToMoveAway(&u, bx, by);
         }
     }
     if (!modern || (u.modernFlags & modernflag::PullingOver)) return general();

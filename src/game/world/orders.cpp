@@ -393,10 +393,12 @@ void World::specialWeapon(int side, int weaponKind, int x, int y) {
     }
 }
 
-// Where the unit goes, and stays near if others hold the place.
+// Where the unit goes; if others hold the place, it comes to rest near by.
 void World::sendTo(Unit& unit, int x, int y) {
-    unit.destX = unit.orderCellX = x;
-    unit.destY = unit.orderCellY = y;
+    unit.destX = x;
+    unit.destY = y;
+    unit.sentX = static_cast<i16>(x);
+    unit.sentY = static_cast<i16>(y);
 }
 
 bool World::unitAdjustState(Unit& unit, UnitState state) {
@@ -447,6 +449,9 @@ bool World::unitAdjustState(Unit& unit, UnitState state) {
     unit.waiting = 0;
     if (state != UnitState::AttackingBlocker) unit.passLevel = 0;
     unit.flags = (unit.flags & ~unit::ReplanAfterTurn) | unit::FreshOrder;
+    if (!oneOf(state,
+               {UnitState::Idle, UnitState::Moving, UnitState::MovingAway, UnitState::AttackingBlocker}))
+        unit.sentX = unit.sentY = -1;
 
     const UnitState now = unit.state;
     if (state == now) return true;

@@ -25,6 +25,8 @@ constexpr int kMostPatience = 4 * kPatience;
 constexpr int kWeary = 3000;    // ticks held up after which it parks wherever it gets
 constexpr int kWorthIt = 2;     // cells
 constexpr int kPastParked = 30; // three steps
+constexpr i8 kWall = 127;       // an enemy's,
+constexpr int kBreakIn = 4000;  // worth a detour of 400 steps
 constexpr int kLoose = 8;       // cells that a crowd may take up beyond three for each
 constexpr int kFar = 8;         // steps from where a unit was sent
 constexpr int kSameErrand = 2;  // cells between two goals
@@ -47,7 +49,7 @@ int apart(int x0, int y0, int x1, int y1) {
 
 // Whether two units were sent to the same place: then one cell near it is as good for them as another.
 bool sentTogether(const Unit& a, const Unit& b) {
-    return apart(a.orderCellX, a.orderCellY, b.orderCellX, b.orderCellY) <= kSameErrand;
+    return a.sentX >= 0 && b.sentX >= 0 && apart(a.sentX, a.sentY, b.sentX, b.sentY) <= kSameErrand;
 }
 
 i64 asideFor(i64 dx, i64 dy) {
@@ -301,7 +303,8 @@ void World::pressOnFromHere(Unit& u) {
 
 // A unit about to park far from where it was sent drives on if there is room nearer by.
 bool World::closesUp(Unit& u) {
-    if (u.heldUp >= kWeary) return false; // there has been enough coming and going
+    if (u.sentX < 0 || u.heldUp >= kWeary) return false; // there has been enough coming and going
+    if (u.cellX == u.sentX && u.cellY == u.sentY) return false;
     int crowd = 0;
     for (const Unit& other : liveUnits(sides[u.side])) crowd += sentTogether(other, u);
     findNearestPlace(u, isModernVehicle(u) ? 2 * crowd + kLoose : crowd);
@@ -314,6 +317,33 @@ bool World::closesUp(Unit& u) {
 bool World::pressesOn(const Unit& u) const {
     return u.heldUp >= (u.modernSpeed ? kMostPatience : kPatience) && travels(u) &&
            templateOf(u).kind != kind::Worm;
+}
+
+// Whether an enemy's wall or turret, and not the ground, bars a cell to the unit.
+bool World::isEnemyWall(int x, int y, const Unit& u) const {
+    const u32 flags = cellAt(x, y) ? cells[cellIndex(x, y)].flags : 0;
+    return (flags & cell::Wall) && alliance[u.side][flags & cell::Side] == 1 &&
+           (flags & (templateOf(u).isInfantry ? cell::InfantryPasses : cell::VehiclesPass));
+}
+
+// An armed unit shoots what an enemy has put in its way and then goes on.
+void World::attackBlocker(Unit& u, int x, int y) {
+    if (templateOf(u).primaryWeapon == -1) return;
+    u.orderCellX = u.destX;
+    u.orderCellY = u.destY;
+    u.resumeState = u.state;
+    u.destX = x;
+    u.destY = y;
+    unitAdjustState(u, UnitState::AttackingBlocker);
+}
+
+// An idle unit forgets where it was sent as soon as all who were sent there have arrived. Until then it may
+// be asked to close up.
+void World::forgetJourney(Unit& u) {
+    if (u.sentX < 0 || ((u.slot ^ ticks) & 63) != 0) return;
+    for (const Unit& other : liveUnits(sides[u.side]))
+        if (other.state == UnitState::Moving && sentTogether(other, u)) return;
+    u.sentX = u.sentY = -1;
 }
 
 // Whether the ground of a cell lets the unit in, whoever stands there.
@@ -335,10 +365,10 @@ u16 World::nextSearch() {
 // its own cell if none is nearer or if that is among so many nearest ones. So everybody in a crowd heads for
 // a place of his own, and those in front go on to the farther ones.
 void World::findNearestPlace(Unit& u, int nearest) {
-    if (!groundPass(u.orderCellX, u.orderCellY, u)) {
+    if (!groundPass(u.sentX, u.sentY, u)) {
         // Sent to a wall: where the way there ends is where the crowd gathers.
-        u.destX = u.orderCellX;
-        u.destY = u.orderCellY;
+        u.destX = u.sentX;
+        u.destY = u.sentY;
         findShortestWay(u);
         u.routeLen = 0;
     }
@@ -359,10 +389,11 @@ void World::findNearestPlace(Unit& u, int nearest) {
         info = {.cost = steps, .stamp = stamp, .enter = static_cast<i8>(info.stamp == stamp)};
         queue.push_back(cell);
     };
-    enter(u.orderCellX, u.orderCellY, 0);
+    enter(u.sentX, u.sentY, 0);
     const bool squeezes = !isModernVehicle(u); // between two walls that touch at a corner
     const auto free = [&](int x, int y) {
-        if (routeCells[cellIndex(x, y)].enter) return false;
+        if (routeCells[cellIndex(x, y)].enter || (cells[cellIndex(x, y)].flags & cell::Building))
+            return false;
         if (!(cells[cellIndex(x, y)].flags & cell::Units)) return true;
         int side = 0, slot = 0;
         const Unit* other = getUnitOnTile(x * 32, y * 32, side, slot, false);
@@ -397,6 +428,7 @@ void World::findNearestPlace(Unit& u, int nearest) {
 bool World::findShortestWay(Unit& u) {
     const u16 stamp = nextSearch();
     const bool squeezes = !isModernVehicle(u);
+    const bool breaksIn = templateOf(u).primaryWeapon != -1 && groundPass(u.destX, u.destY, u);
     const auto left = [&u](int x, int y) {
         const int dx = std::abs(x - u.destX), dy = std::abs(y - u.destY);
         return 10 * std::max(dx, dy) + 4 * std::min(dx, dy);
@@ -415,8 +447,8 @@ bool World::findShortestWay(Unit& u) {
     int best = start, bestLeft = left(u.cellX, u.cellY);
     routeOpen.start(bestLeft);
     // What the parked one on a cell counts for; -1 where the ground is closed.
-    const auto enter = [&](int x, int y) {
-        if (!groundPass(x, y, u)) return -1;
+    const auto enter = [&](int x, int y) -> int {
+        if (!groundPass(x, y, u)) return breaksIn && isEnemyWall(x, y, u) ? kWall : -1;
         if (!(cells[cellIndex(x, y)].flags & cell::Units)) return 0;
         int side = 0, slot = 0;
         const Unit* other = getUnitOnTile(x * 32, y * 32, side, slot, false);
@@ -440,7 +472,7 @@ bool World::findShortestWay(Unit& u) {
             if (info.stamp != stamp)
                 info = {
                     .cost = INT32_MAX, .stamp = stamp, .enter = static_cast<i8>(enter(nx, ny)), .from = -1};
-            const int newCost = cost + info.enter + (i < 4 ? 10 : 14);
+            const int newCost = cost + (info.enter == kWall ? kBreakIn : info.enter) + (i < 4 ? 10 : 14);
             if (info.enter < 0 || info.cost <= newCost) continue;
             if (i >= 4 && !squeezes && !(groundPass(nx, y, u) && groundPass(x, ny, u))) continue;
             info.cost = newCost;
@@ -453,10 +485,7 @@ bool World::findShortestWay(Unit& u) {
     if (bestLeft != 0) { // the rest of the way is closed: the nearest cell within reach has to do
         u.destX = best % width;
         u.destY = best / width;
-        if (u.state == UnitState::Moving) {
-            u.orderCellX = u.destX;
-            u.orderCellY = u.destY;
-        }
+        if (u.state == UnitState::Moving) sendTo(u, u.destX, u.destY);
     }
     if (best == start) return false;
     auto& path = routePath;
@@ -481,6 +510,7 @@ bool World::findShortestWay(Unit& u) {
 // instead, or given up its destination.
 bool World::pressOn(Unit& u, int& x, int& y) {
     const bool turn = ((u.slot ^ ticks) & 7) == 0;
+    if (u.sentX < 0 && u.state == UnitState::Moving) sendTo(u, u.destX, u.destY);
     if (u.routeLen == 0 || turn) {
         int side = 0, slot = 0;
         const Unit* there = getUnitOnTile(u.destX * 32, u.destY * 32, side, slot, false);
@@ -504,6 +534,7 @@ bool World::pressOn(Unit& u, int& x, int& y) {
     y = u.routeY[u.routeLen - 1];
     if (apart(x, y, u.cellX, u.cellY) != 1 || !groundPass(x, y, u)) {
         u.routeLen = 0;
+        if (isEnemyWall(x, y, u)) attackBlocker(u, x, y);
         return false;
     }
     if (canUnitUseSquare(x, y, u, static_cast<int>(u.side), 0)) {
@@ -513,6 +544,8 @@ bool World::pressOn(Unit& u, int& x, int& y) {
     }
     if (alliance[u.side][cellAt(x, y)->flags & 7] != 0)
         u.heldUp = 0; // an enemy in the way is met as always
+    else if (turn && (cellAt(x, y)->flags & cell::Building))
+        askUnitsOnTileToMoveAway(&u, x, y); // nobody rests in a building
     else if (turn && !handOver(u, x, y))
         changePlaces(u, x, y);
     return false;

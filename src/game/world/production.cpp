@@ -111,7 +111,13 @@ void World::updateUnitProduction(int side, ProductionSlot& slot) {
 void World::deliverUnit(int side, ProductionSlot& slot) {
     int x = 0, y = 0, toX = 0, toY = 0;
     Building* factory = findUnitExitBuilding(slot.type, side, x, y, toX, toY, true);
-    if (!factory) return;
+    if (!factory) {
+        // Friends who rest in the door are asked to leave it.
+        if ((ticks & 15) != 0 || !findUnitExitBuilding(slot.type, side, x, y, toX, toY, false)) return;
+        const Cell* door = cellAt(x, y);
+        if (door && alliance[side][door->flags & cell::Side] == 0) askUnitsOnTileToMoveAway(nullptr, x, y);
+        return;
+    }
     const int unit = addUnit(side, slot.type, x, y, toX, toY, 0, 0);
     if (unit == -1) {
         slot.previousProgress = kProgressDone;

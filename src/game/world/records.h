@@ -189,7 +189,7 @@ struct alignas(64) Unit {
     i32 z = 0; // 16.16 pixels above ground
     i32 stepX = 0, stepY = 0;
     i32 destX = 0, destY = 0;
-    i32 orderCellX = 0, orderCellY = 0;
+    i32 orderCellX = 0, orderCellY = 0; // a guard's post, a harvester's field, the goal behind a blocker
     i32 nextSpot = 0, spot = 0;
     i32 facing = 0, turretFacing = 0, turretWanted = 0;
     u32 homeSlot = kNoSlot;                // a harvester's refinery
@@ -198,7 +198,8 @@ struct alignas(64) Unit {
     i32 routeLen = 0;
     i32 passLevel = 0; // tolerance of the next path search
     u16 pathLen = 0;
-    u16 heldUp = 0; // ticks lost on its way since its last order
+    u16 heldUp = 0;             // ticks lost on its way since its last order
+    i16 sentX = -1, sentY = -1; // where it was sent; -1 once all who were sent there rest
     i32 waitTimer = 0;
     u8 waiting = 0;
     u8 deviateLeft = 0; // 8-tick rounds; for a delivered unit the number of its delivery

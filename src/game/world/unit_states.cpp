@@ -164,7 +164,6 @@ bool World::updateUnitState(Unit& u) {
             moveUnit(u);
         } else if (!(u.state == UnitState::AttackUnit ? attackUnit(u) : attackBuilding(u))) {
             unitAdjustState(u, UnitState::Moving);
-            sendTo(u, u.destX, u.destY);
             u.resumeState = UnitState::None;
             u.targetSlot = kNoSlot;
         }
@@ -232,6 +231,7 @@ void World::freeBuilding(Side& s, Building& b) {
 
 void World::updateIdle(Unit& u) {
     const auto& t = templateOf(u);
+    forgetJourney(u);
     if (t.isInfantry) setInfantryAnim(u, 0);
     if (t.kind == kind::Carryall || t.kind == kind::Frigate) {
         const bool bringsCargo =
@@ -278,8 +278,7 @@ void World::updateMoving(Unit& u) {
     if (moveUnit(u)) return;
     const bool nothingToResume = u.resumeState == UnitState::None || u.resumeState == UnitState::Moving ||
                                  u.resumeState == UnitState::AwaitingAirlift;
-    if ((nothingToResume || u.resumeState == UnitState::Idle) && closesUp(u)) return;
-    if (makesRoom(u)) return;
+    if (closesUp(u) || makesRoom(u)) return;
     unitAdjustState(u, nothingToResume ? UnitState::Idle : u.resumeState);
 }
 
@@ -378,7 +377,7 @@ void World::updateLeavingBuilding(Unit& u) {
     if (walk) {
         if (!moveUnitSimple(u, true, true)) unitAdjustState(u, then);
     } else if (other != &u && !hostile) {
-        askUnitsOnTileToMoveAway(u, u.destX, u.destY);
+        askUnitsOnTileToMoveAway(&u, u.destX, u.destY);
     }
     if (u.stepsLeft == 0 && !unitTileOccupiedByBuilding(u)) unitAdjustState(u, then);
 }
@@ -479,8 +478,9 @@ bool World::updateDead(Unit& u) {
 void World::updateSelfdestruct(Unit& u) {
     const int side = static_cast<int>(u.side);
     if (u.stepsLeft != 0) {
-        u.destX = u.orderCellX;
-        u.destY = u.orderCellY;
+        const bool modern = isModernVehicle(u);
+        u.destX = modern ? u.cellX : u.orderCellX;
+        u.destY = modern ? u.cellY : u.orderCellY;
         moveUnit(u);
     }
     const int px = u.x >> 16;

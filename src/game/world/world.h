@@ -363,7 +363,7 @@ public:
     bool moveUnitSimple(Unit& unit, bool clearOld, bool markNew);
     bool findFreeAdjacentSquare(int x, int y, const Unit& unit, int side, int& outX, int& outY,
                                 int mode) const;
-    void askUnitsOnTileToMoveAway(const Unit& asker, int x, int y);
+    void askUnitsOnTileToMoveAway(const Unit* asker, int x, int y);
     void crushCheck(Unit& infantry);
     void crushInfantry(Unit& infantry, int crusherSide, int crusherSlot);
     void leaveSpots(const Unit& infantry);
@@ -388,6 +388,9 @@ public:
     bool groundPass(int x, int y, const Unit& unit) const;
     u16 nextSearch(); // of those that mark cells in routeCells
     void findNearestPlace(Unit& unit, int nearEnough);
+    void forgetJourney(Unit& unit);
+    bool isEnemyWall(int x, int y, const Unit& unit) const;
+    void attackBlocker(Unit& unit, int x, int y);
     bool closesUp(Unit& unit);
     bool makesRoom(Unit& unit);
     void endStep(Unit& unit);

@@ -1,0 +1,165 @@
+// Who makes way for whom, and that a unit at rest stays at rest.
+#include "game/support/flat_world.h"
+
+#include <gtest/gtest.h>
+
+using namespace testworld;
+
+namespace {
+
+constexpr int kWallHealth = 200;
+
+Data passingRules() {
+    Data rules;
+    rules.templates.building(Wall).maxHealth = kWallHealth;
+    // The doors lie inside the buildings, in the lower left and the lower right corner.
+    auto& left = rules.templates.building(Factory);
+    left.buildingClass = 8;
+    left.footprint = block(3, 3);
+    left.exitY = 2;
+    left.exitToY = 3;
+    auto& right = rules.templates.building(Barracks);
+    right.footprint = block(3, 2);
+    right.exitX = right.exitToX = 2;
+    right.exitY = 1;
+    right.exitToY = 2;
+    rules.templates.unit(Tank).builtAt = Factory;
+    rules.templates.unit(Launcher).builtAt = Barracks;
+    return rules;
+}
+
+struct Passing : testing::TestWithParam<bool> {
+    const Data rules = passingRules();
+    Game game{96, 48, 0, rules};
+    World& world = game.world;
+
+    Passing() { world.modernMovement = GetParam(); }
+    void finish(int type) {
+        world.sides[0].unitSlots[0] = {};
+        world.sides[0].unitSlots[0].type = type;
+        world.sides[0].unitSlots[0].progress = kProgressDone;
+    }
+    bool delivered() const { return world.sides[0].unitSlots[0].type == -1; }
+    std::pair<int, int> cellOfUnit(int slot) { return {game.at(0, slot).cellX, game.at(0, slot).cellY}; }
+    int away(int slot, int x, int y) {
+        return std::max(std::abs(game.at(0, slot).cellX - x), std::abs(game.at(0, slot).cellY - y));
+    }
+};
+
+} // namespace
+
+TEST_P(Passing, AFactoryNeverStopsForUnitsLeftAtItsDoor) {
+    game.building(0, Factory, 40, 20);
+    for (int made = 0; made < 150; ++made) {
+        finish(Tank);
+        game.run(100);
+        for (int wait = 0; wait < 500 && !delivered(); ++wait) game.run(1);
+        ASSERT_TRUE(delivered()) << made;
+    }
+}
+
+// One wants out of the door, the other past it.
+TEST_P(Passing, NobodyDrivesBackThroughADoorWhereSomebodyWaits) {
+    game.building(0, Barracks, 10, 7);
+    game.building(0, PowerPlant, 13, 9);
+    game.building(0, Yard, 10, 10);
+    game.unit(0, Tank, 11, 9);
+    const int before = game.unit(0, Tank, 12, 9);
+    world.orderMove(0, before, 13, 8);
+    finish(Launcher);
+    game.run(300);
+    EXPECT_TRUE(delivered());
+    EXPECT_FALSE(game.flags(12, 8) & cell::Vehicle);
+}
+
+TEST_P(Passing, ArmedUnitsFromAfarBreakIntoAWalledBase) {
+    for (int y = 15; y <= 31; ++y)
+        for (int x = 70; x <= 86; ++x)
+            if (y == 15 || y == 31 || x == 70 || x == 86) game.building(1, Wall, x, y);
+    std::vector<int> tanks;
+    for (int i = 0; i < 3; ++i) tanks.push_back(game.unit(0, Tank, 6, 22 + i));
+    for (const int tank : tanks) world.orderMove(0, tank, 78, 23);
+    game.run(3000);
+    for (const int tank : tanks) EXPECT_LE(away(tank, 78, 23), 3);
+}
+
+TEST_P(Passing, WhoWasPushedAsideDoesNotReturnToWhereItWasOnceSent) {
+    const int tank = game.unit(0, Tank, 10, 10);
+    world.orderMove(0, tank, 60, 10);
+    game.run(1500);
+    ASSERT_EQ(cellOfUnit(tank), std::pair(60, 10));
+    // A script sets it in motion by its fields.
+    Unit& u = game.at(0, tank);
+    u.state = UnitState::Moving;
+    u.destX = 20;
+    game.run(1500);
+    ASSERT_EQ(cellOfUnit(tank), std::pair(20, 10));
+    ASSERT_TRUE(world.unitAdjustState(u, UnitState::MovingAway));
+    game.run(1000);
+    EXPECT_LE(away(tank, 20, 10), 1);
+}
+
+TEST_P(Passing, RepairedUnitsStayByThePad) {
+    const int pad = game.building(0, RepairPad, 15, 20);
+    std::vector<int> tanks;
+    for (int i = 0; i < 12; ++i) tanks.push_back(game.unit(0, Tank, 20 + i % 4, 20 + i / 4));
+    for (const int tank : tanks) world.orderMove(0, tank, 60, 24);
+    game.run(1500);
+    for (const int tank : tanks) {
+        game.at(0, tank).health = 300;
+        world.orderRepairUnit(0, tank, pad);
+    }
+    world.sides[0].credits = 10000;
+    game.run(5000);
+    for (const int tank : tanks) {
+        EXPECT_EQ(game.at(0, tank).health, 400);
+        EXPECT_LE(away(tank, 16, 21), 5);
+    }
+}
+
+TEST_P(Passing, AGuardFlownElsewhereGuardsThere) {
+    game.unit(0, Carryall, 5, 5);
+    const int tank = game.unit(0, Tank, 10, 30);
+    Unit& u = game.at(0, tank);
+    ASSERT_TRUE(world.unitAdjustState(u, UnitState::Guarding));
+    game.run(200);
+    u.destX = 50;
+    Side& side = world.sides[0];
+    ASSERT_TRUE(world.addToPickupQueue(side, u, world.pickupQueuePos(side, u), 100));
+    ASSERT_TRUE(world.unitAdjustState(u, UnitState::AwaitingAirlift));
+    game.run(3000);
+    EXPECT_EQ(u.state, UnitState::Guarding);
+    EXPECT_LE(away(tank, 50, 30), 1);
+}
+
+// Taken out of danger by hand, and even by another side, it goes on where it harvested last.
+TEST_P(Passing, AHarvesterRemembersItsField) {
+    const int refinery = game.building(0, Refinery, 30, 20);
+    for (const auto& [x, y] : {std::pair(60, 20), {34, 30}})
+        for (int i = 0; i < 9; ++i) world.cellAt(x + i % 3, y + i / 3)->flags |= 2u << cell::SpiceShift;
+    const int harvester = game.unit(0, Harvester, 61, 21);
+    Unit& u = game.at(0, harvester);
+    u.homeSlot = static_cast<u32>(refinery);
+    game.run(200);
+    ASSERT_EQ(u.state, UnitState::Harvesting);
+    world.orderMove(0, harvester, 40, 24);
+    game.run(30);
+    world.orderStop(0, harvester);
+    game.run(10);
+    world.orderMove(0, harvester, 36, 26);
+    game.run(1000);
+    world.orderDockAtRefinery(0, harvester, refinery);
+    for (int tick = 0; tick < 5000 && u.state != UnitState::MovingToHarvest; ++tick) game.run(1);
+    EXPECT_GE(u.destX, 58);
+}
+
+INSTANTIATE_TEST_SUITE_P(ClassicAndModern, Passing, testing::Bool());
+
+TEST(ModernVehicles, UnderWayHaveNotStoodStill) {
+    Game game;
+    game.world.modernMovement = 1;
+    const int tank = game.unit(0, Tank, 10, 10);
+    game.world.orderMove(0, tank, 60, 12);
+    game.run(200);
+    EXPECT_LT(game.at(0, tank).stillTicks, 5);
+}
