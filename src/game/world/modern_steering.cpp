@@ -15,11 +15,12 @@ constexpr int kDx[8] = {0, 1, 0, -1, 1, 1, -1, -1};
 constexpr int kDy[8] = {-1, 0, 1, 0, -1, 1, 1, -1};
 constexpr int kSharpTurn = 10920; // about 60 degrees
 constexpr int kLongWait = 72;
-constexpr i64 kClosest = 18 * kPixel; // between the middles of two vehicles
-constexpr int kPassWait = 24;         // before two vehicles face to face take each other's cell
-constexpr int kDetour = 16;           // ticks
-constexpr i16 kReplanWait = 8;        // ticks at least between two routes to a moving target
-constexpr int kNearEnough = 8;        // of so many cells on the way, the target may be one off
+constexpr i64 kClosest = 18 * kPixel;     // between the middles of two vehicles
+constexpr i64 kClosestLong = 25 * kPixel; // if one of them has a long body
+constexpr int kPassWait = 24;             // before two vehicles face to face take each other's cell
+constexpr int kDetour = 16;               // ticks
+constexpr i16 kReplanWait = 8;            // ticks at least between two routes to a moving target
+constexpr int kNearEnough = 8;            // of so many cells on the way, the target may be one off
 
 int chebyshev(int x0, int y0, int x1, int y1) {
     return std::max(std::abs(x0 - x1), std::abs(y0 - y1));
@@ -29,6 +30,10 @@ i64 isqrt(i64 value) {
 }
 bool attacks(const Unit& u) {
     return u.state == UnitState::AttackUnit || u.state == UnitState::AttackBuilding;
+}
+
+bool isLong(const formats::UnitTemplate& t) {
+    return t.kind == kind::Harvester || t.kind == kind::Mcv;
 }
 
 // Sets the destination to where the unit should attack its target from.
@@ -419,7 +424,9 @@ void World::modernCheckLane(Unit& u, ModernDrive& d) {
             const int half = other->modernSpeed != 0 ? 20 : other->stepsLeft != 0 ? 20 : 12;
             if (forward <= 10 * kPixel || forward >= 48 * kPixel || across >= half * kPixel) continue;
             bool follows = false;
-            i64 allowed = forward <= 26 * kPixel ? 0 : isqrt((forward - 26 * kPixel) * 2 * d.brake);
+            const i64 room =
+                forward - (isLong(templateOf(u)) || isLong(templateOf(*other)) ? 31 : 26) * kPixel;
+            i64 allowed = room <= 0 ? 0 : isqrt(room * 2 * d.brake);
             if (other->modernSpeed > 0 && other->stepsLeft != 0) {
                 const i64 dot =
                     (sine * sinH(other->modernHeading) + cosine * cosH(other->modernHeading)) >> 16;
@@ -479,8 +486,8 @@ bool World::modernAdvance(Unit& u, ModernDrive& d) {
             const i64 dx = i64{px} - other.x, dy = i64{py} - other.y;
             const i64 wasX = i64{u.x} - other.x, wasY = i64{u.y} - other.y;
             const i64 away = dx * dx + dy * dy;
-            if (away >= kClosest * kClosest || away >= wasX * wasX + wasY * wasY || other.halfSteps != 0)
-                continue;
+            const i64 least = isLong(templateOf(u)) || isLong(templateOf(other)) ? kClosestLong : kClosest;
+            if (away >= least * least || away >= wasX * wasX + wasY * wasY || other.halfSteps != 0) continue;
             if (!metUnit) {
                 metUnit = true;
                 blockerX = other.cellX;

@@ -15,6 +15,7 @@ namespace vyr::game {
 namespace {
 
 constexpr int kCrossingTicks = 24; // of an exchange under the modern movement
+constexpr int kWayShift = 5;       // its direction, one of kNeighbours, lies in the top bits of modernFlags
 constexpr int kSameWayWait = 96;
 constexpr int kAside = 14 * (1 << 16);         // how far each keeps to its right meanwhile
 constexpr int kAsideAtCorner = 10 * (1 << 16); // where others may be parked on both sides
@@ -104,7 +105,11 @@ void World::startCrossing(Unit& u) {
         u.stepsLeft = 1;
         u.modernWait = 0;
         u.modernFlags &= ~(modernflag::AvoidCrowd | modernflag::PullingOver);
-        u.modernFlags |= modernflag::KeepsRight;
+        const PathPoint way{u.cellX - (u.x >> 21), u.cellY - (u.y >> 21)};
+        for (int i = 0; i < 8; ++i)
+            if (kNeighbours[i].x == way.x && kNeighbours[i].y == way.y)
+                u.modernFlags =
+                    static_cast<u8>((u.modernFlags & 0xf) | modernflag::KeepsRight | i << kWayShift);
         modernVehicleIndex[cellIndex(u.cellX, u.cellY)] = static_cast<int>(u.side << 16 | u.slot) + 1;
     } else {
         if (!templateOf(u).isInfantry) {
@@ -266,24 +271,30 @@ bool World::modernPass(Unit& u, int targetX, int targetY) {
     return partner && changePlaces(u, partner->cellX, partner->cellY);
 }
 
-// A tick of a modern vehicle's way across; halfSteps counts those that are left.
+// A tick of a modern vehicle's way across; halfSteps counts those that are left. Who meets another one moves
+// to its right first, then past it and back.
 bool World::modernCross(Unit& u) {
-    const i64 rx = i64{u.stepX} - u.x;
-    const i64 ry = i64{u.stepY} - u.y;
-    const int left = u.halfSteps--;
-    i64 x = rx / left;
-    i64 y = ry / left;
-    if (left > kCrossingTicks / 2 && (u.modernFlags & modernflag::KeepsRight)) {
-        const i64 distance = std::max<i64>(dist16(rx, ry), 1);
-        const i64 aside = asideFor(rx, ry) / (kCrossingTicks / 2);
-        x -= ry * aside / distance;
-        y += rx * aside / distance;
+    i64 x = u.stepX, y = u.stepY;
+    int left = u.halfSteps--;
+    const bool last = left == 1;
+    if ((u.modernFlags & modernflag::KeepsRight) && left > kCrossingTicks / 4) {
+        const auto [dx, dy] = kNeighbours[u.modernFlags >> kWayShift];
+        const int aside = dx && dy ? kAsideAtCorner * 7 / 10 : kAside;
+        x -= dy * aside;
+        y += dx * aside;
+        if (left > kCrossingTicks * 3 / 4) {
+            x -= i64{dx} << 21;
+            y -= i64{dy} << 21;
+            left -= kCrossingTicks * 3 / 4;
+        } else {
+            left -= kCrossingTicks / 4;
+        }
     }
-    u.x += static_cast<int>(x);
-    u.y += static_cast<int>(y);
-    if (left == 1) {
+    u.x += static_cast<int>((x - u.x) / left);
+    u.y += static_cast<int>((y - u.y) / left);
+    if (last) {
         u.modernGoalX = -1;
-        u.modernFlags &= ~modernflag::KeepsRight;
+        u.modernFlags &= (1 << kWayShift) - 1 - modernflag::KeepsRight;
     }
     return modernLeave(u, true);
 }

@@ -155,6 +155,26 @@ TEST_P(Passing, AHarvesterRemembersItsField) {
 
 INSTANTIATE_TEST_SUITE_P(ClassicAndModern, Passing, testing::Bool());
 
+TEST(ModernVehicles, TwoHarvestersNeverDriveThroughEachOther) {
+    for (const auto& [fieldX, fieldY] : {std::pair(20, 38), {30, 20}}) {
+        Game game;
+        game.world.modernMovement = 1;
+        const int refinery = game.building(0, Refinery, 30, 30);
+        for (int i = 0; i < 36; ++i)
+            game.world.cellAt(fieldX + i % 6, fieldY + i / 6)->flags |= 2u << cell::SpiceShift;
+        const int slots[]{game.unit(0, Harvester, 28, 36), game.unit(0, Harvester, 30, 36)};
+        const Unit &a = game.at(0, slots[0]), &b = game.at(0, slots[1]);
+        for (const int slot : slots) game.at(0, slot).homeSlot = static_cast<u32>(refinery);
+        i64 least = 1 << 30;
+        for (int tick = 0; tick < 8000; ++tick) {
+            game.run(1);
+            least = std::min(least, dist16(i64{a.x} - b.x, i64{a.y} - b.y) >> 16);
+        }
+        EXPECT_GE(least, 18);
+        EXPECT_GT(game.world.sides[0].spiceHarvested, 4000);
+    }
+}
+
 TEST(ModernVehicles, UnderWayHaveNotStoodStill) {
     Game game;
     game.world.modernMovement = 1;
