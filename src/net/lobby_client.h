@@ -17,7 +17,7 @@ public:
     enum Status { Joining, InLobby, Started, Refused, Failed };
 
     LobbyClient(Transport& transport, int hostPeer, const std::string& name, u64 rulesHash, u64 now,
-                u32 answerTimeoutMs);
+                u32 answerTimeoutMs = 30'000);
 
     void poll(u64 now);
     // How the player's own files for a choice of game are condensed into a number; 0: some are missing.

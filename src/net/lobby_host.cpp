@@ -9,7 +9,7 @@
 
 namespace vyr::net {
 
-static constexpr std::size_t kLinesKept = 40;
+static constexpr std::size_t kLinesKept = 40, kEventsKept = 100;
 static constexpr u64 kSilenceMs = 8000;
 
 LobbyHost::LobbyHost(Transport& transport, LobbySettings settings, LobbyPlayer hostRow, u64 rulesHash)
@@ -119,9 +119,14 @@ void LobbyHost::removeRow(int row) {
     if (const LobbyPlayer& player = state.rows[row]; player.human && player.peer >= 0) {
         sendOften(player.peer, encodeReject("the host removed you from the game"));
         removedPeers_.push_back(player.peer);
-        events.push_back(player.name + " was removed");
+        note(player.name + " was removed");
     }
     eraseRow(row);
+}
+
+void LobbyHost::note(std::string event) {
+    events.push_back(std::move(event));
+    if (events.size() > kEventsKept) events.erase(events.begin());
 }
 
 void LobbyHost::addLine(const std::string& author, const std::string& text) {
@@ -175,7 +180,7 @@ void LobbyHost::receive(int peer, Bytes datagram, u64 now) {
     }
     clients_[row].lastHeard = now;
     if (type == MsgType::Abort && !started) {
-        events.push_back(state.rows[row].name + " left");
+        note(state.rows[row].name + " left");
         eraseRow(row);
     } else if (type == MsgType::LobbyClient && started) {
         if (!clients_[row].startMessage.empty()) transport_.send(peer, clients_[row].startMessage);
@@ -209,7 +214,7 @@ void LobbyHost::hello(int peer, Bytes datagram, u64 now) {
     if (row < 0) {
         if (const std::string reason = refusal(peer, hello); !reason.empty()) {
             transport_.send(peer, encodeReject(reason));
-            events.push_back("Refused " + transport_.peerName(peer) + ": " + reason);
+            note("Refused " + transport_.peerName(peer) + ": " + reason);
             return;
         }
         LobbyPlayer player;
@@ -222,7 +227,7 @@ void LobbyHost::hello(int peer, Bytes datagram, u64 now) {
         row = 0; // behind the last human
         for (int i = 0; i < std::ssize(state.rows); ++i)
             if (state.rows[i].human) row = i + 1;
-        events.push_back(player.name + " joined from " + transport_.peerName(peer));
+        note(player.name + " joined from " + transport_.peerName(peer));
         state.rows.insert(state.rows.begin() + row, std::move(player));
         clients_.insert(clients_.begin() + row, {.peer = peer, .lastHeard = now});
         state.rows[row].colour = firstFreeColour(state, row);
@@ -287,7 +292,7 @@ void LobbyHost::upkeep(u64 now) {
     for (int row = static_cast<int>(state.rows.size()) - 1; row >= 1; --row) {
         const LobbyPlayer& player = state.rows[row];
         if (!player.human || player.peer < 0 || now - clients_[row].lastHeard <= kSilenceMs) continue;
-        events.push_back(player.name + " left (connection lost)");
+        note(player.name + " left (connection lost)");
         eraseRow(row);
     }
     for (int row = 1; row < std::ssize(state.rows); ++row) {
@@ -377,7 +382,7 @@ bool LobbyHost::start(u32 seed, u64 dataHash) {
         client.startMessage = encodeStartMsg(client.seat, startRecord_, mesh);
         transport_.send(client.peer, client.startMessage);
     }
-    events.emplace_back("Starting");
+    note("Starting");
     return true;
 }
 

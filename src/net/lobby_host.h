@@ -64,6 +64,7 @@ private:
     int rowOfPeer(int peer) const;
     int humanCount() const;
     void eraseRow(int row);
+    void note(std::string event);
     void addLine(const std::string& author, const std::string& text);
     void send(int row);
     void sendOften(int peer, const std::vector<u8>& datagram); // to one who will not be heard from again

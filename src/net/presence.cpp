@@ -75,11 +75,8 @@ void NetSession::checkSilence(u64 now) {
         else
             heard |= active(link.player);
     }
-    if (gone.empty() || state == Desynced) return;
-    if (!heard && !host && !alone()) {
-        if (state == Running) end("the connection to the other players was lost");
-        return;
-    }
+    if (gone.empty() || state != Running) return;
+    if (!heard && !host && !alone()) return end("the connection to the other players was lost");
     if (leader(now) != localPlayer) return;
     for (const int player : gone) markLeft(player, dropTick(player), NetEvent::Dropped, "connection lost");
 }

@@ -252,16 +252,17 @@ void NetSession::handleTick(LinkState& link, Bytes datagram, u64 now) {
     }
     checkResume();
 
-    for (int i = 0; i < std::ssize(players) && state != Desynced; ++i) {
-        const u32 left = packet.rows[i].reported.leftAt;
-        if (left < players[i].leftAt && i != localPlayer && believes(link, i, left, now))
-            markLeft(i, left, NetEvent::Left, "");
-    }
     for (const auto& [tick, hash] : packet.hashes) compare(link, tick, hash);
     if (packet.desyncTick != 0 && link.oddTick == 0) {
         link.oddTick = packet.desyncTick;
         link.oddDetail =
             playerName(link.player) + " reports a desync at tick " + std::to_string(packet.desyncTick);
+    }
+    for (int i = 0; i < std::ssize(players) && state != Desynced; ++i) {
+        const u32 left = packet.rows[i].reported.leftAt;
+        if (left < players[i].leftAt && i != localPlayer && believes(link, i, left, now))
+            markLeft(i, left, NetEvent::Left,
+                     i == link.player && link.oddTick != 0 ? "the simulations differ" : "");
     }
 }
 

@@ -4,6 +4,8 @@
 
 namespace vyr::net {
 
+static constexpr std::size_t kMostPeers = 1000; // strangers may not fill the memory
+
 int UdpTransport::find(const corvane::Endpoint& endpoint) const {
     const auto found = std::ranges::find(peers_, endpoint);
     return found == peers_.end() ? -1 : static_cast<int>(found - peers_.begin());
@@ -25,7 +27,7 @@ bool UdpTransport::receive(int& peer, std::vector<std::uint8_t>& datagram) {
     corvane::Endpoint from;
     while (socket_.receiveFrom(from, datagram)) {
         peer = find(from);
-        if (peer < 0 && acceptNewPeers) {
+        if (peer < 0 && acceptNewPeers && peers_.size() < kMostPeers) {
             peer = static_cast<int>(peers_.size());
             peers_.push_back(from);
         }

@@ -157,3 +157,19 @@ TEST_F(Lockstep, WhoeverLiesHarmsHimselfAlone) {
     }
     EXPECT_TRUE(peers[1].session->paused);
 }
+
+TEST_F(Lockstep, WhoseWorldDiffersFromTheOthersDropsOutAlone) {
+    begin(3);
+    network->delay = 30;
+    ASSERT_TRUE(run(130, wander));
+    peers[2].session->localOnlyOrders.push_back(
+        {.type = game::OrderType::Move, .side = 0, .slot = slots[0][3], .x = 40, .y = 40});
+    ASSERT_TRUE(run(400, wander));
+    EXPECT_EQ(peers[2].session->state, NetSession::Desynced);
+    EXPECT_EQ(peers[2].session->report.tick, 150u);
+    for (int i = 0; i < 2; ++i) {
+        EXPECT_EQ(peers[i].session->state, NetSession::Running);
+        EXPECT_TRUE(peers[i].game->world.aiActive(2));
+        EXPECT_EQ(hash(i), hash(0));
+    }
+}

@@ -1,6 +1,7 @@
 #include "platform/multiplayer/game_folders.h"
 
 #include "formats/text/text_tools.h"
+#include "game/world/world.h"
 #include "platform/base/environment.h"
 #include "platform/base/safefs.h"
 #include "platform/base/settings.h"
@@ -108,19 +109,23 @@ std::string findMpSave(std::uint64_t id) {
     return "";
 }
 
-std::string writeMpSave(const game::MpStart& start, std::span<const std::uint8_t> saveFile,
+std::string writeMpSave(const game::MpStart& start, game::SaveMeta meta, const game::World& world,
                         std::string& error) {
     const std::string folder = mpSavesDir();
     if (folder.empty()) {
         error = "no folder for save games";
         return "";
     }
+    meta.tick = world.ticks;
+    meta.savedAt = static_cast<std::uint64_t>(std::time(nullptr));
     const std::string target = (fs::path(folder) / mpSaveFileName(start)).string();
-    return writeFileAtomic(target, game::encodeMpSave(start, saveFile), error) ? target : "";
+    return writeFileAtomic(target, game::encodeMpSave(start, game::writeSharedSaveFile(meta, world)), error)
+               ? target
+               : "";
 }
 
 bool loadMpSaveWorld(game::World& world, const game::MpStart& start, const std::string& path,
-                     std::vector<std::uint8_t>& bytes, std::uint32_t& version, std::string& error) {
+                     ResumedWorld& resumed, std::string& error) {
     if (path.empty()) {
         error = "this computer does not have the saved game";
         return false;
@@ -130,8 +135,7 @@ bool loadMpSaveWorld(game::World& world, const game::MpStart& start, const std::
         std::span<const std::uint8_t> section;
         const game::SaveMeta meta = game::readSaveFile(save.save, section);
         game::resumeMpWorld(world, start, section, meta.version);
-        bytes.assign(section.begin(), section.end());
-        version = meta.version;
+        resumed = {{section.begin(), section.end()}, meta.version};
         return true;
     } catch (const std::exception& failure) {
         error = failure.what();
@@ -179,7 +183,14 @@ std::vector<ReplayEntry> listReplays() {
     return replays;
 }
 
-std::string writeReplayFile(const game::Replay& replay, std::string& error, const std::string& target) {
+std::string writeReplayFile(game::Replay replay, const game::World& world, const ResumedWorld& resumed,
+                            const std::string& title, std::string& error, const std::string& target) {
+    const std::time_t when = std::time(nullptr);
+    if (replay.endTick == world.ticks) replay.endHash = game::worldSyncHash(world);
+    replay.resumeWorld = resumed.state;
+    replay.resumeVersion = resumed.version;
+    replay.title = title;
+    replay.writtenAt = static_cast<std::uint64_t>(when);
     std::string path = target;
     if (path.empty()) {
         const std::string folder = replaysDir();
@@ -187,8 +198,6 @@ std::string writeReplayFile(const game::Replay& replay, std::string& error, cons
             error = "no folder for replays";
             return "";
         }
-        const std::time_t when =
-            replay.writtenAt ? static_cast<std::time_t>(replay.writtenAt) : std::time(nullptr);
         std::tm local{};
         localtime_r(&when, &local);
         path = (fs::path(folder) /

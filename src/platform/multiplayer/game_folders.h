@@ -30,13 +30,17 @@ std::string mpSaveFileName(const game::MpStart& start);
 MpSaveEntry readMpSave(const std::string& path);
 std::vector<MpSaveEntry> listMpSaves(); // the newest first
 std::string findMpSave(std::uint64_t id);
-// The path, or nothing with a reason.
-std::string writeMpSave(const game::MpStart& start, std::span<const std::uint8_t> saveFile,
+// The world as it is now; `start` is the record to go on with. The path, or nothing with a reason.
+std::string writeMpSave(const game::MpStart& start, game::SaveMeta meta, const game::World& world,
                         std::string& error);
-// Also hands out the world's bytes and their version, for the replay. The world of a failed load is of no
-// use.
+
+struct ResumedWorld { // as a game found it in its save, for the replay; empty: the game is a new one
+    std::vector<std::uint8_t> state;
+    std::uint32_t version = 0;
+};
+// The world of a failed load is of no use.
 bool loadMpSaveWorld(game::World& world, const game::MpStart& start, const std::string& path,
-                     std::vector<std::uint8_t>& bytes, std::uint32_t& version, std::string& error);
+                     ResumedWorld& resumed, std::string& error);
 
 // --- Replays -----------------------------------------------------------------------------------------------
 
@@ -54,8 +58,9 @@ struct ReplayEntry {
 std::string replaysDir();
 game::Replay readReplayFile(const std::string& path); // throws with a text for the player
 std::vector<ReplayEntry> listReplays();               // the newest first
-// Without a target it gets a name of its own in the folder of replays.
-std::string writeReplayFile(const game::Replay& replay, std::string& error, const std::string& target = {});
+// Of a game that stands at `world` now. Without a target it gets a name of its own in the folder of replays.
+std::string writeReplayFile(game::Replay replay, const game::World& world, const ResumedWorld& resumed,
+                            const std::string& title, std::string& error, const std::string& target = {});
 
 // --- Files received from hosts: a folder for each content
 // ---------------------------------------------------

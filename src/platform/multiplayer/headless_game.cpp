@@ -12,6 +12,7 @@
 #include "rendezvous/room_code.h"
 
 #include <SDL3/SDL_log.h>
+#include <SDL3/SDL_timer.h>
 
 #include <algorithm>
 #include <chrono>
@@ -31,11 +32,6 @@ using net::NetSession;
 
 namespace {
 
-std::uint64_t steadyMs() {
-    using namespace std::chrono;
-    return static_cast<std::uint64_t>(
-        duration_cast<milliseconds>(steady_clock::now().time_since_epoch()).count());
-}
 void rest(int ms) {
     std::this_thread::sleep_for(std::chrono::milliseconds(ms));
 }
@@ -113,18 +109,17 @@ private:
     int pauses_ = 0, takeovers_ = 0, delayChanges_ = 0, declined_ = 0;
     std::uint32_t pausedAt_ = 0, takeoverAt_ = 0, savedAt_ = 0;
     std::uint64_t saveHash_ = 0, resumeAt_ = 0, doneSince_ = 0;
-    std::vector<std::uint8_t> resumedWorld_;
-    std::uint32_t resumedVersion_ = 0;
+    ResumedWorld resumed_;
 };
 
 void HeadlessGame::connect() {
-    const std::uint64_t begun = steadyMs();
+    const std::uint64_t begun = SDL_GetTicks();
     std::string error;
     const std::string name = !options_.name.empty() ? options_.name : options_.host ? "Host" : "Joiner";
     connect_ = connectFrom(options_, settings_, dataDir_, name, begun, error);
     if (!connect_) throw Failure(error);
     for (std::size_t logged = 0; !connect_->started(); rest(5)) {
-        const std::uint64_t now = steadyMs();
+        const std::uint64_t now = SDL_GetTicks();
         connect_->poll(now);
         if (!connect_->error.empty()) throw Failure(connect_->error);
         if (connect_->online && connect_->online->state == net::InternetTransport::InRoom &&
@@ -160,12 +155,11 @@ void HeadlessGame::begin() {
         giveUp(std::format("map / data mismatch: {} or its mission file differs (host {:016x}, here {:016x})",
                            start_.mission.empty() ? start_.map : start_.mission, start_.dataHash, hash));
     data_->start.mp = start_;
-    net_ = connect_->takeGame(steadyMs());
+    net_ = connect_->takeGame(SDL_GetTicks());
     session_ = net_->session.get();
     world_ = makeMpWorld(*data_, start_);
     if (std::string error;
-        start_.savedGame != 0 &&
-        !loadMpSaveWorld(*world_, start_, connect_->resumePath, resumedWorld_, resumedVersion_, error))
+        start_.savedGame != 0 && !loadMpSaveWorld(*world_, start_, connect_->resumePath, resumed_, error))
         throw Failure("cannot load the saved game: " + error);
 
     player_ = session_->localPlayer;
@@ -180,8 +174,8 @@ void HeadlessGame::begin() {
 
 int HeadlessGame::play() {
     std::uint32_t lastTick = 0;
-    for (std::uint64_t lastProgress = steadyMs();;) {
-        const std::uint64_t now = steadyMs();
+    for (std::uint64_t lastProgress = SDL_GetTicks();;) {
+        const std::uint64_t now = SDL_GetTicks();
         session_->poll(now);
         if (options_.mpLeave > 0 && world_->ticks >= static_cast<std::uint32_t>(options_.mpLeave) &&
             session_->state == NetSession::Running)
@@ -301,26 +295,20 @@ void HeadlessGame::handle(const NetEvent& event, std::uint64_t now) {
 
 void HeadlessGame::save(const NetEvent& event) {
     game::SaveMeta meta = saveMetaOf(gameStartOf(start_), side_);
-    meta.savedAt = static_cast<std::uint64_t>(std::time(nullptr));
-    meta.tick = world_->ticks;
     meta.title = "Multiplayer - " + (start_.mission.empty() ? start_.map : start_.mission);
-    const game::MpStart resumed = session_->resumeStart();
-    const std::vector<std::uint8_t> file = game::writeSharedSaveFile(meta, *world_);
-    std::span<const std::uint8_t> section;
-    game::readSaveFile(file, section);
-    savedAt_ = world_->ticks;
-    saveHash_ = game::mpSaveContentHash(resumed, section);
     std::string error;
-    const std::string path = writeMpSave(resumed, file, error);
+    const std::string path = writeMpSave(session_->resumeStart(), meta, *world_, error);
+    savedAt_ = world_->ticks;
+    if (!path.empty()) saveHash_ = readMpSave(path).id;
     SDL_Log("mp: saved after tick %u (asked by %s): %s", savedAt_, session_->playerName(event.player).c_str(),
             path.empty() ? error.c_str() : path.c_str());
     session_->savePending = false;
 }
 
 int HeadlessGame::leave() {
-    for (session_->leave(steadyMs()); !session_->leaveDone(steadyMs()); rest(5)) {
-        session_->poll(steadyMs());
-        session_->flush(steadyMs());
+    for (session_->leave(SDL_GetTicks()); !session_->leaveDone(SDL_GetTicks()); rest(5)) {
+        session_->poll(SDL_GetTicks());
+        session_->flush(SDL_GetTicks());
     }
     const std::string replay = writeReplay();
     result(std::format("status=left player={} side={} ticks={} hash={:016x} replay=\"{}\"", player_, side_,
@@ -332,23 +320,19 @@ int HeadlessGame::desync() {
     const std::string report = writeDesyncReport(session_->report, reportDir_);
     result(std::format("status=desync tick={} stopped={} detail=\"{}\" report=\"{}\"", session_->report.tick,
                        world_->ticks, oneLine(session_->report.detail), report));
-    for (const std::uint64_t until = steadyMs() + 1500; steadyMs() < until; rest(10)) { // the others learn it
-        session_->poll(steadyMs());
-        session_->flush(steadyMs());
+    for (const std::uint64_t until = SDL_GetTicks() + 1500; SDL_GetTicks() < until;
+         rest(10)) { // the others learn it
+        session_->poll(SDL_GetTicks());
+        session_->flush(SDL_GetTicks());
     }
     return 2;
 }
 
 std::string HeadlessGame::writeReplay() {
     if (options_.mpReplay.empty() && !std::getenv("VYR_MP_REPLAY_DIR")) return "";
-    game::Replay replay = session_->replay();
-    if (replay.endTick == world_->ticks) replay.endHash = worldHash();
-    replay.resumeWorld = resumedWorld_;
-    replay.resumeVersion = resumedVersion_;
-    replay.title = gameStartOf(start_).title;
-    replay.writtenAt = static_cast<std::uint64_t>(std::time(nullptr));
     std::string error;
-    const std::string path = writeReplayFile(replay, error, options_.mpReplay);
+    const std::string path = writeReplayFile(session_->replay(), *world_, resumed_, gameStartOf(start_).title,
+                                             error, options_.mpReplay);
     if (path.empty()) SDL_Log("mp: replay not written: %s", error.c_str());
     return path;
 }

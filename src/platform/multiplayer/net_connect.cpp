@@ -7,6 +7,8 @@
 #include "platform/multiplayer/start_records.h"
 #include "render/text/translate.h"
 
+#include <SDL3/SDL_timer.h>
+
 #include <algorithm>
 #include <chrono>
 #include <ctime>
@@ -20,14 +22,6 @@ using render::trf;
 
 namespace {
 
-constexpr std::uint32_t kAnswerMs = 30'000;
-
-std::uint64_t steadyMs() {
-    using namespace std::chrono;
-    return static_cast<std::uint64_t>(
-        duration_cast<milliseconds>(steady_clock::now().time_since_epoch()).count());
-}
-
 const std::string& chosenGame(const net::LobbySettings& settings) {
     return settings.mode == net::LobbyMode::CoopMission ? settings.mission : settings.map;
 }
@@ -37,10 +31,10 @@ const std::string& chosenGame(const net::LobbySettings& settings) {
 NetGame::~NetGame() {
     if (!session || session->state == net::NetSession::Leaving || session->state == net::NetSession::Finished)
         return;
-    for (session->leave(steadyMs()); !session->leaveDone(steadyMs());
+    for (session->leave(SDL_GetTicks()); !session->leaveDone(SDL_GetTicks());
          std::this_thread::sleep_for(std::chrono::milliseconds(10))) {
-        session->poll(steadyMs());
-        session->flush(steadyMs());
+        session->poll(SDL_GetTicks());
+        session->flush(SDL_GetTicks());
     }
 }
 
@@ -84,7 +78,7 @@ std::unique_ptr<NetConnect> NetConnect::join(const std::string& address, const s
     std::unique_ptr<NetConnect> made(new NetConnect);
     made->hostPeer_ = peer;
     made->targetText = transport->peerName(peer);
-    made->lobbyClient = std::make_unique<net::LobbyClient>(*transport, peer, name, rulesHash, now, kAnswerMs);
+    made->lobbyClient = std::make_unique<net::LobbyClient>(*transport, peer, name, rulesHash, now);
     made->lobbyClient->meshResolver = [udp = transport.get(),
                                        hostIp = made->targetText.substr(0, made->targetText.rfind(':'))](
                                           const std::string& other) { return meshPeer(*udp, hostIp, other); };
@@ -195,7 +189,8 @@ game::MpStart NetConnect::start() const {
 bool NetConnect::hostStart(const std::string& dataDir, std::uint32_t seed) {
     if (!lobbyHost || lobbyHost->started) return false;
     if (seed == 0)
-        seed = static_cast<std::uint32_t>(std::time(nullptr)) ^ static_cast<std::uint32_t>(steadyMs()) << 8;
+        seed = static_cast<std::uint32_t>(std::time(nullptr)) ^ static_cast<std::uint32_t>(SDL_GetTicks())
+                                                                    << 8;
     return lobbyHost->start(seed, mpDataHash(dataDir, net::startFromLobby(lobby(), 1)));
 }
 

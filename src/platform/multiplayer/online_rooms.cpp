@@ -14,8 +14,6 @@ using net::InternetTransport;
 using render::tr;
 using render::trf;
 
-static constexpr std::uint32_t kAnswerMs = 30'000;
-
 std::string trRegion(const net::OnlineRegion& region) {
     return tr(net::regionLabel(region).c_str());
 }
@@ -70,7 +68,7 @@ std::unique_ptr<NetConnect> NetConnect::joinOnline(const std::string& server, co
     made->online = transport.get();
     made->hostPeer_ = 0;
     made->targetText = "room " + corvane::displayRoomCode(transport->region, transport->roomCode);
-    made->lobbyClient = std::make_unique<net::LobbyClient>(*transport, 0, name, rulesHash, now, kAnswerMs);
+    made->lobbyClient = std::make_unique<net::LobbyClient>(*transport, 0, name, rulesHash, now);
     made->lobbyClient->meshResolver = transport->meshResolver();
     made->transport_ = std::move(transport);
     return made;

@@ -50,8 +50,7 @@ std::unique_ptr<game::World> Session::makeWorld() {
         auto made = makeMpWorld(*data, *start);
         std::string error;
         if (netPlay_ && start->savedGame != 0 &&
-            !loadMpSaveWorld(*made, *start, data->start.mpSave, netPlay_->resumedWorld,
-                             netPlay_->resumedVersion, error))
+            !loadMpSaveWorld(*made, *start, data->start.mpSave, netPlay_->resumed, error))
             throw std::runtime_error(error);
         return made;
     }

@@ -104,7 +104,7 @@ void Session::render(Ui& ui) {
                     });
             drawCheatPlacement(ui);
             drawSelectionBox();
-            if (netPlay_) netPlay_->drawMarkers(ui);
+            if (netPlay_ && !originalLook() && !classicPeek()) netPlay_->drawMarkers(ui);
         }
         if (!paused && !tacticalPause) {
             flickerOwed_ = std::min(flickerOwed_ + static_cast<double>(seconds), 8 * kFlickerStep);

@@ -223,25 +223,22 @@ void NetPlay::drawMarkers(Ui& ui) {
     const render::DrawStateGuard state(game_.renderer_);
     SDL_SetRenderDrawBlendMode(game_.renderer_, SDL_BLENDMODE_BLEND);
     const std::uint64_t now = SDL_GetTicks();
-    const float zoom = game_.camera.zoom;
+    const float zoom = game_.in3d() ? 1 : game_.camera.zoom;
     const float b = std::max(1.0f, Ui::bodyScaleFor(game_.outputWidth, game_.outputHeight));
     const auto colour = [&](int player, float alpha) {
         const Colour c = playerColour(player, alpha);
         SDL_SetRenderDrawColor(game_.renderer_, render::redOf(c), render::greenOf(c), render::blueOf(c),
                                static_cast<Uint8>(c >> 24));
     };
-    const auto onScreen = [&](float worldX, float worldY) {
-        SDL_FPoint at{};
-        game_.worldToScreen(worldX, worldY, at.x, at.y);
-        return at;
-    };
 
     std::vector<SDL_FPoint> named;
     for (const Marker& marker : markers_) {
         const game::Unit* unit = game_.world->unit(marker.side, marker.unit);
-        if (!unit) continue;
-        const auto [x, y] =
-            onScreen(static_cast<float>(unit->x) / 65536, static_cast<float>(unit->y) / 65536);
+        float x = 0, y = 0;
+        if (!unit || marker.until <= now ||
+            !game_.worldToScreen(static_cast<float>(unit->x) / 65536, static_cast<float>(unit->y) / 65536, x,
+                                 y))
+            continue;
         const float alpha = std::min(1.0f, static_cast<float>(marker.until - now) / 400) * 0.9f;
         colour(marker.player, alpha);
         for (const float half : {13 * zoom, 13 * zoom + 1}) // two pixels thick
@@ -260,7 +257,8 @@ void NetPlay::drawMarkers(Ui& ui) {
     }
 
     for (const Ping& ping : pings_) {
-        const auto [x, y] = onScreen(ping.x, ping.y);
+        float x = 0, y = 0;
+        if (!game_.worldToScreen(ping.x, ping.y, x, y)) continue;
         const float age = static_cast<float>(now - ping.at) / 1000, fade = std::clamp(4 - age, 0.0f, 1.0f),
                     size = std::max(0.6f, zoom);
         for (const float offset : {0.0f, 0.33f, 0.66f}) {

@@ -1,8 +1,7 @@
 #include "platform/session/net_play.h"
 
-#include "game/saves/world_state.h"
-#include "platform/multiplayer/game_folders.h"
 #include "platform/multiplayer/net_connect.h"
+#include "platform/multiplayer/net_text.h"
 #include "platform/session/session.h"
 #include "render/text/translate.h"
 
@@ -10,7 +9,6 @@
 #include <SDL3/SDL_timer.h>
 
 #include <algorithm>
-#include <ctime>
 #include <filesystem>
 
 namespace vyr::platform {
@@ -162,7 +160,7 @@ std::string NetPlay::leaverText(const NetEvent& event) const {
     const game::MpStart& start = session_.start;
     std::string text = trf(event.kind == NetEvent::Left ? "%s left the game" : "%s was disconnected",
                            session_.playerName(event.player).c_str());
-    if (!event.text.empty()) text += " (" + event.text + ")";
+    if (!event.text.empty()) text += " (" + trNet(event.text) + ")";
     const int side = start.sideOf(event.player);
     bool partner = false;
     for (int i = 0; i < start.humanCount(); ++i)
@@ -178,7 +176,7 @@ std::string NetPlay::leaverText(const NetEvent& event) const {
 
 void NetPlay::stopped(const NetEvent& event) {
     if (event.kind == NetEvent::Ended) {
-        stopText_ = trf("Game over: %s", event.text.c_str());
+        stopText_ = trf("Game over: %s", trNet(event.text).c_str());
         SDL_Log("Multiplayer: %s", event.text.c_str());
         return;
     }
@@ -194,14 +192,11 @@ void NetPlay::stopped(const NetEvent& event) {
 void NetPlay::save(int asker) {
     game::SaveMeta meta = saveMetaOf(game_.data->start, game_.side);
     meta.title = std::string(tr("Multiplayer")) + " - " + game_.title();
-    meta.savedAt = static_cast<std::uint64_t>(std::time(nullptr));
     meta.cameraX = game_.camera.x;
     meta.cameraY = game_.camera.y;
     meta.zoom = game_.camera.zoom / game_.density;
-    meta.tick = game_.world->ticks;
     std::string error;
-    const std::string path =
-        writeMpSave(session_.resumeStart(), game::writeSharedSaveFile(meta, *game_.world), error);
+    const std::string path = writeMpSave(session_.resumeStart(), meta, *game_.world, error);
     session_.savePending = false;
     if (path.empty()) {
         notify(trf("The game could not be saved: %s", error.c_str()), 8);
@@ -273,14 +268,8 @@ void NetPlay::updateEndFilm() {
 
 void NetPlay::writeReplay() {
     if (!game_.world || !game_.config_.interactive || game_.world->ticks <= session_.start.startTick) return;
-    game::Replay replay = session_.replay();
-    if (replay.endTick == game_.world->ticks) replay.endHash = game::worldSyncHash(*game_.world);
-    replay.resumeWorld = resumedWorld;
-    replay.resumeVersion = resumedVersion;
-    replay.title = game_.title();
-    replay.writtenAt = static_cast<std::uint64_t>(std::time(nullptr));
     std::string error;
-    const std::string path = writeReplayFile(replay, error);
+    const std::string path = writeReplayFile(session_.replay(), *game_.world, resumed, game_.title(), error);
     SDL_Log("Multiplayer: replay %s", path.empty() ? ("not written: " + error).c_str() : path.c_str());
 }
 

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "net/session.h"
+#include "platform/multiplayer/game_folders.h"
 #include "platform/ui/ui.h"
 
 #include <SDL3/SDL_events.h>
@@ -27,8 +28,7 @@ public:
     void update(double seconds); // once a frame, also under the menu
     bool pausedHard() const;     // no orders until the game goes on
     void togglePause();
-    std::vector<std::uint8_t> resumedWorld; // of a game that goes on from a save
-    std::uint32_t resumedVersion = 0;
+    ResumedWorld resumed;
 
     // --- net_input.cpp -------------------------------------------------------------------------------------
     // Both return true when the event was theirs. The overlay's comes before everything else, also before the

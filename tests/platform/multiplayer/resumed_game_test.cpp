@@ -1,9 +1,9 @@
 // A saved game of several players is taken up again in a lobby that was opened for another one.
 #include "game/saves/save_file.h"
+#include "platform/data/save_slots.h"
 #include "platform/multiplayer/game_folders.h"
 #include "platform/multiplayer/net_connect.h"
 #include "platform/multiplayer/start_records.h"
-#include "platform/session/save_slots.h"
 #include "support/port.h"
 #include "support/temp_dir.h"
 
@@ -26,8 +26,7 @@ TEST(ResumedGame, AllWhoPlayedItFindASeat) {
     const auto world = makeMpWorld(data, played);
     played.startTick = 1;
     std::string error;
-    const std::string save =
-        writeMpSave(played, game::writeSharedSaveFile(saveMetaOf(start, 0), *world), error);
+    const std::string save = writeMpSave(played, saveMetaOf(start, 0), *world, error);
     ASSERT_NE(save, "") << error;
 
     const std::uint16_t port = test::ownPort();
