@@ -286,30 +286,18 @@ void Session::drawBattlefield2d(float seconds, render::VehicleMotion* vehicles) 
 }
 
 void Session::configureMap(float seconds, bool lit, render::VehicleMotion* vehicles) {
-    static const bool hazeOff = std::getenv("VYR_HAZE_OFF"), driftOff = std::getenv("VYR_SAND_DRIFT_OFF"),
-                      fadeOff = std::getenv("VYR_SHROUD_FADE_OFF");
-    const bool modern = !originalLook();
     map_->renderTick = world->ticks + ticksOwed_;
     map_->frameSeconds = seconds;
     map_->vehicleMotion = vehicles;
-    map_->dustHaze = modern && settings_.dustHaze && !hazeOff;
-    map_->sandDrift = modern && settings_.sandDrift && !driftOff;
-    map_->shroudFade = modern && settings_.shroud == 1 && !fadeOff;
     if (render::Effects* effects = map_->effects()) {
         effects->level = settings_.effectsIntensity;
         effects->density = settings_.msaa == 2 ? 0.7f : settings_.msaa > 1 || settings_.hdr ? 1 : 0.45f;
         effects->startDust = vehicles != nullptr;
-        effects->hulksOn = settings_.vehicleWrecks;
+        effects->hulksOn = map_->wrecks;
         if (!effects->hulksOn) effects->hulks.clear();
         effects->anchors = map_->anchors;
     }
     map_->orderFeedback = &feedback_;
-    static const std::string numbers = environment("VYR_GROUP_NUMBERS");
-    map_->groupNumberMode = !modern                 ? 0
-                            : numbers.empty()       ? settings_.groupNumbers
-                            : numbers == "off"      ? 0
-                            : numbers == "selected" ? 1
-                                                    : 2;
     map_->infantryScale = infantryScaleDrawn();
     map_->badgeFont = skin_->font(true);
     map_->controlGroups = &groups;

@@ -1,5 +1,6 @@
 // The player changes graphics settings while the game runs: what draws it follows them. Everything compares
 // what it was built for with what the settings ask for, and does nothing when they agree.
+#include "platform/session/battlefield_look.h"
 #include "platform/session/session.h"
 #include "render/battlefield/haze_noise.h"
 #include "render3d/core/gpu.h"
@@ -30,7 +31,6 @@ void Session::changeLook() {
     sprites_->setHq(hq);
     atlas_ = std::make_unique<render::TileAtlas>(renderer_, data->tiles, hq);
     map_->atlas = atlas_.get();
-    map_->originalLook = !hq;
     map_->resetEffects();
     input.mode = PointerMode::None;
     input.placing = -1;
@@ -53,11 +53,8 @@ void Session::changeLook() {
 void Session::syncVisuals() {
     const bool modern = !originalLook();
     map_->setModernEffects(modern && settings_.effects == 1);
-    map_->softShroudOn = modern && settings_.shroud == 1;
-    map_->sandstormHaze = modern && settings_.shroudLook == 1;
+    followSettings(*map_, settings_);
     if (map_->sandstormHaze) render::hazeNoisePrewarm();
-    map_->stormLightning = settings_.stormLightning;
-    map_->healthBarMode = settings_.healthBars;
     syncArt();
     syncUiArt();
     syncTerrain();

@@ -446,19 +446,18 @@ void Session::drawBattlefield3d(float seconds, render::VehicleMotion* vehicles,
     const render::DropInSource* dropIn = view.models() ? state.models.get() : nullptr;
     if (lamps_) lamps_->dropIn = dropIn;
     const bool lit = prepareLighting(area);
-    static const bool gradeOff = std::getenv("VYR_GRADE_OFF") != nullptr;
-    if (lit && richGround() && settings_.naturalGrade && !gradeOff) render::calmDayCast(light_);
+    if (lit && map_->naturalGrade) render::calmDayCast(light_);
     updateWildlife(area, seconds);
     configureMap(seconds, lit, vehicles);
     static const bool noWrecks = !environment("VYR_WRECKS_OFF").empty();
-    const bool wrecks = settings_.reimagined && settings_.vehicleWrecks && !noWrecks && view.models();
+    const bool wrecks = map_->reimagined && map_->wrecks && !noWrecks && view.models();
     render::Effects* effects = map_->effects();
     if (effects) {
         const render::FrameProbe::Scope scope("fxUpdate3d");
         if (view.models()) effects->anchors = state.renderer.get();
         effects->dropInSource = dropIn;
         effects->trueHeights = true;
-        effects->cinematicFeed = settings_.reimagined;
+        effects->cinematicFeed = map_->reimagined;
         effects->hulksOn = false;
         effects->hulks.clear();
         const render::Camera wide{focus.x - w, focus.y - h, camera.zoom / 2};
@@ -466,46 +465,16 @@ void Session::drawBattlefield3d(float seconds, render::VehicleMotion* vehicles,
         playDropInSounds();
     }
 
-    render3d::Options3D options;
-    options.shroud = map_->shroudOn;
-    options.shroudFade = map_->shroudFade;
-    options.viewerSide = side;
-    options.healthBars = settings_.healthBars;
-    options.groupNumbers = map_->groupNumberMode;
-    options.hudFont = skin_->font(true);
-    options.groups = &groups;
-    options.infantryScale = infantryScaleDrawn();
-    options.originalInfantry = settings_.infantry3d == 1 && settings_.models3d == 0;
-    options.snapCamera = std::exchange(state.jump, false);
-    options.shadows = settings_.shadows3d;
-    options.ambientOcclusion = settings_.ambientOcclusion;
-    options.groundDetail = settings_.groundDetail;
-    options.designed = settings_.terrain3d >= 1;
-    options.faithful = settings_.terrain3d == 2;
-    options.realisticGrade = settings_.naturalGrade;
-    options.photoGround = settings_.photoTerrain;
-    options.surround = settings_.mapSurroundings;
-    options.surroundFull = settings_.mapSurroundingsFull;
-    options.reimagined = settings_.reimagined;
-    options.dustHaze = settings_.dustHaze;
-    options.aerialHaze = settings_.aerialHaze;
-    options.sandDrift = settings_.sandDrift;
-    options.sandstorm = map_->sandstormHaze;
-    options.stormLightning = map_->stormLightning;
+    render3d::Options3D options{*map_};
     options.wrecks = wrecks;
+    options.snapCamera = std::exchange(state.jump, false);
     options.effects = effects;
-    options.particles3d = settings_.reimagined;
-    options.groundDust = settings_.groundDust;
-    options.vehicles = vehicles;
-    options.anchors = map_->anchors;
-    options.wildlife = map_->wildlife;
-    options.sceneLight = map_->sceneLight;
-    options.lamps = map_->sceneLights;
-    const bool soft = settings_.reimagined && settings_.aerialHaze && settings_.deviceProfile != "lite";
-    if (soft && !bloom_) bloom_ = std::make_unique<render::Bloom>(renderer_); // by day, too
-    options.bloom = lit || soft ? bloom_.get() : nullptr;
-    options.hdr = hdrIfOn();
-    if (!options.hdr && richGround() && settings_.naturalGrade) {
+    if (options.aerialHaze && settings_.deviceProfile != "lite") { // bright light spreads by day, too
+        if (!bloom_) bloom_ = std::make_unique<render::Bloom>(renderer_);
+        options.bloom = bloom_.get();
+    }
+    options.hdr = hdrIfOn(); // whether or not there is light
+    if (options.naturalGrade && !options.hdr) {
         if (!hdr_) hdr_ = std::make_unique<render::Hdr>(renderer_);
         if (hdr_->available()) options.grading = hdr_.get();
     }

@@ -97,8 +97,6 @@ Session::Session(SDL_Renderer* sdlRenderer, std::unique_ptr<GameData> gameData, 
     vehicles_ = std::make_unique<render::VehicleMotion>(data->templates);
     map_->viewerSide = side;
     map_->shroudOn = !config_.reveal;
-    map_->originalLook = originalLook();
-    map_->healthBarMode = settings_.healthBars;
     choosePuff(feedback_, data->templates);
 
     artChoice_ = hq ? "upscaled" : "";

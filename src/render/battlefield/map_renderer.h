@@ -7,6 +7,7 @@
 #pragma once
 
 #include "game/world/side.h"
+#include "render/battlefield/battlefield_look.h"
 #include "render/battlefield/camera.h"
 #include "render/battlefield/scene_light.h"
 #include "render/drawing.h"
@@ -38,28 +39,21 @@ class World;
 
 namespace vyr::render {
 
-class Bloom;
-class ControlGroups;
-class Hdr;
 class MuzzleTips;
 class OrderFeedback;
-class SceneLights;
 class ShroudHaze2D;
 class SoftShroud;
 class StormGusts;
 class StormLightning;
 class TerrainLayer;
 class TileAtlas;
-class TtfFont;
-class VehicleMotion;
-class Wildlife;
 class WildlifeSprites;
 class WindLayer;
 
 // The row of the house colours in which a side's sprites are drawn.
 int colourSlotOf(const game::World& world, int side);
 
-class MapRenderer {
+class MapRenderer : public BattlefieldLook {
 public:
     enum class Blend : std::uint8_t {
         Normal,   // shadow, then picture
@@ -82,36 +76,15 @@ public:
 
     // ---------------------------------------------------------------- What the running game sets
 
+    // Beside the members of BattlefieldLook:
     bool showMarkers = false; // the map's markers
-    bool shroudOn = true;     // the shroud is drawn and hides what is under it
-    bool softShroudOn = false;
-    bool shroudFade = false;    // newly seen ground fades in (soft shroud)
-    bool sandstormHaze = false; // the soft shroud looks like a sandstorm
-    bool stormLightning = true;
-    bool originalLook = false;
-    bool dustHaze = false;
-    bool sandDrift = false;
-    int viewerSide = 0;
-    int healthBarMode = 3;   // 0 selected, 1 and damaged buildings, 2 and damaged units, 3 all
-    int groupNumberMode = 0; // 0 none, 1 selected units, 2 all units
-    float infantryScale = 1;
-    float frameSeconds = 0; // since the frame before
-    double renderTick = -1; // the tick this frame shows, with its fraction; -1: the world's own
+    float frameSeconds = 0;   // since the frame before
+    double renderTick = -1;   // the tick this frame shows, with its fraction; -1: the world's own
     std::array<float, 3> ambientTint{1, 1, 1};
     std::array<float, 3> sunDir{-0.45f, 0.75f, -0.48f};
     float sunAzimuth = 135; // degrees
-
     TerrainLayer* terrainLayer = nullptr;
-    const SceneLight* sceneLight = nullptr;
-    SceneLights* sceneLights = nullptr;
-    Bloom* bloom = nullptr;
-    Hdr* hdr = nullptr;
-    const VehicleMotion* vehicleMotion = nullptr;
-    const EffectAnchors* anchors = nullptr;
     const OrderFeedback* orderFeedback = nullptr;
-    const ControlGroups* controlGroups = nullptr;
-    const Wildlife* wildlife = nullptr;
-    TtfFont* badgeFont = nullptr;
     TileAtlas* atlas; // set again whenever it is rebuilt
 
     // ---------------------------------------------------------------- map_renderer.cpp

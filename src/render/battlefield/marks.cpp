@@ -26,8 +26,6 @@ constexpr int kPrimaryMark = 18;
 constexpr int kAirliftMark = 112;
 
 constexpr std::array<int, 6> kBoxHeight = {19, 24, 32, 64, 96, 32};
-constexpr std::uint32_t kNoGroundMark =
-    game::unit::Carried | game::unit::LaunchDelay | game::unit::UnderVehicle;
 
 void fill(SDL_Renderer* renderer, const SDL_FRect& rect, Colour colour) {
     SDL_SetRenderDrawColor(renderer, redOf(colour), greenOf(colour), blueOf(colour), alphaOf(colour));
@@ -38,7 +36,37 @@ Colour healthColour(float fraction) {
     return fraction > 0.5f ? rgba(40, 220, 60) : fraction > 0.25f ? rgba(240, 200, 40) : rgba(230, 40, 30);
 }
 
+bool unmarked(const game::Unit& unit) {
+    constexpr std::uint32_t kNotThere =
+        game::unit::Carried | game::unit::LaunchDelay | game::unit::UnderVehicle;
+    return (unit.flags & kNotThere) || unit.state == game::UnitState::Dead;
+}
+
 } // namespace
+
+bool showsHealth(const BattlefieldLook& look, const game::Building& building,
+                 const formats::BuildingTemplate& rules) {
+    constexpr std::uint32_t kNoPicture = 0x100000;
+    if (building.state == game::UnitState::Dead || (building.flags & kNoPicture) ||
+        rules.buildingClass == game::buildingclass::Concrete || rules.maxHealth == 0)
+        return false;
+    return building.selected || look.healthBarMode >= 3 ||
+           (look.healthBarMode >= 1 && healthShare(building.health, rules.maxHealth) < 1);
+}
+
+bool showsHealth(const BattlefieldLook& look, const game::Unit& unit, const formats::UnitTemplate& rules) {
+    const bool own = static_cast<int>(unit.side) == look.viewerSide;
+    if (unmarked(unit) || ((unit.flags & game::unit::Cloaked) && !own) || rules.maxHealth == 0) return false;
+    return unit.selected || look.healthBarMode >= 3 ||
+           (look.healthBarMode == 2 && unit.health < static_cast<std::int64_t>(rules.maxHealth));
+}
+
+int shownGroup(const BattlefieldLook& look, const game::Unit& unit) {
+    const bool wanted = look.groupNumberMode == 2 || (look.groupNumberMode == 1 && unit.selected);
+    if (!wanted || static_cast<int>(unit.side) != look.viewerSide || unmarked(unit)) return 0;
+    const int group = look.controlGroups ? look.controlGroups->groupOf(unit) : unit.group;
+    return group >= 1 && group <= 10 ? group : 0;
+}
 
 float markScale(float zoom) {
     const float root = std::sqrt(zoom);
@@ -235,13 +263,9 @@ void MapRenderer::drawPipRow(float x, float y, float w, float h, int filled, int
 
 void MapRenderer::drawBuildingMarks(const game::World& world, const game::Building& building,
                                     const Camera& camera) {
-    constexpr std::uint32_t kNoPicture = 0x100000;
     const formats::BuildingTemplate& rules = templates_.building(building.type);
-    if (building.state == game::UnitState::Dead || (building.flags & kNoPicture) ||
-        rules.buildingClass == game::buildingclass::Concrete || rules.maxHealth == 0)
-        return;
+    if (!showsHealth(*this, building, rules)) return;
     const float fraction = healthShare(building.health, rules.maxHealth);
-    if (!building.selected && healthBarMode < 3 && (healthBarMode < 1 || fraction >= 1)) return;
 
     const float zoom = camera.zoom, scale = markScale(zoom);
     const CellBox box = cellBox(rules.placementMask ? rules.placementMask : rules.footprint);
@@ -301,32 +325,23 @@ void MapRenderer::drawHealthBars(const game::World& world, const Camera& camera)
     const DrawStateGuard guard(renderer_);
     SDL_SetRenderDrawBlendMode(renderer_, SDL_BLENDMODE_BLEND);
     for (const game::Side& side : world.sides) {
-        const bool own = side.index == viewerSide;
         for (const game::Building& building : liveBuildings(side))
             if (nearView(building, camera)) drawBuildingMarks(world, building, camera);
 
-        if (own && groupNumberMode > 0 && badgeFont) {
-            for (const game::Unit& unit : liveUnits(side)) {
-                if ((unit.flags & kNoGroundMark) || unit.state == game::UnitState::Dead ||
-                    (!unit.selected && groupNumberMode != 2) || !nearView(unit, camera))
-                    continue;
-                const UnitMark mark = unitMark(unit, unit.selected ? 0 : unit.z, camera);
-                drawGroupBadge(renderer_, badgeFont, groupOf(unit),
-                               mark.x - mark.half - std::round(2 * scale),
-                               mark.y - mark.half - above + std::round(1.5f * scale), scale);
-            }
-        }
-        if (healthBarMode < 2) continue;
         for (const game::Unit& unit : liveUnits(side)) {
-            const std::uint32_t maxHealth = templates_.unit(unit.type).maxHealth;
-            if (unit.selected || (unit.flags & kNoGroundMark) || unit.state == game::UnitState::Dead ||
-                ((unit.flags & game::unit::Cloaked) && !own) || maxHealth == 0 ||
-                (healthBarMode == 2 && unit.health >= static_cast<std::int64_t>(maxHealth)) ||
-                !nearView(unit, camera))
-                continue;
+            const int group = shownGroup(*this, unit);
+            if (group == 0 || !nearView(unit, camera)) continue;
+            const UnitMark mark = unitMark(unit, unit.selected ? 0 : unit.z, camera);
+            drawGroupBadge(renderer_, badgeFont, group, mark.x - mark.half - std::round(2 * scale),
+                           mark.y - mark.half - above + std::round(1.5f * scale), scale);
+        }
+        for (const game::Unit& unit : liveUnits(side)) {
+            const formats::UnitTemplate& rules = templates_.unit(unit.type);
+            // A selected unit has its bar already, in its frame.
+            if (unit.selected || !showsHealth(*this, unit, rules) || !nearView(unit, camera)) continue;
             const UnitMark mark = unitMark(unit, unit.z, camera);
             drawHealthBar(renderer_, mark.x - mark.half, mark.y - mark.half - above, 2 * mark.half, barHeight,
-                          healthShare(unit.health, maxHealth));
+                          healthShare(unit.health, rules.maxHealth));
         }
     }
 }

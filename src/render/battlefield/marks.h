@@ -7,16 +7,25 @@
 
 namespace vyr::formats {
 struct BuildingTemplate;
+struct UnitTemplate;
 } // namespace vyr::formats
 
 namespace vyr::game {
 struct Building;
+struct Unit;
 class World;
 } // namespace vyr::game
 
 namespace vyr::render {
 
 class TtfFont;
+struct BattlefieldLook;
+
+// Who is marked. Whether he is in view is the caller's to know.
+bool showsHealth(const BattlefieldLook& look, const game::Building& building,
+                 const formats::BuildingTemplate& rules);
+bool showsHealth(const BattlefieldLook& look, const game::Unit& unit, const formats::UnitTemplate& rules);
+int shownGroup(const BattlefieldLook& look, const game::Unit& unit); // 0: no number
 
 // Marks grow more slowly than the picture.
 float markScale(float zoom);

@@ -53,7 +53,7 @@ Float4 driftMode() {
 void Renderer3D::updateLight(const Options3D& options) {
     lights_ = {};
     sun_ = view.terrain.sun;
-    if (options.shroud && !view.surround.empty()) {
+    if (options.shroudOn && !view.surround.empty()) {
         static const bool always = isOne("VYR_SURROUND_FULL");
         const bool full = options.surroundFull || always;
         lights_.edge = {full ? 2.0f : 1.0f, 0.5f, full ? 0.22f : 1.0f, 0.3f};
@@ -73,8 +73,6 @@ void Renderer3D::updateLight(const Options3D& options) {
 }
 
 void Renderer3D::updateAir(const game::World& world, float dt, const Options3D& options) {
-    static const bool hazeOff = isSet("VYR_HAZE_OFF"), aerialOff = isSet("VYR_AERIAL_OFF"),
-                      driftOff = isSet("VYR_SAND_DRIFT_OFF");
     const render::SceneLight* light = litBy(options);
     const float night = light ? std::clamp(1.5f * light->night, 0.0f, 1.0f) : 0,
                 distance = view.camera.distance;
@@ -88,7 +86,7 @@ void Renderer3D::updateAir(const game::World& world, float dt, const Options3D& 
         air_.bloomThreshold = options.sceneLight->bloomThreshold;
     }
 
-    if (options.reimagined && options.aerialHaze && !aerialOff) { // what is far away turns pale
+    if (options.aerialHaze) { // what is far away turns pale
         air_.fogStart = 0.8f * distance;
         air_.fogEnd = 2 * distance;
         air_.fogCut = 0.5f + 0.275f * night;
@@ -98,11 +96,11 @@ void Renderer3D::updateAir(const game::World& world, float dt, const Options3D& 
         air_.bloom = std::max(air_.bloom, 0.24f * (1 - night));
         air_.bloomThreshold = std::min(air_.bloomThreshold, 1 - 0.2f * (1 - night));
     }
-    if (options.reimagined && options.dustHaze && !hazeOff)
+    if (options.reimagined && options.dustHaze)
         air_.haze = {kWindX, kWindZ, static_cast<float>(std::fmod(world.ticks / 20.0 * 15, 1e6)),
                      1 - 0.5f * night};
     driftClock_ = std::fmod(driftClock_ + static_cast<double>(dt), 3600.0);
-    if (richGround && options.sandDrift && !driftOff && !timing_.leavesOut(FrameTiming::SandDrift)) {
+    if (richGround && options.sandDrift && !timing_.leavesOut(FrameTiming::SandDrift)) {
         air_.drift = {kWindX, kWindZ, static_cast<float>(driftClock_), 1 - 0.45f * night};
         const Rgb sand = designed_->reimaginedSand(groundOcclusion_);
         for (std::size_t i = 0; i < 3; ++i)

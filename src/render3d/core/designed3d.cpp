@@ -54,7 +54,7 @@ DesignedTerrain::Frame Renderer3D::groundFrame(const game::World& world, const O
     frame.fogEnd = air_.fogEnd;
     frame.mapSize = {32 * static_cast<float>(view.terrain.mapWidth),
                      32 * static_cast<float>(view.terrain.mapHeight)};
-    frame.shroudOn = options.shroud;
+    frame.shroudOn = options.shroudOn;
     frame.shroudTex = shroudTexture_;
     frame.clampSampler = linear_.get();
     frame.lightViewProj = lightVP_;

@@ -37,7 +37,7 @@ void Renderer3D::render(const game::World& world, const CameraPose& pose, int wi
                                                   : SDL_SCALEMODE_NEAREST);
     timing_.nextFrame();
     view.world = &world;
-    view.shroudShown = options.shroud;
+    view.shroudShown = options.shroudOn;
     view.viewerSide = options.viewerSide;
     view.infantryScale = options.infantryScale;
 
@@ -121,9 +121,8 @@ void Renderer3D::updateGround(const game::World& world, const Options3D& options
     const auto raiseCeiling = [&] {
         for (const TerrainVertex& vertex : terrain.vertices) maxHeight_ = std::max(maxHeight_, vertex.pos.y);
     };
-    static const bool gradeOff = isSet("VYR_GRADE_OFF");
     const GroundLook wanted = wantedGround(options);
-    groundOcclusion_ = wanted.reimagined && options.realisticGrade && !gradeOff;
+    groundOcclusion_ = wanted.reimagined && options.naturalGrade;
     const bool occlusionChanged = wanted.designed && designed_->setGroundOcclusion(groundOcclusion_);
     if (terrainWorld_ != &world || !view.built || terrain.mapWidth != world.width ||
         terrain.mapHeight != world.height || ground_ != wanted ||
@@ -197,7 +196,7 @@ void Renderer3D::updateCamera(const CameraPose& pose, int width, int height, flo
 
 void Renderer3D::syncShroud(const game::World& world, float dt, const Options3D& options) {
     shroudTexture_ = nullptr;
-    if (options.shroud) {
+    if (options.shroudOn) {
         const FrameProbe::Scope scope("3dShroud");
         softShroud_->pendingSeconds += dt;
         softShroud_->animate = options.shroudFade;

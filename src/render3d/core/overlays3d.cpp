@@ -15,7 +15,6 @@ namespace vyr::render3d {
 namespace {
 
 constexpr int kPrimaryMark = 18; // sprite frame
-constexpr std::uint32_t kNoMark = game::unit::Carried | game::unit::LaunchDelay | game::unit::UnderVehicle;
 
 class Marks {
 public:
@@ -24,11 +23,7 @@ public:
 
     void building(const game::World& world, const game::Building& building) {
         const formats::BuildingTemplate& rules = view_.templates.building(static_cast<int>(building.type));
-        const float health = render::healthShare(building.health, rules.maxHealth);
-        if (building.state == game::UnitState::Dead || (building.flags & 0x100000) || rules.maxHealth == 0 ||
-            rules.buildingClass == game::buildingclass::Concrete || view_.buildingHidden(building) ||
-            (!building.selected && options_.healthBars < 3 && (options_.healthBars < 1 || health >= 1)))
-            return;
+        if (!render::showsHealth(options_, building, rules) || view_.buildingHidden(building)) return;
         const View3D::Footprint place = view_.footprint(building);
         const float top = view_.highestUnder(place);
         Vec3 anchor{place.centreX(), top + 4, place.y};
@@ -53,7 +48,7 @@ public:
         measure(anchor);
         const float half = std::max((place.width() / 2 - 3) * pixels_, 10.0f);
         const float barTop = y - 4 * scale_ - (model >= 0 ? thick_ : 0);
-        bar(x, barTop, half, health);
+        bar(x, barTop, half, render::healthShare(building.health, rules.maxHealth));
         if (!building.selected || static_cast<int>(building.side) != options_.viewerSide) return;
         if (const int pips = render::spicePips(rules))
             if (const int filled = render::filledPips(world, building, pips); filled >= 0)
@@ -73,13 +68,9 @@ public:
     void unit(const game::Unit& unit) {
         const formats::UnitTemplate& rules = view_.templates.unit(static_cast<int>(unit.type));
         const bool own = static_cast<int>(unit.side) == options_.viewerSide;
-        const int group = options_.groups ? options_.groups->groupOf(unit) : unit.group;
-        const bool badge = own && options_.hudFont && group >= 1 && group <= 10 &&
-                           (options_.groupNumbers == 2 || (options_.groupNumbers == 1 && unit.selected));
-        const bool damaged = unit.health < static_cast<std::int64_t>(rules.maxHealth);
-        const bool bars = unit.selected || options_.healthBars == 3 || (options_.healthBars == 2 && damaged);
-        if ((unit.flags & kNoMark) || unit.state == game::UnitState::Dead || (!badge && !bars) ||
-            rules.maxHealth == 0 || ((unit.flags & game::unit::Cloaked) && !own) ||
+        const int group = render::shownGroup(options_, unit);
+        const bool bars = render::showsHealth(options_, unit, rules);
+        if ((group == 0 && !bars) || rules.maxHealth == 0 ||
             view_.pointHidden(static_cast<float>(unit.x >> 16), static_cast<float>(unit.y >> 16)))
             return;
         const float size = rules.isInfantry ? view_.infantryScale : 1,
@@ -94,8 +85,8 @@ public:
             rise = std::max(rise, 2 * scale_ + y - topY);
         const float half = wide * pixels_;
         if (bars) bar(x, y - rise - 3 * scale_, half, render::healthShare(unit.health, rules.maxHealth));
-        if (badge)
-            render::drawGroupBadge(renderer_, options_.hudFont, group,
+        if (group != 0)
+            render::drawGroupBadge(renderer_, options_.badgeFont, group,
                                    std::round(x - half) - std::round(2 * scale_),
                                    std::round(y - rise - 3 * scale_) + std::round(1.5f * scale_), scale_);
         if (unit.selected && own && rules.kind == game::kind::Harvester)

@@ -15,7 +15,7 @@ using render::FrameProbe;
 
 // Makes it when it is needed first; a device that cannot draw it is not asked again.
 bool Renderer3D::wantsParticles(const Options3D& options) {
-    if (!options.particles3d || !options.effects) return false;
+    if (!options.reimagined || !options.effects) return false;
     if (!particles_ && !particlesFailed_) {
         particles_ = CinematicFx::create(device_, sceneFormat_, depthFormat_, samples_);
         particlesFailed_ = !particles_;

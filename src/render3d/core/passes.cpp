@@ -93,7 +93,7 @@ bool Renderer3D::viewDepthPass(SDL_GPUCommandBuffer* commands, SDL_GPUTexture* d
     SDL_PushGPUVertexUniformData(commands, 0, &camera.viewProj, sizeof camera.viewProj);
     bindVertices(pass, terrainVertices_, terrainIndices_);
     drawRange(pass, terrainRange());
-    if (surroundSeen_ && options.sandstorm && options.shroud) {
+    if (surroundSeen_ && options.sandstormHaze && options.shroudOn) {
         bindVertices(pass, surroundVertices_, surroundIndices_);
         drawRange(pass, surroundRange());
     }
@@ -188,7 +188,7 @@ void Renderer3D::drawTerrain(const Pass& pass, const Options3D& options) {
                      {air_.fogColor[0], air_.fogColor[1], air_.fogColor[2], 1},
                      {camera.eye.x, camera.eye.y, camera.eye.z, air_.fogStart},
                      {air_.fogEnd, 32 * static_cast<float>(view.terrain.mapWidth),
-                      32 * static_cast<float>(view.terrain.mapHeight), options.shroud ? 1.0f : 0},
+                      32 * static_cast<float>(view.terrain.mapHeight), options.shroudOn ? 1.0f : 0},
                      lightVP_,
                      shadow_};
     static_assert(sizeof uniforms == 160);
@@ -234,7 +234,8 @@ void Renderer3D::drawCards(const Pass& pass, const Options3D& options) {
                                                                    : 1;
             struct {
                 Float4 mode, fogColor, shadow;
-            } const fragment{{mode, options.shroud ? 1.0f : 0, 32 * static_cast<float>(view.terrain.mapWidth),
+            } const fragment{{mode, options.shroudOn ? 1.0f : 0,
+                              32 * static_cast<float>(view.terrain.mapWidth),
                               32 * static_cast<float>(view.terrain.mapHeight)},
                              {air_.fogColor[0], air_.fogColor[1], air_.fogColor[2], 1},
                              {shadow_[0], shadow_[1], inShadow, shadow_[3]}};

@@ -153,8 +153,8 @@ void Renderer3D::buildPointLights(const Options3D& options, SDL_GPUCommandBuffer
         }
     }
     std::vector<render::Lamp> merged;
-    if (options.lamps) {
-        const std::vector<render::Lamp>* lamps = &options.lamps->lights;
+    if (options.sceneLights) {
+        const std::vector<render::Lamp>* lamps = &options.sceneLights->lights;
         if (lamps->size() + candidates.size() > 2 * mostLights()) lamps = &(merged = mergeBeams(*lamps));
         for (const render::Lamp& lamp : *lamps) {
             const float ahead = lamp.shape == 1 ? lamp.reach / 2 : 0;

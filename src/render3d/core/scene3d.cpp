@@ -40,7 +40,7 @@ void Scene3D::collect(const game::World& world, const Options3D& options, const 
     yawStep_ = static_cast<int>(std::lround(view_.camera.yaw / (2 * std::numbers::pi_v<float>)*32)) & 31;
     view_.softShroud = &shroud;
     view_.flyersBeyond =
-        options.shroud && options.sandstorm && !view_.surround.empty() && !isSet("VYR_SANDSTORM_OFF");
+        options.shroudOn && options.sandstormHaze && !view_.surround.empty() && !isSet("VYR_SANDSTORM_OFF");
     ghosts.update(world, dt,
                   view_.flyersBeyond ? [&](float x, float y) { return view_.flyerSeen(x, y); }
                                      : FlyerGhosts::Fade());
@@ -51,7 +51,7 @@ void Scene3D::collect(const game::World& world, const Options3D& options, const 
     addCraters(world);
     contacts_.fill({});
     if (effects_) addTrackMarks(pictures.tracks);
-    if (options.faithful && options.reimagined && options.realisticGrade)
+    if (options.faithful && options.reimagined && options.naturalGrade)
         addContactShadows(world, pictures.disc);
     for (const game::Side& side : world.sides)
         for (const game::Building& building : liveBuildings(side))
@@ -89,11 +89,11 @@ void Scene3D::collect(const game::World& world, const Options3D& options, const 
     addBullets(world);
 
     if (effects_) addEffects(*effects_);
-    if (options.lamps) {
-        addFlares(*options.lamps);
+    if (options.sceneLights) {
+        addFlares(*options.sceneLights);
         const float night = options.sceneLight ? options.sceneLight->night : 0;
         if (const float strength = smoothstep(clamp01((night - 0.25f) / 0.65f)); strength > 0)
-            addBeams(*options.lamps, strength, world.ticks / 20.0);
+            addBeams(*options.sceneLights, strength, world.ticks / 20.0);
     }
     addModelGlows(world);
     addRepairSigns(world);

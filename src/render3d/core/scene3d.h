@@ -23,6 +23,7 @@
 #include <vector>
 
 namespace vyr::render {
+class SoftShroud;
 class TileAtlas;
 } // namespace vyr::render
 

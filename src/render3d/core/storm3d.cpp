@@ -68,7 +68,7 @@ void Renderer3D::prepareStorm(SDL_GPUCommandBuffer* commands, const ModelFrame& 
                               const Options3D& options) {
     static const bool frozen = isOne("VYR_STORM_FREEZE");
     stormDepth_ = stormFullDepth_ = nullptr;
-    if (!options.sandstorm || !options.shroud || shroudTexture_ == clear_.get() || !terrainVertices_ ||
+    if (!options.sandstormHaze || !options.shroudOn || shroudTexture_ == clear_.get() || !terrainVertices_ ||
         !terrainIndices_ || isSet("VYR_SANDSTORM_OFF") || timing_.leavesOut(FrameTiming::Sandstorm))
         return;
     if (stormClock_ < 0) stormClock_ = render::hazeClockStart();

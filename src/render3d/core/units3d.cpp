@@ -51,7 +51,7 @@ void Scene3D::addUnit(const game::World& world, const game::Unit& unit) {
     float x = static_cast<float>(unit.x) / 65536, y = static_cast<float>(unit.y) / 65536,
           lift = wholeHeight(unit);
     SDL_FPoint turretKick{0, 0};
-    if (const auto* pose = options_->vehicles ? options_->vehicles->pose(side, slot) : nullptr) {
+    if (const auto* pose = options_->vehicleMotion ? options_->vehicleMotion->pose(side, slot) : nullptr) {
         x -= pose->bodyKick * pose->kickX;
         y -= pose->bodyKick * pose->kickY;
         lift += pose->bounce;

@@ -44,7 +44,7 @@ struct Battlefield {
                 {.templates = &data.templates, .terrainSpeeds = &data.speeds, .warheads = &data.armour},
                 setup};
     }
-    Options3D options{.shroud = false, .healthBars = 0};
+    Options3D options{{.healthBarMode = 0, .shroudOn = false}};
     const game::Building& addYard() {
         int type = 0;
         while (data.templates.building(type).buildingClass != game::buildingclass::ConstructionYard) ++type;
@@ -211,7 +211,7 @@ TEST(ModelRenderer, BuildingsAreStillFoundAfterMoreModelsWereRead) {
 TEST(ModelRenderer, AnAircraftThatLeavesTheMapFadesAway) {
     Battlefield field;
     ASSERT_TRUE(field.renderer);
-    field.options.shroud = field.options.sandstorm = field.options.surround = true;
+    field.options.shroudOn = field.options.sandstormHaze = field.options.surround = true;
     field.options.designed = field.options.faithful = field.options.reimagined = true;
     for (game::Cell& cell : field.world.cells) cell.shroudByte = 0;
     game::Side& side = field.world.sides[0];
