@@ -218,6 +218,12 @@ void App::windowEvent(const SDL_Event& event) {
     }
 }
 
+// A touch screen, not a trackpad.
+static bool onScreen(const SDL_TouchFingerEvent& finger) {
+    const SDL_TouchDeviceType device = SDL_GetTouchDeviceType(finger.touchID);
+    return device != SDL_TOUCH_DEVICE_INDIRECT_ABSOLUTE && device != SDL_TOUCH_DEVICE_INDIRECT_RELATIVE;
+}
+
 void App::inputEvent(SDL_Event& event) {
     const bool press = event.type == SDL_EVENT_MOUSE_BUTTON_DOWN;
     if (movies->playing()) {
@@ -236,7 +242,7 @@ void App::inputEvent(SDL_Event& event) {
     }
 
     if (isFinger(event)) {
-        if (SDL_GetTouchDeviceType(event.tfinger.touchID) == SDL_TOUCH_DEVICE_DIRECT) {
+        if (onScreen(event.tfinger)) {
             mouseInUse = false;
             if (gameActive()) {
                 touch->handleEvent(event, *runningGame, *ui, window);
@@ -358,7 +364,7 @@ void App::gameFrame() {
             const FrameProbe::Scope scope("render");
             runningGame->render(*ui);
         }
-        if (touchActive && (touch->visible || runningGame->phoneLayout)) touch->draw(*runningGame, *ui);
+        if (touchActive && (touch->fingersSeen || runningGame->phoneLayout)) touch->draw(*runningGame, *ui);
         ui->endFrame();
     } catch (const std::exception& error) {
         gameStopped(error.what());

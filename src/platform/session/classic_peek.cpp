@@ -28,13 +28,17 @@ bool Session::classicPeek() const {
 
 // False: the key is still free.
 bool Session::classicPeekKey(const SDL_KeyboardEvent& event) {
+    return event.repeat ? !originalLook() && settings_.classicView != kOff : classicPeekPress(event.down);
+}
+
+bool Session::classicPeekPress(bool down) {
     const bool off = originalLook() || settings_.classicView == kOff;
     if (off) return std::exchange(peek_.held, false);
-    if (!event.down)
+    if (!down)
         peek_.held = false;
-    else if (!event.repeat && settings_.classicView == kToggle)
+    else if (settings_.classicView == kToggle)
         peek_.toggled = !peek_.toggled;
-    else if (!event.repeat)
+    else
         peek_.held = true;
     return true;
 }

@@ -2,6 +2,7 @@
 #include "platform/base/output_size.h"
 #include "platform/session/net_play.h"
 #include "platform/session/session.h"
+#include "render/hud/phone_hud.h"
 
 #include <SDL3/SDL_keyboard.h>
 #include <SDL3/SDL_log.h>
@@ -13,6 +14,7 @@
 #include <cmath>
 #include <cstdio>
 #include <cstdlib>
+#include <sstream>
 
 namespace vyr::platform {
 
@@ -115,6 +117,7 @@ void Session::mousePress(const SDL_MouseButtonEvent& event) {
         input.mode = PointerMode::None;
         return;
     }
+    if (!classicOn()) phone.lastTouchNs = SDL_GetTicksNS();
     if (!classicOn() && panelPress(event)) return;
     if (worksOnBuildings && left && input.placing < 0) return pointerModeClick(event.x, event.y);
     if ((input.mode == PointerMode::AirStrike || input.mode == PointerMode::Weapon) && onField) {
@@ -143,12 +146,14 @@ void Session::mousePress(const SDL_MouseButtonEvent& event) {
 // The panels beside and over the battlefield; false: the press goes on to it.
 bool Session::panelPress(const SDL_MouseButtonEvent& event) {
     float worldX = 0, worldY = 0;
-    if (const auto command = panel_->mouseDown(event.x, event.y, event.button, *world, side);
-        command != render::CommandPanel::Command::None)
+    if (phoneLayout && phoneMouseDown(event.x, event.y, event.button)) return true;
+    const auto command = phoneLayout ? render::CommandPanel::Command::None
+                                     : panel_->mouseDown(event.x, event.y, event.button, *world, side);
+    if (command != render::CommandPanel::Command::None)
         panelCommand(command);
     else if (minimapPoint(event.x, event.y, worldX, worldY))
         minimapPress(worldX, worldY, event.button);
-    else if (sidebar_->contains(event.x, event.y))
+    else if (sidebarLive(event.x, event.y))
         sidebarAction(sidebar_->click(event.x, event.y, event.button, *world, side));
     else
         return overUi(event.x, event.y);
@@ -188,7 +193,7 @@ void Session::mouseRelease(const SDL_MouseButtonEvent& event) {
 
 void Session::mouseWheel(const SDL_MouseWheelEvent& event) {
     const float x = event.mouse_x, y = event.mouse_y;
-    if (sidebar_->contains(x, y)) return sidebar_->scroll(x, y, event.y);
+    if (sidebarLive(x, y)) return sidebar_->scroll(x, y, event.y);
     if (overUi(x, y)) return;
     const bool trackpad = isTrackpad(event);
     if (trackpad && !input.rightHeld) {
@@ -238,8 +243,14 @@ void Session::panelCommand(render::CommandPanel::Command command) {
     }
 }
 
+// In the phone layout the build list is in the drawer.
+bool Session::sidebarLive(float screenX, float screenY) const {
+    return (!phoneLayout || phoneHud_->inDrawer(screenX, screenY)) && sidebar_->contains(screenX, screenY);
+}
+
 void Session::sidebarAction(const render::Sidebar::Click& click) {
     using enum render::Sidebar::Action;
+    makeRoomFor(click.action);
     constexpr int kAirStrike = 9; // kind of unit
     switch (click.action) {
     case None: break;
@@ -289,8 +300,11 @@ void Session::unitIconClick(int type, bool right) {
     saveQuickBuild();
 }
 
-// How often the player built what: "type:count" pairs.
+// Pinned types, and how often the player built what: "type:count" pairs.
 void Session::loadQuickBuild() {
+    std::istringstream pins(settings_.quickBuildPins);
+    for (std::string pin; std::getline(pins, pin, ',');)
+        if (!pin.empty()) quickPins.push_back(std::atoi(pin.c_str()));
     const char* at = settings_.quickBuildCounts.c_str();
     for (int type = 0, count = 0, length = 0; std::sscanf(at, "%d:%d%n", &type, &count, &length) == 2;
          at += *at == ',') {
@@ -304,6 +318,9 @@ void Session::saveQuickBuild() {
     for (const auto& [type, count] : quickCounts_)
         text += (text.empty() ? "" : ",") + std::to_string(type) + ":" + std::to_string(count);
     settings_.quickBuildCounts = text;
+    settings_.quickBuildPins.clear();
+    for (const int pin : quickPins)
+        settings_.quickBuildPins += (settings_.quickBuildPins.empty() ? "" : ",") + std::to_string(pin);
 }
 
 } // namespace vyr::platform

@@ -1,6 +1,7 @@
 // What lies over the battlefield: messages, the end of the game, the panels and their tooltips.
 #include "platform/session/session.h"
 #include "render/frame_probe.h"
+#include "render/hud/phone_hud.h"
 #include "render/text/translate.h"
 
 #include <algorithm>
@@ -18,9 +19,13 @@ constexpr int kRadarFadeFrames = 64;
 } // namespace
 
 void Session::drawMessages() {
-    float y = skin_->px(22) + skin_->px(8);
+    float x = 12 * density, y = skin_->px(22) + skin_->px(8);
+    if (phoneLayout) {
+        x = (minimapRect.w > 0 ? minimapRect.x + minimapRect.w : phone.safeRect.x) + 8 * density;
+        y = phoneHud_->bar.y + phoneHud_->bar.h + 6 * density;
+    }
     for (const MessageLine& line : messages) {
-        text_->draw(line.text, 12 * density, y, rgba(240, 225, 190), density, true);
+        text_->draw(line.text, x, y, rgba(240, 225, 190), density, true);
         y += static_cast<float>(text_->lineHeight() + 3) * density;
     }
 }
@@ -47,6 +52,13 @@ void Session::drawHud(Ui&) {
     const render::FrameProbe::Scope scope("hud");
     skin_->setHouse(ownSide().house);
     render::setUiLanguage(settings_.textLanguage());
+    if (phoneLayout) {
+        renderPhoneUi();
+        if (tacticalPause && !paused)
+            drawTacticalPauseMark(phone.safeRect.x + phone.safeRect.w / 2,
+                                  phoneHud_->bar.y + phoneHud_->bar.h + 8 * density, skin_->textScale);
+        return;
+    }
     const bool special = sidebar_->tab == Sidebar::Tab::Special;
     panel_->upgradePulse = upgradePulse();
     panel_->drawBlock(*world, side, static_cast<int>(input.mode),

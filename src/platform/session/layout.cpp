@@ -1,6 +1,7 @@
 // How the render output is shared between the battlefield and the panels on its right.
 #include "platform/base/output_size.h"
 #include "platform/session/session.h"
+#include "render/hud/phone_hud.h"
 
 #include <SDL3/SDL_video.h>
 
@@ -44,6 +45,8 @@ void Session::layout() {
     }
     density = d;
 
+    phoneLayout = !classicOn() && world && settings_.touchLayout == 1;
+    if (phoneLayout) return layoutPhone();
     const auto points = [&](float pixels) { return std::max(static_cast<int>(std::lround(pixels / d)), 1); };
     skin_->setScale(d * Settings::uiScaleFor(settings_.uiScale,
                                              render::UiSkin::scaleFor(points(w), points(h)), points(w)));
@@ -53,18 +56,27 @@ void Session::layout() {
     fieldWidth = std::max(outputWidth - column, kNarrowest);
     fieldHeight = outputHeight;
 
+    setPanelOpacity();
+    viewWidth = skin_->panelAlpha < 1 ? outputWidth : fieldWidth;
+    panel_->layout(static_cast<float>(fieldWidth), outputWidth, outputHeight);
+    minimapRect = panel_->radarRect();
+}
+
+void Session::setPanelOpacity() {
     const float opacity = settings_.panelTransparency == 2   ? 0.4f
                           : settings_.panelTransparency == 1 ? 0.65f
                                                              : 1;
     skin_->panelAlpha = opacity;
     skin_->wellAlpha = std::min(opacity + 0.05f, 1.0f);
-    viewWidth = opacity < 1 ? outputWidth : fieldWidth;
-    panel_->layout(static_cast<float>(fieldWidth), outputWidth, outputHeight);
-    minimapRect = panel_->radarRect();
 }
 
 bool Session::overUi(float screenX, float screenY) const {
     if (classicOn()) return false;
+    if (phoneLayout) {
+        const SDL_FPoint at{screenX, screenY};
+        return phoneHud_->contains(screenX, screenY) || phoneHud_->inDrawer(screenX, screenY) ||
+               (minimapRect.w > 0 && SDL_PointInRectFloat(&at, &minimapRect));
+    }
     return panel_->contains(screenX, screenY) || sidebar_->contains(screenX, screenY) ||
            screenX >= static_cast<float>(fieldWidth);
 }

@@ -50,7 +50,10 @@ void Session::drawLiveAdjust(Ui& ui) {
     const float k = Ui::bodyScaleFor(outputWidth, outputHeight), rowHeight = 34 * k, gap = 8 * k,
                 pad = 10 * k;
     const int sliders = render3d::gpuHdrOk() ? 4 : 0, choices = look_ == Settings::k3dLook ? 2 : 1;
-    const auto areaW = static_cast<float>(std::max(fieldWidth, 64));
+    const SDL_FRect area = phoneLayout ? phone.safeRect
+                                       : SDL_FRect{0, 0, static_cast<float>(std::max(fieldWidth, 64)),
+                                                   static_cast<float>(outputHeight)};
+    const float areaW = area.w;
     const float room = areaW - 2 * pad - 16 * k;
     const auto total = [&](int a, int b) {
         return static_cast<float>(a) * 400 * k + static_cast<float>(b) * 230 * k;
@@ -72,7 +75,7 @@ void Session::drawLiveAdjust(Ui& ui) {
 
     const auto count = static_cast<float>(lines.size());
     const float height = count * rowHeight + (count - 1) * gap + 2 * pad;
-    const SDL_FRect panel{std::round(8 * k), std::round(static_cast<float>(outputHeight) - height - 8 * k),
+    const SDL_FRect panel{std::round(area.x + 8 * k), std::round(area.y + area.h - height - 8 * k),
                           std::round(areaW - 16 * k), std::round(height)};
     ui.panel(panel, render::rgba(30, 20, 13, 214));
     std::vector<SDL_FRect> cells;

@@ -10,6 +10,7 @@
 #include "platform/multiplayer/net_connect.h"
 #include "platform/session/net_play.h"
 #include "render/hud/classic_sidebar.h"
+#include "render/hud/phone_hud.h"
 #include "render3d/core/renderer3d.h"
 #include "render3d/models/renderer/model_renderer.h"
 #include "render3d/terrain/terrain_baker.h"
@@ -109,10 +110,12 @@ Session::Session(SDL_Renderer* sdlRenderer, std::unique_ptr<GameData> gameData, 
     skin_ = std::make_unique<render::UiSkin>(renderer_, text_.get(), data->houseColours);
     panel_ = std::make_unique<render::CommandPanel>(*skin_);
     sidebar_ = std::make_unique<render::Sidebar>(*skin_, *icons_, &data->text);
+    phoneHud_ = std::make_unique<render::PhoneHud>(*skin_, *icons_, quickCounts_);
     uiSprites_ = std::make_unique<render::SpriteCache>(renderer_, data->uiSprites, data->houseColours);
     makeClassicSidebar();
     if (!originalLook() && settings_.classicView != 0 && !config_.previewFlag) ensureClassicPeek();
     loadQuickBuild();
+    phone.lastTouchNs = SDL_GetTicksNS();
 
     camera.zoom = startZoom();
     if (camera.zoom != config_.zoom)

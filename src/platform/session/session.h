@@ -48,6 +48,7 @@
 
 namespace vyr::render {
 class ClassicSidebar;
+class PhoneHud;
 struct ClassicAction;
 } // namespace vyr::render
 
@@ -100,6 +101,33 @@ public:
     void layout();
     bool overUi(float screenX, float screenY) const; // a panel lies there
     bool onBattlefield(float screenX, float screenY) const;
+
+    // ---------------------------------------------------------------- touch.cpp: for the touch controls
+
+    enum class TouchZone { Battlefield, Radar, Interface, PhoneElement };
+    enum class TouchCommand { Stop, Deploy, Guard, Back, Deselect, TacticalPause };
+    TouchZone touchZone(float x, float y) const;
+    SDL_FRect touchBattlefield() const;
+    bool toBattlefield(float& x, float& y) const;
+    bool touchPlacing() const;
+    void touchPan(float dx, float dy);
+    void touchPanEnd(bool release); // `release`: the view may coast on
+    void touchZoom(float factor, float x, float y);
+    void touchRotate(float angle);
+    bool touchTapNothing(float x, float y);
+    void touchCommand(TouchCommand command);
+    void touchActivity();
+    bool touchGroupUsed(int group) const;
+    int touchQuickType(float x, float y) const; // -1: no unit's icon
+    bool touchQuickPinned(int type) const;
+    void touchTogglePin(int type);
+    bool touchSwipe(float x0, float y0, float dx, float dy);
+
+    // ---------------------------------------------------------------- phone.cpp
+
+    float phoneIconPx() const;
+    float phoneAlpha() const;
+    render::UiSkin* phoneSkin() const; // null outside the phone layout
 
     // ---------------------------------------------------------------- update.cpp
 
@@ -258,6 +286,7 @@ public:
     // ---------------------------------------------------------------- classic_peek.cpp
 
     bool classicPeek() const; // the battlefield shows as the older game drew it
+    bool classicPeekPress(bool down); // false: there is no such view
 
     // ---------------------------------------------------------------- cheats.cpp
 
@@ -285,7 +314,17 @@ public:
     Leave leave = Leave::Stay;
     int slotToLoad = -1;
     bool paused = false;
-    bool phoneLayout = false;
+    bool phoneLayout = false; // decided by layout()
+    struct Phone {
+        bool hudCollapsed = false, drawerOpen = false;
+        bool reopenDrawer = false;              // once the building has its place
+        int minimapMode = 0;                    // 0 normal, 1 large, 2 hidden
+        bool hudIdle = false, hudAwake = false; // faded, or never
+        SDL_FRect safeRect{};
+        std::uint64_t lastTouchNs = 0; // or press
+        bool pinsChanged = false;
+    } phone;
+    std::vector<int> quickPins; // unit types that stand first among the phone's icons
     bool endMoviePlays = false; // of a network game, which goes on under it
     std::string notice;         // taken and emptied, like the next
     std::string musicRequest;
@@ -408,9 +447,21 @@ private:
     void panelCommand(render::CommandPanel::Command command);
     void sidebarAction(const render::Sidebar::Click& click);
     void unitIconClick(int type, bool right);
+    bool sidebarLive(float screenX, float screenY) const;
     void loadQuickBuild();
     void saveQuickBuild();
     void togglePointerMode(PointerMode mode);
+
+    // phone.cpp
+    SDL_FRect findSafeRect() const;
+    void layoutPhone();
+    bool phoneMouseDown(float x, float y, int button);
+    void phoneWeapon(int type);
+    void makeRoomFor(render::Sidebar::Action action);
+    void renderPhoneUi();
+
+    // layout.cpp
+    void setPanelOpacity();
 
     // keys.cpp
     void keyPress(const SDL_KeyboardEvent& event);
@@ -680,6 +731,8 @@ private:
     bool cheatsOpen_ = false, cheatsFromPause_ = false;
 
     std::map<int, int> quickCounts_; // unit types built from the sidebar
+    std::unique_ptr<render::PhoneHud> phoneHud_;
+    bool touchPanning_ = false;
 
     // Clocks of scripted input, in seconds, and what it holds down
     double demoClock_ = 0, clickClock_ = 0, cameraClock_ = 0, cameraLogTime_ = 0;

@@ -182,7 +182,13 @@ void Session::selectAtStart() {
 void Session::applySidebarWords() {
     using render::ClassicSidebar, render::Sidebar;
     const std::string& words = config_.sidebarPage;
+    phone.drawerOpen = hasWord(words, "drawer") || hasWord(words, "starport") || hasWord(words, "upgrade");
+    phone.hudCollapsed = hasWord(words, "hide-ui");
+    phone.minimapMode = hasWord(words, "radar-large") ? 1 : hasWord(words, "radar-off") ? 2 : 0;
+    phone.hudIdle = hasWord(words, "idle");
+    phone.hudAwake = hasWord(words, "awake");
     if (hasWord(words, "place")) {
+        phone.reopenDrawer = std::exchange(phone.drawerOpen, false);
         const auto list = world->buildableBuildings(side);
         if (!list.empty()) input.placing = list[list.size() < 3 ? 0 : 2].type;
     }

@@ -413,21 +413,7 @@ void Sidebar::drawQueueCount(const SDL_FRect& rect, const game::AutoQueueState& 
         skin_.label(text, box.x + skin_.px(3), box.y + skin_.px(0.5f), kGold, 0, true);
         return;
     }
-    // Without end: a lying eight, three lines thick.
-    constexpr int kPoints = 49;
-    std::array<SDL_FPoint, kPoints> curve{};
-    const float halfWidth = 0.38f * width;
-    SDL_SetRenderDrawColor(skin_.renderer(), 240, 190, 100, 255);
-    for (const float shift : {-0.5f, 0.0f, 0.5f}) {
-        for (int i = 0; i < kPoints; ++i) {
-            const float t = static_cast<float>(i) * 2 * std::numbers::pi_v<float> / (kPoints - 1);
-            const float sine = std::sin(t), cosine = std::cos(t), shrink = 1 + sine * sine;
-            curve[static_cast<std::size_t>(i)] = {box.x + width / 2 + halfWidth * cosine / shrink,
-                                                  box.y + height / 2 + shift +
-                                                      1.15f * halfWidth * sine * cosine / shrink};
-        }
-        SDL_RenderLines(skin_.renderer(), curve.data(), kPoints);
-    }
+    skin_.endless({box.x, box.y, width, height}, kGold);
 }
 
 void Sidebar::drawFooter(float mouseX, float mouseY) {

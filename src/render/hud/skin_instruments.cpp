@@ -48,6 +48,24 @@ void UiSkin::lamp(float x, float y, float size, Colour colour) {
          rgba(255, 255, 255, 0));
 }
 
+// Three lines thick.
+void UiSkin::endless(const SDL_FRect& rect, Colour colour) {
+    constexpr int kPoints = 49;
+    std::array<SDL_FPoint, kPoints> curve{};
+    const float halfWidth = 0.38f * rect.w;
+    SDL_SetRenderDrawColor(renderer_, redOf(colour), greenOf(colour), blueOf(colour), faded(1));
+    for (const float shift : {-0.5f, 0.0f, 0.5f}) {
+        for (int i = 0; i < kPoints; ++i) {
+            const float t = static_cast<float>(i) * kTurn / (kPoints - 1);
+            const float sine = std::sin(t), cosine = std::cos(t), shrink = 1 + sine * sine;
+            curve[static_cast<std::size_t>(i)] = {
+                rect.x + rect.w / 2 + halfWidth * cosine / shrink,
+                rect.y + rect.h / 2 + shift + 1.15f * halfWidth * sine * cosine / shrink};
+        }
+        SDL_RenderLines(renderer_, curve.data(), kPoints);
+    }
+}
+
 void UiSkin::meter(const SDL_FRect& rect, float level, Colour colour, float marker) {
     well(rect);
     const float border = std::max(1.0f, px(1));

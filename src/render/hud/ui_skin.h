@@ -120,6 +120,7 @@ public:
     void segBar(const SDL_FRect& rect, float level, int count, bool autoColour, Colour colour);
     // Uncovers `picture` clockwise over `underlay`.
     void clock(const Sprite* picture, const Sprite* underlay, const SDL_FRect& rect, float progress);
+    void endless(const SDL_FRect& rect, Colour colour); // a lying eight
     // A box beside the point, kept inside the window; the first line is bold.
     void tooltip(const std::vector<TipLine>& lines, float x, float y, float windowWidth, float windowHeight);
 

@@ -1,0 +1,391 @@
+#include "platform/session/touch_controls.h"
+
+#include "platform/base/render_scale.h"
+#include "render/hud/ui_skin.h"
+#include "render/text/translate.h"
+
+#include <SDL3/SDL_keyboard.h>
+#include <SDL3/SDL_mouse.h>
+#include <SDL3/SDL_timer.h>
+#include <SDL3/SDL_video.h>
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+namespace vyr::platform {
+
+namespace {
+
+// Distances in window points, times in milliseconds.
+constexpr float kDragStart = 12, kMoved = 30, kScrollStep = 36, kSameSpot = 36, kSamePlace = 40;
+constexpr std::uint64_t kHold = 450, kDoubleTap = 350, kQuickTap = 500, kNotice = 1200;
+constexpr float kShortestBox = 5; // pixels
+constexpr float kAway = -10000;
+constexpr int kFirstGroup = 11; // kind of the first group's button
+constexpr int kPeekButton = 5;
+
+float length(float dx, float dy) {
+    return std::hypot(dx, dy);
+}
+
+} // namespace
+
+TouchControls::Finger* TouchControls::find(SDL_FingerID id) {
+    const auto found = std::ranges::find(fingers, id, &Finger::id);
+    return found == fingers.end() ? nullptr : &*found;
+}
+
+void TouchControls::reset() {
+    fingers.clear();
+    popup.clear();
+    gesture = Gesture::Idle;
+    pressed = -1;
+    maxFingers = 0;
+    moved = false;
+    if (std::exchange(peekHeld, false)) peekReleasePending = true;
+}
+
+void TouchControls::releasePeek(Session& session) {
+    if (std::exchange(peekHeld, false)) session.classicPeekPress(false);
+}
+
+// --- Mouse events for the game -----------------------------------------------------------------------------
+
+void TouchControls::send(Session& session, Ui& ui, SDL_Event event) {
+    event.common.timestamp = SDL_GetTicksNS();
+    session.handleEvent(event);
+    if (event.type == SDL_EVENT_MOUSE_MOTION) ui.handleEvent(event);
+}
+
+void TouchControls::motion(Session& session, Ui& ui, float x, float y) {
+    SDL_Event event{};
+    event.type = SDL_EVENT_MOUSE_MOTION;
+    event.motion.x = x;
+    event.motion.y = y;
+    send(session, ui, event);
+}
+
+void TouchControls::button(Session& session, Ui& ui, float x, float y, int which, bool down) {
+    SDL_Event event{};
+    event.type = down ? SDL_EVENT_MOUSE_BUTTON_DOWN : SDL_EVENT_MOUSE_BUTTON_UP;
+    event.button.button = static_cast<Uint8>(which);
+    event.button.down = down;
+    event.button.clicks = 1;
+    event.button.x = x;
+    event.button.y = y;
+    send(session, ui, event);
+}
+
+void TouchControls::click(Session& session, Ui& ui, float x, float y, int which, SDL_Keymod modifiers) {
+    const SDL_Keymod before = SDL_GetModState();
+    if (modifiers != SDL_KMOD_NONE) SDL_SetModState(modifiers);
+    motion(session, ui, x, y);
+    button(session, ui, x, y, which, true);
+    button(session, ui, x, y, which, false);
+    if (modifiers != SDL_KMOD_NONE) SDL_SetModState(before);
+}
+
+void TouchControls::hideMouse(Session& session, Ui& ui) {
+    motion(session, ui, kAway, kAway);
+}
+
+// --- Finger events -----------------------------------------------------------------------------------------
+
+bool TouchControls::handleEvent(const SDL_Event& event, Session& session, Ui& ui, SDL_Window* window) {
+    const bool down = event.type == SDL_EVENT_FINGER_DOWN,
+               motionEvent = event.type == SDL_EVENT_FINGER_MOTION,
+               cancelled = event.type == SDL_EVENT_FINGER_CANCELED;
+    if (!down && !motionEvent && !cancelled && event.type != SDL_EVENT_FINGER_UP) return false;
+    fingersSeen = true;
+    session.touchInput = true;
+    int w = 0, h = 0;
+    SDL_GetWindowSizeInPixels(window, &w, &h);
+    const float scale = renderScaleFactor(), x = event.tfinger.x * static_cast<float>(w) * scale,
+                y = event.tfinger.y * static_cast<float>(h) * scale;
+    layoutButtons(session, ui);
+    if (down) {
+        session.touchActivity();
+        fingers.push_back({event.tfinger.fingerID, x, y, x, y, SDL_GetTicks()});
+        fingerDown(fingers.back(), session, ui);
+        return true;
+    }
+    Finger* known = find(event.tfinger.fingerID);
+    if (!known) return true;
+    known->x = x;
+    known->y = y;
+    if (length(x - known->x0, y - known->y0) > kMoved * pixelRatio) moved = true;
+    const Finger finger = *known;
+    const bool first = known == &fingers.front();
+    if (motionEvent) {
+        if (first || gesture == Gesture::Pinch) fingerMoved(finger, session, ui, window);
+        return true;
+    }
+    std::erase_if(fingers, [&](const Finger& other) { return other.id == finger.id; });
+    fingerUp(finger, first, cancelled, session, ui);
+    return true;
+}
+
+void TouchControls::fingerDown(const Finger& finger, Session& session, Ui& ui) {
+    if (fingers.size() > 1) {
+        maxFingers = std::max(maxFingers, static_cast<int>(fingers.size()));
+        const bool free =
+            gesture == Gesture::Pending || gesture == Gesture::Pan || gesture == Gesture::Pointer;
+        if (!free && gesture != Gesture::Pinch) return;
+        if (gesture == Gesture::Pointer) hideMouse(session, ui);
+        if (fingers.size() > 2)
+            gesture = Gesture::MultiTap;
+        else if (free)
+            startPinch();
+        return;
+    }
+    moved = false;
+    maxFingers = 1;
+    gestureStartMs = finger.downMs;
+    const SDL_FPoint at{finger.x, finger.y};
+    if (gesture == Gesture::Popup) {
+        popupSel = -1;
+        for (std::size_t i = 0; i < popup.size(); ++i)
+            if (SDL_PointInRectFloat(&at, &popup[i].rect)) popupSel = static_cast<int>(i);
+        if (popupSel >= 0) return;
+        popup.clear();
+        hideMouse(session, ui);
+        gesture = Gesture::Ignore;
+        return;
+    }
+    pressed = buttonAt(finger.x, finger.y);
+    if (pressed >= 0) {
+        gesture = Gesture::Button;
+        longFired = false;
+        if (buttons[static_cast<std::size_t>(pressed)].kind == kPeekButton) {
+            peekHeld = true;
+            session.classicPeekPress(true);
+        }
+        return;
+    }
+    gesture = Gesture::Pending;
+    panLast = at;
+    scrollAcc = 0;
+}
+
+void TouchControls::fingerMoved(const Finger& finger, Session& session, Ui& ui, SDL_Window* window) {
+    const bool drags = length(finger.x - finger.x0, finger.y - finger.y0) >= kDragStart * pixelRatio;
+    switch (gesture) {
+    case Gesture::Pending:
+        if (drags) startDrag(finger, session, ui);
+        break;
+    case Gesture::Pan:
+        session.touchPan(finger.x - panLast.x, finger.y - panLast.y);
+        panLast = {finger.x, finger.y};
+        break;
+    case Gesture::Pointer:
+        if (!drags) break;
+        gesture = Gesture::DragBox;
+        motion(session, ui, finger.x0, finger.y0);
+        button(session, ui, finger.x0, finger.y0, SDL_BUTTON_LEFT, true);
+        [[fallthrough]];
+    case Gesture::DragBox:
+    case Gesture::RadarDrag: motion(session, ui, finger.x, finger.y); break;
+    case Gesture::Scroll: scrollBy(finger, session, ui, window); break;
+    case Gesture::Pinch:
+        if (fingers.size() >= 2) pinch(session);
+        break;
+    case Gesture::Button:
+        if (buttonAt(finger.x, finger.y) != pressed) pressed = -1;
+        break;
+    default: break;
+    }
+}
+
+// What a drag does depends on where it began.
+void TouchControls::startDrag(const Finger& finger, Session& session, Ui& ui) {
+    const float dx = finger.x - finger.x0, dy = finger.y - finger.y0;
+    const bool sideways = std::abs(dx) > std::abs(dy);
+    switch (session.touchZone(finger.x0, finger.y0)) {
+    case Session::TouchZone::Battlefield:
+        gesture = Gesture::Pan;
+        session.touchPan(dx, dy);
+        break;
+    case Session::TouchZone::Radar:
+        gesture = Gesture::RadarDrag;
+        motion(session, ui, finger.x0, finger.y0);
+        button(session, ui, finger.x0, finger.y0, SDL_BUTTON_LEFT, true);
+        motion(session, ui, finger.x, finger.y);
+        break;
+    case Session::TouchZone::Interface:
+        gesture = session.phoneLayout && sideways ? Gesture::Swipe : Gesture::Scroll;
+        scrollAcc = dy;
+        break;
+    case Session::TouchZone::PhoneElement: gesture = sideways ? Gesture::Swipe : Gesture::Ignore; break;
+    }
+    panLast = {finger.x, finger.y};
+}
+
+void TouchControls::scrollBy(const Finger& finger, Session& session, Ui& ui, SDL_Window* window) {
+    scrollAcc += finger.y - panLast.y;
+    panLast.y = finger.y;
+    const float step = kScrollStep * pixelRatio, points = pixelRatio * renderScaleFactor();
+    while (std::abs(scrollAcc) >= step) {
+        const float direction = scrollAcc > 0 ? 1.0f : -1.0f;
+        scrollAcc -= direction * step;
+        SDL_WarpMouseInWindow(window, finger.x0 / points, finger.y0 / points);
+        SDL_Event event{};
+        event.type = SDL_EVENT_MOUSE_WHEEL;
+        event.wheel.y = direction;
+        event.wheel.mouse_x = finger.x0;
+        event.wheel.mouse_y = finger.y0;
+        send(session, ui, event);
+    }
+}
+
+void TouchControls::startPinch() {
+    const Finger &a = fingers[0], &b = fingers[1];
+    gesture = Gesture::Pinch;
+    pinchDist = std::max(length(b.x - a.x, b.y - a.y), 1.0f);
+    pinchAngle = std::atan2(b.y - a.y, b.x - a.x);
+    pinchMid = {(a.x + b.x) / 2, (a.y + b.y) / 2};
+}
+
+void TouchControls::pinch(Session& session) {
+    const float dist = pinchDist, angle = pinchAngle;
+    const SDL_FPoint mid = pinchMid;
+    startPinch();
+    session.touchPan(pinchMid.x - mid.x, pinchMid.y - mid.y);
+    if (const float ratio = pinchDist / dist; std::abs(ratio - 1) > 0.002f)
+        session.touchZoom(ratio, pinchMid.x, pinchMid.y);
+    constexpr float kHalfTurn = std::numbers::pi_v<float>;
+    float turn = pinchAngle - angle;
+    if (turn > kHalfTurn) turn -= 2 * kHalfTurn;
+    if (turn < -kHalfTurn) turn += 2 * kHalfTurn;
+    session.touchRotate(turn);
+}
+
+void TouchControls::fingerUp(const Finger& finger, bool first, bool cancelled, Session& session, Ui& ui) {
+    if (gesture == Gesture::MultiTap) {
+        if (!fingers.empty()) return;
+        gesture = Gesture::Idle;
+        endMultiTap(cancelled, session);
+        return;
+    }
+    if (first || gesture == Gesture::Pinch) {
+        endGesture(finger, cancelled, session, ui);
+        if (gesture == Gesture::Popup && !popup.empty()) return; // it waits for the next touch
+        gesture = Gesture::Ignore;
+    }
+    if (fingers.empty()) gesture = Gesture::Idle;
+}
+
+void TouchControls::endMultiTap(bool cancelled, Session& session) {
+    if (cancelled || moved || SDL_GetTicks() - gestureStartMs > kQuickTap) return;
+    if (maxFingers == 4) settings.perfOverlay = !settings.perfOverlay;
+    if (maxFingers == 3) session.touchCommand(Session::TouchCommand::Deselect);
+}
+
+void TouchControls::endGesture(const Finger& finger, bool cancelled, Session& session, Ui& ui) {
+    const float dx = finger.x - finger.x0, dy = finger.y - finger.y0;
+    switch (gesture) {
+    case Gesture::Pending:
+        if (!cancelled) tap(session, ui, finger.x0, finger.y0, SDL_GetTicks());
+        break;
+    case Gesture::Pan: session.touchPanEnd(!cancelled); break;
+    case Gesture::Pointer: hideMouse(session, ui); break;
+    case Gesture::DragBox: {
+        const auto end = [](float from, float by) {
+            return std::abs(by) < kShortestBox ? from + (by < 0 ? -kShortestBox : kShortestBox) : from + by;
+        };
+        const float x = end(finger.x0, dx), y = end(finger.y0, dy);
+        motion(session, ui, x, y);
+        button(session, ui, x, y, SDL_BUTTON_LEFT, false);
+        hideMouse(session, ui);
+        break;
+    }
+    case Gesture::RadarDrag:
+        button(session, ui, finger.x, finger.y, SDL_BUTTON_LEFT, false);
+        hideMouse(session, ui);
+        break;
+    case Gesture::Swipe:
+        if (!cancelled) session.touchSwipe(finger.x0, finger.y0, dx, dy);
+        break;
+    case Gesture::Pinch: session.touchPanEnd(false); break;
+    case Gesture::Button:
+        releasePeek(session);
+        if (!cancelled && !longFired && pressed >= 0)
+            pressButton(buttons[static_cast<std::size_t>(pressed)].kind, session);
+        pressed = -1;
+        break;
+    case Gesture::Popup:
+        if (!cancelled && popupSel >= 0 && popupSel < static_cast<int>(popup.size())) {
+            const PopupItem item = popup[static_cast<std::size_t>(popupSel)];
+            const SDL_FPoint at{finger.x, finger.y};
+            if (SDL_PointInRectFloat(&at, &item.rect)) {
+                runPopup(item.action, session, ui);
+                popup.clear();
+                hideMouse(session, ui);
+            }
+        }
+        popupSel = -1;
+        break;
+    default: break;
+    }
+}
+
+// --- Taps --------------------------------------------------------------------------------------------------
+
+void TouchControls::tap(Session& session, Ui& ui, float x, float y, std::uint64_t nowMs) {
+    const bool field = session.touchZone(x, y) == Session::TouchZone::Battlefield;
+    const auto near = [&](SDL_FPoint spot, float points) {
+        return length(x - spot.x, y - spot.y) <= points * pixelRatio;
+    };
+    // The first tap shows the building there, a second one puts it down.
+    if (field && session.touchPlacing()) {
+        if (near(placeTapPos, kSamePlace)) {
+            click(session, ui, x, y, SDL_BUTTON_LEFT);
+            placeTapPos = {kAway, kAway};
+        } else {
+            motion(session, ui, x, y);
+            placeTapPos = {x, y};
+        }
+        return;
+    }
+    placeTapPos = {kAway, kAway};
+    const bool again = nowMs - lastTapMs <= kDoubleTap && near(lastTapPos, kSameSpot);
+    lastTapMs = again ? 0 : nowMs;
+    lastTapPos = {x, y};
+    float fieldX = x, fieldY = y;
+    const bool done = field && ((again && session.toBattlefield(fieldX, fieldY) &&
+                                 session.selectVisibleUnitsOfTypeAt(fieldX, fieldY, false)) ||
+                                session.touchTapNothing(x, y));
+    if (!done) click(session, ui, x, y, SDL_BUTTON_LEFT);
+    hideMouse(session, ui);
+}
+
+// --- Held fingers ------------------------------------------------------------------------------------------
+
+void TouchControls::update(Session& session, Ui& ui) {
+    if (std::exchange(peekReleasePending, false)) session.classicPeekPress(false);
+    if (fingers.size() != 1 || SDL_GetTicks() - fingers[0].downMs < kHold) return;
+    const Finger finger = fingers[0];
+    if (gesture == Gesture::Button && pressed >= 0 && !longFired) {
+        const int group = buttons[static_cast<std::size_t>(pressed)].kind - kFirstGroup + 1;
+        if (group < 1) return;
+        session.controlGroup(group, true, false);
+        longFired = true;
+        notice = render::trf("Group %d set", group);
+        noticeUntilMs = SDL_GetTicks() + kNotice;
+    } else if (gesture == Gesture::Pending) {
+        const Session::TouchZone zone = session.touchZone(finger.x0, finger.y0);
+        const int type =
+            zone == Session::TouchZone::PhoneElement ? session.touchQuickType(finger.x0, finger.y0) : -1;
+        if (zone == Session::TouchZone::Interface || type >= 0) {
+            gesture = Gesture::Popup;
+            openPopup(session, ui, finger.x0, finger.y0, type);
+        } else if (zone == Session::TouchZone::PhoneElement) {
+            gesture = Gesture::Ignore;
+        } else {
+            gesture = Gesture::Pointer;
+            motion(session, ui, finger.x0, finger.y0);
+        }
+    }
+}
+
+} // namespace vyr::platform

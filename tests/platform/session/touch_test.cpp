@@ -1,0 +1,235 @@
+// A game played with fingers alone, in the tablet's layout and in the phone's.
+#include "platform/session/running_game.h"
+#include "platform/session/touch_controls.h"
+
+#include <SDL3/SDL_timer.h>
+
+#include <algorithm>
+
+using namespace vyr;
+using namespace vyr::platform;
+using test::RunningGame;
+
+namespace {
+
+class Fingers : public RunningGame {
+protected:
+    Fingers() {
+        SDL_SetHint(SDL_HINT_VIDEO_DRIVER, "offscreen");
+        SDL_Init(SDL_INIT_VIDEO);
+        window.reset(SDL_CreateWindow("fingers", kWidth, kHeight, SDL_WINDOW_HIDDEN));
+    }
+    ~Fingers() override {
+        window.reset();
+        SDL_QuitSubSystem(SDL_INIT_VIDEO);
+    }
+    void play(int touchLayout) {
+        settings.touchLayout = touchLayout;
+        GameStart wanted = skirmish();
+        start(wanted);
+        session->world->revealMap();
+        draw();
+    }
+    void finger(SDL_EventType type, SDL_FPoint at, int id = 1) {
+        SDL_Event event{};
+        event.type = type;
+        event.tfinger.fingerID = static_cast<SDL_FingerID>(id);
+        event.tfinger.x = at.x / kWidth;
+        event.tfinger.y = at.y / kHeight;
+        EXPECT_TRUE(controls.handleEvent(event, *session, ui, window.get()));
+    }
+    void tap(SDL_FPoint at) {
+        SDL_Delay(360); // no double tap
+        finger(SDL_EVENT_FINGER_DOWN, at);
+        finger(SDL_EVENT_FINGER_UP, at);
+    }
+    void drag(SDL_FPoint from, SDL_FPoint to, int holdMs = 0) {
+        finger(SDL_EVENT_FINGER_DOWN, from);
+        if (holdMs) hold(holdMs);
+        for (int i = 1; i <= 4; ++i) {
+            const float part = static_cast<float>(i) / 4;
+            finger(SDL_EVENT_FINGER_MOTION,
+                   {from.x + part * (to.x - from.x), from.y + part * (to.y - from.y)});
+        }
+        finger(SDL_EVENT_FINGER_UP, to);
+    }
+    void hold(int ms) {
+        SDL_Delay(static_cast<Uint32>(ms));
+        controls.update(*session, ui);
+    }
+    void draw() {
+        drawn.clear();
+        render::gDrawnItems = &drawn;
+        session->update();
+        ui.beginFrame();
+        session->render(ui);
+        controls.draw(*session, ui);
+        ui.endFrame();
+        render::gDrawnItems = nullptr;
+    }
+    // The middle of what was drawn with that text.
+    SDL_FPoint find(std::string_view text, std::string_view kind = {}) {
+        draw();
+        for (const render::DrawnItem& item : drawn)
+            if (item.text == text && (kind.empty() || kind == item.kind))
+                return {item.rect.x + item.rect.w / 2, item.rect.y + item.rect.h / 2};
+        ADD_FAILURE() << "nothing says " << text;
+        return {-1, -1};
+    }
+    SDL_FPoint placeOf(const game::Unit& unit) const {
+        return onScreen(game::pixelOf(unit.x), game::pixelOf(unit.y));
+    }
+    bool nothingHeld() const {
+        return !session->input.leftHeld && !session->input.rightHeld && !session->input.minimapDrag;
+    }
+
+    static constexpr int kWidth = 1280, kHeight = 800;
+    struct WindowCloser {
+        void operator()(SDL_Window* opened) const { SDL_DestroyWindow(opened); }
+    };
+    std::unique_ptr<SDL_Window, WindowCloser> window;
+    TouchControls controls{settings};
+    std::vector<render::DrawnItem> drawn;
+};
+
+TEST_F(Fingers, MoveTheViewAndTheUnitsInBothLayouts) {
+    for (const int layout : {2, 1}) {
+        play(layout);
+        EXPECT_EQ(session->phoneLayout, layout == 1);
+        game::Unit& unit = tank();
+        session->centreViewOn(static_cast<float>(game::pixelOf(unit.x)),
+                              static_cast<float>(game::pixelOf(unit.y)));
+        session->smoother.reset();
+        tap(placeOf(unit));
+        EXPECT_TRUE(unit.selected);
+        const SDL_FPoint at = placeOf(unit);
+        tap({at.x, at.y - 96 * session->camera.zoom});
+        ticks(30);
+        EXPECT_NE(unit.cellY, unit.destY);
+        tap(find("Stop", "touch"));
+        ticks(40);
+        EXPECT_EQ(unit.cellY, unit.destY);
+        tap(find("", "touch")); // the cross
+        EXPECT_FALSE(session->anyUnitSelected());
+
+        // Twice on one spot: all of its kind.
+        tap(placeOf(unit));
+        finger(SDL_EVENT_FINGER_DOWN, placeOf(unit));
+        finger(SDL_EVENT_FINGER_UP, placeOf(unit));
+        EXPECT_TRUE(unit.selected);
+
+        const float before = session->camera.x;
+        drag({600, 400}, {500, 400});
+        EXPECT_GT(session->camera.x, before);
+
+        const float zoom = session->camera.zoom;
+        finger(SDL_EVENT_FINGER_DOWN, {400, 400}, 1);
+        finger(SDL_EVENT_FINGER_DOWN, {600, 400}, 2);
+        finger(SDL_EVENT_FINGER_MOTION, {700, 400}, 2);
+        finger(SDL_EVENT_FINGER_UP, {700, 400}, 2);
+        finger(SDL_EVENT_FINGER_UP, {400, 400}, 1);
+        EXPECT_GT(session->camera.zoom, zoom);
+
+        session->smoother.reset();
+        session->deselectAll();
+        session->centreViewOn(static_cast<float>(game::pixelOf(unit.x)),
+                              static_cast<float>(game::pixelOf(unit.y)));
+        session->smoother.reset();
+        const SDL_FPoint middle = placeOf(unit);
+        drag({middle.x - 60, middle.y - 60}, {middle.x + 60, middle.y + 60}, 460);
+        EXPECT_TRUE(unit.selected);
+        EXPECT_TRUE(nothingHeld());
+
+        // A held group button stores the group, a tap recalls it.
+        const SDL_FPoint group = find("1", "touch");
+        finger(SDL_EVENT_FINGER_DOWN, group);
+        hold(460);
+        finger(SDL_EVENT_FINGER_UP, group);
+        session->deselectAll();
+        tap(group);
+        EXPECT_TRUE(unit.selected);
+        for (const int id : {1, 2, 3})
+            finger(SDL_EVENT_FINGER_DOWN, {300 + 60.0f * static_cast<float>(id), 300}, id);
+        for (const int id : {1, 2, 3})
+            finger(SDL_EVENT_FINGER_UP, {300 + 60.0f * static_cast<float>(id), 300}, id);
+        EXPECT_FALSE(session->anyUnitSelected());
+        EXPECT_TRUE(nothingHeld());
+    }
+}
+
+TEST_F(Fingers, BuildABaseFromThePhonesDrawer) {
+    play(1);
+    EXPECT_FALSE(session->phone.drawerOpen);
+    const SDL_FPoint tab = find("tab", "phone");
+    drag(tab, {tab.x - 60, tab.y});
+    EXPECT_TRUE(session->phone.drawerOpen);
+    // Units make a yard of the base vehicle.
+    for (game::Unit& unit : liveUnits(session->world->sides[0]))
+        if (session->world->kindOf(unit) == game::kind::Mcv)
+            session->world->orderDeploy(0, static_cast<int>(unit.slot));
+    ticks(300);
+    draw();
+    const auto list = session->world->buildableBuildings(0);
+    ASSERT_GT(list.size(), 1u);
+    const auto building = [&] { return session->world->sides[0].buildingSlot.type; };
+    SDL_FPoint icon{-1, -1};
+    for (float y = 120; y < 760 && building() == -1; y += 24) { // whichever is there
+        for (float x = 1280 - 200; x < 1280 && building() == -1; x += 24) {
+            if (session->touchZone(x, y) != Session::TouchZone::Interface) continue;
+            finger(SDL_EVENT_FINGER_DOWN, {x, y});
+            finger(SDL_EVENT_FINGER_UP, {x, y});
+            ticks(1);
+            icon = {x, y};
+        }
+    }
+    ASSERT_NE(building(), -1);
+    while (session->world->sides[0].buildingSlot.progress < game::kProgressDone) ticks(20);
+    draw();
+    tap(icon);
+    ASSERT_GE(session->input.placing, 0);
+    EXPECT_FALSE(session->phone.drawerOpen) << "it makes room";
+    const auto covered = [&] {
+        return std::ranges::count_if(session->world->cells, [](const game::Cell& cell) {
+            return (cell.flags & (game::cell::Building | game::cell::Concrete)) != 0;
+        });
+    };
+    const auto before = covered();
+    for (int y = 0; y < session->world->height && session->input.placing >= 0; ++y)
+        for (int x = 0; x < session->world->width && session->input.placing >= 0; ++x) {
+            if (!session->world->canPlaceBuilding(0, session->input.placing, x, y, nullptr)) continue;
+            session->centreViewOn(static_cast<float>(x * 32), static_cast<float>(y * 32));
+            session->smoother.reset();
+            const SDL_FPoint at = onScreen(x * 32 + 16, y * 32 + 16);
+            if (session->touchZone(at.x, at.y) != Session::TouchZone::Battlefield) continue;
+            tap(at); // shows it
+            EXPECT_GE(session->input.placing, 0);
+            tap(at);
+        }
+    EXPECT_LT(session->input.placing, 0);
+    ticks(5);
+    EXPECT_GT(covered(), before);
+    draw();
+    EXPECT_TRUE(session->phone.drawerOpen) << "and comes back";
+}
+
+TEST_F(Fingers, PinsAndSettingsChangeThePhonesBarAtOnce) {
+    settings.phoneUiSize = 0;
+    play(1);
+    const float small = find("menu", "phone").y;
+    settings.phoneUiSize = 2;
+    EXPECT_GT(find("menu", "phone").y, small);
+    settings.touchLayout = 0;
+    draw();
+    EXPECT_FALSE(session->phoneLayout);
+    settings.touchLayout = 1;
+    draw();
+    session->touchTogglePin(7);
+    session->touchTogglePin(3);
+    EXPECT_EQ(settings.quickBuildPins, "7,3");
+    session->touchTogglePin(7);
+    EXPECT_EQ(settings.quickBuildPins, "3");
+    tap(find("menu", "phone"));
+    EXPECT_TRUE(session->paused);
+}
+
+} // namespace
