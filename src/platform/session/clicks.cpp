@@ -239,11 +239,10 @@ void Session::originalUnitClick(game::Unit& unit, int px, int py) {
 }
 
 void Session::originalBuildingClick(game::Building& building, int px, int py) {
-    constexpr std::uint32_t kNotSelectable = 0x400;
-    const auto& rules = world->templateOf(building);
+    constexpr std::uint32_t kRisingOrSinking = game::building::BuildingUp | game::building::Selling;
     const int owner = static_cast<int>(building.side);
     const auto select = [&] {
-        if (!rules.burns() || rules.flags & kNotSelectable) return;
+        if (!world->templateOf(building).burns() || building.flags & kRisingOrSinking) return;
         deselectAll();
         building.selected = true;
     };

@@ -151,6 +151,7 @@ struct InputCheck {
     }
     void setUp();
     void pixels(int building, int buildingType, int unit, const char* name);
+    void choose(int building, const char* name);
     void dock();
     void deploy();
     void hotkeys();
@@ -309,6 +310,25 @@ void InputCheck::pixels(int slot, int type, int unit, const char* name) {
     checks += resolving;
     failures += bad;
     if (!environment("VYR_INPUT_CHECK_MAP").empty()) SDL_Log("%s\n%s", name, map.c_str());
+}
+
+// A click on a building that takes nobody in selects it, whatever the controls.
+void InputCheck::choose(int slot, const char* name) {
+    game::Building& building = *s->world->building(s->side, slot);
+    const auto& rules = s->world->templateOf(building);
+    // The upper half is never hidden by what stands in front, and no vehicle waits there.
+    SDL_FPoint at{};
+    s->deselectAll();
+    if (!toField(building.cellX * 32 + rules.pixelWidth / 2, building.cellY * 32 + 16, 12, at) ||
+        !s->onBattlefield(at.x, at.y) || behindBuilding(slot, building.cellX, building.cellY))
+        return;
+    press(at.x, at.y, SDL_BUTTON_LEFT);
+    SDL_Log("INPUT_CHECK [%s] %s: a click selects it %d%s", poses()[pose].name, name, building.selected,
+            building.selected ? "" : "  <-- FAIL");
+    failures += !building.selected;
+    ++checks;
+    s->world->discardPendingOrders();
+    s->deselectAll();
 }
 
 // A hurt tank must reach the pad, and a harvester its refinery.
@@ -522,6 +542,8 @@ void InputCheck::frame() {
     case Phase::Pixels:
         pixels(pad, padType, tank, "repair pad");
         pixels(refinery, refineryType, harvester, "refinery");
+        choose(pad, "repair pad");
+        choose(refinery, "refinery");
         s->deselectAll();
         frames = 0;
         phase = ++pose < poses().size() ? Phase::Pose : Phase::Dock;

@@ -66,6 +66,22 @@ TEST_F(ClassicPlay, ABuildingIsOrderedInTheStripAndPlacedOnTheGround) {
     EXPECT_EQ(count(), before + 1);
 }
 
+// With the mouse of the older game one button selects, orders and chooses the primary factory.
+TEST_F(ClassicPlay, AClickSelectsABuilding) {
+    settings.controls = false;
+    start(skirmish());
+    deployBase();
+    game::Building& yard = *liveBuildings(world().sides[0]).begin();
+    session->centreViewOn(static_cast<float>(yard.cellX * 32), static_cast<float>(yard.cellY * 32));
+    session->deselectAll();
+    yard.flags |= game::building::BuildingUp;
+    click(cell(yard.cellX, yard.cellY), SDL_BUTTON_LEFT);
+    EXPECT_FALSE(yard.selected);
+    yard.flags &= ~game::building::BuildingUp;
+    click(cell(yard.cellX, yard.cellY), SDL_BUTTON_LEFT);
+    EXPECT_TRUE(yard.selected);
+}
+
 // The whole window answers: what is enlarged on the screen is led back to the same places.
 TEST_F(ClassicPlay, UnitsAreSelectedAndSentInEveryPictureSize) {
     for (const char* resolution : {"auto", "640x400", "800x500"}) {
