@@ -61,7 +61,28 @@ static std::uint64_t timeOf(const SDL_Event& event) {
     return event.common.timestamp != 0 ? event.common.timestamp : SDL_GetTicksNS();
 }
 
+// A frame holds one place of the pointer. So what would move it away from a press or a release, or bring
+// another one, belongs to the next frame: clicks of a long frame meet what was under the pointer then.
+bool Ui::mustWait(const SDL_Event& event) const {
+    const auto elsewhere = [&](float x, float y) { return x != mouseX || y != mouseY; };
+    switch (event.type) {
+    case SDL_EVENT_MOUSE_MOTION:
+        return !waiting_.empty() || ((pressed || released) && elsewhere(event.motion.x, event.motion.y));
+    case SDL_EVENT_MOUSE_BUTTON_DOWN: return !waiting_.empty() || pressed || released;
+    case SDL_EVENT_MOUSE_BUTTON_UP:
+        return !waiting_.empty() || released || (pressed && elsewhere(event.button.x, event.button.y));
+    default: return false;
+    }
+}
+
 void Ui::handleEvent(const SDL_Event& event) {
+    if (mustWait(event))
+        waiting_.push_back(event);
+    else
+        takeEvent(event);
+}
+
+void Ui::takeEvent(const SDL_Event& event) {
     switch (event.type) {
     case SDL_EVENT_KEY_DOWN: keyPressed(event.key); break;
     case SDL_EVENT_TEXT_INPUT:
@@ -214,6 +235,7 @@ void Ui::endFrame() {
     activate = back = keyDown = false;
     textInput.clear();
     backspaces = 0;
+    for (const SDL_Event& event : std::exchange(waiting_, {})) handleEvent(event);
 }
 
 static bool inside(const SDL_FRect& rect, float x, float y) {

@@ -217,6 +217,8 @@ private:
     // Enter or Space on the focused widget; clears `activate`.
     bool takeActivate(const Interaction& it);
 
+    bool mustWait(const SDL_Event& event) const;
+    void takeEvent(const SDL_Event& event);
     void keyPressed(const SDL_KeyboardEvent& event);
     void touchMoved(std::uint64_t now); // the event's time, ns
     void startFling(std::uint64_t now);
@@ -236,6 +238,7 @@ private:
     void listRow(const SDL_FRect& rect, const ListRow& row, float scale, bool odd, bool isSelected,
                  bool focused, bool listHovered);
 
+    std::vector<SDL_Event> waiting_;        // mouse events for the next frames
     std::optional<SDL_FPoint> testPointer_; // stands in for the mouse
 };
 

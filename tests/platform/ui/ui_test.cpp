@@ -130,6 +130,25 @@ TEST_F(UiTest, AClickNeedsPressAndReleaseOnOneWidget) {
     EXPECT_THAT(clicks, ElementsAre(0, 1));
 }
 
+// All that happens during a long frame meets what was under the pointer then.
+TEST_F(UiTest, ClicksOfALongFrameCountEachInItsPlace) {
+    int clicks[2] = {};
+    const auto page = [&] {
+        for (const int i : {0, 1})
+            clicks[i] += ui.button({10, 10 + 40.0f * static_cast<float>(i), 100, 20}, "");
+    };
+    frame(page);
+    for (const float y : {20.0f, 20.0f, 60.0f}) {
+        move(50, y);
+        button(true, 50, y);
+        button(false, 50, y);
+    }
+    move(300, 300);
+    for (int i = 0; i < 5; ++i) frame(page);
+    EXPECT_THAT(clicks, ElementsAre(2, 1));
+    EXPECT_EQ(ui.mouseX, 300);
+}
+
 TEST_F(UiTest, BackspaceGoesBackOnlyOutsideTextInput) {
     key(SDLK_BACKSPACE);
     EXPECT_TRUE(ui.back);
@@ -179,6 +198,7 @@ TEST_F(UiTest, ATouchOverASliderScrollsThePage) {
     offset = 0;
     button(true, 300, 200, SDL_TOUCH_MOUSEID);
     move(215, 202, SDL_TOUCH_MOUSEID);
+    frame(page); // of the press
     frame(page);
     EXPECT_LT(value, 0.5f);
     button(false, 215, 202, SDL_TOUCH_MOUSEID);
