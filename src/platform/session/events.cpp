@@ -39,7 +39,10 @@ void Session::handleEvent(const SDL_Event& event) {
     if (event.type == SDL_EVENT_KEY_DOWN && cheatKey(event.key)) return;
     const bool key = event.type == SDL_EVENT_KEY_DOWN || event.type == SDL_EVENT_KEY_UP;
     if (key && event.key.key == SDLK_TAB && !netGame && classicPeekKey(event.key)) return;
-    if (paused) return;
+    if (paused) {
+        if (event.type == SDL_EVENT_MOUSE_MOTION) pointerOverMenu_ = {event.motion.x, event.motion.y};
+        return;
+    }
     syncGraphics();
     layout();
     if (netPlay_ && netPlay_->gameEvent(event)) return;
@@ -56,6 +59,12 @@ void Session::handleEvent(const SDL_Event& event) {
     } else {
         routeEvent(event);
     }
+}
+
+void Session::pointAt(SDL_FPoint place) {
+    picturePointer_ = toPicture(place.x, place.y);
+    input.x = picturePointer_.x;
+    input.y = picturePointer_.y - (classicOn() ? static_cast<float>(fieldTop_) : 0);
 }
 
 void Session::routeEvent(const SDL_Event& event) {
@@ -195,14 +204,15 @@ void Session::mouseWheel(const SDL_MouseWheelEvent& event) {
     const float x = event.mouse_x, y = event.mouse_y;
     if (sidebarLive(x, y)) return sidebar_->scroll(x, y, event.y);
     if (overUi(x, y)) return;
+    const bool tilts = in3d() && event.y != 0 && SDL_GetModState() & SDL_KMOD_CTRL;
     const bool trackpad = isTrackpad(event);
+    if (tilts) return setTilt(look3d_.tilt - event.y * 0.06f);
     if (trackpad && !input.rightHeld) {
         smoother.gliding = false;
         return panByScroll(event);
     }
     if (trackpad) input.rightDragged = true;
     if (event.y == 0) return;
-    if (in3d() && SDL_GetModState() & SDL_KMOD_CTRL) return setTilt(look3d_.tilt - event.y * 0.06f);
     smoothZoom(trackpad      ? std::exp(0.06f * std::clamp(event.y, -10.0f, 10.0f))
                : event.y > 0 ? 1.1f
                              : 1 / 1.1f,

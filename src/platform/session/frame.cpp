@@ -16,7 +16,6 @@
 #include <cstdlib>
 #include <numbers>
 #include <optional>
-#include <tuple>
 
 namespace vyr::platform {
 
@@ -61,13 +60,8 @@ void Session::render(Ui& ui) {
     pumpArt();
     followDebugCamera();
     if (config_.cursorAt) {
-        std::tie(input.x, input.y) = *config_.cursorAt;
-        if (classicOn()) {
-            picturePointer_ = toPicture(input.x, input.y);
-            input.x = picturePointer_.x;
-            input.y = picturePointer_.y - static_cast<float>(fieldTop_);
-            classic_->pointerPinned = true;
-        }
+        pointAt({config_.cursorAt->first, config_.cursorAt->second});
+        if (classicOn()) classic_->pointerPinned = true;
     }
     // The older game's picture has whole pixels only.
     const render::Camera exact = camera;

@@ -1,5 +1,6 @@
 // What lies over the battlefield: messages, the end of the game, the panels and their tooltips.
 #include "platform/session/session.h"
+#include "render/drawing.h"
 #include "render/frame_probe.h"
 #include "render/hud/phone_hud.h"
 #include "render/text/translate.h"
@@ -35,15 +36,23 @@ void Session::drawEndPicture() {
     if (end == End::Running) return;
     const float scale = classicOn() ? camera.zoom : 3 * density, middle = static_cast<float>(fieldWidth) / 2,
                 top = static_cast<float>(fieldHeight) / 3;
+    // Without a clip the renderer would keep the battlefield's for the panels that follow.
+    const render::ClipGuard field(renderer_, {0, 0, fieldWidth, fieldHeight});
+    const auto remember = [&](float w, float h) {
+        const SDL_FPoint from = toScreen(middle - w / 2, top), to = toScreen(middle + w / 2, top + h);
+        endPicture_ = {from.x, from.y, to.x - from.x, to.y - from.y};
+    };
     const int frame = end == End::Won ? 49 : 50;
     if (const render::Sprite* picture = uiSprites_->get(frame, -1, false); picture && picture->colour) {
         const float w = static_cast<float>(picture->width) * scale,
                     h = static_cast<float>(picture->height) * scale;
         const SDL_FRect place{middle - w / 2, top, w, h};
+        remember(w, h);
         SDL_RenderTexture(renderer_, picture->level(scale).colour, nullptr, &place);
         return;
     }
     const char* text = end == End::Won ? "MISSION ACCOMPLISHED" : "MISSION FAILED";
+    remember(text_->width(text, scale), static_cast<float>(text_->lineHeight()) * scale);
     text_->draw(text, middle - text_->width(text, scale) / 2, top, rgba(255, 200, 90), scale, true);
 }
 
@@ -74,7 +83,7 @@ void Session::drawHud(Ui&) {
     if (tacticalPause && !paused)
         drawTacticalPauseMark(static_cast<float>(fieldWidth) / 2,
                               skin_->px(22) + skin_->px(classicPeek() ? 26 : 8), skin_->textScale);
-    if (endState() == End::Running && !paused) drawTooltips();
+    if (endState() == End::Running && !paused && !config_.previewFlag) drawTooltips();
 }
 
 void Session::drawMinimap() {

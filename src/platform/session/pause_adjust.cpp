@@ -71,6 +71,13 @@ void Session::drawLiveAdjust(Ui& ui) {
         else
             lines = {{1, 1, 1, 1}};
     }
+    // Choices whose words would not fit beside the buttons get a line of their own.
+    const float s = ui.labelScale, share = room / std::accumulate(last.begin(), last.end(), 0.0f);
+    const float words = ui.textWidth(tr("Effects intensity"), s) + ui.textWidth(tr("Cinematic"), s) + 80 * s;
+    if (needed > room && 230 * k * share < words) {
+        lines.push_back(std::vector<float>(static_cast<std::size_t>(choices), 1));
+        last = {1, 1};
+    }
     lines.push_back(last);
 
     const auto count = static_cast<float>(lines.size());

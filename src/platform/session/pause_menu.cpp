@@ -49,6 +49,7 @@ void Session::setPaused(bool on) {
     }
     paused = on;
     dropHeldInput();
+    if (const auto at = std::exchange(pointerOverMenu_, std::nullopt)) pointAt(*at);
     lastFrameNs_ = SDL_GetTicksNS();
 }
 
@@ -186,8 +187,8 @@ void Session::drawEndPrompt(Ui& ui) {
     const float s = Ui::labelScaleFor(outputWidth, outputHeight);
     const char* text = tr("Click or press Enter to return to the menu");
     const float w = ui.textWidth(text, s) + 40, h = ui.textHeight(s) + 18;
-    const SDL_FRect panel{std::round((static_cast<float>(fieldWidth) - w) / 2),
-                          std::round(static_cast<float>(fieldHeight) / 3 + 123), w, h};
+    const SDL_FRect panel{std::round(endPicture_.x + (endPicture_.w - w) / 2),
+                          std::round(endPicture_.y + std::max(endPicture_.h + 9 * density, 123.0f)), w, h};
     ui.panel(panel, kPanel);
     const float glow = 0.65f + 0.35f * std::sin(static_cast<float>(now % 1'000'000) / 300);
     ui.text(text, panel.x + w / 2, panel.y + 9, rgba(255, 226, 170, static_cast<int>(255 * glow)), s,

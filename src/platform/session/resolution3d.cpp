@@ -20,7 +20,10 @@ float Resolution3D::largest(int width, int height, int msaa) {
 }
 
 float Resolution3D::update(int percent, int width, int height, int msaa, const Frame& frame) {
-    if (percent > 0) return scale_ = std::clamp(static_cast<float>(percent) / 100, 0.25f, 1.0f);
+    if (percent > 0) {
+        *this = {}; // whoever chooses by itself again begins anew
+        return std::clamp(static_cast<float>(percent) / 100, 0.25f, 1.0f);
+    }
     const float cap = largest(width, height, msaa);
     if (width != width_ || height != height_ || msaa != msaa_ || !(scale_ > 0)) {
         *this = {};

@@ -226,6 +226,7 @@ public:
         bool hq = true;
     };
     Pointer cursorAt(float screenX, float screenY);
+    bool showsWholeLook() const; // false: this machine cannot, and shows something simpler
 
     // ---------------------------------------------------------------- view.cpp
 
@@ -436,6 +437,7 @@ private:
     game::SoundView soundView() const;
 
     // events.cpp
+    void pointAt(SDL_FPoint place); // without an event
     void routeEvent(const SDL_Event& event);
     bool panelPress(const SDL_MouseButtonEvent& event);
     void mouseMotion(const SDL_MouseMotionEvent& event);
@@ -507,6 +509,7 @@ private:
     // placement_preview.cpp
     SDL_Point placementTile(float screenX, float screenY) const;
     void drawPlacement();
+    void paintPlacementCell(int cellX, int cellY, bool free, render::Colour fill, render::Colour line);
 
     // frame_hud.cpp
     void drawMessages();
@@ -708,6 +711,8 @@ private:
     std::unique_ptr<InGamePages> classicPause_; // made when it is first needed
     std::string classicPage_;                   // that opens first; empty: the menu
     bool replayPrompted_ = false;               // for this game
+    std::optional<SDL_FPoint> pointerOverMenu_; // where it went while the game was paused
+    SDL_FRect endPicture_{};                    // on the screen; the prompt stands below it
     Briefing briefing_;
     std::vector<SaveSlot> slotList_;
     // The original look's picture (classic.cpp)
