@@ -99,13 +99,9 @@ int CheatMenu::colourOf(const World& world, int of) const {
                       : std::clamp(world.sides[static_cast<std::size_t>(of)].house, 0, 7);
 }
 
-// What was ordered, until the world has it.
-int CheatMenu::shown(int key, int current) {
+int CheatMenu::shown(int key, int current) const {
     const auto found = ordered_.find(key);
-    if (found == ordered_.end()) return current;
-    if (found->second != current) return found->second;
-    ordered_.erase(found);
-    return current;
+    return found == ordered_.end() ? current : found->second;
 }
 
 std::string CheatMenu::name(const Cell& cell) const {
@@ -137,6 +133,7 @@ std::vector<CheatMenu::Cell> CheatMenu::buildingCells() const {
 CheatMenu::Result CheatMenu::frame(Ui& ui, World& world, int localSide, render::SpriteCache* sprites,
                                    int outputW, int outputH) {
     if (side_ < 0) open(world, localSide);
+    if (std::exchange(orderedAt_, world.ticks) != world.ticks) ordered_.clear();
     if (std::exchange(justOpened_, false)) {
         ui.focus = 0;
         ui.focusHold = 2;

@@ -45,7 +45,7 @@ public:
     // The ground of a view: where a map point is seen, and how to paint one of its cells.
     struct Ground {
         std::function<SDL_FPoint(int worldX, int worldY)> screen;
-        std::function<void(int cellX, int cellY, render::Colour fill, render::Colour line)> paint;
+        std::function<void(int cellX, int cellY, bool free, render::Colour fill, render::Colour line)> paint;
         int width = 0; // of the view, screen pixels
     };
     void drawPlacement(Ui& ui, const game::World& world, float worldX, float worldY,
@@ -79,7 +79,7 @@ private:
     std::string sideLabel(const game::World& world, int of, int localSide) const;
     int colourOf(const game::World& world, int of) const;
     std::string houseOf(const game::World& world, int of) const;
-    int shown(int key, int current);
+    int shown(int key, int current) const; // what was ordered, else what the world has
     std::string name(const Cell& cell) const;
     std::vector<Cell> unitCells(bool deliverableOnly) const;
     std::vector<Cell> buildingCells() const;
@@ -126,7 +126,8 @@ private:
     float pageScroll_ = 0, pageHeight_ = 0; // of the scrolled tabs
     std::string status_;
     bool statusWantsRunNote_ = false;
-    std::map<int, int> ordered_; // values that the world does not have yet, by key
+    std::map<int, int> ordered_;  // values that the world gets with its next tick, by key
+    std::uint32_t orderedAt_ = 0; // tick
 
     int creditsSlider_ = 100; // hundreds
     bool buildListUnits_ = false;

@@ -108,7 +108,7 @@ void CheatMenu::drawPlacement(Ui& ui, const World& world, float worldX, float wo
     const SDL_Point corner = placementTile(worldX, worldY);
     const bool building = spawnBuildings_ && !placingDrop_;
     const auto paint = [&](int x, int y, bool valid) {
-        ground.paint(x, y,
+        ground.paint(x, y, valid,
                      !valid         ? rgba(230, 50, 40, 110)
                      : building     ? rgba(60, 220, 90, 90)
                      : placingDrop_ ? rgba(240, 184, 80, 110)

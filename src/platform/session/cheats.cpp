@@ -76,12 +76,8 @@ void Session::drawCheatPlacement(Ui& ui) {
         worldToScreen(static_cast<float>(x), static_cast<float>(y), at.x, at.y);
         return SDL_FPoint{std::round(at.x), std::round(at.y)};
     };
-    const auto paint = [&](int x, int y, render::Colour fill, render::Colour line) {
-        if (in3d()) return fillCell3d(x, y, render::floatColour(fill), render::floatColour(line));
-        const SDL_FPoint at = screen(32 * x, 32 * y);
-        const SDL_FRect place{at.x, at.y, 32 * camera.zoom, 32 * camera.zoom};
-        ui.fill(place, fill);
-        ui.outline(place, line);
+    const auto paint = [&](int x, int y, bool free, render::Colour fill, render::Colour line) {
+        paintPlacementCell(x, y, free, fill, line);
     };
     cheats_->drawPlacement(ui, *world, worldX, worldY, {screen, paint, viewWidth});
 }

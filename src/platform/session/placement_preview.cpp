@@ -6,6 +6,8 @@
 
 namespace vyr::platform {
 
+using render::rgba;
+
 // The footprint's top left cell; the footprint lies around the pointer.
 SDL_Point Session::placementTile(float screenX, float screenY) const {
     float worldX = 0, worldY = 0;
@@ -27,34 +29,35 @@ void Session::drawPlacement() {
     const std::uint32_t mask =
         rules.buildingClass == game::buildingclass::Concrete ? rules.footprint : rules.placementMask;
 
-    const render::DrawStateGuard guard(renderer_);
-    SDL_SetRenderDrawBlendMode(renderer_, SDL_BLENDMODE_BLEND);
     for (int i = 0; i < 16; ++i) {
         if (!(mask >> i & 1)) continue;
-        const bool can = allowed[static_cast<std::size_t>(i)];
-        if (in3d()) {
-            fillCell3d(corner.x + i % 4, corner.y + i / 4,
-                       can ? SDL_FColor{0.24f, 0.86f, 0.35f, 0.35f} : SDL_FColor{0.9f, 0.2f, 0.16f, 0.43f},
-                       {1, 1, 1, 0.47f});
-            continue;
-        }
-        const float size = 32 * camera.zoom;
-        const SDL_FRect cell{
-            std::round((static_cast<float>((corner.x + i % 4) * 32) - camera.x) * camera.zoom),
-            std::round((static_cast<float>((corner.y + i / 4) * 32) - camera.y) * camera.zoom), size, size};
-        if (classicOn()) {
-            if (const render::Sprite* mark = sprites_->get(can ? 0 : 1, -1, false); mark && mark->colour)
-                SDL_RenderTexture(renderer_, mark->colour, nullptr, &cell);
-            continue;
-        }
-        if (can)
-            SDL_SetRenderDrawColor(renderer_, 60, 220, 90, 90);
-        else
-            SDL_SetRenderDrawColor(renderer_, 230, 50, 40, 110);
-        SDL_RenderFillRect(renderer_, &cell);
-        SDL_SetRenderDrawColor(renderer_, 255, 255, 255, 120);
-        SDL_RenderRect(renderer_, &cell);
+        const bool free = allowed[static_cast<std::size_t>(i)];
+        paintPlacementCell(corner.x + i % 4, corner.y + i / 4, free,
+                           free ? rgba(60, 220, 90, 90) : rgba(230, 50, 40, 110), rgba(255, 255, 255, 120));
     }
+}
+
+// The original look has its own marks in place of the colours.
+void Session::paintPlacementCell(int cellX, int cellY, bool free, render::Colour fill, render::Colour line) {
+    if (in3d()) return fillCell3d(cellX, cellY, render::floatColour(fill), render::floatColour(line));
+    const float size = 32 * camera.zoom;
+    const SDL_FRect cell{std::round((static_cast<float>(cellX * 32) - camera.x) * camera.zoom),
+                         std::round((static_cast<float>(cellY * 32) - camera.y) * camera.zoom), size, size};
+    if (classicOn()) {
+        if (const render::Sprite* mark = sprites_->get(free ? 0 : 1, -1, false); mark && mark->colour)
+            SDL_RenderTexture(renderer_, mark->colour, nullptr, &cell);
+        return;
+    }
+    const render::DrawStateGuard guard(renderer_);
+    SDL_SetRenderDrawBlendMode(renderer_, SDL_BLENDMODE_BLEND);
+    const auto use = [&](render::Colour colour) {
+        SDL_SetRenderDrawColor(renderer_, render::redOf(colour), render::greenOf(colour),
+                               render::blueOf(colour), render::alphaOf(colour));
+    };
+    use(fill);
+    SDL_RenderFillRect(renderer_, &cell);
+    use(line);
+    SDL_RenderRect(renderer_, &cell);
 }
 
 } // namespace vyr::platform

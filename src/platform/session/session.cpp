@@ -167,6 +167,8 @@ void Session::restart() {
     restartRequested = false;
     SDL_Log("Restarting %s", data->start.map.c_str());
     createWorld();
+    cheats_.reset();
+    cheatsOpen_ = false;
     paused = tacticalPause = false;
     pause_.endShownAt = 0;
     replayPrompted_ = false;

@@ -45,6 +45,8 @@ TEST_F(Cheats, MoneyComesWhenTheGameGoesOn) {
     EXPECT_FALSE(session->paused);
     ticks(300);
     EXPECT_GE(world().credits(0), before + 2000);
+    world().orderCheatSetCredits(0, 77); // spent since
+    ticks(2);
     pressKey();
     EXPECT_FALSE(shows("applied when the game runs"));
     EXPECT_TRUE(shows("cheats used in this game"));
