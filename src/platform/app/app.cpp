@@ -31,14 +31,14 @@ App::App(Options given) : options(std::move(given)), scripted(options.frames) {
     setUserDir(options.userDir);
     const bool scriptedRun = options.smoke || !options.menuScreenshot.empty() || options.simtest ||
                              options.soundTest || !options.renderPreviews.empty() ||
-                             !options.coopTable.empty();
+                             !options.coopTable.empty() || options.paintPreviews;
     if (scriptedRun) user_data_detail::migrationAllowed = false;
     setArtPackFolders(options.artpackDir);
     settings = Settings::load();
     interactive = !scriptedRun;
     if (interactive && !std::getenv("VYR_NO_LOG_FILE")) openLog();
     if (!options.renderPreviews.empty()) preparePreviewPack();
-    if (!interactive) {
+    if (!interactive && !options.paintPreviews) {
         // Pictures and tests must not depend on what the user chose.
         Settings fresh;
         fresh.dataDir = settings.dataDir;

@@ -39,6 +39,8 @@ bool App::loadData(const std::string& dataDir) {
     previews->setData(dataDir, loadedLanguageKey,
                       environmentOr("VYR_PREVIEWS_DIR", interactive ? Settings::previewCacheDir() : ""),
                       settings.textLanguage());
+    previews->painterArguments = options.args;
+    previews->painterArguments.insert(previews->painterArguments.end(), {"--data", dataDir});
     previews->synchronous = !interactive && !std::getenv("VYR_PREVIEWS_ASYNC");
 
     menu->previews = previews.get();

@@ -8,6 +8,7 @@
 #include "render/text/translate.h"
 
 #include <algorithm>
+#include <iostream>
 
 namespace vyr::platform {
 
@@ -34,6 +35,7 @@ int App::run() {
         SDL_Log("--render-previews: no game data (use --data DIR)");
         return 1;
     }
+    if (options.paintPreviews) return previews ? previews->paintAsAsked(std::cin, std::cout) : 1;
     if (const auto code = startWhatWasAsked()) return *code;
     if (!options.menuScreenshot.empty() && !openScreenshotPage()) return 1;
     startupMovie();

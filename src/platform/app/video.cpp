@@ -14,6 +14,8 @@
 #include <filesystem>
 #include <fstream>
 
+#include <unistd.h>
+
 namespace vyr::platform {
 
 namespace {
@@ -47,6 +49,10 @@ bool wantsUploadBands(const std::string& text, SDL_Renderer* renderer) {
 
 bool App::initVideo() {
     SDL_SetAppMetadata("Corvane", appVersion(), "corvane"); // desktops find the icon by it
+    if (options.paintPreviews) {                            // beside a menu, which comes first
+        SDL_SetHintWithPriority(SDL_HINT_VIDEO_DRIVER, "offscreen", SDL_HINT_OVERRIDE);
+        [[maybe_unused]] const int niceness = nice(5);
+    }
     if (!SDL_Init(SDL_INIT_VIDEO)) {
         SDL_Log("SDL_Init failed: %s", SDL_GetError());
         return false;

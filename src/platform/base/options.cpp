@@ -349,6 +349,7 @@ const std::vector<Option>& table() {
         text("--menu-page", &O::menuPage, "NAME", "that page"),
         text("--render-previews", &O::renderPreviews, "DIR", "draw the example pictures and end"),
         text("--preview-pack", &O::previewPack, "DIR", "art pack for them"),
+        flag("--paint-previews", &O::paintPreviews, "draw the example pictures that the input asks for"),
         {"--cursor-at", "X Y", "draw the pointer here",
          [](O& o, Values& v) {
              const float x = v.real();

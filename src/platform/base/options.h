@@ -174,6 +174,7 @@ struct Options {
     std::string menuScreenshot;
     std::string renderPreviews;
     std::string previewPack;
+    bool paintPreviews = false;
     std::optional<std::pair<float, float>> cursorAt;
     int cursorMode = 0;
     std::string sidebarPage;

@@ -7,12 +7,13 @@
 
 #include <SDL3/SDL_filesystem.h>
 #include <SDL3/SDL_log.h>
-#include <SDL3/SDL_mouse.h>
 #include <SDL3/SDL_timer.h>
 
 #include <algorithm>
-#include <array>
 #include <filesystem>
+#include <istream>
+#include <sstream>
+#include <stdexcept>
 #include <utility>
 #include <vector>
 
@@ -24,10 +25,7 @@ namespace json = formats::json;
 namespace {
 
 constexpr std::size_t kMostTextures = 40, kMostFiles = 200;
-constexpr std::uint64_t kIdle = 8000;    // ms until the hidden game goes
-constexpr std::uint64_t kFrameShare = 6; // ms of a menu frame, after which no further step begins
-constexpr int kMostSteps = 4;            // in one frame
-constexpr std::uint64_t kSlow = 100;     // ms, worth a line in the log
+constexpr std::uint64_t kIdle = 8000; // ms until the painter goes
 
 template<class Result> bool ready(const std::future<Result>& future) {
     return future.wait_for(std::chrono::seconds(0)) == std::future_status::ready;
@@ -38,7 +36,6 @@ template<class Result> bool ready(const std::future<Result>& future) {
 void GraphicsPreviews::setData(const std::string& dataDir, const std::string& languageKey,
                                const std::string& cacheDir, const std::string& textLanguage) {
     release();
-    loading_ = {};
     gathering_ = {};
     entries_.clear();
     queue_.clear();
@@ -54,10 +51,9 @@ void GraphicsPreviews::setData(const std::string& dataDir, const std::string& la
 }
 
 void GraphicsPreviews::release() {
-    if (!game_) return;
+    painting_.clear();
+    painter_.reset();
     game_.reset();
-    queue_.beginAgain();
-    SDL_Log("Graphics previews: preview game released");
 }
 
 // --- What is asked for -------------------------------------------------------------------------------------
@@ -66,7 +62,7 @@ GraphicsPreviews::Picture GraphicsPreviews::result(const std::string& key, Entry
     entry.shownAt = SDL_GetTicksNS();
     Picture picture{entry.texture.get(), entry.width, entry.height};
     picture.unavailable = !entry.texture && (entry.failed || failed_);
-    picture.rendering = !entry.texture && !picture.unavailable && queue_.holds(key);
+    picture.rendering = !entry.texture && !picture.unavailable && (queue_.holds(key) || painting_ == key);
     return picture;
 }
 
@@ -101,7 +97,7 @@ GraphicsPreviews::Picture GraphicsPreviews::picture(const Settings& settings, Pr
     }
     if (entry.texture || entry.failed || failed_) return result(key, entry);
     if (!synchronous) {
-        queue_.ask(key, settings, shot, background, now);
+        if (painting_ != key) queue_.ask(key, settings, shot, background, now);
         return result(key, entry);
     }
     try {
@@ -145,79 +141,99 @@ void GraphicsPreviews::prefetch(const Settings& settings) {
     }
 }
 
-// --- Drawing, a little at a time ---------------------------------------------------------------------------
-
-bool GraphicsPreviews::makeGame(const Settings& settings, bool wait) {
-    if (game_) return true;
-    if (failed_) return false;
-    if (!loading_.valid())
-        loading_ =
-            std::async(wait ? std::launch::deferred : std::launch::async, loadPreviewScene, keys_.dataDir);
-    if (!wait && !ready(loading_)) return false;
-    try {
-        const std::uint64_t start = SDL_GetTicks();
-        game_ = std::make_unique<PreviewGame>(renderer_, text_, loading_.get(), settings);
-        SDL_Log("Graphics previews: preview game ready in %d ms", static_cast<int>(SDL_GetTicks() - start));
-    } catch (const std::exception& error) {
-        SDL_Log("Graphics previews: %s", error.what());
-        failed_ = true;
-        queue_.clear();
-    }
-    return game_ != nullptr;
-}
+// --- Drawing -----------------------------------------------------------------------------------------------
 
 void GraphicsPreviews::work() {
     if (synchronous) return;
     const std::uint64_t now = SDL_GetTicks();
-    SDL_FPoint mouse{};
-    const SDL_MouseButtonFlags held = SDL_GetMouseState(&mouse.x, &mouse.y);
-    if (mouse.x != mouse_.x || mouse.y != mouse_.y) queue_.mouseMoved(now);
-    mouse_ = mouse;
-
-    if (PreviewQueue::Job* job = queue_.next(now, held != 0)) {
-        const bool existed = game_ != nullptr;
-        if (makeGame(job->settings, false) && existed) workAt(*job);
-        if (const std::uint64_t took = SDL_GetTicks() - now; took > kSlow)
-            SDL_Log("Graphics previews: slow step, %d ms", static_cast<int>(took));
-    } else if (queue_.empty() && now - wantedAt_ > kIdle) {
+    if (!painting_.empty())
+        takeAnswer();
+    else if (const auto job = queue_.take(now))
+        begin(*job);
+    else if (now - wantedAt_ > kIdle)
         release();
+}
+
+void GraphicsPreviews::begin(const PreviewQueue::Job& job) {
+    std::error_code ignored;
+    std::string error;
+    const fs::path folder = cacheDir_.empty() ? fs::temp_directory_path(ignored) : fs::path(cacheDir_);
+    paintedFile_ = (folder / previewFileName(job.key)).string();
+    try {
+        if (!safefs::ensureDir(folder.string(), &error)) throw std::runtime_error(error);
+        if (!painter_) painter_ = std::make_unique<PreviewPainter>(painterArguments);
+        painter_->paint(job.settings, job.shot, paintedFile_);
+        painting_ = job.key;
+    } catch (const std::exception& failure) {
+        SDL_Log("Graphics previews: %s", failure.what());
+        failed_ = true;
+        queue_.clear();
     }
 }
 
-void GraphicsPreviews::workAt(PreviewQueue::Job& job) {
-    const std::uint64_t start = SDL_GetTicks();
-    const std::string key = job.key;
-    try {
-        if (job.steps == 0) game_->begin(job.settings, job.shot);
-        for (int i = 0; i < kMostSteps && SDL_GetTicks() - start < kFrameShare; ++i) {
-            ++job.steps;
-            if (!game_->step()) continue;
-            const PreviewPicture drawn = game_->picture(false);
-            queue_.finish();
-            show(entries_[key], *drawn);
-            keep(key, *drawn);
-            trimTextures();
-            return;
-        }
-    } catch (const std::exception& error) {
-        queue_.finish();
-        fail(key, error.what());
+void GraphicsPreviews::takeAnswer() {
+    const std::optional<std::string> answer = painter_->answer();
+    if (!answer) return;
+    const std::string key = std::exchange(painting_, {});
+    if (painter_->ended) painter_.reset(); // the next picture starts another
+    Entry& entry = entries_[key];
+    if (!answer->empty()) return fail(key, answer->c_str());
+    if (!load(entry, paintedFile_)) return fail(key, SDL_GetError());
+    if (cacheDir_.empty()) {
+        std::error_code ignored;
+        fs::remove(paintedFile_, ignored);
+    } else {
+        trimDisk();
     }
+    trimTextures();
 }
 
 PreviewPicture GraphicsPreviews::draw(const Settings& settings, PreviewShot shot, bool watermark) {
-    if (!makeGame(settings, true)) return nullptr;
+    if (!game_)
+        game_ = std::make_unique<PreviewGame>(renderer_, text_, loadPreviewScene(keys_.dataDir), settings);
     game_->begin(settings, shot);
     while (!game_->step()) {
+        if (!presentsSteps_) continue;
+        const render::RenderTargetGuard window(renderer_, nullptr);
+        SDL_RenderPresent(renderer_);
     }
     return game_->picture(watermark);
 }
 
-// A game that failed once is not trusted again.
+int GraphicsPreviews::paintAsAsked(std::istream& asked, std::ostream& answers) {
+    presentsSteps_ = true;
+    Settings wanted;
+    for (std::string line; std::getline(asked, line);) {
+        if (const std::size_t equals = line.find('='); equals != std::string::npos) {
+            wanted.set(line.substr(0, equals), line.substr(equals + 1));
+            continue;
+        }
+        std::istringstream words(line);
+        std::string word, file;
+        int shot = 0;
+        if (!(words >> word >> shot) || word != "picture" || !std::getline(words >> std::ws, file)) continue;
+        std::string error;
+        try {
+            const PreviewPicture drawn =
+                draw(wanted, static_cast<PreviewShot>(std::clamp(shot, 0, 3)), false);
+            if (wanted.graphics == Settings::k3dLook && !game_->complete())
+                error = "the 3D look cannot be shown here";
+            else
+                savePreview(*drawn, file, error);
+        } catch (const std::exception& failure) {
+            error = failure.what();
+            game_.reset();
+        }
+        std::ranges::replace(error, '\n', ' ');
+        answers << error << std::endl;
+        wanted = {};
+    }
+    return 0;
+}
+
 void GraphicsPreviews::fail(const std::string& key, const char* why) {
     SDL_Log("Graphics previews: %s", why);
     entries_[key].failed = true;
-    release();
 }
 
 // --- Pictures in memory and on disk ------------------------------------------------------------------------
@@ -234,15 +250,6 @@ void GraphicsPreviews::show(Entry& entry, SDL_Surface& picture) {
     entry.height = picture.h;
     entry.shownAt = SDL_GetTicksNS();
     if (entry.texture) SDL_SetTextureScaleMode(entry.texture.get(), SDL_SCALEMODE_LINEAR);
-}
-
-void GraphicsPreviews::keep(const std::string& key, SDL_Surface& picture) {
-    if (cacheDir_.empty()) return;
-    const fs::path file = fs::path(cacheDir_) / previewFileName(key);
-    std::string error;
-    if (!safefs::ensureDir(cacheDir_, &error) || !savePreview(picture, file.string(), error))
-        SDL_Log("Graphics previews: %s", error.c_str());
-    trimDisk();
 }
 
 void GraphicsPreviews::trimTextures() {

@@ -1,20 +1,23 @@
 // Example pictures of the graphics options, for the menus. A picture is ready at once when it was shipped
-// with the program or kept on disk; otherwise a hidden game draws it, a little in each frame of the menu.
+// with the program or kept on disk; otherwise a hidden game draws it, in a process of its own.
 // Main thread only; reading files is left to others.
 #pragma once
 
 #include "platform/options/picture_options.h"
 #include "platform/previews/preview_game.h"
 #include "platform/previews/preview_keys.h"
+#include "platform/previews/preview_painter.h"
 #include "platform/previews/preview_queue.h"
 #include "render/drawing.h"
 #include "render/text/text.h"
 
 #include <cstdint>
 #include <future>
+#include <iosfwd>
 #include <memory>
 #include <string>
 #include <unordered_map>
+#include <vector>
 
 namespace vyr::platform {
 
@@ -34,8 +37,8 @@ public:
     // An empty cache folder: nothing is kept on disk.
     void setData(const std::string& dataDir, const std::string& languageKey, const std::string& cacheDir,
                  const std::string& textLanguage);
-    void work();    // a little, once a frame
-    void release(); // the hidden game
+    void work();    // once a frame
+    void release(); // whoever draws
 
     // Background pictures are those that the player may want next.
     Picture picture(const Settings& settings, PreviewShot shot, bool background = false);
@@ -46,10 +49,14 @@ public:
     }
 
     // Draws every picture that the menus can ask for into the folder, with a list of them: the shipped set.
-    // Returns the program's exit code.
-    int renderShippedSet(const std::string& dir, const Settings& settings);
+    // Returns the program's exit code. Tests draw fewer.
+    int renderShippedSet(const std::string& dir, const Settings& settings, std::size_t most = SIZE_MAX);
+
+    // Draws what a painter is told to, until nobody asks any more. Returns the program's exit code.
+    int paintAsAsked(std::istream& asked, std::ostream& answers);
 
     bool synchronous = false; // no work in the background: a picture is drawn when it is asked for
+    std::vector<std::string> painterArguments;
 
 private:
     struct Entry {
@@ -63,13 +70,12 @@ private:
     Picture result(const std::string& key, Entry& entry);
     bool load(Entry& entry, const std::string& file);
     void show(Entry& entry, SDL_Surface& picture);
-    void keep(const std::string& key, SDL_Surface& picture);
     void trimTextures();
     void trimDisk();
     bool surroundingsKnown(bool wait);
     void readShippedIndex();
-    bool makeGame(const Settings& settings, bool wait); // false: not yet, or it failed
-    void workAt(PreviewQueue::Job& job);
+    void begin(const PreviewQueue::Job& job);
+    void takeAnswer();
     PreviewPicture draw(const Settings& settings, PreviewShot shot, bool watermark);
     void fail(const std::string& key, const char* why);
 
@@ -81,12 +87,13 @@ private:
     std::future<PreviewSurroundings> gathering_;
     std::unordered_map<std::string, Entry> entries_;
     PreviewQueue queue_;
-    std::future<std::unique_ptr<GameData>> loading_;
-    std::unique_ptr<PreviewGame> game_;
-    bool failed_ = false;        // the hidden game cannot be made
-    std::uint64_t wantedAt_ = 0; // ms: when something on the screen was last asked for
-    SDL_FPoint mouse_{-1, -1};
-    std::string prefetched_; // key of the settings
+    std::unique_ptr<PreviewPainter> painter_;
+    std::string painting_, paintedFile_; // key of the picture that it draws, and where to; empty: none
+    std::unique_ptr<PreviewGame> game_;  // in this process: for pictures that are waited for
+    bool failed_ = false;                // pictures cannot be drawn
+    bool presentsSteps_ = false;         // without a menu's frames the driver would keep all that was drawn
+    std::uint64_t wantedAt_ = 0;         // ms: when something on the screen was last asked for
+    std::string prefetched_;             // key of the settings
 };
 
 // The settings of example pictures: preview_settings.cpp

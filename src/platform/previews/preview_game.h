@@ -1,5 +1,4 @@
-// The hidden game behind the example pictures: the ground of one map with a small battle on it. It is drawn
-// in small steps, so that a menu can run beside it.
+// The hidden game behind the example pictures: the ground of one map with a small battle on it.
 #pragma once
 
 #include "platform/previews/preview_keys.h"
@@ -34,6 +33,7 @@ public:
     void begin(const Settings& settings, PreviewShot shot); // a picture; an unfinished one is given up
     bool step();                                            // until it returns true
     PreviewPicture picture(bool watermark);                 // the finished one; throws when it cannot be read
+    bool complete() const { return session_->showsWholeLook(); } // else this machine shows something simpler
 
 private:
     void draw();

@@ -7,6 +7,7 @@
 
 #include <SDL3/SDL_log.h>
 
+#include <algorithm>
 #include <array>
 #include <filesystem>
 #include <format>
@@ -113,17 +114,18 @@ void removeOldPictures(const std::string& dir, const std::vector<Planned>& plan)
 
 } // namespace
 
-int GraphicsPreviews::renderShippedSet(const std::string& dir, const Settings& settings) {
+int GraphicsPreviews::renderShippedSet(const std::string& dir, const Settings& settings, std::size_t most) {
     if (keys_.dataDir.empty()) {
         SDL_Log("--render-previews: no game data");
         return 1;
     }
-    synchronous = true;
+    synchronous = presentsSteps_ = true;
     surroundingsKnown(true);
     std::string error;
     if (!safefs::ensureDir(dir, &error)) SDL_Log("--render-previews: %s", error.c_str());
 
-    const std::vector<Planned> plan = planPictures(keys_, settings);
+    std::vector<Planned> plan = planPictures(keys_, settings);
+    plan.resize(std::min(plan.size(), most));
     SDL_Log("--render-previews: %zu pictures", plan.size());
     std::string list;
     int drawn = 0, marked = 0, failures = 0;
@@ -134,18 +136,17 @@ int GraphicsPreviews::renderShippedSet(const std::string& dir, const Settings& s
         PreviewPicture picture;
         try {
             picture = draw(wanted.settings, wanted.shot, watermark);
+            if (!game_->complete()) {
+                error = "this machine shows a simpler look";
+                picture.reset();
+            }
         } catch (const std::exception& failure) {
-            SDL_Log("Graphics previews: %s", failure.what());
+            error = failure.what();
             release();
-        }
-        {
-            const render::RenderTargetGuard window(renderer_, nullptr);
-            SDL_RenderPresent(renderer_); // without it the driver keeps all that was drawn
         }
         const std::string name = previewFileName(wanted.key), file = dir + "/" + name;
         if (!picture || !savePreview(*picture, file, error)) {
-            SDL_Log("--render-previews: FAILED %s%s", wanted.label.c_str(),
-                    picture ? (" (" + error + ")").c_str() : "");
+            SDL_Log("--render-previews: FAILED %s (%s)", wanted.label.c_str(), error.c_str());
             ++failures;
             continue;
         }

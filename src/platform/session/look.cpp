@@ -60,6 +60,11 @@ void Session::syncVisuals() {
     syncTerrain();
 }
 
+bool Session::showsWholeLook() const {
+    if (look_ == Settings::k3dLook) return look3d_.renderer != nullptr;
+    return look_ != Settings::kEnhancedLook || settings_.terrain2d < 2 || map_->terrainLayer;
+}
+
 void Session::syncArt() {
     std::string wanted = originalLook() ? "" : settings_.artPack.empty() ? "upscaled" : settings_.artPack;
     // Pictures that came with the models show what has none.

@@ -3,6 +3,7 @@
 
 #include "formats/data/fonts.h"
 #include "platform/data/game_text.h"
+#include "render/thread_time.h"
 #include "support/temp_dir.h"
 #include "support/test_screen.h"
 
@@ -35,7 +36,10 @@ protected:
         unsetenv("VYR_SHIPPED_PREVIEWS");
     }
 
-    void use(const std::string& data = kData) { previews.setData(data, "en", (dir / "kept").string(), "en"); }
+    void use(const std::string& data = kData) {
+        previews.setData(data, "en", (dir / "kept").string(), "en");
+        previews.painterArguments = {"--user-dir", (dir / "user").string(), "--data", data};
+    }
     long kept() const {
         std::error_code none;
         return std::distance(fs::directory_iterator(dir / "kept", none), fs::directory_iterator());
@@ -43,9 +47,11 @@ protected:
     // As the menu does, until there is a picture.
     GraphicsPreviews::Picture wait(const Settings& settings, PreviewShot shot) {
         GraphicsPreviews::Picture picture;
-        for (int i = 0; i < 3000; ++i) {
+        for (int i = 0; i < 12'000; ++i) {
+            const std::uint64_t before = render::threadTimeNs();
             previews.work();
             picture = previews.picture(settings, shot);
+            EXPECT_LT(render::threadTimeNs() - before, 50'000'000u) << "a menu would stutter";
             if (!picture.rendering) return picture;
             std::this_thread::sleep_for(std::chrono::milliseconds(5));
         }
@@ -102,13 +108,13 @@ TEST_F(GraphicsPreviewsTest, KeysNameWhatShowsAndNothingElse) {
     EXPECT_EQ(previewFileName("abc"), "preview-e16801510db89efd.png");
 }
 
-TEST_F(GraphicsPreviewsTest, SlowTheShippedSetIsFoundAgain) {
+TEST_F(GraphicsPreviewsTest, TheShippedSetIsFoundAgain) {
     const std::string set = (dir / "set").string();
     fs::create_directories(set);
     for (const char* name : {"preview-0123456789abcdef.png", "preview-mine.png", "notes.txt"})
         std::ofstream(dir / "set" / name) << "x";
     use();
-    ASSERT_EQ(previews.renderShippedSet(set, user), 0);
+    ASSERT_EQ(previews.renderShippedSet(set, user, 3), 0);              // all of them take minutes
     EXPECT_FALSE(fs::exists(dir / "set/preview-0123456789abcdef.png")); // of an older set
     EXPECT_TRUE(fs::exists(dir / "set/preview-mine.png"));
     EXPECT_TRUE(fs::exists(dir / "set/notes.txt"));
@@ -117,11 +123,11 @@ TEST_F(GraphicsPreviewsTest, SlowTheShippedSetIsFoundAgain) {
     setenv("VYR_SHIPPED_PREVIEWS", set.c_str(), 1);
     GraphicsPreviews later(screen.renderer, text);
     later.setData(kData, "fr", "", "fr");
-    const Comparison night = previewComparison(user, PictureOption::TimeOfDay, -1);
+    const Comparison look = previewComparison(user, PictureOption::GraphicsMode, 1);
     // Nothing is drawn here: work() is never called.
     GraphicsPreviews::Picture shown;
     for (int i = 0; i < 500 && !shown.texture; ++i) {
-        shown = later.picture(night.stepped, PreviewShot::Base);
+        shown = later.picture(look.now, PreviewShot::Overview);
         std::this_thread::sleep_for(std::chrono::milliseconds(5));
     }
     EXPECT_TRUE(shown.texture);
