@@ -124,13 +124,20 @@ void Renderer3D::updateGround(const game::World& world, const Options3D& options
     const GroundLook wanted = wantedGround(options);
     groundOcclusion_ = wanted.reimagined && options.naturalGrade;
     const bool occlusionChanged = wanted.designed && designed_->setGroundOcclusion(groundOcclusion_);
-    if (terrainWorld_ != &world || !view.built || terrain.mapWidth != world.width ||
-        terrain.mapHeight != world.height || ground_ != wanted ||
-        (wanted.designed && groundAtlas_ != atlas_)) {
+    const bool sameLook = view.built && ground_ == wanted && (!wanted.designed || groundAtlas_ == atlas_);
+    if (sameLook && terrainWorld_ != &world && groundKey(world) == groundKey_) {
+        terrainWorld_ = &world;
+        terrain.beginAgain(world);
+        if (wanted.designed) designed_->update(world, nullptr);
+        raiseCeiling();
+        terrainChanged_ = snap = true;
+        changedRows_ = {-1, -1};
+    } else if (!sameLook || terrainWorld_ != &world) {
         const std::uint64_t start = SDL_GetTicksNS();
         terrainWorld_ = &world;
         ground_ = wanted;
         groundAtlas_ = atlas_;
+        groundKey_ = groundKey(world);
         const char* name = buildGround(world);
         maxHeight_ = 0;
         raiseCeiling();

@@ -220,6 +220,7 @@ private:
 
     // Ground
     const game::World* terrainWorld_ = nullptr; // only compared
+    std::uint64_t groundKey_ = 0;
     GroundLook ground_;
     const render::TileAtlas* groundAtlas_ = nullptr; // only compared
     std::unique_ptr<DesignedTerrain> designed_;      // null: not wanted yet, or it cannot be shown

@@ -431,6 +431,14 @@ bool Terrain::updateFoundations(const game::World& world, float dt) {
     return result;
 }
 
+void Terrain::beginAgain(const game::World& world) {
+    while (easing) stepFoundationEase(0.1f);
+    sticky_.clear();
+    for (Foundation& pad : foundations) pad.sticky = true; // or it would be kept for a building that has gone
+    refreshSpice(world);
+    updateFoundations(world, -1);
+}
+
 // The exact step of a critically damped spring.
 bool Terrain::stepFoundationEase(float dt) {
     constexpr float kRate = 4.5f;

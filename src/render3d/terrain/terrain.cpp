@@ -47,6 +47,17 @@ Terrain::VertexBox Terrain::within(VertexBox box) const {
             std::min(box.y1, vertsY - 1)};
 }
 
+std::uint64_t groundKey(const game::World& world) {
+    std::uint64_t key = 0xcbf29ce484222325u;
+    const auto add = [&](std::uint32_t value) { key = (key ^ value) * 0x100000001b3u; };
+    add(static_cast<std::uint32_t>(world.width));
+    for (const game::Cell& cell : world.cells) {
+        add(cell.tile);
+        add(cell.flags & (game::cell::Sand | ~0u << game::cell::TerrainShift));
+    }
+    return key;
+}
+
 // --- Building it -------------------------------------------------------------------------------------------
 
 void Terrain::build(const game::World& world, const std::vector<float>& tileMeans, bool designedGround,

@@ -30,6 +30,9 @@ static_assert(sizeof(TerrainVertex) == 28);
 
 class TerrainGuide;
 
+// A number for what the ground is made from. Two games on one map have the same.
+std::uint64_t groundKey(const game::World& world);
+
 class Terrain {
 public:
     enum CellClass : std::uint8_t { Sand, Rock, Cliff };
@@ -81,6 +84,9 @@ public:
 
     // Once a frame; true when the ground changed.
     bool updateFoundations(const game::World& world, float dt);
+    // The same map in another game, for which nothing needs to be built: what stood there before is
+    // forgotten.
+    void beginAgain(const game::World& world);
     // The height on which a building on this cell stands.
     float foundationAt(int cx, int cy, float fallback) const;
 

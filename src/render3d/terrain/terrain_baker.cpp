@@ -208,6 +208,7 @@ void TerrainBaker::build(const game::World& world, const render::TileAtlas& atla
     ready_ = false;
     triesLeft_ = 0;
     world_ = &world;
+    groundKey_ = groundKey(world);
     atlas_ = &atlas;
     mapWidth_ = world.width;
     mapHeight_ = world.height;
@@ -346,7 +347,11 @@ void TerrainBaker::repaintChanges() {
 }
 
 bool TerrainBaker::update(const game::World& world, const render::TileAtlas& atlas) {
-    constexpr std::uint64_t kPollEvery = 250'000'000; // ns
+    constexpr std::uint64_t kPollEvery = 250'000'000;                   // ns
+    if (ready_ && world_ != &world && groundKey(world) == groundKey_) { // what differs is painted again
+        world_ = &world;
+        polledAt_ = 0;
+    }
     if (world_ != &world || atlas_ != &atlas || mapWidth_ != world.width || mapHeight_ != world.height ||
         builtFaithful_ != faithful)
         build(world, atlas);

@@ -121,6 +121,7 @@ private:
 
     // What is painted
     const game::World* world_ = nullptr; // only compared
+    std::uint64_t groundKey_ = 0;
     const render::TileAtlas* atlas_ = nullptr;
     bool builtFaithful_ = false, ready_ = false;
     int triesLeft_ = 0;                // to paint the whole map

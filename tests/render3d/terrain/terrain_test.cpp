@@ -67,6 +67,23 @@ TEST(Terrain, IsLevelUnderBuildings) {
     EXPECT_NEAR(terrain.height(500, 350), pad, 0.01f);
 }
 
+// A mission that is played again has the ground it had.
+TEST(Terrain, BeginsAgainAsItWas) {
+    Shore shore;
+    auto& world = shore.game.world;
+    const std::vector<float> before = shore.terrain.heights;
+    const std::uint64_t key = vyr::render3d::groundKey(world);
+    for (int x = 4; x < 8; ++x) world.cellAt(x, 8)->flags |= 7u << cell::SpiceShift;
+    shore.terrain.refreshSpice(world);
+    for (const int x : {14, 20}) shore.game.building(0, Factory, x, 10);
+    shore.terrain.updateFoundations(world, 0.02f);
+
+    const Shore again;
+    EXPECT_EQ(key, vyr::render3d::groundKey(again.game.world));
+    shore.terrain.beginAgain(again.game.world);
+    for (std::size_t i = 0; i < before.size(); ++i) ASSERT_NEAR(shore.terrain.heights[i], before[i], 0.001f);
+}
+
 TEST(Terrain, SinksWhereTheResourceIsTaken) {
     Shore shore;
     for (int x = 4; x < 8; ++x) shore.game.world.cellAt(x, 8)->flags |= 7u << cell::SpiceShift;
