@@ -154,7 +154,7 @@ const Section* sectionOf(const Sections& sections, std::string_view typeName) {
 std::pair<float, float> centreOf(const formats::BuildingTemplate& rules) {
     int cells = 0, columns = 0, rows = 0;
     for (int bit = 0; bit < 16; ++bit)
-        if (rules.footprint >> bit & 1) {
+        if (rules.placementMask >> bit & 1) {
             ++cells;
             columns += bit % 4;
             rows += bit / 4;

@@ -202,7 +202,7 @@ TEST_F(Packs, AnchorsTurnWithTheirObjects) {
     name(46196, testworld::Factory, "Heavy Factory");
     name(97596, testworld::Tank, "TANK");
     templates.building(testworld::Factory).imageArt = 0;
-    templates.building(testworld::Factory).footprint = 0x33;
+    templates.building(testworld::Factory).placementMask = 0x33;
     templates.unit(testworld::Tank).bodyArt = 0;
     templates.buildingArtFrames = {10};
     templates.unitArtFrames = {20};
