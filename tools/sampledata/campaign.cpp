@@ -163,10 +163,6 @@ int typeFor(std::string_view group, int house) {
     return type;
 }
 
-int enemyOf(int house, int step) {
-    return (house + 1 + (step + 1) % 2) % 3;
-}
-
 void writeMission(const std::filesystem::path& folder, int house, int number, int version) {
     const Step& step = kSteps[number - 1];
     const int enemy = enemyOf(house, number), ally = 3 - house - enemy;
@@ -201,6 +197,8 @@ void writeMission(const std::filesystem::path& folder, int house, int number, in
     side(enemy).credits = 3000 + 1000 * number;
     side(enemy).mind.wake();
     side(enemy).mind.attacks(step.firstAttack * kMinute, step.attacksEvery * kMinute, 60);
+    // The first camps stay small, so that they fall to what a beginner gathers in ten minutes.
+    if (number <= 2) side(enemy).mind.trains(number == 1 ? kMinute / 2 : kMinute / 3);
     if (step.ally) {
         side(ally).credits = 6000;
         side(ally).mind.wake();
@@ -287,6 +285,10 @@ std::string filled(std::string_view text, int house, int step) {
 }
 
 } // namespace
+
+int enemyOf(int house, int step) {
+    return (house + 1 + (step + 1) % 2) % 3;
+}
 
 std::string briefingOf(int house, int step) {
     return filled(kSteps[step - 1].briefing, house, step);

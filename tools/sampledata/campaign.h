@@ -12,5 +12,6 @@ void writeCampaign(const std::filesystem::path& missionsFolder);
 std::string briefingOf(int house, int step);
 std::string hintOf(int house, int step);
 inline constexpr int kCampaignSteps = 9;
+int enemyOf(int house, int step);
 
 } // namespace sampledata

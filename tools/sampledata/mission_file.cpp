@@ -21,6 +21,7 @@ enum Place {
     kCrushes = 28,
     kFirstAttack = 3856,
     kAttackInterval = 3860,
+    kBuildIntervalFast = 3880,
     kAttackPercent = 3901,
     kDefenders = 3932, // strength kept at home for each cell of the base's width
     kReserves = 4180,  // nine sums of money it keeps, among them:
@@ -100,7 +101,7 @@ Mind::Mind(int side) {
     number(kAttackInterval, 5000);
     number(3868, 6000);
     number(3872, 5000);
-    number(3880, 1);
+    number(kBuildIntervalFast, 1);
     for (int i = 3900; i <= 3904; ++i) byte(i, 15);
     for (int i = 3905; i <= 3909; ++i) byte(i, 2);
     byte(3910, 10);
@@ -183,6 +184,11 @@ void Mind::buildsWholeBase() {
         number(kBuildingsWanted + 4 * buildingGroup(wanted.group), wanted.count);
         share(kBuildingWeights + 4 * buildingGroup(wanted.group), wanted.weight);
     }
+}
+
+void Mind::trains(int everyTicks) {
+    number(kBuildInterval, everyTicks);
+    number(kBuildIntervalFast, everyTicks / 3);
 }
 
 void Mind::attacks(int firstTicks, int everyTicks, int percentOfArmy) {

@@ -20,8 +20,9 @@ public:
     void number(int place, std::int32_t value);
     void share(int place, float value);
 
-    void wake();            // plays, keeps its base and builds units
-    void buildsWholeBase(); // also builds one from nothing, as in a skirmish
+    void wake();                 // plays, keeps its base and builds units
+    void buildsWholeBase();      // also builds one from nothing, as in a skirmish
+    void trains(int everyTicks); // a unit, at most; more often while enemies are about
     void attacks(int firstTicks, int everyTicks, int percentOfArmy);
     void saves(int credits); // before it trains an army; one that sees enemies in its base trains it at once
 

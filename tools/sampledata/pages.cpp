@@ -110,14 +110,14 @@ std::vector<Page> menuPages() {
         widgets.insert(widgets.end(), more.begin(), more.end());
     };
     add("MAINMENU",
-        {back("Title"), button("startNewGame", 250, 170, "New campaign", "JumpToMenu HOUSESELECTION"),
-         button("campaign", 250, 170, "Campaign", "JumpToMenu DIFFICULTY;EnterActions"),
-         button("loadGame", 250, 196, "Load a game", "JumpToMenu LOAD"),
-         button("selectMission", 250, 222, "Choose a mission", "JumpToMenu LOADMISSION"),
-         button("multiplayer", 250, 248, "Skirmish and network", "JumpToMenu MULTIPLAYERTYPE"),
-         button("settings", 250, 274, "Settings", "JumpToMenu SETTINGS"),
-         button("credits", 250, 300, "Credits", "JumpToMenu CREDITS"),
-         button("exit", 250, 326, "Leave", "SetValueECTo gGameState GameStateQuit;QuitMenu")});
+        {back("Title"), button("startNewGame", 250, 162, "New campaign", "JumpToMenu HOUSESELECTION"),
+         button("campaign", 250, 162, "Campaign", "JumpToMenu DIFFICULTY;EnterActions"),
+         button("loadGame", 250, 184, "Load a game", "JumpToMenu LOAD"),
+         button("selectMission", 250, 206, "Choose a mission", "JumpToMenu LOADMISSION"),
+         button("multiplayer", 250, 228, "Skirmish and network", "JumpToMenu MULTIPLAYERTYPE"),
+         button("settings", 250, 250, "Settings", "JumpToMenu SETTINGS"),
+         button("credits", 250, 272, "Credits", "JumpToMenu CREDITS"),
+         button("exit", 250, 294, "Leave", "SetValueECTo gGameState GameStateQuit;QuitMenu")});
 
     // Small pages: a panel over a landscape.
     const auto panel = [&](std::string name, std::string text) -> std::vector<Widget>& {
@@ -302,7 +302,7 @@ std::vector<Page> campaignPages() {
             if (step == 0) continue;
             pages.push_back(
                 {"L" + letter + number + "MIS",
-                 {back("MISBACK"),
+                 {back(std::array{"vlback", "mkback", "ivback"}[static_cast<std::size_t>(house)]),
                   box("frame", 60, 30, 520, 150),
                   {"ANIMATION", "lamp", 80, 46, 16, 16, "lamp 4", ""},
                   {"TEXTBOX", "heading", 100, 46, 440, 16, "", "EnterText " + text + "1"},
@@ -490,7 +490,7 @@ std::vector<std::uint8_t> campaignTable() {
             out.field("NONE", 60);
             out.field("NONE", 60);
             out.field(trackRows()[static_cast<std::size_t>(2 + (step + 3 * house) % 15)].file, 12);
-            out.i32((house + 1) % 3);
+            out.i32(enemyOf(house, std::max(step, 1))); // whose colour the score shows
         }
     }
     return std::move(out.bytes);
@@ -538,13 +538,14 @@ std::vector<std::uint8_t> bmpFile(const Frame& picture) {
 
 void writeMenuPictures(const std::filesystem::path& folder) {
     std::vector<std::string> files{
-        "Title.tga",   "MULTIUI.TGA",    "back.tga",       "back.BMP",       "VACCT.TGA",
-        "MACCT.TGA",   "IACCT.TGA",      "MISBACK.tga",    "globe.tga",      "torvmap.BMP",
-        "VLLOGO.BMP",  "MKLOGO.BMP",     "IVLOGO.BMP",     "tick.tga",       "cross.tga",
-        "thumb.tga",   "arrowup_up.tga", "arrowup_dn.tga", "arrowdn_up.tga", "arrowdn_dn.tga",
-        "state0.tga",  "state1.tga",     "state2.tga",     "state3.tga",     "lamp.tga",
-        "VLpoint.BMP", "MKpoint.BMP",    "IVpoint.BMP",    "hs_table.tga",   "mp_vl.tga",
-        "mp_mk.tga",   "mp_iv.tga",      "vl_score.tga",   "mk_score.tga",   "iv_score.tga"};
+        "Title.tga",      "MULTIUI.TGA",    "back.tga",       "back.BMP",    "VACCT.TGA",
+        "MACCT.TGA",      "IACCT.TGA",      "MISBACK.tga",    "globe.tga",   "torvmap.BMP",
+        "vlback.tga",     "mkback.tga",     "ivback.tga",     "VLLOGO.BMP",  "MKLOGO.BMP",
+        "IVLOGO.BMP",     "tick.tga",       "cross.tga",      "thumb.tga",   "arrowup_up.tga",
+        "arrowup_dn.tga", "arrowdn_up.tga", "arrowdn_dn.tga", "state0.tga",  "state1.tga",
+        "state2.tga",     "state3.tga",     "lamp.tga",       "VLpoint.BMP", "MKpoint.BMP",
+        "IVpoint.BMP",    "hs_table.tga",   "mp_vl.tga",      "mp_mk.tga",   "mp_iv.tga",
+        "vl_score.tga",   "mk_score.tga",   "iv_score.tga"};
     for (const Page& page : allPages())
         for (const Widget& widget : page.widgets)
             if (const std::string file = dialogPicture(widget) + ".tga";

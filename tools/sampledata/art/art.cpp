@@ -54,6 +54,7 @@ std::array<std::uint16_t, 256> spritePalette() {
                     std::lerp(row.dark[2], row.bright[2], t));
         }
     }
+    palette[kSlotIndex] = 0x0c02;  // what the game paints behind the icon strips, where they leave a rest
     for (int i = 0; i < 16; ++i) { // from embers over flame to white
         const double t = i / 15.0;
         palette[static_cast<std::size_t>(kFireRamp + i)] =

@@ -247,7 +247,7 @@ Frame interfaceBackdrop() {
     canvas.box(0, 20, 480, 380, 0);
     slab(canvas, 480, 0, 160, 400, true);
     for (int x = 0; x < 480; x += 60) slab(canvas, x, 0, 60, 20, true, 0.95);
-    slab(canvas, 388, 0, 84, 18, false, 0.4);      // credits
+    slab(canvas, 388, 0, 84, 20, false, 0.4);      // credits
     slab(canvas, 494, 5, 134, 134, false, 0.4);    // the radar
     slab(canvas, 483, 170, 14, 204, false, 0.4);   // power
     slab(canvas, 499, 182, 126, 191, false, 0.35); // what can be built
@@ -355,18 +355,18 @@ Frame menuPicture(std::string_view name) {
         write(page, "SAMPLE GAME", 320, 38, 64, kPale);
         return std::move(page).frame();
     }
-    if (name.ends_with("ACCT") || name == "MISBACK") {
+    if (name.ends_with("ACCT") || (name.size() > 4 && name.ends_with("BACK"))) {
         const int house = name == "MISBACK" ? 0 : houseOf(name);
         constexpr Scene kScenes[] = {Scene::Morning, Scene::Storm, Scene::Night};
         paintDesert(page, kScenes[house], house);
-        if (name != "MISBACK") emblem(page, house, 40, 40);
+        if (name.ends_with("ACCT")) emblem(page, house, 40, 40);
         return std::move(page).frame();
     }
     cover(page, 0.8);
     if (name == "GLOBE")
         slab(page, 0, 64, 640, 272, false, 0.35);
     else
-        slab(page, 14, 14, 612, 372, false, 0.55);
+        slab(page, 14, 14, 612, name == "BACK" ? 356 : 372, false, 0.55); // with room for a row of buttons
     if (name == "TITLED") slab(page, 190, 16, 260, 29, true, 0.8);
     for (int i = 0; i < 4; ++i)
         page.outline(i, i, 640 - 2 * i, 400 - 2 * i, i < 2 ? kLight : kShade, i < 2 ? kShade : kLight);

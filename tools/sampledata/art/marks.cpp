@@ -31,11 +31,11 @@ Frame square(std::uint8_t colour) {
     return std::move(canvas).frame();
 }
 
-Frame digit(int value, int size, std::uint8_t colour) {
-    IndexCanvas canvas(3 * size + 2, 5 * size + 2);
+Frame digit(int value, int size, std::uint8_t colour, int above = 0) {
+    IndexCanvas canvas(3 * size + 2, above + 5 * size + 2);
     const std::string text(1, static_cast<char>('0' + value));
-    canvas.text(text, 2, 2, kInk, size);
-    canvas.text(text, 1, 1, colour, size);
+    canvas.text(text, 2, above + 2, kInk, size);
+    canvas.text(text, 1, above + 1, colour, size);
     return std::move(canvas).frame();
 }
 
@@ -303,7 +303,7 @@ std::vector<Frame> fixedFrames() {
     put(0, square(kWhite));
     put(1, square(kRed));
     put(3, wrench());
-    IndexCanvas slot(60, 47, kDarkRamp + 3);
+    IndexCanvas slot(60, 47, kSlotIndex);
     slot.outline(0, 0, 60, 47, kDarkRamp, kDarkRamp + 7);
     put(4, std::move(slot).frame());
     for (int corner = 0; corner < 4; ++corner) {
@@ -325,7 +325,7 @@ std::vector<Frame> fixedFrames() {
     }
     for (int value = 0; value < 10; ++value) {
         put(17 + value, digit(value, 1, kHouseRamp + 14));
-        put(27 + value, digit(value, 2, kLampRamp + 12));
+        put(27 + value, digit(value, 2, kLampRamp + 12, 3)); // credits, drawn at the screen's edge
     }
     put(37, std::move(IndexCanvas(8, 12)).frame());
     for (int shroud = 0; shroud < 64; ++shroud) put(38 + shroud, shroudEdge(shroud % 16, shroud / 16));

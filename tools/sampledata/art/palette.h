@@ -23,7 +23,7 @@ enum Ramp : std::uint8_t {
     kClothRamp = 224,
     kHouseRamp = 240,
 };
-inline constexpr std::uint8_t kShadowIndex = 1;
+inline constexpr std::uint8_t kShadowIndex = 1, kSlotIndex = 2;
 
 constexpr std::uint8_t shadeOf(Ramp ramp, double light) {
     return static_cast<std::uint8_t>(ramp + std::clamp(static_cast<int>(light * 16), 0, 15));

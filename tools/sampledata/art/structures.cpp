@@ -197,30 +197,33 @@ void refinery(Structure& b, const Moment& now) {
     s.box({2, 4, 0}, {94, 62, 5}, Concrete, 1);
     // Two tanks
     for (const auto& [x, y, radius, height] :
-         {std::array{17.0, 20.0, 13.0, 30.0}, std::array{17.0, 46.0, 11.0, 20.0}}) {
+         {std::array{14.0, 18.0, 11.0, 30.0}, std::array{14.0, 46.0, 10.0, 20.0}}) {
         s.tube({x, y, 5}, {x, y, height}, radius, radius, Plaster, 22);
         s.tube({x, y, height - 6}, {x, y, height - 2}, radius + 0.5, radius + 0.5, House, 22);
         s.dome({x, y, height}, radius, 6, Steel);
         s.tube({x, y, height + 5.4}, {x, y, height + 7.4}, 2.4, 2.4, Copper, 10);
     }
     // The hall with the dock's mouth
-    s.box({32, 10, 5}, {70, 60, 24}, Plaster, 1);
-    s.slab({{12, 24}, {16, 31}, {44, 31}, {50, 24}}, 34, 68, House);
+    s.box({32, 13, 5}, {70, 60, 24}, Plaster, 1);
+    s.slab({{15, 24}, {18, 31}, {44, 31}, {50, 24}}, 34, 68, House);
     for (const double x : {40.0, 50.0, 60.0}) s.box({x, 17, 30.5}, {x + 3, 43, 32}, Armour, 0);
     s.box({34, 51, 24}, {68, 58, 26}, Steel);
     door(s, 37, 65, 60, 17, false);
     s.box({39, 58.6, 1}, {63, 60.5, 5}, Spice, 0);
     for (const double x : {35.0, 67.0})
         s.ball({x, 62, 21}, 1.4, blinks(now.work, x < 50 ? 0.05 : 0.5) ? RedLamp : Lamp);
-    // What burns off
-    chimney(b, 80, 14, 5, 56, 4);
-    chimney(b, 89, 24, 5, 42, 3);
+    // What burns off: the game's flames stand at (27, 8) and (70, -20) of the picture
+    chimney(b, 27.5, 34, 5, 36, 2.6);
+    chimney(b, 70, 7, 5, 37, 4);
+    for (const Vec& at : {Vec{27.5, 34, 37}, Vec{70, 7, 38}}) place(b, "fx_flue", at);
+    s.box({76, 8, 5}, {92, 24, 12}, Plaster, 1);
+    vent(s, 80, 12, 12, 8);
     s.box({73, 30, 5}, {93, 58, 16}, Plaster, 1);
     fan(b, {83, 40, 16}, 7, now.work);
     windows(s, 75, 92, 58, 8);
-    pipe(s, {{26, 20, 26}, {34, 20, 26}}, 2);
-    pipe(s, {{24, 46, 16}, {33, 46, 16}}, 2);
-    pipe(s, {{70, 22, 20}, {76, 22, 20}, {80, 16, 20}}, 1.8);
+    pipe(s, {{24, 20, 26}, {34, 20, 26}}, 2);
+    pipe(s, {{23, 46, 16}, {33, 46, 16}}, 2);
+    pipe(s, {{70, 22, 20}, {74, 18, 20}, {74, 9, 20}}, 1.8);
     pipe(s, {{70, 50, 13}, {75, 50, 13}}, 1.8);
     b.parts.push_back({"fx_inlet", {51, 64, 8}});
 }
