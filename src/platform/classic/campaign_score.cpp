@@ -1,5 +1,6 @@
 // The score after a mission, counted up before the player's eyes, and the table of the best.
 #include "formats/data/names.h"
+#include "formats/text/languages.h"
 #include "platform/base/safefs.h"
 #include "platform/classic/campaign_screens.h"
 
@@ -163,7 +164,10 @@ void CampaignScreens::typeName() {
 }
 
 void CampaignScreens::endNameEntry() {
+    namespace lang = formats::lang;
     enteringName_ = false;
+    std::string& name = highScores_[static_cast<std::size_t>(newHighScore_)].name;
+    name = lang::toUtf8(name, lang::activeCodepage());
     SDL_StopTextInput(SDL_GetRenderWindow(renderer_));
     saveHighScores();
 }

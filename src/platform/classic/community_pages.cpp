@@ -120,7 +120,7 @@ void OriginalMenus::communityOverrides(const std::string& page, UilOverrides& ch
     };
     changes.texts["title"] = tr("COMMUNITY CAMPAIGNS & MAPS");
     tab("tabCampaigns", "Campaigns", campaigns);
-    tab("tabMaps", "Maps & missions", !campaigns);
+    tab("tabMaps", "Maps & Missions", !campaigns);
     if (campaigns) changes.texts["start"] = tr("Open");
     if (selectedRow(page, "mainList",
                     campaigns ? catalog_->communityCampaigns.size() : catalog_->customMissions.size()) < 0)

@@ -1,5 +1,7 @@
 #include "platform/classic/in_game_pages.h"
 
+#include "formats/text/languages.h"
+
 #include <SDL3/SDL_log.h>
 
 #include <algorithm>
@@ -8,14 +10,15 @@
 
 namespace vyr::platform {
 
+namespace lang = formats::lang;
 using Kind = InGameRequest::Kind;
 
 namespace {
 
 constexpr float kListBorder = 26; // what a recap's text leaves free of its list
 
-bool manualSaves() {
-    return std::ranges::any_of(listSaveSlots(false), &SaveSlot::exists);
+bool anySave(bool withAutosaves) {
+    return std::ranges::any_of(listSaveSlots(withAutosaves), &SaveSlot::exists);
 }
 
 std::string fileError(const std::string& error) {
@@ -113,7 +116,7 @@ bool InGamePages::special(const std::string& name) {
         request_.kind = Kind::MainMenu;
         return true;
     }
-    if ((name != "LOAD" && name != "DELETEGAME") || manualSaves()) return false;
+    if ((name != "LOAD" && name != "DELETEGAME") || anySave(name == "LOAD")) return false;
     jump("NO_SAVED_GAMES");
     return true;
 }
@@ -221,7 +224,7 @@ void InGamePages::command(const std::string& name, std::string_view word, const 
 }
 
 void InGamePages::parseTitle(const std::string& name) {
-    saveTitle_ = states[name].edits["saveEdit"];
+    saveTitle_ = lang::toUtf8(states[name].edits["saveEdit"], lang::activeCodepage());
     const SaveSlot* slot = slotAt(name, "saveListBox");
     saveSlot_ = slot ? slot->slot : -1;
     if (saveTitle_.empty())
@@ -247,8 +250,8 @@ void InGamePages::deleteChosen() {
     std::string error;
     if (const int slot = std::exchange(deleteSlot_, -1); slot >= 0 && !deleteSaveSlot(slot, error))
         SDL_Log("Delete failed: %s", error.c_str());
-    back();                     // the question
-    if (!manualSaves()) back(); // and the empty list
+    back();                      // the question
+    if (!anySave(false)) back(); // and the empty list
 }
 
 void InGamePages::widgetEvent(const std::string& name, const UilEvents& events, UilState& state) {
@@ -256,7 +259,8 @@ void InGamePages::widgetEvent(const std::string& name, const UilEvents& events, 
     if (name == "LOAD" && !events.rowActivated.empty()) command(name, "UILoadGame", "");
     if (name == "SAVE" && events.rowSelected == "saveListBox") { // saving over a game keeps its title
         const SaveSlot* slot = slotAt(name, "saveListBox");
-        if (slot && slot->readable) state.edits["saveEdit"] = slot->meta.title;
+        if (slot && slot->readable)
+            state.edits["saveEdit"] = lang::forBitmapFont(slot->meta.title, lang::activeCodepage());
     }
 }
 

@@ -90,6 +90,10 @@ void OriginalMenus::setData(const std::string& dataDir, const Catalog& catalog,
     findCredits();
 }
 
+bool OriginalMenus::hasMainPage() {
+    return page(pages::kMain) != nullptr;
+}
+
 OriginalMenuAction OriginalMenus::frame() {
     action_ = {};
     SDL_SetRenderDrawColor(renderer, 0, 0, 0, 255);
@@ -205,9 +209,6 @@ void OriginalMenus::overrides(const std::string& name, UilOverrides& changes) {
     const render::EnglishTexts texts = addedTexts();
     if (name == kMain) {
         changes.hidden.insert("startNewGame");
-        if (const UilPage* layout = stack.back() == name ? nullptr : page(name))
-            for (const formats::UilWidget& widget : layout->widgets) // would look out from under a dialog
-                if (widget.kind == "BUTTON") changes.hidden.insert(widget.name);
     } else if (name == kOpponents) {
         changes.disabled.insert("serialModem");
     } else if (name == kSkirmish) {

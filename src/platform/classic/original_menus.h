@@ -68,6 +68,7 @@ public:
     void setData(const std::string& dataDir, const Catalog& catalog,
                  const formats::CommunityProgress& progress);
     OriginalMenuAction frame();
+    bool hasMainPage();                     // without its layout no page can be reached, and none be left
     bool openByName(std::string_view name); // for pictures and tests; false: no such page
     std::string musicTrack() const;         // empty: none
 

@@ -53,7 +53,6 @@ void UilPageStack::stopTextInput() {
 
 void UilPageStack::enterTop() {
     view_.release();
-    focus_.clear();
     const std::string name = stack.back();
     UilState& state = states[name];
     state = {};
@@ -247,9 +246,7 @@ void UilPageStack::drawPages(const UiStage& stage) {
 void UilPageStack::drawTop(const std::string& name, const formats::UilPage& layout, const UiStage& stage) {
     UilOverrides changes;
     overrides(name, changes);
-    focus_.begin(originalUi, ui, layout, stage, changes);
     const std::string clicked = view_.draw(originalUi, ui, layout, stage, changes, &states[name]);
-    focus_.end(ui);
     const UilEvents events = view_.events;
     drawExtra(name, stage, true);
     if (navigated) return;

@@ -6,7 +6,6 @@
 #pragma once
 
 #include "platform/base/settings.h"
-#include "platform/classic/page_focus.h"
 #include "platform/classic/page_view.h"
 
 #include <map>
@@ -98,7 +97,6 @@ private:
     std::string firstUsable(const std::string& page, std::span<const char* const> names);
     void drawTop(const std::string& name, const formats::UilPage& layout, const UiStage& stage);
 
-    PageFocus focus_;
     UilView view_;                           // of the top page
     std::string moviePage_;                  // whose film plays; empty: none
     std::vector<std::string> movieCommands_; // to run after it

@@ -110,12 +110,12 @@ std::vector<std::string> communityCampaignInfo(const Catalog& catalog, const Com
     if (!campaign.author.empty()) lines.push_back(trf("by %s", campaign.author.c_str()));
     if (!campaign.builtinFolder.empty()) {
         lines.emplace_back(
-            tr("An Corvane campaign. Its missions run on the original maps of your game data."));
+            tr("A Corvane campaign. Its missions run on the original maps of your game data."));
         if (campaign.allMissionsOpen)
             lines.emplace_back(tr("Work in progress: every mission is open for play-testing."));
     }
     const int required = communityRequiredSteps(campaign);
-    std::string size = trf("%d missions", required);
+    std::string size = required == 1 ? tr("1 mission") : trf("%d missions", required);
     if (required < maps) size += " " + trf("(%d maps)", maps);
     if (campaign.arcs > 0) size += " " + trf("in %d arcs", campaign.arcs);
     lines.push_back(std::move(size));

@@ -156,7 +156,7 @@ MenuResult Menu::pageCommunityCampaign() {
 
     if (ui_.button(onStage(20, 366, 96, 22), tr("Back")) | std::exchange(ui_.back, false)) {
         communityTab_ = 0;
-        open(!campaign.builtinFolder.empty() && campaignOnGlobe() ? MenuPage::Campaign : MenuPage::Community);
+        open(campaign.builtinFolder.empty() ? MenuPage::Community : MenuPage::Campaign);
         return {};
     }
     difficultyRow(onStage(150, 366, 300, 22));

@@ -51,7 +51,7 @@ bool openUserDataFolder() {
     return opened;
 }
 
-// The page from top to bottom: each part is drawn below the one before.
+// The page from top to bottom: each part is drawn below the one before, or only measured.
 class DataFolderPage {
 public:
     DataFolderPage(Ui& to, float w, float scale, float phonePixels)
@@ -62,7 +62,7 @@ public:
     }
 
     void line(std::string_view text, Colour colour, float gap, float margin = 80) {
-        ui.text(ui.ellipsize(text, width - margin, s), width / 2, y, colour, s, Align::Centre);
+        if (draw) ui.text(ui.ellipsize(text, width - margin, s), width / 2, y, colour, s, Align::Centre);
         y += ui.textHeight(s) + gap * s;
     }
 
@@ -79,7 +79,7 @@ public:
         float x = (width - all) / 2;
         int clicked = -1, i = 0;
         for (const Button& button : buttons) {
-            if (*button.label &&
+            if (draw && *button.label &&
                 ui.button({x, y, each, buttonHeight}, ui.ellipsize(tr(button.label), each - 12 * s, s),
                           button.style, button.enabled))
                 clicked = i;
@@ -92,14 +92,16 @@ public:
 
     bool wideButton(const std::string& label) {
         const float all = 2 * buttonWidth + 16 * s;
-        const bool clicked = ui.button({(width - all) / 2, y, all, buttonHeight},
-                                       ui.ellipsize(label, 2 * buttonWidth, s), ButtonStyle::Emphasised);
+        const bool clicked =
+            draw && ui.button({(width - all) / 2, y, all, buttonHeight},
+                              ui.ellipsize(label, 2 * buttonWidth, s), ButtonStyle::Emphasised);
         y += buttonHeight + 10 * s;
         return clicked;
     }
 
     Ui& ui;
     float width, s, buttonWidth, buttonHeight, y = 0; // pixels
+    bool draw = true;
 };
 
 static std::string translationLine(bool chosen) {
@@ -235,33 +237,39 @@ MenuResult Menu::pageDataFolder() {
             tr("If you own the original CD: choose Original CD / ISO... (an .iso image or the CD itself)."),
             theme::kText, 6, 40);
     column.y += 6 * s;
-    if (loaded) {
-        column.line(std::string(tr("Current data folder:")) + " " + dataDir_, theme::kDim, 4);
-    } else if (!lookedIn.empty()) {
-        column.line(tr("Looked in:"), theme::kDim, 6);
-        for (std::size_t i = 0; i < std::min<std::size_t>(lookedIn.size(), 5); ++i)
-            column.line(lookedIn[i], theme::kDim, 4);
-    }
-
     imports_->takePicks(result);
-    column.y += 14 * s;
-    for (std::size_t start = 0; start < pageMessage.size();) {
-        const std::size_t end = std::min(pageMessage.find('\n', start), pageMessage.size());
-        column.line(std::string_view(pageMessage).substr(start, end - start), theme::kBad, 4);
-        start = end + 1;
-    }
-    if (const std::string size = imports_->errorSize(); !size.empty())
-        column.line(trs("File size: %s", size), theme::kDim, 10);
-    if (pageMessage.empty() && !imports_->info.empty()) column.line(imports_->info, theme::kAccent, 10);
-
-    dataSources(column);
-    if (loaded) dataExtras(column);
-
     std::string own = prefPath();
     while (own.size() > 1 && own.ends_with('/')) own.pop_back();
-    column.line(std::string(tr("Settings and saves:")) + " " + own, theme::kDim, 8);
-    const int clicked =
-        column.row({{"Open data folder", ButtonStyle::Normal, !own.empty()}, {loaded ? "Back" : "Quit"}});
+    // What follows the folders; returns the button clicked in its last row, or -1.
+    const auto choices = [&](DataFolderPage& below) {
+        below.y += 14 * s;
+        for (std::size_t start = 0; start < pageMessage.size();) {
+            const std::size_t end = std::min(pageMessage.find('\n', start), pageMessage.size());
+            below.line(std::string_view(pageMessage).substr(start, end - start), theme::kBad, 4);
+            start = end + 1;
+        }
+        if (const std::string size = imports_->errorSize(); !size.empty())
+            below.line(trs("File size: %s", size), theme::kDim, 10);
+        if (pageMessage.empty() && !imports_->info.empty()) below.line(imports_->info, theme::kAccent, 10);
+        dataSources(below);
+        if (loaded) dataExtras(below);
+        below.line(std::string(tr("Settings and saves:")) + " " + own, theme::kDim, 8);
+        return below.row(
+            {{"Open data folder", ButtonStyle::Normal, !own.empty()}, {loaded ? "Back" : "Quit"}});
+    };
+    if (loaded) {
+        column.line(std::string(tr("Current data folder:")) + " " + dataDir_, theme::kDim, 4);
+    } else if (!lookedIn.empty()) { // as many as there is room for
+        DataFolderPage measured = column;
+        measured.draw = false;
+        choices(measured);
+        const float line = ui_.textHeight(s) + 4 * s, room = h - measured.y - 2 * s;
+        const auto lines = std::min<std::size_t>(
+            {lookedIn.size(), 5, static_cast<std::size_t>(std::max(room / line - 1, 0.0f))});
+        if (lines > 0) column.line(tr("Looked in:"), theme::kDim, 6);
+        for (std::size_t i = 0; i < lines; ++i) column.line(lookedIn[i], theme::kDim, 4);
+    }
+    const int clicked = choices(column);
     if (clicked == 0) openUserDataFolder();
     if ((clicked == 1) | std::exchange(ui_.back, false)) {
         if (loaded)

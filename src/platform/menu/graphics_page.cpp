@@ -6,7 +6,6 @@
 #include "render/sprites/art_pack.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <utility>
 
@@ -39,18 +38,16 @@ std::string choicesOf(const Settings& settings, int preset) {
     };
     if (preset == static_cast<int>(Preset::Original)) return line("Interface", tr("Original"));
     if (preset == static_cast<int>(Preset::Enhanced)) {
-        constexpr std::array kTerrains{"Original tiles", "Upscaled", "Designed", "Faithful"};
-        const int terrain = settings.terrain2d;
         std::string art = settings.artPack;
         if (art == "original")
             art = tr(redesignArtPackInstalled() ? "Original" : "Original sprites (no art pack)");
-        return line("Terrain", tr(kTerrains[terrain >= 0 && terrain < 4 ? terrain : 1])) + "\n" +
+        return line("Terrain", pictureOptionValue(settings, PictureOption::Terrain)) + "\n" +
                line("Art", art);
     }
-    constexpr std::array kTerrains{"Original tiles", "Designed", "Faithful"};
-    const int terrain = settings.terrain3d;
-    std::string text = line("Terrain", tr(kTerrains[terrain == 1 || terrain == 2 ? terrain : 0]));
-    return text + "\n" + line("3D models", tr(settings.models3d > 0 ? "PS1" : "New (art pack)"));
+    std::string text = line("Terrain", pictureOptionValue(settings, PictureOption::Terrain3d)) + "\n";
+    if (Settings::modelPackInstalled())
+        text += line("Art", render::ArtPack::threeDPack(settings.artPack)) + "\n";
+    return text + line("3D models", pictureOptionValue(settings, PictureOption::Models3d));
 }
 
 } // namespace

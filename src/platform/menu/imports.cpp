@@ -211,13 +211,7 @@ std::string Imports::errorSize() const {
 }
 
 Imports::Running Imports::state() const {
-    if (!task_)
-        return {"Torvana Fenwright Edition 1.0.exe",
-                "Torvana/data/GAMESFX/S06V1-07.aud",
-                0.42f,
-                6123,
-                14003,
-                false};
+    if (!task_) return madeUp.value_or(Running{});
     return {std::filesystem::path(task_->source).filename().string(),
             task_->currentFile(),
             std::clamp(task_->progress.load(), 0.0f, 1.0f),

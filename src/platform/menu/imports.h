@@ -8,6 +8,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -45,14 +46,14 @@ public:
     };
     bool running() const { return task_ || madeUp; }
     Running state() const;
+    std::optional<Running> madeUp; // for pictures: an import that does not run
 
     std::string errorSize() const;       // of the installer that the page's message is about, as a text
     std::pair<int, int> cutsceneCount(); // found, of all
     std::string info;                    // what went well, translated
     FenwrightDownloadWatch downloads;
     bool watchDownloads = false; // also when there is data already
-    bool madeUp = false;         // for pictures: an import that does not run
-    int madeUpCutscenes = -1;    // the same: so many are found
+    int madeUpCutscenes = -1;    // for pictures: so many are found
 
 private:
     struct Answers;

@@ -73,6 +73,11 @@ void MapPreview::build(const formats::MapFile& map, const std::string& tiles) {
     if (texture_) render::uploadTexture(texture_.get(), pixels.data(), width, height);
 }
 
+void MapPreview::clear() {
+    texture_.reset();
+    width = height = 0;
+}
+
 void MapPreview::draw(const SDL_FRect& rect) const {
     if (!texture_) return;
     const float k = std::min(rect.w / static_cast<float>(width), rect.h / static_cast<float>(height));

@@ -24,6 +24,7 @@ public:
     // `tiles` is the path of the map's tile set. One that cannot be read gives black ground.
     void build(const formats::MapFile& map, const std::string& tiles);
     void draw(const SDL_FRect& rect) const; // fitted into it
+    void clear();
 
     int width = 0, height = 0; // cells; 0: nothing was built
 

@@ -133,6 +133,8 @@ void Menu::open(MenuPage wanted) {
     ui_.focusHold = 2;
     listScroll_ = briefingScroll_ = 0;
     if (page == MenuPage::Load) openSlots();
+    if (page == MenuPage::Welcome) // on the look in use
+        ui_.focus = static_cast<int>(std::min(settings_.activePreset(), Settings::GraphicsPreset::Enhanced));
     if (page == MenuPage::Graphics) {
         ui_.focus = 3;
         shownPreset_ = static_cast<int>(settings_.activePreset());

@@ -13,7 +13,7 @@
 namespace vyr::platform {
 
 bool Menu::originalLook() const {
-    return settings_.graphics == Settings::kOriginalLook && !dataDir_.empty();
+    return settings_.graphics == Settings::kOriginalLook && !dataDir_.empty() && original_->hasMainPage();
 }
 
 bool Menu::openOriginal(MenuPage wanted) {

@@ -64,7 +64,12 @@ bool Menu::openMadeUpImport(std::string_view name) {
     } else if (name == "datadir-notinstaller") {
         failed.errorKind = static_cast<std::int32_t>(formats::nsis::ErrorKind::NotInstaller);
     } else if (name == "datadir-progress") {
-        imports_->madeUp = true;
+        imports_->madeUp = {"Torvana Fenwright Edition 1.0.exe",
+                            "Torvana/data/GAMESFX/S06V1-07.aud",
+                            0.42f,
+                            6123,
+                            14003,
+                            false};
     } else if (name == "datadir-nocutscenes") {
         imports_->madeUpCutscenes = 0;
     } else {

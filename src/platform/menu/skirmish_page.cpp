@@ -96,7 +96,7 @@ MenuResult Menu::pageSkirmish() {
     ui_.fill(at.preview, 0xaa000000);
     preview_.draw({at.preview.x + 4, at.preview.y + 4, at.preview.w - 8, at.preview.h - 8});
     ui_.outline(at.preview, 0xdc000000);
-    if (map && !phoneUi())
+    if (map && !phoneUi() && preview_.width > 0)
         ui_.text(ui_.ellipsize(
                      trf("%d x %d cells  -  up to %d players", preview_.width, preview_.height, map->players),
                      at.preview.w, bodyScale_),
@@ -178,6 +178,7 @@ void Menu::refreshPreview() {
                        formats::findFileNoCase(dataDir_, formats::names::kCommonTiles));
     } catch (const std::exception& error) {
         SDL_Log("Map preview: %s", error.what());
+        preview_.clear();
     }
 }
 

@@ -1,9 +1,7 @@
 // The two boxes of the welcome page: the art pack and the films.
 #include "platform/downloads/addresses.h"
+#include "platform/menu/imports.h"
 #include "platform/menu/welcome_page.h"
-#include "platform/sound/movies.h"
-
-#include <SDL3/SDL_timer.h>
 
 #include <algorithm>
 #include <cmath>
@@ -26,13 +24,16 @@ public:
         ui_.outline(rect, theme::kAccent);
     }
 
-    // The note stands at the end of the heading's line, or below it when there is no room.
+    // In smaller letters where it is long. The note stands at the end of the line, or below it when there is
+    // no room.
     void heading(const std::string& text, Colour colour, const std::string& note = "",
                  Colour noteColour = theme::kDim) {
         const float line = ui_.textHeight(sizes_.heading), noteWidth = ui_.textWidth(note, sizes_.small);
         const bool bold = std::exchange(ui_.bold, true);
-        const bool fits = ui_.textWidth(text, sizes_.heading) + noteWidth + sizes_.pad <= width_;
-        if (draw_) ui_.text(ui_.ellipsize(text, width_, sizes_.heading), x_, y_, colour, sizes_.heading);
+        const float size = ui_.textWidth(text, sizes_.heading) <= width_ ? sizes_.heading : sizes_.body;
+        const bool fits = ui_.textWidth(text, size) + noteWidth + sizes_.pad <= width_;
+        if (draw_)
+            ui_.text(ui_.ellipsize(text, width_, size), x_, y_ + line - ui_.textHeight(size), colour, size);
         ui_.bold = bold;
         const float noteLine = ui_.textHeight(sizes_.small);
         if (draw_ && fits)
@@ -118,8 +119,10 @@ float WelcomePage::artBox(const SDL_FRect& rect, const BoxSizes& sizes, bool dra
             tr("The redesigned units and buildings (Enhanced) and the 3D models (3D mode) are selected."),
             theme::kText);
     } else {
-        const bool failed = status_.state == State::Failed, offline = status_.httpUnavailable;
-        box.heading(tr("Corvane art pack"), theme::kTitle, size_ + ", " + tr("from GitHub"));
+        const bool failed = status_.state == State::Failed ||
+                            (status_.state == State::CheckFailed && askedForPack_),
+                   offline = status_.httpUnavailable;
+        box.heading(trf("Download the Corvane art pack (%s, from GitHub)?", size_.c_str()), theme::kTitle);
         std::string offer =
             tr("Redesigned units and buildings for Enhanced, and the 3D models the 3D mode needs. "
                "Free, non-commercial (CC BY-NC-SA). Without it, Enhanced shows the original 1998 "
@@ -132,6 +135,7 @@ float WelcomePage::artBox(const SDL_FRect& rect, const BoxSizes& sizes, bool dra
         const std::string download = std::string(tr(failed ? "Retry" : "Download")) + " (" + size_ + ")";
         if (box.buttons({{offline ? tr("Art pack") : download,
                           offline ? ButtonStyle::Normal : ButtonStyle::Emphasised}}) == 0) {
+            askedForPack_ = true;
             if (offline)
                 menu_.downloads_->openArtPacks(MenuPage::Welcome);
             else
@@ -141,23 +145,9 @@ float WelcomePage::artBox(const SDL_FRect& rect, const BoxSizes& sizes, bool dra
     return box.height();
 }
 
-// Films lie in folders that the player may fill while the page is open.
-int WelcomePage::filmsFound() {
-    if (madeUpFilms_ >= 0) return madeUpFilms_;
-    const std::uint64_t now = SDL_GetTicks();
-    if (countedAt_ != 0 && now - countedAt_ <= 2000) return films_;
-    countedAt_ = now;
-    films_ =
-        menu_.movies_
-            ? static_cast<int>(std::ranges::count_if(
-                  Movies::gallery(),
-                  [&](const Movies::Entry& film) { return menu_.movies_->available(film.name, film.house); }))
-            : 0;
-    return films_;
-}
-
-float WelcomePage::cutsceneBox(const SDL_FRect& rect, const BoxSizes& sizes, bool draw) {
-    const int found = filmsFound(), total = static_cast<int>(Movies::gallery().size());
+float WelcomePage::cutsceneBox(MenuResult& result, const SDL_FRect& rect, const BoxSizes& sizes, bool draw) {
+    Imports& imports = *menu_.imports_;
+    const auto [found, total] = imports.cutsceneCount();
     const bool all = found >= total;
     Box box(ui_, rect, sizes, draw);
     box.heading(tr("Cutscenes (optional)"), all ? kGood : theme::kTitle,
@@ -167,15 +157,38 @@ float WelcomePage::cutsceneBox(const SDL_FRect& rect, const BoxSizes& sizes, boo
                 all         ? kGood
                 : found > 0 ? theme::kAccent
                             : theme::kDim);
+    if (imports.running()) {
+        const Imports::Running import = imports.state();
+        box.text(trs("Unpacking %s", import.source), theme::kText);
+        box.progress(import.progress);
+        box.text(trf("%d%%   %d / %d files", static_cast<int>(import.progress * 100 + 0.5f), import.filesDone,
+                     import.filesTotal),
+                 theme::kDim, true);
+        if (box.buttons({{tr(import.cancelling ? "Cancelling..." : "Cancel"), ButtonStyle::Normal,
+                          !import.cancelling}}) == 0)
+            imports.cancel();
+        if (draw) imports.poll(result);
+        return box.height();
+    }
+    if (draw) imports.takePicks(result);
     box.text(
         tr(all ? "All the original cutscenes are here: they play in the campaign, between the missions."
                : "Not included in the game files: a separate free download from Fenwright, one installer per "
                  "language."),
         theme::kText);
-    if (!all) {
+    if (!menu_.pageMessage.empty())
+        box.text(menu_.pageMessage, theme::kBad, true);
+    else if (!imports.info.empty())
+        box.text(imports.info, kGood, true);
+    else if (!all)
         box.text(tr("A PS1 disc image also works: Options > Game data folder."), theme::kDim, true);
-        if (box.buttons({{tr("Get cutscenes"), ButtonStyle::Emphasised}}) == 0)
-            DownloadPages::openWeb(addresses::kCutscenePage);
+    if (all) return box.height();
+    switch (box.buttons(
+        {{tr("Get cutscenes"), ButtonStyle::Emphasised, addresses::isChosen(addresses::kCutscenePage)},
+         {tr("Add cutscene installer...")}})) {
+    case 0: DownloadPages::openWeb(addresses::kCutscenePage); break;
+    case 1: imports.request(Pick::Installer); break;
+    default: break;
     }
     return box.height();
 }

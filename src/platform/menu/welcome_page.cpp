@@ -157,7 +157,7 @@ MenuResult WelcomePage::desktop() {
     const BoxSizes box{7 * s, 20 * s, 0.95f * large, body, 0.9f * body, 0.85f};
     MenuResult result;
     const SDL_FRect art = at(28, 0, 304, 0), films = at(340, 0, 272, 0);
-    const float boxes = std::max(artBox(art, box, false), cutsceneBox(films, box, false));
+    const float boxes = std::max(artBox(art, box, false), cutsceneBox(result, films, box, false));
     const float bottom = page.y + page.h, gap = 8 * s;
     card.picture = std::clamp(bottom - boxes - gap - y - text, cardWidth * 5 / 16, cardWidth * 9 / 16);
     const float height = text + card.picture;
@@ -166,7 +166,7 @@ MenuResult WelcomePage::desktop() {
                    descriptions[static_cast<std::size_t>(i)]);
     y += height + gap;
     artBox({art.x, y, art.w, bottom - y}, box, true);
-    cutsceneBox({films.x, y, films.w, bottom - y}, box, true);
+    cutsceneBox(result, {films.x, y, films.w, bottom - y}, box, true);
 
     if (wished_ >= 0 && !models_) {
         const SDL_FRect note = at(28, 370, 0, 0);
@@ -230,7 +230,7 @@ MenuResult WelcomePage::phone() {
         return result;
     }
     const float viewTop = top + std::round(4 * dp);
-    phoneDownloads({room.x, viewTop, room.w, buttons - gap - viewTop});
+    phoneDownloads(result, {room.x, viewTop, room.w, buttons - gap - viewTop});
     const bool goesOn = installed_ || busy_;
     const char *backLabel = tr("Back"), *endLabel = tr(goesOn ? "Continue" : "Not now");
     const float backWidth = widthOf(backLabel, 140), endWidth = widthOf(endLabel, 180);
@@ -274,7 +274,7 @@ void WelcomePage::phoneCards(const SDL_FRect& room, float top) {
                    descriptions[static_cast<std::size_t>(i)]);
 }
 
-void WelcomePage::phoneDownloads(const SDL_FRect& view) {
+void WelcomePage::phoneDownloads(MenuResult& result, const SDL_FRect& view) {
     const float dp = menu_.dp(), gap = std::round(10 * dp), width = std::floor((view.w - gap) / 2);
     const BoxSizes sizes{gap,
                          std::round(48 * dp),
@@ -283,10 +283,10 @@ void WelcomePage::phoneDownloads(const SDL_FRect& view) {
                          std::max(13.5f * dp / 12.5f, 0.9f * menu_.bodyScale_),
                          1};
     SDL_FRect art{view.x, 0, width, 0}, films{view.x + width + gap, 0, view.w - width - gap, 0};
-    art.h = films.h = std::max({view.h, artBox(art, sizes, false), cutsceneBox(films, sizes, false)});
+    art.h = films.h = std::max({view.h, artBox(art, sizes, false), cutsceneBox(result, films, sizes, false)});
     art.y = films.y = ui_.beginScroll(view, scroll_, art.h, std::max(4 * dp, 4.0f));
     artBox(art, sizes, true);
-    cutsceneBox(films, sizes, true);
+    cutsceneBox(result, films, sizes, true);
     ui_.endScroll();
 }
 

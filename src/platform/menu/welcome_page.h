@@ -37,7 +37,7 @@ private:
     MenuResult desktop();
     MenuResult phone();
     void phoneCards(const SDL_FRect& room, float top);
-    void phoneDownloads(const SDL_FRect& view);
+    void phoneDownloads(MenuResult& result, const SDL_FRect& view);
     void phoneNote(const SDL_FRect& room, const char* text);
     void changeStep(int step);
 
@@ -45,18 +45,14 @@ private:
     void card(int card, const SDL_FRect& rect, const CardSizes& sizes, const char* description);
     // These return the height that they need; without `draw` they only measure.
     float artBox(const SDL_FRect& rect, const BoxSizes& sizes, bool draw);
-    float cutsceneBox(const SDL_FRect& rect, const BoxSizes& sizes, bool draw);
-
-    int filmsFound();
+    float cutsceneBox(MenuResult& result, const SDL_FRect& rect, const BoxSizes& sizes, bool draw);
 
     Menu& menu_;
     Ui& ui_;
     int wished_ = -1; // preset that waits for its 3D models
     int step_ = 0;    // of the phone's layout: 0 looks, 1 downloads
     float scroll_ = 0;
-    int films_ = 0;
-    std::uint64_t countedAt_ = 0; // ms; 0: never
-    int madeUpFilms_ = -1;        // for pictures
+    bool askedForPack_ = false; // so a failed look for it is worth telling
     // Of this frame
     ArtPackDownloader::Status status_;
     bool installed_ = false, models_ = false, busy_ = false;

@@ -274,22 +274,6 @@ TEST_F(OriginalLook, SettingsAreThoseOfEveryLook) {
     EXPECT_EQ(menu.page, MenuPage::Main);
 }
 
-TEST_F(OriginalLook, TheKeyboardReachesEveryPage) {
-    const auto keys = [&](std::initializer_list<SDL_Scancode> all) {
-        for (const SDL_Scancode code : all) key(code);
-    };
-    keys({SDL_SCANCODE_DOWN, SDL_SCANCODE_DOWN, SDL_SCANCODE_DOWN, SDL_SCANCODE_DOWN, SDL_SCANCODE_DOWN,
-          SDL_SCANCODE_RETURN});
-    EXPECT_THAT(texts(), testing::Contains("Fullscreen"));
-    keys({SDL_SCANCODE_DOWN, SDL_SCANCODE_DOWN, SDL_SCANCODE_RETURN});
-    EXPECT_FALSE(settings.smoothMotion);
-    menu.openByName("game-options");
-    keys({SDL_SCANCODE_TAB, SDL_SCANCODE_RIGHT, SDL_SCANCODE_RIGHT, SDL_SCANCODE_LEFT});
-    EXPECT_EQ(settings.gameSpeed, 76);
-    keys({SDL_SCANCODE_ESCAPE, SDL_SCANCODE_ESCAPE, SDL_SCANCODE_ESCAPE});
-    EXPECT_EQ(key(SDL_SCANCODE_ESCAPE).action, Action::Quit);
-}
-
 TEST_F(OriginalLook, GamesNearAndFarHaveTheirTabsAndLeadBack) {
     settings.mpServers = "host.invalid";
     ASSERT_TRUE(menu.openByName("mptype"));

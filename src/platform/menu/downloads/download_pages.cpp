@@ -35,7 +35,7 @@ void DownloadPages::poll() {
 void DownloadPages::pageOpened(MenuPage page) {
     const bool updates = page == MenuPage::Options || page == MenuPage::Updates;
     if (updates) Updates::instance().autoCheck(settings_.artPackUpdateCheck);
-    if (updates || page == MenuPage::Graphics || page == MenuPage::ArtPack)
+    if (updates || page == MenuPage::Graphics || page == MenuPage::ArtPack || page == MenuPage::Welcome)
         Packs::instance().autoCheck(settings_.artPackUpdateCheck);
 }
 

@@ -131,10 +131,13 @@ void NetPages::internetTab() {
         settings_.mpRelayOnly = relay == 1;
         menu_.dirty = true;
     }
-    ui_.wrapped(tr("Online play goes through the Corvane servers: they see your IP address and the game's "
-                   "name, and store nothing. Players connect directly when their routers allow it, else "
-                   "through the server's relay."),
-                at(28, 352, 584, 14), theme::kDim, t);
+    const char* note =
+        tr("Online play goes through the Corvane servers: they see your IP address and the game's "
+           "name, and store nothing. Players connect directly when their routers allow it, else "
+           "through the server's relay.");
+    const SDL_FRect room = at(28, 351, 584, 15);
+    ui_.wrapped(note, room, theme::kDim,
+                ui_.fitScale(note, room, {t, 0.9f * t, 0.8f * t, 0.7f * t, 0.6f * t}));
     if (ui_.button(at(84, 367, 82, 22), tr("Back")) || std::exchange(ui_.back, false)) leaveLan();
 }
 
