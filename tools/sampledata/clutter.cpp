@@ -29,7 +29,7 @@ double chance(std::uint32_t x, std::uint32_t y) {
 // A stone: rings of points around an axis, each pushed in or out by chance, closed on top.
 Solid stone(std::uint32_t seed, Vec middle, double radius, double height, int sides, double ragged) {
     constexpr int kRings = 4;
-    constexpr double kOut[kRings] = {1, 0.94, 0.66, 0.12}, kUp[kRings] = {-0.12, 0.38, 0.84, 1};
+    constexpr double kOut[kRings] = {1, 0.94, 0.66, 0}, kUp[kRings] = {-0.12, 0.38, 0.84, 1};
     const auto at = [&](int side, int ring) {
         const auto column = static_cast<std::uint32_t>(side % sides);
         const double push = 1 - ragged * chance(seed + column, static_cast<std::uint32_t>(ring) / 2),

@@ -4,6 +4,10 @@
 #include "render3d/core/renderer3d.h"
 #include "render3d/core/switches.h"
 
+#include <SDL3/SDL_log.h>
+
+#include <algorithm>
+
 namespace vyr::render3d {
 
 // What the terrain is built for.
@@ -24,6 +28,27 @@ bool Renderer3D::ensureDesigned() {
     return designed_ != nullptr;
 }
 
+namespace {
+
+// Raises ground far from all that has been seen: a test, as nothing of it may show.
+void raiseHidden(Terrain& terrain, const View3D& view) {
+    for (int row = 0; row < terrain.vertsY; ++row)
+        for (int column = 0; column < terrain.vertsX; ++column) {
+            bool hidden = true;
+            for (int i = 0; i < 25 && hidden; ++i)
+                hidden = view.cellHidden(
+                    std::clamp(column / terrain.vertsPerCell + i % 5 - 2, 0, terrain.mapWidth - 1),
+                    std::clamp(row / terrain.vertsPerCell + i / 5 - 2, 0, terrain.mapHeight - 1));
+            if (!hidden) continue;
+            const auto v = static_cast<std::size_t>(row * terrain.vertsX + column);
+            for (float* height : {&terrain.heights[v], &terrain.baseHeights[v], &terrain.vertices[v].pos.y})
+                *height += 60;
+        }
+    SDL_Log("VYR_LEAK_HIDDEN_BUMP: hidden ground raised");
+}
+
+} // namespace
+
 const char* Renderer3D::buildGround(const game::World& world) {
     Terrain& terrain = view.terrain;
     const std::vector<float> means = DesignedTerrain::tileMeans(atlas_);
@@ -37,6 +62,7 @@ const char* Renderer3D::buildGround(const game::World& world) {
                   : terrain.reimagined ? DesignedTerrain::reimaginedSun3D()
                                        : DesignedTerrain::faithfulBakeSun();
     terrain.build(world, means, ground_.designed, guide);
+    if (isOne("VYR_LEAK_HIDDEN_BUMP")) raiseHidden(terrain, view);
     if (ground_.designed) designed_->build(world, terrain, means);
     return !ground_.designed ? "original tiles" : guide ? "designed, faithful" : "designed";
 }

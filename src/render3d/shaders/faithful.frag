@@ -568,9 +568,9 @@ float driftHeight(vec2 p) {
 void granules(inout Surface s, Place at, Materials m, float fine, float mid) {
     vec2 p = at.p;
     float spice = m.spice, rich = m.field.y;
-    vec3 thin = realistic() ? vec3(0.55, 0.29, 0.16) : vec3(0.68, 0.36, 0.18), thick = realistic() ? vec3(0.42, 0.19, 0.09) : vec3(0.52, 0.23, 0.1);
+    vec3 thin = realistic() ? vec3(0.55, 0.29, 0.16) : vec3(0.64, 0.37, 0.21), thick = realistic() ? vec3(0.42, 0.19, 0.09) : vec3(0.52, 0.23, 0.1);
     s.albedo = mix(s.albedo * mix(vec3(1), mix(vec3(0.95, 0.78, 0.66), vec3(0.8, 0.58, 0.48), rich), spice),
-                   mix(thin, thick, rich) * (0.4 + 1.2 * min(dot(s.albedo, kLuma) * 2.0, 1.0)), 0.65 * spice);
+                   mix(thin, thick, rich) * (0.45 + 0.9 * min(dot(s.albedo, kLuma) * 2.0, 1.0)), 0.65 * spice);
     s.albedo *= 1.0 + 0.3 * (hzNoise(p / 3.1 + 5.0) - 0.5) * spice * mid;
     if (fine > 0.0) { // each a little dome
         vec4 grain = pebbles(p + 1.3, 2.6, 0.25 + 0.7 * sat(spice * (0.6 + 0.6 * rich)));

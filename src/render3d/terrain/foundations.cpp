@@ -392,8 +392,27 @@ bool Terrain::applyFoundations(VertexBox box, VertexBox* changed) {
 // --- Over time ---------------------------------------------------------------------------------------------
 
 bool Terrain::updateFoundations(const game::World& world, float dt) {
-    static const bool instant = isSet("VYR_FOUNDATION_INSTANT"), logJumps = isSet("VYR_TERRAIN_JUMP_LOG");
+    static const bool logJumps = isSet("VYR_TERRAIN_JUMP_LOG");
     if (world.width != mapWidth || world.height != mapHeight || baseHeights.empty()) return false;
+    if (!logJumps) return moveFoundations(world, dt);
+    const std::vector<float> before = heights;
+    const bool result = moveFoundations(world, dt);
+    std::size_t farthest = 0;
+    int changed = 0;
+    const auto moved = [&](std::size_t v) { return std::abs(heights[v] - before[v]); };
+    for (std::size_t v = 0; v < heights.size(); ++v) {
+        changed += moved(v) > 0;
+        if (moved(v) > moved(farthest)) farthest = v;
+    }
+    if (changed > 0)
+        SDL_Log("TERRAIN-JUMP max %.3f px at vertex %d,%d ease=%d (%d vertices changed)",
+                static_cast<double>(moved(farthest)), static_cast<int>(farthest) % vertsX,
+                static_cast<int>(farthest) / vertsX, easing, changed);
+    return result;
+}
+
+bool Terrain::moveFoundations(const game::World& world, float dt) {
+    static const bool instant = isSet("VYR_FOUNDATION_INSTANT"), logJumps = isSet("VYR_TERRAIN_JUMP_LOG");
     bool result = false;
     if (CellBox cells; setFoundations(world, cells)) {
         const int margin = static_cast<int>(std::ceil(kReach / spacing)) + 1;

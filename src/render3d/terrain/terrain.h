@@ -167,6 +167,7 @@ private:
     bool setFoundations(const game::World& world, CellBox& changed);
     bool applyFoundations(VertexBox box, VertexBox* changed);
     void commit(int x, int y, float h, VertexBox* changed);
+    bool moveFoundations(const game::World& world, float dt);
     bool stepFoundationEase(float dt);
 
     // relief.cpp

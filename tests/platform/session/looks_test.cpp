@@ -10,7 +10,9 @@ namespace vyr::test {
 
 class SlowLooks : public testing::Test {
 protected:
-    SlowLooks() { render::ArtPack::setUserDir(CORVANE_SAMPLE_DIR "/artpacks"); }
+    explicit SlowLooks(int width = 1280, int height = 800) : screen(width, height) {
+        render::ArtPack::setUserDir(CORVANE_SAMPLE_DIR "/artpacks");
+    }
     ~SlowLooks() override { render::ArtPack::setUserDir(""); }
 
     // One world and one place, drawn after each of these looks was on for a few frames.
@@ -25,12 +27,12 @@ protected:
         game->tacticalPause = true;
         return game;
     }
-    SDL_Surface* picture(Session& game, const std::string& name, float x = 500, float y = 450) {
-        for (int i = 0; i < 8; ++i) {
+    SDL_Surface* picture(Session& game, const std::string& name, int frames = 8) {
+        for (int i = 0; i < frames; ++i) {
             SDL_SetRenderTarget(screen.renderer, nullptr); // only the window's own frames free what they used
             SDL_RenderPresent(screen.renderer);
             SDL_SetRenderTarget(screen.renderer, screen.target);
-            game.centreViewOn(x, y);
+            game.centreViewOn(centre.x, centre.y);
             game.update();
             SDL_SetRenderDrawColor(screen.renderer, 0, 0, 0, 255);
             SDL_RenderClear(screen.renderer);
@@ -56,17 +58,19 @@ protected:
     }
 
     Settings settings;
+    SDL_FPoint centre{500, 450}; // of the view, world pixels
     // The game's own window; no other can show the 3D look.
     struct Window {
         SDL_Window* window = nullptr;
         SDL_Renderer* renderer = nullptr;
         SDL_Texture* target = nullptr;
-        Window() {
+        Window(int width, int height) {
             SDL_SetHint(SDL_HINT_VIDEO_DRIVER, "offscreen");
             SDL_Init(SDL_INIT_VIDEO);
-            if (!render3d::createWindowAndRenderer("test", 1280, 800, SDL_WINDOW_HIDDEN, window, renderer))
+            if (!render3d::createWindowAndRenderer("test", width, height, SDL_WINDOW_HIDDEN, window,
+                                                   renderer))
                 throw std::runtime_error(SDL_GetError());
-            target = render::createTargetTexture(renderer, 1280, 800, "test screen");
+            target = render::createTargetTexture(renderer, width, height, "test screen");
             SDL_SetRenderTarget(renderer, target);
         }
         ~Window() {
@@ -133,6 +137,92 @@ TEST_F(SlowLooks, ThePlaceLookedForLiesBesideTheTranslucentPanels) {
                         x, y, false);
     EXPECT_NEAR(x, 500, 8);
     EXPECT_NEAR(y, 450, 8);
+}
+
+class SlowSwitches : public SlowLooks {
+protected:
+    SlowSwitches() : SlowLooks(480, 320) { setenv("VYR_SAND_DRIFT_ACT", "1", 1); } // a gust just now
+
+    // Pixels of the battlefield that are not the same.
+    static int changed(const SDL_Surface* a, const SDL_Surface* b, int width) {
+        int count = 0;
+        for (int y = 0; y < a->h; ++y)
+            for (int x = 0; x < width; ++x) {
+                const auto at = [&](const SDL_Surface* from, int channel) {
+                    return static_cast<const Uint8*>(from->pixels)[y * from->pitch + 4 * x + channel];
+                };
+                bool same = true;
+                for (int i = 0; i < 3; ++i) same &= std::abs(at(a, i) - at(b, i)) <= 3;
+                count += !same;
+            }
+        return count;
+    }
+};
+
+// An option that a player can switch, and that changes nothing, is a promise not kept.
+TEST_F(SlowSwitches, EachOfThe3dLookChangesThePicture) {
+    const struct {
+        const char* name;
+        void (*change)(Settings&);
+    } switches[] = {
+        {"tiles", [](Settings& s) { s.terrain3d = 0; }},
+        {"designed ground", [](Settings& s) { s.terrain3d = 1; }},
+        {"sun shadows", [](Settings& s) { s.shadows3d = false; }},
+        {"models of infantry", [](Settings& s) { s.infantry3d = 1; }},
+        {"infantry size", [](Settings& s) { s.infantryScale = 150; }},
+        {"reimagined", [](Settings& s) { s.reimagined = false; }},
+        {"no stones and plants", [](Settings& s) { s.groundDetail = 0; }},
+        {"some stones and plants", [](Settings& s) { s.groundDetail = 1; }},
+        {"dust haze", [](Settings& s) { s.dustHaze = false; }},
+        {"aerial haze", [](Settings& s) { s.aerialHaze = false; }},
+        {"sand drift", [](Settings& s) { s.sandDrift = false; }},
+        {"no land around the map", [](Settings& s) { s.mapSurroundings = false; }},
+        {"much land around the map", [](Settings& s) { s.mapSurroundingsFull = true; }},
+        {"realistic grade", [](Settings& s) { s.naturalGrade = true; }},
+        {"photo terrain", [](Settings& s) { s.photoTerrain = false; }},
+        {"ambient occlusion", [](Settings& s) { s.ambientOcclusion = false; }},
+        {"black shroud", [](Settings& s) { s.shroudLook = 0; }},
+        {"classic lighting", [](Settings& s) { s.lighting = 0; }},
+        {"dusk", [](Settings& s) { s.timeOfDay = 2; }},
+        {"half the resolution", [](Settings& s) { s.resolution3d = 50; }},
+        {"anti-aliasing", [](Settings& s) { s.msaa = 4; }},
+        {"health bars", [](Settings& s) { s.healthBars = 0; }},
+    };
+    settings.applyPreset(Settings::GraphicsPreset::ThreeD);
+    settings.wildlife = settings.smoothCamera = settings.mapSurroundingsFull = settings.naturalGrade = false;
+    settings.shroudLook = 1;
+    settings.resolution3d = 100;
+    settings.msaa = 1;
+    centre = {640, 1900}; // sand and rock at the map's edge
+    const Settings before = settings;
+    const auto game = begin(Settings::k3dLook);
+    game->camera.zoom = 0.78f;
+    for (int y = 52; y < 64; ++y)
+        for (int x = 14; x < 26; ++x) game->world->cellAt(x, y)->shroudByte = 0;
+    int count = 0;
+    for (game::Unit& unit : liveUnits(game->world->sides[0])) { // all meet on this sand
+        unit.x = (560 + 45 * (count % 5)) << 16;
+        unit.y = (1850 + 45 * (count / 5)) << 16;
+        ++count;
+    }
+    SDL_DestroySurface(picture(*game, "switches", 20)); // what eases in is there
+    game->fixedFrameSeconds = 1e-6;                     // nothing moves any more
+    const auto drawn = [&](const std::string& name) { return picture(*game, name, 2); };
+    SDL_Surface* const usual = drawn("switch usual");
+    SDL_Surface* const again = drawn("switch again");
+    const int width = game->fieldWidth;
+    ASSERT_LT(changed(again, usual, width), 10);
+    SDL_DestroySurface(again);
+    std::map<std::string, SDL_Surface*> pictures{{"usual", usual}};
+    for (const auto& each : switches) {
+        each.change(settings);
+        SDL_Surface* const now = drawn(std::string("switch ") + each.name);
+        for (const auto& [name, other] : pictures)
+            EXPECT_GT(changed(now, other, width), 40) << each.name << " and " << name;
+        pictures[each.name] = now;
+        settings = before;
+    }
+    for (const auto& [name, surface] : pictures) SDL_DestroySurface(surface);
 }
 
 } // namespace vyr::test
