@@ -27,6 +27,9 @@ concept Of = std::same_as<std::remove_const_t<Type>, Record>;
 template<class Type>
 concept Number = std::is_arithmetic_v<Type> || std::is_enum_v<Type>;
 
+template<class Type> inline constexpr bool kPlain = Number<Type>;
+template<Number Type, std::size_t count> inline constexpr bool kPlain<std::array<Type, count>> = true;
+
 // What a pool slot holds that was never used: a fresh record, with the slot's number where it has one.
 template<class Record> Record blankRecord(u32 index) {
     Record record{};
@@ -42,7 +45,14 @@ public:
     std::size_t flushed = 0;        // how much of `out` the snapshot has already
     bool localSeen = false;         // such a member was not zero
 
-    template<class... Values> void operator()(const Values&... values) { (one(values), ...); }
+    template<class... Values> void operator()(const Values&... values) {
+        if constexpr ((kPlain<Values> && ...)) {
+            u8* to = out.extend((sizeof values + ...));
+            (put(to, values), ...);
+        } else {
+            (one(values), ...);
+        }
+    }
     // Bytes that hold yes or no.
     template<class... Values> void flags(const Values&... values) { (out.u8(values != 0), ...); }
 
@@ -83,9 +93,26 @@ public:
             flushed = out.buf.size();
         }
     }
+    // Many slots of a pool hold the same but for their number: those are copied from the bytes of the one
+    // before.
     template<class Record> void pool(const std::vector<Record>& records) {
         out.u32(static_cast<u32>(records.size()));
-        for (u32 i = 0; i < records.size(); ++i) slot(records[i], i);
+        std::size_t start = 0, size = 0; // of the bytes of the record before, while they can be copied
+        for (u32 i = 0; i < records.size(); ++i) {
+            if (size != 0 && sameButNumber(records[i], records[i - 1], i)) {
+                const std::size_t at = out.buf.size();
+                u8* copy = out.extend(size);
+                std::memcpy(copy, out.buf.data() + start, size);
+                if constexpr (requires { records[i].slot; })
+                    if (size > 1) put(copy += 2, i);
+                start = at;
+                continue;
+            }
+            start = out.buf.size();
+            const std::size_t before = flushed;
+            slot(records[i], i);
+            size = flushed == before ? out.buf.size() - start : 0;
+        }
     }
 
     void catchUp() {
@@ -94,6 +121,33 @@ public:
     }
 
 private:
+    template<Number Value> static void put(u8*& to, Value value) {
+        if constexpr (std::endian::native == std::endian::big && sizeof value > 1) {
+            auto bytes = std::bit_cast<std::array<u8, sizeof value>>(value);
+            std::ranges::reverse(bytes);
+            std::memcpy(to, bytes.data(), sizeof value);
+        } else {
+            std::memcpy(to, &value, sizeof value);
+        }
+        to += sizeof value;
+    }
+    template<Number Value, std::size_t count>
+    static void put(u8*& to, const std::array<Value, count>& values) {
+        for (const Value& value : values) put(to, value);
+    }
+    // Whether a slot knows its own number, as the one before does, and otherwise holds the same.
+    template<class Record> static bool sameButNumber(const Record& record, const Record& before, u32 index) {
+        if constexpr (requires { record.slot; }) {
+            if (record.slot != index || before.slot != index - 1) return false;
+            const auto *a = reinterpret_cast<const char*>(&record),
+                       *b = reinterpret_cast<const char*>(&before);
+            const auto at = static_cast<std::size_t>(reinterpret_cast<const char*>(&record.slot) - a);
+            const std::size_t rest = at + sizeof record.slot;
+            return std::memcmp(a, b, at) == 0 && std::memcmp(a + rest, b + rest, sizeof record - rest) == 0;
+        } else {
+            return std::memcmp(&record, &before, sizeof record) == 0;
+        }
+    }
     template<Number Value> void one(Value value) {
         if constexpr (std::is_enum_v<Value>)
             one(std::to_underlying(value));

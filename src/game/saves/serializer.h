@@ -27,6 +27,12 @@ struct SaveWriter {
     void u32(std::uint32_t v) { append(v); }
     void u64(std::uint64_t v) { append(v); }
     void f32(float v) { append(std::bit_cast<std::uint32_t>(v)); }
+    // Room for further bytes, to be filled at once.
+    std::uint8_t* extend(std::size_t size) {
+        const std::size_t at = buf.size();
+        buf.resize(at + size);
+        return buf.data() + at;
+    }
     void bytes(const void* data, std::size_t size) {
         const auto* from = static_cast<const std::uint8_t*>(data);
         if (size) buf.insert(buf.end(), from, from + size);
@@ -39,9 +45,7 @@ struct SaveWriter {
 private:
     template<class Value> void append(Value v) {
         if constexpr (std::endian::native == std::endian::big) v = std::byteswap(v);
-        const std::size_t at = buf.size();
-        buf.resize(at + sizeof v);
-        std::memcpy(buf.data() + at, &v, sizeof v);
+        std::memcpy(extend(sizeof v), &v, sizeof v);
     }
 };
 
@@ -85,9 +89,30 @@ private:
     }
 };
 
+// FNV-1a, 64 bits. Most bytes of a world are zero: four or eight such take one multiplication.
 inline std::uint64_t fnv1a64(std::span<const std::uint8_t> bytes) {
+    constexpr std::uint64_t kPrime = 0x100000001b3, kPrime4 = kPrime * kPrime * kPrime * kPrime;
     std::uint64_t hash = 0xcbf29ce484222325;
-    for (const std::uint8_t byte : bytes) hash = (hash ^ byte) * 0x100000001b3;
+    const auto add = [&hash](const std::uint8_t* from, std::size_t count) {
+        for (std::size_t i = 0; i < count; ++i) hash = (hash ^ from[i]) * kPrime;
+    };
+    const std::uint8_t* next = bytes.data();
+    std::size_t left = bytes.size();
+    for (; left >= 8; next += 8, left -= 8) {
+        std::uint32_t halves[2];
+        std::memcpy(halves, next, sizeof halves);
+        if ((halves[0] | halves[1]) == 0) {
+            hash *= kPrime4 * kPrime4;
+            continue;
+        }
+        for (int i = 0; i < 2; ++i) {
+            if (halves[i] == 0)
+                hash *= kPrime4;
+            else
+                add(next + 4 * i, 4);
+        }
+    }
+    add(next, left);
     return hash;
 }
 

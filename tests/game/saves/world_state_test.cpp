@@ -56,6 +56,20 @@ TEST(Serializer, HashesAsPublished) {
     EXPECT_EQ(hash("foobar"), 0x85944171f73967e8u);
 }
 
+// Runs of zeros take a way of their own.
+TEST(Serializer, HashesZerosLikeOtherBytes) {
+    std::minstd_rand random;
+    for (std::size_t size = 0; size < 200; ++size) {
+        std::vector<u8> bytes(size);
+        u64 expected = 0xcbf29ce484222325;
+        for (u8& byte : bytes) {
+            byte = random() % 5 ? 0 : static_cast<u8>(random());
+            expected = (expected ^ byte) * 0x100000001b3;
+        }
+        ASSERT_EQ(fnv1a64(bytes), expected) << size;
+    }
+}
+
 // What one player selects, hears and reads must not tell the peers' worlds apart.
 TEST(WorldState, OnlyTheWholeHashSeesThePlayersView) {
     Game game;
