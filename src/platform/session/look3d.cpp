@@ -166,22 +166,49 @@ void Session::takeModels(std::unique_ptr<render3d::ModelLibrary> library, const 
 void Session::logModelCoverage() const {
     const render3d::ModelLibrary& library = look3d_.models->library();
     const formats::Templates& templates = data->templates;
-    const bool each = environment("VYR_3D_COVERAGE").starts_with('1');
-    int missing = 0;
-    const auto without = [&](const char* kind, int type, std::string_view name) {
+    const bool each = environment("VYR_3D_COVERAGE").starts_with('1'),
+               fromDisc = library.source == render3d::ModelLibrary::Source::Ps1Disc;
+    int missing = 0, unseen = 0, campaigns = 0;
+    const auto without = [&](bool building, int type, std::string_view name, int frame) {
+        const char* shown = "no redesigned frame either (not drawn)";
+        if (fromDisc)
+            shown = "billboard of the original sprite";
+        else if (artPack_ && frame >= 0 && artPack_->hasFrame(frame))
+            shown = "billboard of the redesigned frame";
+        else if (data->modArt.active && data->modArt.ownsPicture(frame, building, type)) {
+            shown = "billboard of the campaign's own sprite";
+            ++campaigns;
+        } else {
+            ++unseen;
+        }
         ++missing;
         if (each)
-            SDL_Log("3D coverage: %s %d %.*s: no model", kind, type, static_cast<int>(name.size()),
-                    name.data());
+            SDL_Log("3D coverage: %s %d %.*s: no model, %s", building ? "building" : "unit", type,
+                    static_cast<int>(name.size()), name.data(), shown);
+    };
+    const auto frameOf = [](const std::vector<std::int32_t>& frames, int art, int next) {
+        return art >= 0 && art < std::ssize(frames) ? frames[static_cast<std::size_t>(art)] + next : -1;
     };
     for (int type = 0; type < templates.unitCount(); ++type)
         if (!library.hasUnitModel(type) && templates.unit(type).kind != game::kind::Worm)
-            without("unit", type, templates.unitName(type));
+            without(false, type, templates.unitName(type),
+                    frameOf(templates.unitArtFrames, templates.unit(type).bodyArt, 0));
     for (int type = 0; type < templates.buildingCount(); ++type)
         if (!library.hasBuildingModel(type) &&
             templates.building(type).buildingClass != game::buildingclass::Concrete)
-            without("building", type, templates.buildingName(type));
-    SDL_Log("3D coverage: %d unit / building types without a model", missing);
+            without(true, type, templates.buildingName(type),
+                    frameOf(templates.buildingArtFrames, templates.building(type).imageArt, 1));
+    if (fromDisc)
+        SDL_Log(
+            "3D coverage: %d unit / building types without a PS1 model: billboards of the original sprites",
+            missing);
+    else
+        SDL_Log(
+            "3D coverage: %d unit / building types without a model, %d of them without a redesigned frame "
+            "(art: %s)",
+            missing, unseen, artPack_ ? artPack_->id.c_str() : "none");
+    if (campaigns > 0)
+        SDL_Log("3D coverage: %d types drawn with the campaign's own sprites (render/mod_art)", campaigns);
 }
 
 // --- Its camera --------------------------------------------------------------------------------------------

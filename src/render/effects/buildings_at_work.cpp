@@ -340,7 +340,8 @@ void Effects::updateRefineryVents(const Frame& frame) {
                                                          static_cast<float>(vent.seed & 63));
             const float strength = sparks * 55 * flicker + 18 * f;
             if (strength >= 3)
-                addLight(p.x, p.y - p.height - 2, 46 * p.size, fx::colourOf(255, 130, 50, strength), true);
+                addLight(p.x, p.y - p.height - 2, 46 * p.size, fx::colourOf(255, 130, 50, strength), true,
+                         p.height + 2);
         }
     }
 }

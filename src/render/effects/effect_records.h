@@ -74,6 +74,7 @@ struct EffectLight {
     Colour colour = 0;
     bool smooth = false; // fades in, and out when its source is gone
     bool fed3d = false;  // the 3D look may have a light of its own for it
+    float height = 0;    // above the ground, by which y is drawn further north
 };
 
 // Lies flat on the ground. All are made anew for each frame from what causes them.

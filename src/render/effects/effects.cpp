@@ -171,8 +171,8 @@ Effects::Scorch* Effects::addScorch(float x, float y, float size, float life, Sc
     return &scorches_.back();
 }
 
-void Effects::addLight(float x, float y, float size, Colour colour, bool smooth) {
-    lights_.push_back({x, y, size, colour, smooth});
+void Effects::addLight(float x, float y, float size, Colour colour, bool smooth, float height) {
+    lights_.push_back({x, y, size, colour, smooth, false, height});
 }
 
 // The view shakes less the further away it happens.

@@ -415,7 +415,8 @@ private:
     void addFlash(float x, float y, float z, float radius, Colour colour, float life, float rise = 0);
     Scorch* addScorch(float x, float y, float size, float life, ScorchKind kind, float strength,
                       Colour colour = 0); // null: no room
-    void addLight(float x, float y, float size, Colour colour, bool smooth);
+    // `y` as drawn, with the height already taken off.
+    void addLight(float x, float y, float size, Colour colour, bool smooth, float height = 0);
     void addTrauma(const Frame& frame, float x, float y, float amount);
     Colour gasBody(int colourSlot) const;
     Colour gasGlow(int colourSlot) const;

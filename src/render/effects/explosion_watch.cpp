@@ -143,7 +143,8 @@ void Effects::showExplosion(const Frame& frame, const game::Explosion& explosion
 void Effects::lightExplosion(const game::Explosion& explosion, int side, const game::World& world,
                              ExClass kind, bool inWreck) {
     const float x = static_cast<float>(explosion.x) / 65536,
-                y = static_cast<float>(explosion.y - explosion.z) / 65536;
+                y = static_cast<float>(explosion.y - explosion.z) / 65536,
+                z = static_cast<float>(explosion.z) / 65536;
     const bool large = kind == ExClass::Bang || kind == ExClass::Blast;
     if (large && (nearOther(lightPoints_, x, y) || inWreck)) return;
     const float flicker =
@@ -151,16 +152,16 @@ void Effects::lightExplosion(const game::Explosion& explosion, int side, const g
     const float fade = 1 - 0.7f * progressOf(explosion), size = exScales_[explosion.type];
     switch (kind) {
     case ExClass::Bang:
-        return addLight(x, y, 115 * size, fx::colourOf(255, 130, 45, flicker * 52 * fade), true);
+        return addLight(x, y, 115 * size, fx::colourOf(255, 130, 45, flicker * 52 * fade), true, z);
     case ExClass::Blast:
-        return addLight(x, y, 170 * size, fx::colourOf(255, 130, 45, flicker * 64 * fade), true);
+        return addLight(x, y, 170 * size, fx::colourOf(255, 130, 45, flicker * 64 * fade), true, z);
     case ExClass::Rocket:
-        return addLight(x, y, 66 * size, fx::colourOf(255, 150, 60, flicker * 48 * fade), true);
-    case ExClass::Flame: return addLight(x, y, 46, fx::colourOf(255, 140, 50, flicker * 60), true);
-    case ExClass::DevSpark: return addLight(x, y, 30, rgba(120, 255, 150, 90), false);
+        return addLight(x, y, 66 * size, fx::colourOf(255, 150, 60, flicker * 48 * fade), true, z);
+    case ExClass::Flame: return addLight(x, y, 46, fx::colourOf(255, 140, 50, flicker * 60), true, z);
+    case ExClass::DevSpark: return addLight(x, y, 30, rgba(120, 255, 150, 90), false, z);
     case ExClass::Deviate:
-        return addLight(x, y, 60, fx::faded(gasBody(colourSlotOf(world, side)), flicker * 40), true);
-    case ExClass::Devastator: return addLight(x, y, 96, fx::colourOf(220, 100, 255, flicker * 110), true);
+        return addLight(x, y, 60, fx::faded(gasBody(colourSlotOf(world, side)), flicker * 40), true, z);
+    case ExClass::Devastator: return addLight(x, y, 96, fx::colourOf(220, 100, 255, flicker * 110), true, z);
     default: return;
     }
 }

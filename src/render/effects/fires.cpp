@@ -52,7 +52,7 @@ void Effects::updateFires(const Frame& frame) {
                  .spin = rnd(-0.5f, 0.5f)});
         }
         const float flicker = 0.2f * std::sin(19 * static_cast<float>(clock) + fire.x) + 0.8f;
-        addLight(fire.x, fire.y - 4, 50 * size + 14, fx::colourOf(255, 120, 40, flicker * 66 * k), true);
+        addLight(fire.x, fire.y - 4, 50 * size + 14, fx::colourOf(255, 120, 40, flicker * 66 * k), true, 4);
     }
 }
 
@@ -214,7 +214,7 @@ bool Effects::coolDown(const Frame& frame, BurnSite& site, float& heat) {
 
 void Effects::burn(const Frame& frame, BurnSite& site) {
     const float damage = fx::clamp01((0.5f - site.health) / 0.4f), t = static_cast<float>(clock);
-    float weight = 0, sumX = 0, sumY = 0;
+    float weight = 0, sumX = 0, sumY = 0, sumZ = 0;
     for (std::size_t i = 0; i < site.points.size(); ++i) {
         BurnPoint& point = site.points[i];
         if (point.heat <= 0) continue;
@@ -232,6 +232,7 @@ void Effects::burn(const Frame& frame, BurnSite& site) {
         weight += share;
         sumX += share * x;
         sumY += share * (y - z);
+        sumZ += share * z;
     }
     if (weight <= 0) return;
     const float flicker = 0.78f + 0.12f * std::sin(9.7f * t + static_cast<float>(site.seed & 63)) +
@@ -241,7 +242,7 @@ void Effects::burn(const Frame& frame, BurnSite& site) {
     const float night = std::clamp(1 + 2.4f * (0.85f - day), 1.0f, 2.4f);
     addLight(sumX / weight, sumY / weight - 6,
              (0.8f + 0.2f * night) * (0.94f + 0.06f * flicker) * (56 + 40 * size),
-             fx::colourOf(255, 140, 50, (36 + 32 * size) * flicker * night), true);
+             fx::colourOf(255, 140, 50, (36 + 32 * size) * flicker * night), true, sumZ / weight + 6);
 }
 
 void Effects::burnPoint(const Frame& frame, const BurnSite& site, BurnPoint& point, float f, float x, float y,

@@ -152,7 +152,7 @@ void Effects::watchProjectile(const Frame& frame, const game::Bullet& bullet, in
     std::optional<FedScope> fed;
     if (kind <= WeaponClass::Artillery) fed.emplace(*this);
     if (look.light > 0)
-        addLight(x, y - z, look.light, look.colour ? look.colour : withAlpha(gasGlow(house), 80), false);
+        addLight(x, y - z, look.light, look.colour ? look.colour : withAlpha(gasGlow(house), 80), false, z);
     if (look.spacing > 0) layTrail(frame, kind, house, seen, x, y, z, step, look.spacing);
     remember();
 }

@@ -106,7 +106,7 @@ void Effects::updateBlooms(const Frame& frame) {
                  .angle = fx::kTurn * rnd(),
                  .spin = rnd(-0.6f, 0.6f)});
         if (bloom.stage == 3)
-            addLight(x, y - 4, 44 + 10 * pulse, fx::colourOf(255, 150, 60, 26 + 34 * pulse), true);
+            addLight(x, y - 4, 44 + 10 * pulse, fx::colourOf(255, 150, 60, 26 + 34 * pulse), true, 4);
     }
 }
 

@@ -128,7 +128,7 @@ void Effects::lightFlashes(const Frame& frame) {
         const float left = 1 - (flash.age - flash.rise) / std::max(flash.life - flash.rise, 0.001f);
         const float strength = flash.age < flash.rise ? flash.age / flash.rise : left * left;
         addLight(flash.x, flash.y, flash.radius * (0.75f + 0.25f * strength),
-                 fx::faded(flash.colour, alphaOf(flash.colour) * strength * 0.5f), false);
+                 fx::faded(flash.colour, alphaOf(flash.colour) * strength * 0.5f), false, flash.z);
         lights_.back().fed3d = flash.fed3d;
     }
 }

@@ -41,7 +41,7 @@ void Effects::updateWrecks(const Frame& frame) {
         if (age < 1.8f && !wreck.quiet && !hidden) {
             const float flicker = 0.2f * std::sin(27 * now + static_cast<float>(wreck.seed & 31)) + 0.8f;
             addLight(x, y - 0.2f * wreck.height, 3 * wreck.half() + 50,
-                     fx::colourOf(255, 130, 50, (1 - age / 1.8f) * flicker * 75), true);
+                     fx::colourOf(255, 130, 50, (1 - age / 1.8f) * flicker * 75), true, 0.2f * wreck.height);
         }
         if (age <= wreck.lastTime) continue;
         if (!hidden && view.has(x, y)) runWreck(frame, wreck, wreck.lastTime, age);

@@ -226,6 +226,19 @@ SourceMap mapFrames(const FrameHashes& frames, const FrameHashes& base) {
 
 } // namespace
 
+static std::int32_t entry(const std::vector<std::int32_t>& list, std::int32_t at) {
+    return at >= 0 && at < std::ssize(list) ? list[static_cast<std::size_t>(at)] : -1;
+}
+
+bool ModArt::ownsFrame(std::int32_t frame) const {
+    return !frameMap.empty() && entry(frameMap, frame) < 0;
+}
+
+bool ModArt::ownsPicture(std::int32_t frame, bool ofBuilding, std::int32_t type) const {
+    const std::vector<std::int32_t>& types = ofBuilding ? buildingBase : unitBase;
+    return ownsFrame(frame) || (!types.empty() && entry(types, type) != type);
+}
+
 std::int32_t ModArt::packTile(std::string_view set, std::int32_t tile) const {
     if (tileset.empty() || !formats::sameNoCase(set, tileset)) return tile;
     return tile >= 0 && tile < std::ssize(tileMap) ? tileMap[tile] : -1;

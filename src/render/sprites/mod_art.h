@@ -54,6 +54,9 @@ struct ModArt {
     std::string summary;
     std::vector<std::string> notes;
 
+    // Whether the campaign brought that picture itself, or uses it for a type of its own.
+    bool ownsFrame(std::int32_t frame) const;
+    bool ownsPicture(std::int32_t frame, bool ofBuilding, std::int32_t type) const;
     // The tile number to look up in an art pack, or -1.
     std::int32_t packTile(std::string_view set, std::int32_t tile) const;
 };

@@ -20,20 +20,6 @@ std::uint64_t noteKey(int form, const char* kind, int type) {
 
 } // namespace
 
-// Pictures that a campaign brought itself, or that it uses for a type of its own.
-bool Scene3D::isCampaignArt(int frame, const Object* object) const {
-    const render::ModArt* art = sprites_.pack ? sprites_.pack->modArt : nullptr;
-    if (!art) return false;
-    const auto entry = [](const std::vector<std::int32_t>& list, int at) {
-        return at >= 0 && static_cast<std::size_t>(at) < list.size() ? list[static_cast<std::size_t>(at)]
-                                                                     : -1;
-    };
-    if (!art->frameMap.empty() && entry(art->frameMap, frame) < 0) return true;
-    if (!object) return false;
-    const auto& types = object->kind == 'b' ? art->buildingBase : art->unitBase;
-    return !types.empty() && entry(types, object->type) != object->type;
-}
-
 const render::Sprite* Scene3D::objectSprite(int frame, int colour, const Object& object) {
     static const bool allowOriginal = isOne("VYR_3D_ORIGINAL_FALLBACK");
     if (frame < 0) return nullptr;
@@ -56,7 +42,8 @@ const render::Sprite* Scene3D::objectSprite(int frame, int colour, const Object&
         return originalSprites->get(frame, colour);
 
     const bool inPack = sprites_.pack && sprites_.pack->hasFrame(frame);
-    const bool own = !inPack && isCampaignArt(frame, &object);
+    const render::ModArt* campaign = sprites_.pack ? sprites_.pack->modArt : nullptr;
+    const bool own = !inPack && campaign && campaign->ownsPicture(frame, isBuilding, object.type);
     if (firstTime(inPack ? 1 : 0))
         SDL_Log("3D fallback: %s %d %s: no model, %s (frame %d)", object.name, object.type,
                 typeName().c_str(),
@@ -69,7 +56,9 @@ const render::Sprite* Scene3D::objectSprite(int frame, int colour, const Object&
 }
 
 void Scene3D::noteOriginalArt(const char* kind, int type, int frame) {
-    if (frame < 0 || (sprites_.pack && sprites_.pack->hasFrame(frame)) || isCampaignArt(frame)) return;
+    const render::ArtPack* pack = sprites_.pack;
+    if (frame < 0 || (pack && (pack->hasFrame(frame) || (pack->modArt && pack->modArt->ownsFrame(frame)))))
+        return;
     if (noted_.insert(noteKey(4, kind, type)).second)
         SDL_Log("3D original art: %s %d (frame %d, not in the art pack)", kind, type, frame);
 }

@@ -140,7 +140,8 @@ void Renderer3D::buildPointLights(const Options3D& options, SDL_GPUCommandBuffer
         for (const render::EffectLight& light : options.effects->lights()) {
             const float strength = static_cast<float>(render::alphaOf(light.colour)) / 255;
             if (light.size < 2 || strength < 0.02f || (particlesOn_ && light.fed3d)) continue;
-            const float size = area({light.x, ground(light.x, light.y), light.y}, 0.5f * light.size);
+            const float y = light.y + light.height;
+            const float size = area({light.x, ground(light.x, y) + light.height, y}, 0.5f * light.size);
             if (size > 0) candidates.push_back({.score = size * 4 * strength * light.size, .effect = &light});
         }
     if (particlesOn_) {
@@ -184,8 +185,8 @@ void Renderer3D::buildPointLights(const Options3D& options, SDL_GPUCommandBuffer
         if (effect) {
             if (i >= most) continue;
             const SDL_FColor colour = render::floatColour(effect->colour);
-            const float lift = 0.06f * effect->size + 8;
-            gridLights_.push_back(roundLight({effect->x, ground(effect->x, effect->y) + lift, effect->y},
+            const float lift = 0.06f * effect->size + 8, y = effect->y + effect->height;
+            gridLights_.push_back(roundLight({effect->x, ground(effect->x, y) + effect->height + lift, y},
                                              0.55f * effect->size + lift,
                                              Vec3{colour.r, colour.g, colour.b} * (colour.a * 1.35f)));
             continue;

@@ -87,7 +87,6 @@ private:
     // pictures3d.cpp
     const render::Sprite* objectSprite(int frame, int colour, const Object& object);
     void noteOriginalArt(const char* kind, int type, int frame);
-    bool isCampaignArt(int frame, const Object* object = nullptr) const;
 
     // buildings3d.cpp
     struct BuildingPlace {

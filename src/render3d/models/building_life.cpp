@@ -52,11 +52,6 @@ Mat4 turnAbout(int axis, float angle) {
 
 } // namespace
 
-void BuildingLife::clear() {
-    models_.clear();
-    for (auto& side : states_) side.clear();
-}
-
 bool BuildingLife::classify(const std::string& name, Kind& kind, float& rate) {
     struct Word {
         const char* start;

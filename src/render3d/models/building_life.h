@@ -15,7 +15,6 @@ namespace vyr::render3d {
 
 class BuildingLife {
 public:
-    void clear(); // all models
     // Call it for every building model, with all its corners.
     void addModel(const formats::Model3D& model, std::size_t index);
     bool hasDish(std::size_t model) const { return model < models_.size() && models_[model].hasDish; }

@@ -1,6 +1,7 @@
 #include "render3d/models/assembly.h"
 #include "render3d/models/frame_map.h"
 #include "render3d/models/running_gear.h"
+#include "render3d/models/surface_grid.h"
 #include "render3d/models/track_marks.h"
 #include "render3d/models/wheel_nodes.h"
 
@@ -95,6 +96,22 @@ TEST(Assembly, PartsComeInTheirOwnWays) {
         EXPECT_LE(part.start + part.duration, 0.9001f);
     }
     EXPECT_GT(plan.parts[plan.triangleParts[60]].start, plan.parts[plan.triangleParts[20]].start);
+}
+
+// A file of some kilobytes can hold thousands of triangles that each cover everything.
+TEST(SurfaceGrid, SoonHasEnough) {
+    Model3D model;
+    for (int i = 0; i < 4000; ++i) triangle(model.body, {-500, 1, -500}, {500, 1, -500}, {0, 2, 500});
+    SurfaceGrid grid(model, 2, 1 << 20);
+    ASSERT_EQ(grid.columns, 501);
+    std::size_t filled = 0;
+    float highest = 0;
+    grid.fill(model.body, [&](std::size_t, float height) {
+        ++filled;
+        highest = std::max(highest, height);
+    });
+    EXPECT_NEAR(highest, 2, 0.01f);
+    EXPECT_LT(filled, 20'000'000u);
 }
 
 TEST(RunningGear, WheelsTurnWithTheirHubs) {

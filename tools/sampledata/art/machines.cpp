@@ -27,6 +27,12 @@ std::string sideName(std::string_view what, double x, int number = 0) {
     return std::string(what) + (x < 0 ? "L" : "R") + (number > 0 ? std::to_string(number) : "");
 }
 
+// By which a wheel is seen to turn.
+void spokes(Solid& solid, double out, double length) {
+    for (const auto& [y, z] : {std::array{length, 0.35}, {0.35, length}})
+        solid.box({-out, -y, -z}, {out, y, z}, Black, 0);
+}
+
 using Outline = std::vector<std::array<double, 2>>; // of (y, z) points
 
 Outline trackOutline(double front, double back, double height, double inset) {
@@ -70,9 +76,11 @@ void tracks(Machine& m, double inner, double outer, double front, double back, d
         for (double y = front + 1.6 * height; y < back - height; y += 1.1 * height) {
             m.parts.push_back({sideName("Wheel_", side, ++number), {out, y, hub * 0.8}});
             m.parts.back().shape.tube({-0.5, 0, 0}, {0.5, 0, 0}, hub * 0.62, hub * 0.62, Steel, 10);
+            spokes(m.parts.back().shape, 0.6, hub * 0.5);
         }
         m.parts.push_back({sideName("SPROCKET_", side), {out, front + height * 0.55, hub}});
         m.parts.back().shape.tube({-0.5, 0, 0}, {0.5, 0, 0}, hub * 0.7, hub * 0.7, Iron, 8);
+        spokes(m.parts.back().shape, 0.6, hub * 0.5);
         const double west = std::min(side * inner, side * outer), east = std::max(side * inner, side * outer);
         solid.slab(trackOutline(front, back, height, 0.3), west + 0.05, east - 0.05, Rubber);
         links(solid, trackOutline(front, back, height, 0), west, east);
@@ -88,6 +96,7 @@ void wheel(Machine& m, double x, double y, double radius, double width) {
     solid.tube({-width / 2, 0, 0}, {width / 2, 0, 0}, radius, radius, Rubber, 12);
     const double out = x < 0 ? -width / 2 : width / 2;
     solid.tube({out - 0.3, 0, 0}, {out + 0.3, 0, 0}, radius * 0.5, radius * 0.5, Steel, 10);
+    spokes(solid, width / 2 + 0.4, radius * 0.75);
 }
 
 void grille(Solid& solid, double west, double east, double north, double south, double z) {
