@@ -408,4 +408,9 @@ bool naturalLess(std::string_view a, std::string_view b) {
     return a.size() < b.size();
 }
 
+std::string missionLabel(const std::string& label) {
+    constexpr std::string_view kStart = "Mission ";
+    return label.starts_with(kStart) ? render::trf("Mission %s", label.c_str() + kStart.size()) : label;
+}
+
 } // namespace vyr::platform

@@ -77,6 +77,7 @@ struct MpEntry {
 // A briefing or text of the older game, in UTF-8, as it is shown.
 std::string cleanText(std::string_view text);
 std::string labelFromTitle(const std::string& title);
+std::string missionLabel(const std::string& label); // "Mission 3" in the player's language
 // Titles in the order people expect: by words without regard to case, by numbers as numbers.
 bool naturalLess(std::string_view a, std::string_view b);
 

@@ -146,11 +146,6 @@ std::string missionMapLabel(const MissionInfo& mission) {
     return mission.builtinCampaign.empty() ? mission.mapFile : mission.mapName + ".MAP";
 }
 
-std::string missionLabel(const std::string& label) {
-    constexpr std::string_view kStart = "Mission ";
-    return label.starts_with(kStart) ? trf("Mission %s", label.c_str() + kStart.size()) : label;
-}
-
 std::string communityProgressPath() {
     const std::string settings = Settings::path();
     return settings.empty() ? "" : (fs::path(settings).parent_path() / "community_progress.ini").string();

@@ -31,7 +31,6 @@ std::vector<std::string> communityCampaignInfo(const Catalog& catalog,
 
 std::string communityBriefingText(const MissionInfo& mission); // with what newer missions add to it
 std::string missionMapLabel(const MissionInfo& mission);
-std::string missionLabel(const std::string& label); // "Mission 3" in the player's language
 
 // The file of won missions, beside the settings; empty: there is no user folder.
 std::string communityProgressPath();

@@ -65,7 +65,7 @@ std::vector<MpMission> mpMissionList(const Catalog& catalog) {
     };
     for (std::size_t house = 0; house < catalog.campaignMissions.size(); ++house)
         for (const MissionInfo& mission : catalog.campaignMissions[house])
-            add(mission, std::string(tr(kHouseNames[house])) + " - " + mission.label, "",
+            add(mission, std::string(tr(kHouseNames[house])) + " - " + missionLabel(mission.label), "",
                 tr("Original campaigns"));
 
     const std::string community = tr("Community");
@@ -76,7 +76,9 @@ std::vector<MpMission> mpMissionList(const Catalog& catalog) {
                 for (const int index : step.missions) {
                     if (index < 0 || index >= std::ssize(catalog.customMissions)) continue;
                     const MissionInfo& mission = catalog.customMissions[static_cast<std::size_t>(index)];
-                    add(mission, own ? std::string(tr("Rodeded")) + " - " + mission.label : titleOf(mission),
+                    add(mission,
+                        own ? std::string(tr("Rodeded")) + " - " + missionLabel(mission.label)
+                            : titleOf(mission),
                         campaign.id, own ? tr("Rodeded campaign") : community + " - " + campaign.title);
                 }
         }

@@ -73,4 +73,9 @@ std::string trNet(const std::string& text) {
     return text;
 }
 
+std::string trSeat(const std::string& name, bool human) {
+    constexpr std::string_view kComputer = "Computer";
+    return human || !name.starts_with(kComputer) ? name : tr("Computer") + name.substr(kComputer.size());
+}
+
 } // namespace vyr::platform

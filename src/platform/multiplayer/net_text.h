@@ -6,5 +6,7 @@ namespace vyr::platform {
 
 // Shows an English message of the network code in the player's language, with the names and numbers in it.
 std::string trNet(const std::string& text);
+// The name beside a seat: "Computer 2", as hosts call their computer players, in the player's language.
+std::string trSeat(const std::string& name, bool human);
 
 } // namespace vyr::platform

@@ -1,6 +1,7 @@
 // What a network game shows over the battlefield: notices, votes, who is waited for, chat, the players, and
 // the menu.
 #include "platform/base/environment.h"
+#include "platform/multiplayer/net_text.h"
 #include "platform/session/net_play.h"
 #include "platform/session/session.h"
 #include "render/text/translate.h"
@@ -187,8 +188,8 @@ void NetPlay::drawBoard(Ui& ui) {
                    left = player.human && !session_.activeAt(i, NetSession::kNever);
         y += row;
         if (own) ui.fill({rect.x + 4 * b, y - 2 * b, width - 8 * b, row}, rgba(255, 200, 120, 26));
-        ui.text(ui.ellipsize(player.name, 0.38f * width - pad - 6 * b, b), columns[0], y,
-                player.human ? playerColour(i) : kDim, b);
+        ui.text(ui.ellipsize(trSeat(player.name, player.human), 0.38f * width - pad - 6 * b, b), columns[0],
+                y, player.human ? playerColour(i) : kDim, b);
         ui.text(std::to_string(start.sideOf(i) + 1), columns[1], y, kBody, b);
         const char* state = !player.human ? "Computer"
                             : left        ? start.takeover ? "Left (computer)" : "Left"

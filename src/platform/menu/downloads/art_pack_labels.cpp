@@ -62,7 +62,8 @@ float DownloadPages::offer(float x, float y, float w, bool for3d) {
     const Names missing = for3d ? missingFor3d(status) : Names();
     std::string extras;
     for (const Packs::Manifest& extra : status.manifest.extras)
-        if (std::ranges::contains(missing, extra.name)) extras += (extras.empty() ? "" : ", ") + extra.title;
+        if (std::ranges::contains(missing, extra.name))
+            extras += std::string(extras.empty() ? "" : ", ") + tr(extra.title.c_str());
 
     std::string title = tr(extrasOnly ? "3D Reimagined extras" : "Corvane 3D art pack");
     if (status.hasManifest)

@@ -70,8 +70,8 @@ void DownloadPages::artPackPage() {
     const bool update = status.hasManifest && Packs::isUpdate(manifest, pack);
 
     beginPage(tr("Art pack"));
-    heading(status.hasManifest ? manifest.title : tr("Corvane redesign pack"), theme::kTitle, base() + 0.5f,
-            6);
+    heading(status.hasManifest ? tr(manifest.title.c_str()) : tr("Corvane redesign pack"), theme::kTitle,
+            base() + 0.5f, 6);
     paragraph(
         tr("Redesigned sprites for the Enhanced graphics and 3D models for the 3D mode, made for Corvane. "
            "Optional: the game works without it, with the original art."),
@@ -236,8 +236,8 @@ std::string DownloadPages::extraRow(const Packs::Manifest& extra, const Packs::S
     const bool update = Packs::isUpdate(extra, pack);
     const bool runs = Packs::instance().busy() && status.currentName == extra.name;
     const SDL_FRect left = at(116, lineY_ + 2, 218, 0), right = at(338, lineY_ + 2, 0, 0);
-    ui_.text(ui_.ellipsize(extra.title + ", " + sizeAndLicence(extra), left.w, body()), left.x, left.y,
-             theme::kText, body());
+    const std::string title = tr(extra.title.c_str()) + (", " + sizeAndLicence(extra));
+    ui_.text(ui_.ellipsize(title, left.w, body()), left.x, left.y, theme::kText, body());
     const std::string state = runs                   ? tr("downloading...")
                               : update               ? trs("update %s available", "v" + extra.version)
                               : !pack.installed      ? tr("not installed")

@@ -97,8 +97,8 @@ void NetPages::internetTab() {
     fields_.field(ui_, at(440, 76, 172, 20), tr("Name"), settings_.playerName, Name, TextFields::kPlayerName);
     place = at(440, 100, 0, 0);
     ui_.text(tr("Join with a room code"), place.x, place.y, theme::kAccent, t);
-    join |= fields_.field(ui_, at(440, 112, 122, 20), tr("Code"), settings_.mpRoomCode, Code, kCodeBytes);
-    if (ui_.button(at(566, 112, 46, 20), tr("Paste"), ButtonStyle::Normal, !joining)) pasteRoomCode();
+    join |= fields_.field(ui_, at(440, 112, 116, 20), tr("Code"), settings_.mpRoomCode, Code, kCodeBytes);
+    if (ui_.button(at(560, 112, 52, 20), tr("Paste"), ButtonStyle::Normal, !joining)) pasteRoomCode();
     join |= fields_.field(ui_, at(440, 136, 172, 20), tr("Password"), joinPassword_, JoinPassword,
                           kPasswordBytes, TextFields::Masked);
 

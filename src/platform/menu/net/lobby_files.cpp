@@ -41,7 +41,8 @@ void LobbyPages::filesCell(const View& view, int index, float y) {
     const Colour colour = row.files == FilesState::Checking ? theme::kDim
                           : row.files == FilesState::Same   ? render::rgba(140, 220, 120)
                                                             : theme::kBad;
-    ui_.text(ui_.ellipsize(tr(kTexts[static_cast<int>(row.files)]), place.w, view.scale), place.x,
+    const char* text = kTexts[static_cast<int>(row.files)]; // OK is said everywhere; its row is the button
+    ui_.text(ui_.ellipsize(row.files == FilesState::Same ? text : tr(text), place.w, view.scale), place.x,
              place.y + (place.h - ui_.textHeight(view.scale)) / 2, colour, view.scale, Align::Right);
 }
 

@@ -5,6 +5,7 @@
 #include "platform/data/game_data.h"
 #include "platform/menu/menu.h"
 #include "platform/menu/net/lobby_pages.h"
+#include "platform/multiplayer/net_text.h"
 #include "rendezvous/room_code.h"
 
 #include <SDL3/SDL_clipboard.h>
@@ -64,9 +65,7 @@ void LobbyPages::draw() {
     offerOwnColour(view);
 
     const net::LobbySettings& settings = view.state.settings;
-    const bool mission = settings.mode == LobbyMode::CoopMission;
-    menu_.title(std::string(tr("Lobby")) + "  -  " + (mission ? settings.missionTitle : settings.mapTitle),
-                30, 18);
+    menu_.title(std::string(tr("Lobby")) + "  -  " + gameTitle(settings), 30, 18);
     const float labelScale = std::exchange(ui_.labelScale, view.scale);
     const SDL_FRect line = at(32, 44, connect_->online ? 466 : 580, 0);
     ui_.text(ui_.ellipsize(header(view), line.w, view.scale), line.x, line.y, theme::kDim, view.scale);
@@ -190,8 +189,8 @@ void LobbyPages::seatRow(const View& view, int index) {
     };
     if (own) ui_.fill(at(22, y - 1, 396, 18), render::rgba(255, 200, 120, 26));
     const bool files = shown.human && settings.contentHash != 0 && !resumed;
-    text(index == 0 ? shown.name + "  (" + tr("host") + ")" : shown.name, 26, files ? 80 : 110,
-         shown.human ? theme::kText : theme::kDim, s);
+    text(index == 0 ? shown.name + "  (" + tr("host") + ")" : trSeat(shown.name, shown.human), 26,
+         files ? 80 : 110, shown.human ? theme::kText : theme::kDim, s);
     if (files) filesCell(view, index, y);
 
     if (houseCell(view, index, y, row)) { // colour, team and place are his own

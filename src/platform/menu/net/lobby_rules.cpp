@@ -145,7 +145,7 @@ float LobbyPages::savedGameRow(float y) {
 
 // As short as the row: "Velantis 4a" of "Velantis - Mission 4a".
 static std::string shortMissionTitle(std::string title) {
-    for (const std::string_view between : {" - Mission ", " - "})
+    for (const std::string& between : {std::string(" - ") + tr("Mission") + " ", std::string(" - ")})
         if (const std::size_t found = title.find(between); found != std::string::npos)
             return title.replace(found, between.size(), " ");
     return title;
