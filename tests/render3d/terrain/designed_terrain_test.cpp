@@ -2,6 +2,7 @@
 
 #include "coloured_tiles.h"
 #include "game/support/flat_world.h"
+#include "render3d/core/gpu.h"
 
 #include <gtest/gtest.h>
 
@@ -17,14 +18,14 @@ using vyr::test::kPlainSand;
 
 namespace {
 
-// Sand with a block of cliffs in its middle, and rough ground in a corner; no GPU.
+// Sand with a block of cliffs in its middle, and rough ground in a corner.
 struct Ground {
     ColouredTiles tiles;
     Game game{32, 32};
     Terrain terrain;
-    DesignedTerrain designed{nullptr};
+    DesignedTerrain designed;
 
-    Ground() {
+    explicit Ground(SDL_GPUDevice* device = nullptr) : designed(device) {
         for (int y = 0; y < 32; ++y)
             for (int x = 0; x < 32; ++x) {
                 const bool cliff = x >= 12 && x < 20 && y >= 12 && y < 20, rough = x >= 24 && y >= 24;
@@ -64,6 +65,29 @@ TEST(DesignedTerrain, MixesTheMaterialsOfTheCells) {
             ASSERT_EQ(b[static_cast<std::size_t>(y * 256 + x)] >> 8 & 255,
                       x / 8 == 5 && y / 8 == 5 ? 255u : 0u)
                 << x << ' ' << y;
+}
+
+// A lost submission costs a frame, not the ground of the rest of the game.
+TEST(DesignedTerrain, CopiesAgainWhatTheGpuLost) {
+    const vyr::test::TestScreen screen(8, 8, vyr::test::TestScreen::Gpu);
+    SDL_GPUDevice* const device = vyr::render3d::gpuDeviceOf(screen.renderer);
+    ASSERT_TRUE(device);
+    Ground ground(device);
+    ground.build();
+    DesignedTerrain& designed = ground.designed;
+    designed.materialAlbedo[0].assign(16, 1);
+    for (const bool arrives : {false, true}) {
+        ASSERT_TRUE(!designed.uploaded && designed.splatDirty && designed.spiceDirty && designed.rocksDirty);
+        EXPECT_FALSE(designed.materialAlbedo[0].empty());
+        SDL_GPUCommandBuffer* const commands = SDL_AcquireGPUCommandBuffer(device);
+        designed.prepare(commands);
+        EXPECT_TRUE(designed.uploaded && !designed.splatDirty && !designed.spiceDirty &&
+                    !designed.rocksDirty);
+        EXPECT_TRUE(arrives ? SDL_SubmitGPUCommandBuffer(commands) : SDL_CancelGPUCommandBuffer(commands));
+        designed.submitted(arrives);
+    }
+    EXPECT_TRUE(designed.uploaded && !designed.splatDirty);
+    EXPECT_TRUE(designed.materialAlbedo[0].empty());
 }
 
 // What changes in the game is drawn as if the map had been built so, near and far apart.
