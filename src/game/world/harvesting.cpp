@@ -356,8 +356,9 @@ void World::updateLeavingRefinery(Unit& u) {
     unitAdjustState(u, UnitState::MovingToHarvest);
 }
 
+// Nobody waits for a carryall between two cells or in a door.
 bool World::airliftRequestPoint(const Unit& u) const {
-    if (u.flags & unit::HoldsNextCell) return false;
+    if ((u.flags & unit::HoldsNextCell) || unitTileOccupiedByBuilding(u)) return false;
     if (u.stepsLeft == 0) return true;
     return modernMovement == 1 && isModernVehicle(u) && modernNearCellCentre(u);
 }

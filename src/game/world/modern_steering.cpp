@@ -601,7 +601,8 @@ void World::modernHeldUp(Unit& u, const ModernDrive& d) {
     if (w >= kPassWait && w % 8 == 0 &&
         ((soldiers && changePlaces(u, bx, by)) || modernPass(u, d.targetX, d.targetY)))
         return;
-    if (other && other->stepsLeft == 0 &&
+    // Whoever makes room itself disturbs nobody's rest for it, or two of them would ask each other for ever.
+    if (other && other->stepsLeft == 0 && u.state != UnitState::MovingAway &&
         (other->state == UnitState::Idle || other->state == UnitState::Guarding)) {
         if (chebyshev(bx, by, u.destX, u.destY) <= 1) {
             if (w == 6 || w % 40 == 0) askUnitsOnTileToMoveAway(&u, bx, by);

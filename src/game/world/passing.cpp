@@ -28,8 +28,7 @@ constexpr int kWorthIt = 2;     // cells
 constexpr int kPastParked = 30; // three steps
 constexpr i8 kWall = 127;       // an enemy's,
 constexpr int kBreakIn = 4000;  // worth a detour of 400 steps
-constexpr int kLoose = 8;       // cells that a crowd may take up beyond three for each
-constexpr int kFar = 8;         // steps from where a unit was sent
+constexpr int kNearEnough = 8;  // steps from where a unit was sent
 constexpr int kSameErrand = 2;  // cells between two goals
 constexpr int kLookAround = 60; // six steps
 
@@ -316,9 +315,7 @@ void World::pressOnFromHere(Unit& u) {
 bool World::closesUp(Unit& u) {
     if (u.sentX < 0 || u.heldUp >= kWeary) return false; // there has been enough coming and going
     if (u.cellX == u.sentX && u.cellY == u.sentY) return false;
-    int crowd = 0;
-    for (const Unit& other : liveUnits(sides[u.side])) crowd += sentTogether(other, u);
-    findNearestPlace(u, isModernVehicle(u) ? 2 * crowd + kLoose : crowd);
+    findNearestPlace(u, kNearEnough);
     if (u.destX == u.cellX && u.destY == u.cellY) return false;
     pressOnFromHere(u);
     u.routeLen = 0;
@@ -373,9 +370,9 @@ u16 World::nextSearch() {
 }
 
 // The cell nearest to where the unit was sent that nobody holds or is about to take becomes its destination;
-// its own cell if none is nearer or if that is among so many nearest ones. So everybody in a crowd heads for
-// a place of his own, and those in front go on to the farther ones.
-void World::findNearestPlace(Unit& u, int nearest) {
+// its own cell if that is no more than so many steps away or none is clearly nearer. So everybody in a crowd
+// heads for a place of his own, and those in front go on to the farther ones.
+void World::findNearestPlace(Unit& u, int nearEnough) {
     if (!groundPass(u.sentX, u.sentY, u)) {
         // Sent to a wall: where the way there ends is where the crowd gathers.
         u.destX = u.sentX;
@@ -411,16 +408,11 @@ void World::findNearestPlace(Unit& u, int nearest) {
         return other && travels(*other) && (other->destX != x || other->destY != y);
     };
     // It leaves its place only for one that is clearly nearer.
-    int place = -1, ring = 0, nearer = 0;
+    int place = -1;
     for (std::size_t head = 0; head < queue.size(); ++head) {
         const int cell = queue[head], steps = routeCells[cell].cost;
         const int x = cell % width, y = cell / width;
-        if (steps != ring) {
-            ring = steps;
-            nearer = static_cast<int>(head);
-        }
-        if (place >= 0 && steps > routeCells[place].cost + kWorthIt && (nearer >= nearest || steps > kFar))
-            break;
+        if (place >= 0 && steps > std::max(routeCells[place].cost + kWorthIt, nearEnough)) break;
         if (x == u.cellX && y == u.cellY) {
             place = cell;
             break;

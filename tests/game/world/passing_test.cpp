@@ -3,6 +3,8 @@
 
 #include <gtest/gtest.h>
 
+#include <random>
+
 using namespace testworld;
 
 namespace {
@@ -70,6 +72,13 @@ TEST_P(Passing, NobodyDrivesBackThroughADoorWhereSomebodyWaits) {
     game.run(300);
     EXPECT_TRUE(delivered());
     EXPECT_FALSE(game.flags(12, 8) & cell::Vehicle);
+}
+
+TEST_P(Passing, NobodyWaitsForACarryallInADoor) {
+    game.building(0, Factory, 40, 20);
+    const int inside = game.unit(0, Harvester, 40, 22), outside = game.unit(0, Harvester, 40, 24);
+    EXPECT_FALSE(world.airliftRequestPoint(game.at(0, inside)));
+    EXPECT_TRUE(world.airliftRequestPoint(game.at(0, outside)));
 }
 
 TEST_P(Passing, ArmedUnitsFromAfarBreakIntoAWalledBase) {
@@ -154,6 +163,36 @@ TEST_P(Passing, AHarvesterRemembersItsField) {
 }
 
 INSTANTIATE_TEST_SUITE_P(ClassicAndModern, Passing, testing::Bool());
+
+// Two that make room ask each other to do so, if they are let, for ever. Layouts in which it happened.
+TEST(ModernVehicles, ComeToRestWhereverTheyMakeRoom) {
+    for (const unsigned layout : {364, 632, 830, 893, 1412}) {
+        std::minstd_rand random(layout);
+        const auto pick = [&random](unsigned below) { return static_cast<int>(random() % below); };
+        Game game(24, 24);
+        game.world.modernMovement = 1;
+        for (int y = 0; y < 24; ++y)
+            for (int x = 0; x < 24; ++x)
+                if ((x != 10 || y != 10) && pick(100) < 35) game.world.cellAt(x, y)->flags = 0;
+        std::vector<int> slots;
+        const int count = 2 + pick(12);
+        for (int tries = 0; tries < 200 && std::ssize(slots) < count; ++tries) {
+            const int x = 7 + pick(8), y = 7 + pick(8);
+            if ((game.flags(x, y) & cell::Units) || !game.flags(x, y)) continue;
+            slots.push_back(game.unit(0, std::array{Tank, Harvester, Mcv, Launcher}[pick(4)], x, y));
+            game.at(0, slots.back()).facing = pick(32);
+        }
+        for (const int slot : slots) game.world.orderMove(0, slot, 10, 10);
+        game.run(600);
+        for (int round = 0; round < 3; ++round) {
+            for (const int slot : slots)
+                if (pick(3) == 0) game.world.unitAdjustState(game.at(0, slot), UnitState::MovingAway);
+            game.run(700);
+        }
+        game.run(5000);
+        for (const int slot : slots) EXPECT_EQ(game.at(0, slot).state, UnitState::Idle) << layout;
+    }
+}
 
 TEST(ModernVehicles, TwoHarvestersNeverDriveThroughEachOther) {
     for (const auto& [fieldX, fieldY] : {std::pair(20, 38), {30, 20}}) {
