@@ -85,7 +85,7 @@ void App::importOldSettings(const std::string& dataDir) {
             const std::string_view key = std::string_view(line).substr(0, equals);
             const auto value = intFrom(line.substr(equals + 1));
             if (!value) continue;
-            if (key == names::kOwnGameSpeed && options.gameSpeed < 0) // the command line has the last word
+            if (key == names::kOwnGameSpeed && !options.settings.contains("gameSpeed")) // the command line has the last word
                 settings.gameSpeed = std::clamp(*value, Settings::kMinGameSpeed, Settings::kMaxGameSpeed);
             if (key == names::kOwnScrollRate)
                 settings.scrollRate = std::clamp(*value, Settings::kMinScrollRate, Settings::kMaxScrollRate);

@@ -2,7 +2,7 @@
 #include "platform/base/options.h"
 #include "formats/data/names.h"
 
-#include "platform/base/settings.h"
+#include "platform/base/setting_rows.h"
 
 #include <SDL3/SDL_log.h>
 
@@ -70,23 +70,31 @@ std::string spoken(std::string_view choices) {
     for (std::size_t at; (at = result.find('|')) != std::string::npos;) result.replace(at, 1, ", ");
     return result;
 }
-bool isOneOf(std::string_view value, std::string_view choices) {
-    return !value.empty() && !value.contains('|') &&
-           std::format("|{}|", choices).contains(std::format("|{}|", value));
+// Any other word is refused with a message and leaves the option as if it were not given.
+void refuse(std::string_view name, std::string_view choices, std::string& value) {
+    SDL_Log("%s wants %s, not '%s'", std::string(name).c_str(), spoken(choices).c_str(), value.c_str());
+    value.clear();
 }
-// Any other word is refused with a message and leaves the field empty.
 Option choice(std::string_view name, std::string Options::* field, std::string_view choices,
-              std::string_view help, bool (*accept)(std::string_view, std::string_view) = isOneOf) {
+              std::string_view help) {
     return {name, choices, help, [=](Options& o, Values& v) {
                 o.*field = v.text();
-                if (accept(o.*field, choices)) return;
-                SDL_Log("%s wants %s, not '%s'", std::string(name).c_str(), spoken(choices).c_str(),
-                        (o.*field).c_str());
-                (o.*field).clear();
+                if (!isOneOf(o.*field, choices)) refuse(name, choices, o.*field);
             }};
 }
-bool isInfantryScale(std::string_view value, std::string_view) {
-    return Settings::infantryScaleFrom(value) != 100 || isOneOf(value, "1|100|1x|1.0");
+
+// The option of a setting.
+Option setting(const SettingRow& row) {
+    return {row.option.name, row.option.values, row.option.help, [&row](Options& o, Values& v) {
+                const SettingRow::Option& option = row.option;
+                std::string value = option.values.empty() ? "on" : v.text();
+                if (option.values == "N") static_cast<void>(std::stoi(value)); // throws when it is none
+                if (option.accepts && !option.accepts(value)) refuse(option.name, option.values, value);
+                if (value.empty())
+                    o.settings.erase(row.key);
+                else
+                    o.settings[row.key] = value;
+            }};
 }
 
 template<class T> std::vector<T> listOf(const std::string& text, T (*read)(const std::string&)) {
@@ -103,9 +111,9 @@ constexpr std::string_view kOnOff = "on|off";
 
 // --- The table ---------------------------------------------------------------------------------------------
 
-const std::vector<Option>& table() {
+std::vector<Option> makeTable() {
     using O = Options;
-    static const std::vector<Option> options{
+    std::vector<Option> options{
         {"--help", "", "show this list", [](O& o, Values&) { o.help = true; }},
 
         text("--data", &O::dataDir, "DIR", "folder with the older game's data"),
@@ -184,71 +192,18 @@ const std::vector<Option>& table() {
         {"--camera-yaw", "DEGREES", "direction of the 3D view",
          [](O& o, Values& v) { o.cameraYaw = v.real(); }},
 
-        choice("--graphics", &O::graphics, "original|enhanced|3d", "look of the battlefield"),
-        {"--hq", "", "the same as --graphics enhanced", [](O& o, Values&) { o.graphics = "enhanced"; }},
+        {"--hq", "", "the same as --graphics enhanced",
+         [](O& o, Values&) { o.settings["graphics"] = "enhanced"; }},
         {"--classic-ui", "", "the same as --graphics original",
-         [](O& o, Values&) { o.graphics = "original"; }},
+         [](O& o, Values&) { o.settings["graphics"] = "original"; }},
         choice("--graphics-preset", &O::graphicsPreset, "original|enhanced|3d|3d-classic",
                "a look with everything that goes with it"),
-        text("--art-pack", &O::artPack, "NAME", "art pack of the 2D looks"),
-        text("--models3d", &O::models3d, "new|ps1", "source of the 3D models"),
-        text("--model-pack", &O::modelPack, "NAME", "art pack that supplies the 3D models"),
-        text("--infantry3d", &O::infantry3d, "models|sprites", "infantry of the 3D look"),
-        text("--terrain2d", &O::terrain2d, "original|upscaled|designed|faithful",
-             "ground of the Enhanced look"),
-        text("--terrain3d", &O::terrain3d, "tiles|designed|faithful", "ground of the 3D look"),
-        text("--shadows3d", &O::shadows3d, kOnOff, "sun shadows of the 3D look"),
-        text("--reimagined", &O::reimagined, kOnOff, "the reimagined look"),
-        text("--ground-detail", &O::groundDetail, "off|sparse|dense", "stones and plants on the ground"),
-        text("--dust-haze", &O::dustHaze, kOnOff, "dust in the air"),
-        text("--ground-dust", &O::groundDust, kOnOff, "dust on the ground"),
-        text("--natural-grade", &O::naturalGrade, kOnOff, "realistic colours"),
-        text("--vehicle-wrecks", &O::vehicleWrecks, kOnOff, "destroyed vehicles leave wrecks"),
-        text("--headlights", &O::headlights, "warm|natural", "colour of headlights"),
-        text("--photo-terrain", &O::photoTerrain, kOnOff, "photographed ground"),
-        text("--ambient-occlusion", &O::ambientOcclusion, kOnOff, "soft shadows in corners"),
-        number("--game-speed", &O::gameSpeed, "0 to 100"),
-        text("--map-surroundings", &O::mapSurroundings, "off|band|full", "ground beyond the map"),
-        text("--sand-drift", &O::sandDrift, kOnOff, "drifting sand"),
-        text("--tilt-with-zoom", &O::tiltWithZoom, kOnOff, "the 3D view tilts when it comes closer"),
-        text("--aerial-haze", &O::aerialHaze, kOnOff, "haze in the distance"),
-        text("--time-of-day", &O::timeOfDay, "day|dawn|dusk|night|cycle", "light of the battlefield"),
-        text("--lighting", &O::lighting, "classic|modern", "kind of lighting"),
         text("--quality", &O::quality, "low|medium|high", "quality of the 3D look"),
-        text("--hdr", &O::hdr, kOnOff, "draw with a high dynamic range"),
-        text("--hdr-output", &O::hdrOutput, kOnOff, "show it on a display that can"),
-        text("--vsync", &O::vsync, "on|off|adaptive", "wait for the display"),
         text("--display", &O::display, "B,C,G,S", "brightness, contrast, gamma and saturation"),
-        number("--msaa", &O::msaa, "anti-aliasing samples: 1, 2, 4"),
-        number("--aniso", &O::aniso, "texture filtering: 1, 4, 16"),
-        number("--fps-limit", &O::fpsLimit, "frames per second, 0 for no limit"),
-        text("--resolution3d", &O::resolution3d, "auto|100|75|50", "resolution of the 3D look in percent"),
-        choice("--effects", &O::effects, "classic|modern", "explosions, smoke and fire"),
-        choice("--effects-intensity", &O::effectsIntensity, "clean|balanced|cinematic", "how many of them"),
 
-        text("--controls", &O::controls, "original|modern", "what the mouse buttons do"),
-        text("--smooth-driving", &O::smoothDriving, kOnOff, "vehicles drive in curves"),
-        text("--upgrade-reminder", &O::upgradeReminder, kOnOff, "remind of upgrades"),
-        text("--smooth-camera", &O::smoothCamera, kOnOff, "the view glides"),
-        text("--building-placement", &O::buildingPlacement, "rise|dropin|assemble", "how buildings arrive"),
-        text("--attack-move", &O::attackMove, kOnOff, "orders to advance and fight"),
-        text("--minimap-without-radar", &O::minimapWithoutRadar, "auto|original|navigate",
-             "the minimap before there is a radar"),
-        text("--wildlife", &O::wildlife, kOnOff, "small animals"),
-        text("--vehicle-animation", &O::vehicleAnimation, "original|modern", "how vehicles move"),
-        choice("--infantry-scale", &O::infantryScale, "0.8|1|1.25|1.5", "size of infantry", isInfantryScale),
-        text("--panel-transparency", &O::panelTransparency, "off|light|medium", "see through the panels"),
-        choice("--shroud", &O::shroud, "classic|soft", "edge of the unexplored"),
-        choice("--shroud-look", &O::shroudLook, "black|sandstorm", "look of the unexplored"),
-        text("--storm-lightning", &O::stormLightning, kOnOff, "lightning in the sandstorm"),
-        text("--health-bars", &O::healthBars, "selected|damaged|damaged-all|always",
-             "who shows one (scripted runs)"),
-        text("--smooth-motion", &O::smoothMotion, kOnOff, "units glide between cells (scripted runs)"),
-        text("--group-numbers", &O::groupNumbers, "off|selected|always", "who shows one (scripted runs)"),
         flag("--reveal", &O::reveal, "draw the whole map"),
         flag("--classic-peek", &O::classicPeek, "show the original look as its key does"),
         flag("--tactical-pause", &O::tacticalPause, "start paused, with orders allowed"),
-        flag("--perf-overlay", &O::perfOverlay, "show frame times"),
         {"--kill-building", "X Y", "destroy the building on this cell",
          [](O& o, Values& v) {
              const int x = v.number();
@@ -286,7 +241,9 @@ const std::vector<Option>& table() {
         text("--name", &O::name, "TEXT", "player name"),
         loose("--mp-timeout", &O::mpTimeout, "seconds until a headless game gives up"),
         loose("--mp-delay", &O::mpDelay, 0, 60, "ticks between an order and its execution"),
-        {"--mp-rules", "TEXT", "rules of a hosted game",
+        {"--mp-rules", "RULE,...",
+         "rules of a hosted game: modern, modern-ai, rally, queue, attack-move,\n"
+         "pause, unlimited-units, unlimited-orders, starport-retry, top-row or none",
          [](O& o, Values& v) {
              o.mpRules = v.text();
              o.mpRulesGiven = true;
@@ -297,10 +254,10 @@ const std::vector<Option>& table() {
              o.mpMission = v.text();
              o.mpMode = "campaign";
          }},
-        flag("--mp-ally", &O::mpAlly, "the players are allied"),
-        text("--mp-coop", &O::mpCoop, "TEXT", "how the players share a mission"),
+        flag("--mp-ally", &O::mpAlly, "the partner plays the mission's ally, as --mp-coop ally does"),
+        text("--mp-coop", &O::mpCoop, "shared|ally|own", "what the partner plays in a mission"),
         text("--coop-table", &O::coopTable, "FILE", "write the table of co-op missions and end"),
-        text("--coop-review", &O::coopReview, "TEXT", "missions to review in it"),
+        text("--coop-review", &O::coopReview, "DIR", "with a picture of each mission in this folder"),
         loose("--mp-pause-test", &O::mpPauseTest, "tick at which a headless player pauses"),
         loose("--mp-surrender", &O::mpSurrender, "tick at which a headless player gives up"),
         {"--mp-pauses", "N|unlimited", "pauses each player has",
@@ -308,7 +265,7 @@ const std::vector<Option>& table() {
              const std::string value = v.text();
              o.mpPauses = value == "unlimited" ? -1 : std::clamp(std::atoi(value.c_str()), 0, 99);
          }},
-        text("--mp-pause-who", &O::mpPauseWho, "TEXT", "who may pause"),
+        text("--mp-pause-who", &O::mpPauseWho, "free|consent", "whether the others must agree to a pause"),
         loose("--mp-pause-max", &O::mpPauseMax, 0, 3600, "longest pause in seconds"),
         {"--mp-pause-orders", kOnOff, "orders during a pause",
          [](O& o, Values& v) { o.mpPauseOrders = v.text() == "off" ? 0 : 1; }},
@@ -325,13 +282,13 @@ const std::vector<Option>& table() {
          }},
         loose("--mp-leave", &O::mpLeave, "tick at which a headless player leaves"),
         loose("--mp-save", &O::mpSave, "tick at which a headless player saves"),
-        text("--mp-vote", &O::mpVote, "TEXT", "how a headless player votes"),
+        text("--mp-vote", &O::mpVote, "yes|no", "how a headless player answers who asks for a pause"),
         text("--mp-replay", &O::mpReplay, "FILE", "where a headless game writes its replay"),
         text("--replay", &O::replay, "FILE", "play a replay"),
         flag("--replay-verify", &O::replayVerify, "check it without a window and end"),
-        text("--server", &O::server, "ADDRESS", "server of online games"),
+        text("--server", &O::server, "ADDRESS", "server of online games, or several: EU=HOST:PORT,US=..."),
         text("--region", &O::region, "NAME", "region of online games"),
-        {"--room", "CODE", "host an online game in this room",
+        {"--room", "public|private", "host an online game; a private one is in no list",
          [](O& o, Values& v) {
              o.room = v.text();
              o.host = o.skirmish = true;
@@ -370,13 +327,10 @@ const std::vector<Option>& table() {
              o.windowWidth = std::stoi(size.substr(0, x));
              o.windowHeight = std::stoi(size.substr(x + 1));
          }},
-        text("--resolution", &O::resolution, "auto|native|WxH", "resolution of the game"),
-        text("--render-resolution", &O::renderResolution, "auto|full|half",
-             "pixels of a high-density display"),
-        text("--ui-scale", &O::uiScale, "auto|PERCENT", "size of panels and text"),
-        {"--phone-layout", "", "panels for a phone", [](O& o, Values&) { o.layout = "phone"; }},
-        {"--tablet-layout", "", "panels for a tablet", [](O& o, Values&) { o.layout = "tablet"; }},
-        text("--ui-size", &O::uiSize, "tiny|small|normal", "size of the phone's panels"),
+        {"--phone-layout", "", "panels for a phone",
+         [](O& o, Values&) { o.settings["touchLayout"] = "phone"; }},
+        {"--tablet-layout", "", "panels for a tablet",
+         [](O& o, Values&) { o.settings["touchLayout"] = "tablet"; }},
         {"--phone-menus", "F", "menus for a phone, in this scale",
          [](O& o, Values& v) { o.phoneMenus = v.real(); }},
         {"--safe-insets", "L,T,R,B", "edges that a display covers",
@@ -392,15 +346,18 @@ const std::vector<Option>& table() {
         number("--movie-house", &O::movieHouse, "house it is played for"),
         text("--ps1", &O::ps1, "PATH", "image of the console version's disc"),
         text("--language", &O::language, "CODE", "language of everything"),
-        text("--text-language", &O::textLanguage, "CODE", "language of texts"),
-        text("--voices-language", &O::voicesLanguage, "CODE", "language of voices"),
-        text("--movies-language", &O::moviesLanguage, "CODE", "language of films"),
-        text("--translation", &O::translation, "DIR", "folder with a translation"),
-        text("--ai-voices", &O::aiVoices, "DIR", "folder with generated voices"),
-        text("--ru-text", &O::ruText, "pavrel|fixes|corvane|own", "which Russian text"),
         flag("--sound-test", &O::soundTest, "say where sounds come from and end"),
         flag("--safe-mode", &O::safeMode, "start in a window with careful graphics"),
     };
+    // Settings for one run stand before the other options for the picture.
+    const auto place = std::ranges::find(options, "--hq", &Option::name) - options.begin();
+    for (auto at = place; const SettingRow& row : settingRows())
+        if (!row.option.name.empty()) options.insert(options.begin() + at++, setting(row));
+    return options;
+}
+
+const std::vector<Option>& table() {
+    static const std::vector<Option> options = makeTable();
     return options;
 }
 
@@ -447,8 +404,11 @@ std::string optionsHelp() {
     std::string help = "usage: corvane [OPTION...] [corvane://LINK]\n\n";
     for (const Option& option : table()) {
         const std::string left = std::format("  {} {}", option.name, option.values);
-        help += std::format("{:<38}{}{}\n", left, left.size() < 38 ? "" : "\n" + std::string(38, ' '),
-                            option.help);
+        std::string wrapped(option.help);
+        if (const std::size_t end = wrapped.find('\n'); end != std::string::npos)
+            wrapped.insert(end + 1, 38, ' ');
+        help +=
+            std::format("{:<38}{}{}\n", left, left.size() < 38 ? "" : "\n" + std::string(38, ' '), wrapped);
     }
     return help;
 }

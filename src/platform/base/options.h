@@ -1,11 +1,14 @@
 // The command line. parseArgs reads it once, before anything else exists; every option has one row in
-// options.cpp. Texts are kept as they were given: whoever uses them reads them.
+// options.cpp, or in setting_rows.cpp when it is for a setting. Texts are kept as they were given: whoever
+// uses them reads them.
 #pragma once
 
 #include <array>
 #include <cstdint>
+#include <map>
 #include <optional>
 #include <string>
+#include <string_view>
 #include <utility>
 #include <vector>
 
@@ -61,66 +64,17 @@ struct Options {
     std::optional<float> cameraTilt;
     std::optional<float> cameraYaw;
 
-    // --- Graphics ------------------------------------------------------------------------------------------
-    std::string models3d;
-    std::string modelPack;
-    std::string infantry3d;
-    std::string terrain2d;
-    std::string terrain3d;
-    std::string shadows3d;
-    std::string reimagined;
-    std::string groundDetail;
-    std::string dustHaze;
-    std::string groundDust;
-    std::string naturalGrade;
-    std::string vehicleWrecks;
-    std::string headlights;
-    std::string photoTerrain;
-    std::string ambientOcclusion;
-    int gameSpeed = -1;
-    std::string mapSurroundings;
-    std::string sandDrift;
-    std::string tiltWithZoom;
-    std::string aerialHaze;
-    std::string timeOfDay;
-    std::string lighting;
-    std::string quality;
-    std::string hdr;
-    std::string hdrOutput;
-    std::string vsync;
-    std::string display; // "brightness,contrast,gamma,saturation"
-    int msaa = 0;
-    int aniso = 0;
-    int fpsLimit = -1;
-    std::string resolution3d;
-    std::string graphics;
+    // --- Settings for this run -----------------------------------------------------------------------------
+    // By their key in settings.ini: setting_rows.cpp has the options, applyOptions() gives them their effect.
+    std::map<std::string_view, std::string> settings;
     std::string graphicsPreset;
-    std::string artPack;
-    std::string effects;
-    std::string effectsIntensity;
+    std::string quality;
+    std::string display; // "brightness,contrast,gamma,saturation"
 
-    // --- Game options, controls and in-game switches -------------------------------------------------------
-    std::string controls;
-    std::string smoothDriving;
-    std::string upgradeReminder;
-    std::string smoothCamera;
-    std::string buildingPlacement;
-    std::string attackMove;
-    std::string minimapWithoutRadar;
-    std::string wildlife;
-    std::string vehicleAnimation;
-    std::string infantryScale;
-    std::string panelTransparency;
-    std::string shroud;
-    std::string shroudLook;
-    std::string stormLightning;
-    std::string healthBars;
-    std::string smoothMotion;
-    std::string groupNumbers;
+    // --- In the running game -------------------------------------------------------------------------------
     bool reveal = false;
     bool classicPeek = false;
     bool tacticalPause = false;
-    bool perfOverlay = false;
     std::optional<Cell> killBuilding;
     bool noMusic = false;
 
@@ -186,25 +140,14 @@ struct Options {
     std::string mpDownloads;
     int windowWidth = 0;
     int windowHeight = 0;
-    std::string resolution;
-    std::string uiScale;
-    std::string layout; // "phone" or "tablet"
-    std::string uiSize;
     float phoneMenus = 0;
     std::optional<std::array<float, 4>> safeInsets; // left, top, right, bottom
-    std::string renderResolution;
 
     // --- Films, language and last switches -----------------------------------------------------------------
     std::string movie;
     int movieHouse = 0;
     std::string ps1;
     std::string language;
-    std::string textLanguage;
-    std::string voicesLanguage;
-    std::string moviesLanguage;
-    std::string translation;
-    std::string aiVoices;
-    std::string ruText;
     bool soundTest = false;
     bool safeMode = false;
     bool help = false;

@@ -1,8 +1,9 @@
 // Every setting of the user, as one plain record. The application owns the one instance; menus, the running
 // game and the renderers get a reference and change it in place. Main thread only.
 //
-// settings_file.cpp says how each field is stored and which values it takes; graphics_presets.cpp holds the
-// presets and choice lists; command_line_settings.cpp what the command line may set.
+// setting_rows.cpp says how each field is stored, which values it takes and what the command line and menus
+// call it; settings_file.cpp reads and writes settings.ini; graphics_presets.cpp holds the presets and choice
+// lists.
 #pragma once
 
 #include "formats/data/names.h"
@@ -18,11 +19,14 @@ namespace vyr::platform {
 
 struct Settings {
     enum class GraphicsPreset : std::int32_t { Original, Enhanced, ThreeD, ThreeDClassic, Custom, None };
+    static constexpr std::array<std::string_view, 6> kPresetWords{"original",   "enhanced", "3d",
+                                                                  "3d-classic", "custom",   "none"};
+    static constexpr std::array<const char*, 5> kPresetLabels{"Original", "Enhanced", "3D", "3D Classic",
+                                                              "Custom"}; // English
     enum class Quality : std::int32_t { Low, Medium, High, Custom };
 
     static constexpr int kMinGameSpeed = 0, kMaxGameSpeed = 100;
     static constexpr int kMinScrollRate = 4, kMaxScrollRate = 40;
-    static constexpr std::array<int, 4> kFullscreenScales{100, 75, 67, 50}; // percent
 
     // Values of `graphics`, the look of the battlefield.
     static constexpr int kOriginalLook = 0, kEnhancedLook = 1, k3dLook = 2;
@@ -97,7 +101,7 @@ struct Settings {
     int infantryScale = 125;                              // percent: 80, 100, 125, 150
     GraphicsPreset graphicsPreset = GraphicsPreset::None; // last chosen
     bool fullscreen = false;
-    int fullscreenScale = 100; // one of kFullscreenScales
+    int fullscreenScale = 100; // percent: 100, 75, 67, 50
 
     // --- Sound, speed and controls -------------------------------------------------------------------------
     float musicVolume = 0.35f; // 0 to 1
@@ -225,30 +229,9 @@ struct Settings {
     static void gameResolution(const std::string& value, int windowWidth, int windowHeight, int& width,
                                int& height);
 
-    // --- Words to values: settings_words.cpp ---------------------------------------------------------------
-    // Exact matches; a word that is not known gives the setting's fallback.
-    static GraphicsPreset graphicsPresetFrom(std::string_view text);
-    static int models3dFrom(std::string_view text);
-    static int infantry3dFrom(std::string_view text);
-    static int terrain3dFrom(std::string_view text);
-    static int terrain2dFrom(std::string_view text);
-    static int classicViewFrom(std::string_view text);
-    static int groundDetailFrom(std::string_view text);
-    static int headlightsFrom(std::string_view text);
-    static int timeOfDayFrom(std::string_view text);
-    static int lightingFrom(std::string_view text);
-    static int resolution3dFrom(std::string_view text);
-    static int vsyncFrom(std::string_view text);
-    static int effectsIntensityFrom(std::string_view text);
-    static int panelTransparencyFrom(std::string_view text);
-    static int groupNumbersFrom(std::string_view text);
-    static int buildingPlacementFrom(std::string_view text);
-    static int renderResolutionFrom(std::string_view text);
-    static int scrollDeviceFrom(std::string_view text);
-    static int minimapNavFrom(std::string_view text);
-    static int touchLayoutFrom(std::string_view text);
-    static int phoneUiSizeFrom(std::string_view text);
-    static int infantryScaleFrom(std::string_view text); // percent
+    // A word that is not known gives None, or 100 percent.
+    static GraphicsPreset graphicsPresetFrom(std::string_view word);
+    static int infantryScaleFrom(std::string_view text); // "150", "150%", "1.5" or "1.5x"
 };
 
 } // namespace vyr::platform

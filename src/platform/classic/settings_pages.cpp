@@ -35,14 +35,14 @@ void OriginalMenus::settingsEvent(const UilEvents& events, UilState& state) {
 }
 
 void OriginalMenus::settingsOverrides(UilOverrides& changes) {
-    static constexpr std::array kPresets{"Original", "Enhanced", "3D", "3D Classic", "Custom"};
     // The older game's colour depths say nothing any more.
     changes.hidden.insert({"8bit", "8bitText", "16bit", "16bitText"});
     const int preset = std::clamp(static_cast<int>(settings.activePreset()), 0, 4);
     const auto label = [&](const char* widget, const std::string& text, float width) {
         changes.texts[widget] = ui.ellipsize(text, width, 1);
     };
-    label("graphics", tr("Graphics") + std::string(": ") + tr(kPresets[static_cast<std::size_t>(preset)]),
+    label("graphics",
+          tr("Graphics") + std::string(": ") + tr(Settings::kPresetLabels[static_cast<std::size_t>(preset)]),
           133);
     label("fullscreenText", tr("Fullscreen"), 130);
     label("smoothMotionText", tr("Smooth unit motion"), 130);

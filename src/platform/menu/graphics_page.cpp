@@ -17,7 +17,6 @@ namespace {
 
 using Preset = Settings::GraphicsPreset;
 constexpr int kCustom = static_cast<int>(Preset::Custom);
-constexpr const char* kNames[]{"Original", "Enhanced", "3D", "3D Classic", "Custom"};
 constexpr const char* kBadges[]{"1998", "2D", "3D", "3D"};
 constexpr const char* kDescriptions[]{
     "Exactly the 1998 game: pixel-exact sprites and tiles, the original sidebar, shroud and effects.",
@@ -67,7 +66,8 @@ MenuResult Menu::pageGraphics() {
                                   : usable          ? ButtonStyle::Normal
                                                     : ButtonStyle::Quiet;
         ui_.bold = i == shownPreset_;
-        if (ui_.button(onStage(x, 89, 104, 24), tr(kNames[i]), style)) {
+        if (ui_.button(onStage(x, 89, 104, 24), tr(Settings::kPresetLabels[static_cast<std::size_t>(i)]),
+                       style)) {
             shownPreset_ = i;
             graphicsScroll_ = 0;
             if (usable && i != kCustom) settings_.applyPreset(static_cast<Preset>(i));
@@ -116,7 +116,8 @@ float Menu::presetCard(const OptionListLayout& layout, float top, int active) {
 
     float y = words.y;
     const bool bold = std::exchange(ui_.bold, true);
-    ui_.text(tr(kNames[preset]), words.x, y, theme::kTitle, s + 0.5f);
+    ui_.text(tr(Settings::kPresetLabels[static_cast<std::size_t>(preset)]), words.x, y, theme::kTitle,
+             s + 0.5f);
     ui_.bold = bold;
     y += ui_.textHeight(s + 0.5f) + gap;
     const auto paragraph = [&](const std::string& text, Colour colour) {

@@ -127,7 +127,7 @@ void Menu::soundRows(const std::function<SDL_FRect(int)>& row) {
         settings_.introOnStartup = films == 2;
     }
     ui_.slider(row(1), tr("Music volume"), settings_.musicVolume);
-    switchRow(ui_, row(2), "Skirmish music", settings_.musicShuffle, "Original (one track)", "Shuffle");
+    settingRow(ui_, settings_, row(2), &Settings::musicShuffle);
     ui_.slider(row(3), tr("Sound volume"), settings_.soundVolume);
 }
 

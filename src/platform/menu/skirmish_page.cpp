@@ -153,10 +153,10 @@ void Menu::skirmishRows(int mostOpponents, const std::function<SDL_FRect(int)>& 
     std::vector<std::string> units{tr("MCV only")};
     for (std::size_t i = 1; i < kUnits.size(); ++i) units.push_back(trf("MCV + %d", kUnits[i]));
     ui_.choice(row(5), tr("Starting units"), skirmishUnits_, units);
-    switchRow(ui_, row(6), "Unit movement", s.unitMovement, "Original", "Modern");
+    settingRow(ui_, s, row(6), &Settings::unitMovement, "Unit movement");
     switchRow(ui_, row(10), "Starport retries", s.starportRetry, "Off", "On");
     switchRow(ui_, row(11), "Build on top row", s.buildTopRow, "Off", "On");
-    switchRow(ui_, row(12), "AI", s.modernAi, "Original", "Modern");
+    settingRow(ui_, s, row(12), &Settings::modernAi, "AI");
     switchRow(ui_, row(8), "Crates", s.skirmishCrates, "Off", "On");
     index = std::clamp(s.skirmishWorms, 0, 3);
     if (ui_.choice(row(9), tr("Worms"), index, trList({"Off", "Low", "Medium", "High"})))

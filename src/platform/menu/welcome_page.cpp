@@ -20,7 +20,6 @@ using Preset = Settings::GraphicsPreset;
 namespace {
 
 constexpr int kLooks = 4;
-constexpr std::array<const char*, kLooks> kNames{"Original", "Enhanced", "3D", "3D Classic"};
 constexpr std::array<const char*, kLooks> kBadges{"1998", "2D", "3D", "3D"};
 constexpr const char* kLater = "3D is switched on when the art pack is installed.";
 constexpr const char* kAnyTime = "You can change it any time in Options > Graphics.";
@@ -94,7 +93,8 @@ void WelcomePage::card(int card, const SDL_FRect& rect, const CardSizes& sizes, 
     float y = rect.y + 1.5f * sizes.pad + sizes.picture;
     const float line = ui_.textHeight(sizes.name);
     const bool bold = std::exchange(ui_.bold, true);
-    ui_.text(tr(kNames[index]), x, y, waits ? theme::kDim : theme::kTitle, sizes.name);
+    ui_.text(tr(Settings::kPresetLabels[static_cast<std::size_t>(index)]), x, y,
+             waits ? theme::kDim : theme::kTitle, sizes.name);
     ui_.bold = bold;
     if (chosen)
         ui_.text(tr(waits ? "after the download" : "Chosen"), x + width,

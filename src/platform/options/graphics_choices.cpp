@@ -28,6 +28,18 @@ int gRedesignOverride = -1;
 
 } // namespace
 
+void settingRow(Ui& ui, Settings& settings, const SDL_FRect& rect, const SettingRow& row, const char* label) {
+    label = tr(label ? label : row.label);
+    if (row.values.empty()) {
+        ui.toggle(rect, label, settings.*row.flag);
+        return;
+    }
+    std::vector<std::string> texts;
+    for (const SettingRow::Value& value : row.values) texts.emplace_back(tr(value.label));
+    int index = static_cast<int>(row.placeOf(settings));
+    if (ui.choice(rect, label, index, texts)) row.choose(settings, static_cast<std::size_t>(index));
+}
+
 void resolutionOrScale(Ui& ui, Settings& settings, const SDL_FRect& rect) {
     if (settings.graphics == Settings::kOriginalLook)
         chooseText(ui, rect, "Resolution", settings.resolution, Settings::resolutionChoices(),
@@ -39,74 +51,26 @@ void resolutionOrScale(Ui& ui, Settings& settings, const SDL_FRect& rect) {
 
 void renderChoice(Ui& ui, Settings& settings, const SDL_FRect& rect) {
     const bool active = settings.fullPixelDensity() == ActiveDisplay::get().fullResolution;
-    choiceRow(ui, rect, active ? "Render" : "Restart to apply", settings.renderResolution,
-              {"Auto", "Full", "Half"});
-}
-void shroudLookChoice(Ui& ui, Settings& settings, const SDL_FRect& rect) {
-    choiceRow(ui, rect, "Shroud look", settings.shroudLook, {"Black", "Sandstorm"});
-}
-void effectsChoice(Ui& ui, Settings& settings, const SDL_FRect& rect) {
-    choiceRow(ui, rect, "Effects", settings.effects, {"Classic", "Modern"});
-}
-void healthChoice(Ui& ui, Settings& settings, const SDL_FRect& rect, const char* label) {
-    choiceRow(ui, rect, label, settings.healthBars, {"Selected", "Buildings", "Damaged", "Always"});
-}
-void shroudChoice(Ui& ui, Settings& settings, const SDL_FRect& rect) {
-    choiceRow(ui, rect, "Shroud", settings.shroud, {"Classic", "Soft"});
-}
-void panelChoice(Ui& ui, Settings& settings, const SDL_FRect& rect) {
-    choiceRow(ui, rect, "Panel transparency", settings.panelTransparency, {"Off", "Light", "Medium"});
-}
-void terrain3dChoice(Ui& ui, Settings& settings, const SDL_FRect& rect) {
-    choiceRow(ui, rect, "3D terrain", settings.terrain3d, {"Original tiles", "Designed", "Faithful"});
-}
-void terrain2dChoice(Ui& ui, Settings& settings, const SDL_FRect& rect) {
-    choiceRow(ui, rect, "Terrain", settings.terrain2d,
-              {"Original tiles", "Upscaled", "Designed", "Faithful"});
-}
-void timeOfDayChoice(Ui& ui, Settings& settings, const SDL_FRect& rect) {
-    choiceRow(ui, rect, "Time of day", settings.timeOfDay, {"Day", "Dawn", "Dusk", "Night", "Cycle"});
-}
-void lightingChoice(Ui& ui, Settings& settings, const SDL_FRect& rect) {
-    choiceRow(ui, rect, "Lighting", settings.lighting, {"Classic", "Modern"});
-}
-void classicViewChoice(Ui& ui, Settings& settings, const SDL_FRect& rect) {
-    choiceRow(ui, rect, "Classic view key (Tab)", settings.classicView, {"Off", "Hold", "Toggle"});
-}
-void touchLayoutChoice(Ui& ui, Settings& settings, const SDL_FRect& rect) {
-    choiceRow(ui, rect, "Touch UI", settings.touchLayout, {"Auto", "Phone", "Tablet"});
-}
-void phoneUiSizeChoice(Ui& ui, Settings& settings, const SDL_FRect& rect) {
-    choiceRow(ui, rect, "HUD size", settings.phoneUiSize, {"Tiny", "Small", "Normal"});
-}
-void effectsIntensityChoice(Ui& ui, Settings& settings, const SDL_FRect& rect) {
-    choiceRow(ui, rect, "Intensity", settings.effectsIntensity, {"Clean", "Balanced", "Cinematic"});
+    settingRow(ui, settings, rect, &Settings::renderResolution, active ? nullptr : "Restart to apply");
 }
 void groundDetailChoice(Ui& ui, Settings& settings, const SDL_FRect& rect) {
-    choiceRow(ui, rect, "Ground detail", settings.groundDetail, {"Off", "Sparse", "Dense"});
+    settingRow(ui, settings, rect, &Settings::groundDetail);
     packHint(ui, rect, tr("Ground detail"), OptionalPack::GroundClutter, false);
 }
 
 void surroundChoice(Ui& ui, Settings& settings, const SDL_FRect& rect) {
     int index = settings.mapSurroundings ? 1 + settings.mapSurroundingsFull : 0;
-    if (!ui.choice(rect, tr("World beyond the map"), index, trList({"Off", "Near", "Full"}))) return;
+    if (!ui.choice(rect, tr(rowOf(&Settings::mapSurroundings).label), index, trList({"Off", "Near", "Full"})))
+        return;
     settings.mapSurroundings = index != 0;
     settings.mapSurroundingsFull = index == 2;
-}
-
-void infantrySizeChoice(Ui& ui, Settings& settings, const SDL_FRect& rect) {
-    constexpr std::array kScales{80, 100, 125, 150};
-    int index = 0;
-    while (index < 3 && settings.infantryScale >= kScales[static_cast<std::size_t>(index) + 1]) ++index;
-    if (ui.choice(rect, tr("Infantry size"), index, trList({"0.8x", "Original", "1.25x", "1.5x"})))
-        settings.infantryScale = kScales[static_cast<std::size_t>(index)];
 }
 
 void infantry3dChoice(Ui& ui, Settings& settings, const SDL_FRect& rect) {
     if (int only = 0; settings.models3d == 1)
         ui.choice(rect, tr("Infantry"), only, trList({"Sprites (PS1)"}));
     else
-        choiceRow(ui, rect, "Infantry", settings.infantry3d, {"Models", "Original sprites"});
+        settingRow(ui, settings, rect, &Settings::infantry3d);
 }
 
 void artChoice(Ui& ui, Settings& settings, const SDL_FRect& rect) {

@@ -21,24 +21,6 @@ float optionHeader(Ui& ui, const OptionListLayout& layout, float y, const char* 
 
 namespace {
 
-// A choice among numbers: the greatest that the setting reaches is shown.
-template<std::size_t kCount>
-void atLeastRow(Ui& ui, const SDL_FRect& rect, const char* label, int& value,
-                const std::array<int, kCount>& values, std::initializer_list<const char*> texts) {
-    int index = static_cast<int>(kCount) - 1;
-    while (index > 0 && value < values[static_cast<std::size_t>(index)]) --index;
-    if (ui.choice(rect, tr(label), index, trList(texts))) value = values[static_cast<std::size_t>(index)];
-}
-
-// A choice among numbers: another number shows as the first.
-template<std::size_t kCount>
-void exactRow(Ui& ui, const SDL_FRect& rect, const char* label, int& value,
-              const std::array<int, kCount>& values, std::initializer_list<const char*> texts) {
-    const auto* stored = std::ranges::find(values, value);
-    int index = stored == values.end() ? 0 : static_cast<int>(stored - values.begin());
-    if (ui.choice(rect, tr(label), index, trList(texts))) value = values[static_cast<std::size_t>(index)];
-}
-
 class List {
 public:
     List(Ui& ui, Settings& settings, const OptionListLayout& layout, float y)
@@ -50,10 +32,13 @@ public:
         y_ += layout_.rowHeight * share + layout_.rowGap;
         return rect;
     }
-    void toggles(const char* left, bool& leftValue, const char* right, bool& rightValue) {
+    template<class Value> void one(const SDL_FRect& rect, Value Settings::* field) {
+        settingRow(ui_, settings_, rect, field);
+    }
+    template<class Left, class Right> void two(Left Settings::* left, Right Settings::* right) {
         const SDL_FRect r = row();
-        ui_.toggle(leftPart(r), tr(left), leftValue);
-        ui_.toggle(rightPart(r), tr(right), rightValue);
+        one(leftPart(r), left);
+        one(rightPart(r), right);
     }
     // Draws a widget and remembers whether the player points at it.
     template<class Draw> void probed(PictureOption option, const Draw& draw) {
@@ -63,13 +48,14 @@ public:
         if (ours(ui_.hotId)) pointed_ = {option, ui_.hotSide};
         if (ours(ui_.focus)) focused_ = option;
     }
-    void probed(PictureOption option, ChoiceRow choice, const SDL_FRect& rect) {
-        probed(option, [&] { choice(ui_, settings_, rect); });
+    template<class Value> void probed(PictureOption option, Value Settings::* field, const SDL_FRect& rect) {
+        probed(option, [&] { one(rect, field); });
     }
-    void packToggle(const SDL_FRect& rect, const char* label, bool& value, OptionalPack pack) {
+    void packToggle(const SDL_FRect& rect, bool Settings::* field, OptionalPack pack,
+                    const char* label = nullptr) {
         packToggleNote(ui_, pack);
-        ui_.toggle(rect, tr(label), value);
-        packHint(ui_, rect, tr(label), pack, true);
+        settingRow(ui_, settings_, rect, field, label);
+        packHint(ui_, rect, tr(label ? label : rowOf(field).label), pack, true);
     }
 
     void draw(SDL_Window* window);
@@ -97,13 +83,12 @@ void List::modeToLighting(const char* note) {
     const bool models = Settings::modelPackInstalled();
     header("Mode", models ? nullptr : kNeedsModels);
     probed(PictureOption::GraphicsMode, [&] {
-        std::vector<std::string> modes = trList({"Original", "Enhanced"});
-        if (models) modes.emplace_back(tr("3D"));
-        int index = std::clamp(settings_.graphics, 0, static_cast<int>(modes.size()) - 1);
-        if (ui_.choice(row(), tr("Graphics mode"), index, modes)) settings_.graphics = index;
+        SettingRow modes = rowOf(&Settings::graphics);
+        if (!models) modes.values.pop_back();
+        settingRow(ui_, settings_, row(), modes);
     });
     header("Terrain", note);
-    probed(PictureOption::Terrain, terrain2dChoice, row());
+    probed(PictureOption::Terrain, &Settings::terrain2d, row());
 
     if (layout_.openArtPack && !redesignArtPackInstalled()) {
         const SDL_FRect r = layout_.rowRect(y_, layout_.headerHeight);
@@ -116,22 +101,20 @@ void List::modeToLighting(const char* note) {
     } else {
         header("Art", note);
     }
-    probed(PictureOption::Art, artChoice, row());
+    probed(PictureOption::Art, [&] { artChoice(ui_, settings_, row()); });
 
     header("Effects", note);
     SDL_FRect r = row();
-    probed(PictureOption::Effects, effectsChoice, leftPart(r));
-    effectsIntensityChoice(ui_, settings_, rightPart(r));
-    r = row();
-    choiceRow(ui_, leftPart(r), "Vehicle animation", settings_.vehicleAnimation, {"Original", "Modern"});
-    ui_.toggle(rightPart(r), tr("Smooth driving"), settings_.smoothDriving);
-    toggles("Vehicle wrecks", settings_.vehicleWrecks, "Wildlife", settings_.wildlife);
-    toggles("Dust haze", settings_.dustHaze, "Sand drift", settings_.sandDrift);
+    probed(PictureOption::Effects, &Settings::effects, leftPart(r));
+    one(rightPart(r), &Settings::effectsIntensity);
+    two(&Settings::vehicleAnimation, &Settings::smoothDriving);
+    two(&Settings::vehicleWrecks, &Settings::wildlife);
+    two(&Settings::dustHaze, &Settings::sandDrift);
 
     header("Lighting", note);
     r = row();
-    probed(PictureOption::TimeOfDay, timeOfDayChoice, leftPart(r));
-    probed(PictureOption::Lighting, lightingChoice, rightPart(r));
+    probed(PictureOption::TimeOfDay, &Settings::timeOfDay, leftPart(r));
+    probed(PictureOption::Lighting, &Settings::lighting, rightPart(r));
 }
 
 void List::qualityToInterface(const char* note) {
@@ -142,40 +125,32 @@ void List::qualityToInterface(const char* note) {
         if (ui_.choice(leftPart(r), tr("Quality"), level, trList({"Low", "Medium", "High", "Custom"})))
             settings_.applyQuality(static_cast<Settings::Quality>(level));
     });
-    probed(PictureOption::AntiAliasing, [&] {
-        atLeastRow(ui_, rightPart(r), "Anti-aliasing (3D)", settings_.msaa, std::array{1, 2, 4},
-                   {"Off", "2x", "4x"});
-    });
+    probed(PictureOption::AntiAliasing, &Settings::msaa, rightPart(r));
     r = row();
-    probed(PictureOption::TextureFiltering, [&] {
-        atLeastRow(ui_, leftPart(r), "Texture filtering (3D)", settings_.aniso, std::array{1, 4, 16},
-                   {"Off", "4x", "16x"});
-    });
-    exactRow(ui_, rightPart(r), "3D resolution", settings_.resolution3d, std::array{0, 100, 75, 50},
-             {"Auto", "100%", "75%", "50%"});
+    probed(PictureOption::TextureFiltering, &Settings::aniso, leftPart(r));
+    one(rightPart(r), &Settings::resolution3d);
 
     header("Shroud", note);
     r = row();
-    probed(PictureOption::Shroud, shroudChoice, leftPart(r));
-    shroudLookChoice(ui_, settings_, rightPart(r));
-    ui_.toggle(row(), tr("Storm lightning"), settings_.stormLightning);
+    probed(PictureOption::Shroud, &Settings::shroud, leftPart(r));
+    one(rightPart(r), &Settings::shroudLook);
+    one(row(), &Settings::stormLightning);
 
     header("Interface", note);
-    probed(PictureOption::PanelTransparency, panelChoice, row());
-    probed(PictureOption::HealthBars, [&] { healthChoice(ui_, settings_, row(), "Health bars"); });
-    choiceRow(ui_, row(), "Group numbers", settings_.groupNumbers, {"Off", "Selected", "Always"});
-    infantrySizeChoice(ui_, settings_, row());
+    probed(PictureOption::PanelTransparency, &Settings::panelTransparency, row());
+    probed(PictureOption::HealthBars, &Settings::healthBars, row());
+    one(row(), &Settings::groupNumbers);
+    one(row(), &Settings::infantryScale);
 }
 
 void List::threeD() {
     const char* note = settings_.graphics == Settings::k3dLook ? nullptr : "3D only";
     header("3D", Settings::modelPackInstalled() ? note : kNeedsModels);
-    probed(PictureOption::Terrain3d, terrain3dChoice, row());
+    probed(PictureOption::Terrain3d, &Settings::terrain3d, row());
     const SDL_FRect r = row();
-    probed(PictureOption::SunShadows,
-           [&] { ui_.toggle(leftPart(r), tr("Sun shadows"), settings_.shadows3d); });
+    probed(PictureOption::SunShadows, &Settings::shadows3d, leftPart(r));
     probed(PictureOption::Models3d, [&] {
-        choiceRow(ui_, rightPart(r), "3D models", settings_.models3d,
+        choiceRow(ui_, rightPart(r), rowOf(&Settings::models3d).label, settings_.models3d,
                   {"New (art pack)", settings_.ps1Image.empty() ? "PS1 (no disc)" : "PS1 (disc)"});
     });
     if (settings_.models3d == 1) {
@@ -185,17 +160,17 @@ void List::threeD() {
                  line.y + (line.h - ui_.textHeight(s)) / 2, theme::kDim, s, Align::Right);
     }
     infantry3dChoice(ui_, settings_, row());
-    packToggle(row(), "Reimagined look (experimental)", settings_.reimagined, OptionalPack::ReimaginedModels);
+    packToggle(row(), &Settings::reimagined, OptionalPack::ReimaginedModels,
+               "Reimagined look (experimental)");
     groundDetailChoice(ui_, settings_, row());
-    toggles("Ground dust", settings_.groundDust, "Aerial haze", settings_.aerialHaze);
+    two(&Settings::groundDust, &Settings::aerialHaze);
     surroundChoice(ui_, settings_, row());
-    ui_.toggle(row(), tr("Tilt with zoom"), settings_.tiltWithZoom);
-    ui_.toggle(row(), tr("Realistic grade"), settings_.naturalGrade);
+    one(row(), &Settings::tiltWithZoom);
+    one(row(), &Settings::naturalGrade);
     const SDL_FRect last = row();
-    packToggle(leftPart(last), "Photo terrain", settings_.photoTerrain, OptionalPack::PhotoTerrain);
-    ui_.toggle(rightPart(last), tr("Ambient occlusion"), settings_.ambientOcclusion);
-    choiceRow(ui_, row(), "Building placement", settings_.buildingPlacement,
-              {"Rise from rock", "Drop-in", "Assemble"});
+    packToggle(leftPart(last), &Settings::photoTerrain, OptionalPack::PhotoTerrain);
+    one(rightPart(last), &Settings::ambientOcclusion);
+    one(row(), &Settings::buildingPlacement);
 }
 
 void List::draw(SDL_Window* window) {
@@ -206,7 +181,7 @@ void List::draw(SDL_Window* window) {
     header("Display", "Not part of a preset");
     y_ += displayOptionList(ui_, settings_, layout_, y_, window);
     header("Classic view", note);
-    classicViewChoice(ui_, settings_, row());
+    one(row(), &Settings::classicView);
 }
 
 } // namespace
@@ -226,24 +201,19 @@ float displayOptionList(Ui& ui, Settings& settings, const OptionListLayout& layo
     List list(ui, settings, layout, y);
     resolutionOrScale(ui, settings, list.row());
     SDL_FRect r = list.row();
-    if (ui.toggle(leftPart(r), tr("Fullscreen"), settings.fullscreen) && window)
-        window_mode::setFullscreen(window, settings.fullscreen);
+    const bool fullscreen = settings.fullscreen;
+    list.one(leftPart(r), &Settings::fullscreen);
+    if (settings.fullscreen != fullscreen && window) window_mode::setFullscreen(window, settings.fullscreen);
     renderChoice(ui, settings, rightPart(r));
-    exactRow(ui, list.row(), "Resolution (fullscreen)", settings.fullscreenScale, Settings::kFullscreenScales,
-             {"Desktop (default)", "75%", "67%", "50%"});
+    list.one(list.row(), &Settings::fullscreenScale);
+    list.two(&Settings::touchLayout, &Settings::phoneUiSize);
+    list.two(&Settings::vsync, &Settings::fpsLimit);
     r = list.row();
-    touchLayoutChoice(ui, settings, leftPart(r));
-    phoneUiSizeChoice(ui, settings, rightPart(r));
-    r = list.row();
-    choiceRow(ui, leftPart(r), "VSync", settings.vsync, {"On", "Off", "Adaptive"});
-    exactRow(ui, rightPart(r), "Frame rate limit", settings.fpsLimit,
-             std::array{-1, 30, 60, 120, 144, 240, 0},
-             {"Display refresh", "30", "60", "120", "144", "240", "Unlimited"});
-    r = list.row();
-    ui.toggle(leftPart(r), tr("HDR rendering"), settings.hdr);
+    list.one(leftPart(r), &Settings::hdr);
     const ActiveDisplay& display = ActiveDisplay::get();
     switchRow(ui, rightPart(r),
-              settings.hdrOutput == display.hdrOutputWanted ? "HDR display" : "Restart to apply",
+              settings.hdrOutput == display.hdrOutputWanted ? rowOf(&Settings::hdrOutput).label
+                                                            : "Restart to apply",
               settings.hdrOutput, "Off", display.hdrOutput ? "On (active)" : "On");
     const float top = list.y(), step = layout.rowHeight + layout.rowGap;
     const int rows = displayAdjustRows(ui, settings, [&](int i) {

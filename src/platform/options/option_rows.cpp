@@ -50,57 +50,44 @@ int optionsTabStrip(Ui& ui, int current, const RowAt& tab) {
 }
 
 int generalGameRows(Ui& ui, Settings& settings, const RowAt& row) {
-    constexpr std::array kMinutes{0, 5, 10, 15};
     ui.slider(row(0), trf("Game speed (%d ticks/s)", Settings::gameTicksPerSecond(settings.gameSpeed)),
               settings.gameSpeed, Settings::kMinGameSpeed, Settings::kMaxGameSpeed,
               std::to_string(settings.gameSpeed));
-    switchRow(ui, leftPart(row(1)), "Announcer", settings.announcer, "Original", "Modern");
-    ui.toggle(rightPart(row(1)), tr("Frame time"), settings.perfOverlay);
-    const auto* stored = std::ranges::find(kMinutes, settings.autoSave);
-    int index = stored == kMinutes.end() ? 0 : static_cast<int>(stored - kMinutes.begin());
-    if (ui.choice(row(2), tr("Auto save"), index, trList({"Off", "5 min", "10 min", "15 min"})))
-        settings.autoSave = kMinutes[static_cast<std::size_t>(index)];
+    settingRow(ui, settings, leftPart(row(1)), &Settings::announcer);
+    settingRow(ui, settings, rightPart(row(1)), &Settings::perfOverlay);
+    settingRow(ui, settings, row(2), &Settings::autoSave);
     return 3;
 }
 
 int controlsOptionRows(Ui& ui, Settings& settings, const RowAt& row) {
-    constexpr std::array kSizes{"auto", "100", "150", "200", "300"};
     constexpr float kWideShare = 0.56f;
-    choiceRow(ui, leftPart(row(0)), "Mouse controls", settings.controls, {"Original", "Modern"});
-    ui.toggle(rightPart(row(0)), tr("Attack-move (A)"), settings.attackMove);
-    ui.slider(row(1), tr("Scroll speed"), settings.scrollRate, Settings::kMinScrollRate,
+    settingRow(ui, settings, leftPart(row(0)), &Settings::controls);
+    settingRow(ui, settings, rightPart(row(0)), &Settings::attackMove);
+    ui.slider(row(1), tr(rowOf(&Settings::scrollRate).label), settings.scrollRate, Settings::kMinScrollRate,
               Settings::kMaxScrollRate, std::to_string(settings.scrollRate));
-    choiceRow(ui, row(2), "Scroll wheel / trackpad", settings.scrollDevice, {"Auto", "Trackpad", "Mouse"});
+    settingRow(ui, settings, row(2), &Settings::scrollDevice);
     const bool modern = settings.controls == 1;
-    ui.toggle(modern ? row(3) : leftPart(row(3), kWideShare), tr("Tactical pause (Space)"),
-              settings.tacticalPause);
-    if (!modern)
-        ui.toggle(rightPart(row(3), kWideShare), tr("Drag keeps selection"),
-                  settings.rightDragKeepsSelection);
-    ui.toggle(leftPart(row(4)), tr("Smooth unit motion"), settings.smoothMotion);
-    ui.toggle(rightPart(row(4)), tr("Smooth camera"), settings.smoothCamera);
-    choiceRow(ui, leftPart(row(5)), "Production queue", settings.productionQueue, {"Original", "Extended"});
-    ui.toggle(rightPart(row(5)), tr("Factory rally points"), settings.rallyPoints);
-    ui.toggle(leftPart(row(6)), tr("Upgrade reminder"), settings.upgradeReminder);
-    const auto* size = std::ranges::find(kSizes, settings.cursorSize);
-    int index = size == kSizes.end() ? 0 : static_cast<int>(size - kSizes.begin());
-    if (ui.choice(rightPart(row(6)), tr("Cursor size"), index,
-                  trList({"Auto", "100%", "150%", "200%", "300%"})))
-        settings.cursorSize = kSizes[static_cast<std::size_t>(index)];
-    choiceRow(ui, row(7), "Minimap without radar", settings.minimapWithoutRadar,
-              {"Auto", "Original", "Navigate"});
-    if (modern) ui.toggle(row(8), tr("Shift + group key adds the group"), settings.shiftAddsGroup);
+    settingRow(ui, settings, modern ? row(3) : leftPart(row(3), kWideShare), &Settings::tacticalPause);
+    if (!modern) settingRow(ui, settings, rightPart(row(3), kWideShare), &Settings::rightDragKeepsSelection);
+    settingRow(ui, settings, leftPart(row(4)), &Settings::smoothMotion);
+    settingRow(ui, settings, rightPart(row(4)), &Settings::smoothCamera);
+    settingRow(ui, settings, leftPart(row(5)), &Settings::productionQueue);
+    settingRow(ui, settings, rightPart(row(5)), &Settings::rallyPoints);
+    settingRow(ui, settings, leftPart(row(6)), &Settings::upgradeReminder);
+    settingRow(ui, settings, rightPart(row(6)), &Settings::cursorSize);
+    settingRow(ui, settings, row(7), &Settings::minimapWithoutRadar);
+    if (modern) settingRow(ui, settings, row(8), &Settings::shiftAddsGroup);
     return 9;
 }
 
 int rulesOptionRows(Ui& ui, Settings& settings, const RowAt& row) {
-    switchRow(ui, row(0), "Unit movement (new games)", settings.unitMovement, "Original", "Modern");
-    switchRow(ui, row(2), "Order limit", settings.orderLimit, "Original", "Unlimited");
-    switchRow(ui, row(1), "Unit limit (new games)", settings.unitLimit, "Original", "Unlimited");
-    ui.toggle(row(3), tr("Starport: retry blocked deliveries"), settings.starportRetry);
-    ui.toggle(row(4), tr("Build on the top row of the map"), settings.buildTopRow);
-    ui.toggle(row(5), tr("Cheats"), settings.cheats);
-    switchRow(ui, row(6), "AI (new games)", settings.modernAi, "Original", "Modern");
+    settingRow(ui, settings, row(0), &Settings::unitMovement);
+    settingRow(ui, settings, row(2), &Settings::orderLimit);
+    settingRow(ui, settings, row(1), &Settings::unitLimit);
+    settingRow(ui, settings, row(3), &Settings::starportRetry);
+    settingRow(ui, settings, row(4), &Settings::buildTopRow);
+    settingRow(ui, settings, row(5), &Settings::cheats);
+    settingRow(ui, settings, row(6), &Settings::modernAi);
     return 7;
 }
 
@@ -108,67 +95,68 @@ int rulesOptionRows(Ui& ui, Settings& settings, const RowAt& row) {
 
 namespace {
 
-// One half of a row, or all of it: a choice, or a switch with its label.
+using ChoiceRow = void (*)(Ui& ui, Settings& settings, const SDL_FRect& rect);
+
+// One half of a row, or all of it: a setting, or a function that draws one.
 struct Cell {
-    ChoiceRow choice = nullptr;
-    const char* label = nullptr;
-    bool Settings::* value = nullptr;
+    ChoiceRow draw = nullptr;
+    bool Settings::* flag = nullptr;
+    int Settings::* number = nullptr;
+    const char* label = nullptr; // in place of the setting's own
     const OptionalPack* pack = nullptr;
+
+    constexpr Cell() = default;
+    constexpr Cell(ChoiceRow function) : draw(function) {}
+    constexpr Cell(bool Settings::* field, const OptionalPack* needs = nullptr) : flag(field), pack(needs) {}
+    constexpr Cell(int Settings::* field, const char* name = nullptr) : number(field), label(name) {}
+    constexpr bool empty() const { return !draw && !flag && !number; }
 };
 constexpr OptionalPack kModels = OptionalPack::ReimaginedModels, kPhotos = OptionalPack::PhotoTerrain;
 
-constexpr Cell toggle(const char* label, bool Settings::* value, const OptionalPack* pack = nullptr) {
-    return {nullptr, label, value, pack};
-}
-void health(Ui& ui, Settings& settings, const SDL_FRect& rect) {
-    healthChoice(ui, settings, rect, "Health");
-}
-
 struct Row {
-    Cell left, right; // no right one: the left takes the whole row
+    Cell left, right{}; // no right one: the left takes the whole row
 };
+using S = Settings;
+constexpr Cell kHealth(&S::healthBars, "Health");
 
-constexpr std::array kOriginalRows{Row{{resolutionOrScale}, {}}, Row{{renderChoice}, {shroudLookChoice}},
-                                   Row{{artChoice}, {effectsChoice}}, Row{{health}, {shroudChoice}}};
-constexpr std::array kEnhancedRows{
-    Row{{resolutionOrScale}, {}},
-    Row{{renderChoice}, {shroudLookChoice}},
-    Row{{artChoice}, {effectsChoice}},
-    Row{{health}, {shroudChoice}},
-    Row{{panelChoice}, {terrain2dChoice}},
-    Row{{timeOfDayChoice}, {lightingChoice}},
-    Row{{classicViewChoice}, {}},
-    Row{{touchLayoutChoice}, {phoneUiSizeChoice}},
-    Row{{effectsIntensityChoice}, toggle("Vehicle wrecks", &Settings::vehicleWrecks)},
-    Row{toggle("Dust haze", &Settings::dustHaze), toggle("Sand drift", &Settings::sandDrift)},
-    Row{toggle("Wildlife", &Settings::wildlife), {infantrySizeChoice}},
-    Row{toggle("Storm lightning", &Settings::stormLightning), {}}};
-constexpr std::array k3dRows{
-    Row{{resolutionOrScale}, {}},
-    Row{{renderChoice}, toggle("Sun shadows", &Settings::shadows3d)},
-    Row{{artChoice}, {effectsChoice}},
-    Row{{health}, {shroudChoice}},
-    Row{{panelChoice}, {terrain3dChoice}},
-    Row{{timeOfDayChoice}, {lightingChoice}},
-    Row{{classicViewChoice}, toggle("Reimagined (experimental)", &Settings::reimagined, &kModels)},
-    Row{{touchLayoutChoice}, {phoneUiSizeChoice}},
-    Row{{effectsIntensityChoice}, {groundDetailChoice}},
-    Row{toggle("Dust haze", &Settings::dustHaze), toggle("Ground dust", &Settings::groundDust)},
-    Row{toggle("Aerial haze", &Settings::aerialHaze), {surroundChoice}},
-    Row{toggle("Realistic grade", &Settings::naturalGrade),
-        toggle("Vehicle wrecks", &Settings::vehicleWrecks)},
-    Row{toggle("Photo terrain", &Settings::photoTerrain, &kPhotos),
-        toggle("Ambient occlusion", &Settings::ambientOcclusion)},
-    Row{toggle("Sand drift", &Settings::sandDrift), toggle("Wildlife", &Settings::wildlife)},
-    Row{{infantrySizeChoice}, {infantry3dChoice}},
-    Row{{shroudLookChoice}, toggle("Storm lightning", &Settings::stormLightning)},
-    Row{toggle("Tilt with zoom", &Settings::tiltWithZoom), {}}};
+constexpr std::array kOriginalRows{Row{resolutionOrScale}, Row{renderChoice, &S::shroudLook},
+                                   Row{artChoice, &S::effects}, Row{kHealth, &S::shroud}};
+constexpr std::array kEnhancedRows{Row{resolutionOrScale},
+                                   Row{renderChoice, &S::shroudLook},
+                                   Row{artChoice, &S::effects},
+                                   Row{kHealth, &S::shroud},
+                                   Row{&S::panelTransparency, &S::terrain2d},
+                                   Row{&S::timeOfDay, &S::lighting},
+                                   Row{&S::classicView},
+                                   Row{&S::touchLayout, &S::phoneUiSize},
+                                   Row{&S::effectsIntensity, &S::vehicleWrecks},
+                                   Row{&S::dustHaze, &S::sandDrift},
+                                   Row{&S::wildlife, &S::infantryScale},
+                                   Row{&S::stormLightning}};
+constexpr std::array k3dRows{Row{resolutionOrScale},
+                             Row{renderChoice, &S::shadows3d},
+                             Row{artChoice, &S::effects},
+                             Row{kHealth, &S::shroud},
+                             Row{&S::panelTransparency, &S::terrain3d},
+                             Row{&S::timeOfDay, &S::lighting},
+                             Row{&S::classicView, Cell(&S::reimagined, &kModels)},
+                             Row{&S::touchLayout, &S::phoneUiSize},
+                             Row{&S::effectsIntensity, groundDetailChoice},
+                             Row{&S::dustHaze, &S::groundDust},
+                             Row{&S::aerialHaze, surroundChoice},
+                             Row{&S::naturalGrade, &S::vehicleWrecks},
+                             Row{Cell(&S::photoTerrain, &kPhotos), &S::ambientOcclusion},
+                             Row{&S::sandDrift, &S::wildlife},
+                             Row{&S::infantryScale, infantry3dChoice},
+                             Row{&S::shroudLook, &S::stormLightning},
+                             Row{&S::tiltWithZoom}};
 
 void drawCell(Ui& ui, Settings& settings, const SDL_FRect& rect, const Cell& cell) {
-    if (cell.choice) return cell.choice(ui, settings, rect);
+    if (cell.draw) return cell.draw(ui, settings, rect);
+    if (cell.number) return settingRow(ui, settings, rect, cell.number, cell.label);
     if (cell.pack) packToggleNote(ui, *cell.pack);
-    ui.toggle(rect, tr(cell.label), settings.*cell.value);
-    if (cell.pack) packHint(ui, rect, tr(cell.label), *cell.pack, true);
+    settingRow(ui, settings, rect, cell.flag);
+    if (cell.pack) packHint(ui, rect, tr(rowOf(cell.flag).label), *cell.pack, true);
 }
 
 } // namespace
@@ -183,9 +171,9 @@ int inGameGraphicsRows(Ui& ui, Settings& settings, const RowAt& row) {
     const int count = static_cast<int>(rows.size());
     for (int i = 0; i < count; ++i) {
         const Row& cells = rows[static_cast<std::size_t>(i)];
-        const bool whole = !cells.right.choice && !cells.right.label;
+        const bool whole = cells.right.empty();
         // The storm's lightning stands alone in its half.
-        const bool half = !whole || (cells.left.value == &Settings::stormLightning);
+        const bool half = !whole || cells.left.flag == &S::stormLightning;
         drawCell(ui, settings, half ? leftPart(row(i)) : row(i), cells.left);
         if (!whole) drawCell(ui, settings, rightPart(row(i)), cells.right);
     }
@@ -196,10 +184,14 @@ int inGameGraphicsRows(Ui& ui, Settings& settings, const RowAt& row) {
 
 int displayAdjustRows(Ui& ui, Settings& settings, const RowAt& row) {
     const auto signedText = [](int value) { return std::format("{}{}", value > 0 ? "+" : "", value); };
-    ui.slider(row(0), tr("Brightness"), settings.brightness, -50, 50, signedText(settings.brightness));
-    ui.slider(row(1), tr("Contrast"), settings.contrast, -50, 50, signedText(settings.contrast));
-    ui.slider(row(2), tr("Gamma"), settings.gamma, 80, 140, std::format("{:.2f}", settings.gamma / 100.0));
-    ui.slider(row(3), tr("Saturation"), settings.saturation, -50, 50, signedText(settings.saturation));
+    const auto slider = [&](int place, int Settings::* field, const std::string& value) {
+        const SettingRow& setting = rowOf(field);
+        ui.slider(row(place), tr(setting.label), settings.*field, setting.lowest, setting.highest, value);
+    };
+    slider(0, &S::brightness, signedText(settings.brightness));
+    slider(1, &S::contrast, signedText(settings.contrast));
+    slider(2, &S::gamma, std::format("{:.2f}", settings.gamma / 100.0));
+    slider(3, &S::saturation, signedText(settings.saturation));
 
     const SDL_FRect r = row(4);
     const float s = ui.labelScale, half = std::floor(r.w / 2) - 4;

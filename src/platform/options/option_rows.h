@@ -2,7 +2,7 @@
 // write changes straight into the settings. Each set returns how many rows it takes.
 #pragma once
 
-#include "platform/base/settings.h"
+#include "platform/base/setting_rows.h"
 #include "platform/options/picture_options.h"
 #include "platform/ui/ui.h"
 
@@ -21,8 +21,7 @@ int inGameGraphicsRows(Ui& ui, Settings& settings, const RowAt& row);
 int displayAdjustRows(Ui& ui, Settings& settings, const RowAt& row);
 int languageOptionRows(Ui& ui, Settings& settings, const RowAt& row);
 
-// --- The menu's list of all graphics options: graphics_list.cpp
-// ---------------------------------------------
+// --- The menu's list of all graphics options ---------------------------------------------------------------
 
 // Heights and places are in the page's own units.
 struct OptionListLayout {
@@ -38,29 +37,24 @@ float graphicsOptionList(Ui& ui, Settings& settings, const OptionListLayout& lay
 float displayOptionList(Ui& ui, Settings& settings, const OptionListLayout& layout, float y,
                         SDL_Window* window);
 
-// --- Single graphics rows: graphics_choices.cpp ------------------------------------------------------------
+// --- One setting -------------------------------------------------------------------------------------------
 
-using ChoiceRow = void (*)(Ui& ui, Settings& settings, const SDL_FRect& rect);
+// A switch, or a choice among the values of the setting's row in platform/base/setting_rows.cpp, which has
+// the words for it. Another label may take the place of the row's own.
+void settingRow(Ui& ui, Settings& settings, const SDL_FRect& rect, const SettingRow& row,
+                const char* label = nullptr);
+template<class Value>
+void settingRow(Ui& ui, Settings& settings, const SDL_FRect& rect, Value Settings::* field,
+                const char* label = nullptr) {
+    settingRow(ui, settings, rect, rowOf(field), label);
+}
 
+// Settings whose rows say more than that: graphics_choices.cpp.
 void resolutionOrScale(Ui& ui, Settings& settings, const SDL_FRect& rect);
 void renderChoice(Ui& ui, Settings& settings, const SDL_FRect& rect);
-void shroudLookChoice(Ui& ui, Settings& settings, const SDL_FRect& rect);
 void artChoice(Ui& ui, Settings& settings, const SDL_FRect& rect);
-void effectsChoice(Ui& ui, Settings& settings, const SDL_FRect& rect);
-void healthChoice(Ui& ui, Settings& settings, const SDL_FRect& rect, const char* label);
-void shroudChoice(Ui& ui, Settings& settings, const SDL_FRect& rect);
-void panelChoice(Ui& ui, Settings& settings, const SDL_FRect& rect);
-void terrain3dChoice(Ui& ui, Settings& settings, const SDL_FRect& rect);
-void terrain2dChoice(Ui& ui, Settings& settings, const SDL_FRect& rect);
-void timeOfDayChoice(Ui& ui, Settings& settings, const SDL_FRect& rect);
-void lightingChoice(Ui& ui, Settings& settings, const SDL_FRect& rect);
-void classicViewChoice(Ui& ui, Settings& settings, const SDL_FRect& rect);
-void touchLayoutChoice(Ui& ui, Settings& settings, const SDL_FRect& rect);
-void phoneUiSizeChoice(Ui& ui, Settings& settings, const SDL_FRect& rect);
-void effectsIntensityChoice(Ui& ui, Settings& settings, const SDL_FRect& rect);
 void groundDetailChoice(Ui& ui, Settings& settings, const SDL_FRect& rect);
 void surroundChoice(Ui& ui, Settings& settings, const SDL_FRect& rect);
-void infantrySizeChoice(Ui& ui, Settings& settings, const SDL_FRect& rect);
 void infantry3dChoice(Ui& ui, Settings& settings, const SDL_FRect& rect);
 
 // Downloads that some rows depend on.

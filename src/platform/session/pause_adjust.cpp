@@ -1,4 +1,5 @@
 // The picture tuned with the battlefield in view: one panel along its bottom edge.
+#include "platform/options/option_rows.h"
 #include "platform/session/session.h"
 #include "render/text/translate.h"
 #include "render3d/core/gpu.h"
@@ -115,8 +116,7 @@ void Session::drawLiveAdjust(Ui& ui) {
         if (ui.choice(*cell++, tr("Colour grade"), grade, {tr("Vivid"), tr("Realistic")}))
             settings_.naturalGrade = grade == 1;
     }
-    ui.choice(*cell++, tr("Effects intensity"), settings_.effectsIntensity,
-              {tr("Clean"), tr("Balanced"), tr("Cinematic")});
+    settingRow(ui, settings_, *cell++, &Settings::effectsIntensity, "Effects intensity");
     if (ui.button(*cell++, tr("Reset"), ButtonStyle::Normal, picture() != pause_.pictureBefore))
         setPicture(pause_.pictureBefore);
     if (ui.button(*cell, tr("Done"), ButtonStyle::Emphasised) || std::exchange(ui.back, false)) close();

@@ -42,10 +42,7 @@ void Session::drawPauseOptions(Ui& ui) {
         const int next = generalGameRows(ui, settings_, row);
         ui.slider(row(next), tr("Music volume"), settings_.musicVolume);
         ui.slider(row(next + 1), tr("Sound volume"), settings_.soundVolume);
-        int shuffle = settings_.musicShuffle;
-        if (ui.choice(row(next + 2), tr("Skirmish music"), shuffle,
-                      trList({"Original (one track)", "Shuffle"})))
-            settings_.musicShuffle = shuffle == 1;
+        settingRow(ui, settings_, row(next + 2), &Settings::musicShuffle);
     } else if (tab == 1) {
         controlsOptionRows(ui, settings_, row);
     } else if (tab == 2) {

@@ -41,11 +41,13 @@ TEST(Options, ABadValueLeavesTheOthersAlone) {
 }
 
 TEST(Options, FixedWordsAreChecked) {
-    EXPECT_EQ(parse({"--graphics", "2d"}).graphics, "");
-    EXPECT_EQ(parse({"--graphics", "original|enhanced"}).graphics, "");
-    EXPECT_EQ(parse({"--hq", "--graphics", "3d"}).graphics, "3d");
-    EXPECT_EQ(parse({"--infantry-scale", "1x"}).infantryScale, "1x");
-    EXPECT_EQ(parse({"--infantry-scale", "huge"}).infantryScale, "");
+    using testing::IsEmpty, testing::Pair;
+    EXPECT_THAT(parse({"--graphics", "2d"}).settings, IsEmpty());
+    EXPECT_THAT(parse({"--graphics", "original|enhanced"}).settings, IsEmpty());
+    EXPECT_THAT(parse({"--hq", "--graphics", "3d"}).settings, ElementsAre(Pair("graphics", "3d")));
+    EXPECT_THAT(parse({"--infantry-scale", "1x"}).settings, ElementsAre(Pair("infantryScale", "1x")));
+    EXPECT_THAT(parse({"--infantry-scale", "huge"}).settings, IsEmpty());
+    EXPECT_THAT(parse({"--msaa", "much", "--fps-limit"}).settings, IsEmpty());
 }
 
 TEST(Options, Lists) {

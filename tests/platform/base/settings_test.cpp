@@ -1,4 +1,4 @@
-#include "platform/base/settings.h"
+#include "platform/base/setting_rows.h"
 
 #include "support/temp_dir.h"
 
@@ -35,6 +35,155 @@ std::string textOf(const Settings& settings) {
     return out.str();
 }
 
+// Older and newer releases read each other's files.
+TEST_F(SettingsFile, IsWrittenInThisForm) {
+    EXPECT_EQ(textOf(Settings()), R"(# vyr-mac settings
+dataDir=
+graphics=original
+graphicsPreset=original
+artPack=upscaled
+models3d=new
+infantry3d=models
+modelPack=
+artPackUpdateCheck=1
+artPackManifestUrl=
+firstRunArtPackAsked=1
+appUpdateUrl=
+terrain3d=designed
+terrain2d=designed
+classicView=hold
+shadows3d=on
+reimagined=off
+groundDetail=dense
+dustHaze=on
+groundDust=on
+tiltWithZoom=on
+aerialHaze=on
+sandDrift=on
+mapSurroundings=on
+mapSurroundingsFull=off
+naturalGrade=off
+vehicleWrecks=on
+headlights=warm
+photoTerrain=on
+ambientOcclusion=on
+timeOfDay=day
+cycleDefault=1
+cyclePhase=0
+lastZoom=0
+lighting=classic
+hdr=off
+hdrOutput=off
+msaa=4
+aniso=16
+resolution3d=auto
+vsync=on
+gpuDriver=auto
+fullscreenStyle=auto
+cursorStyle=auto
+resizeFlush=auto
+presentMode=auto
+fullscreenGap=auto
+gpuSync3d=auto
+vkExclusiveFullscreen=auto
+vkMinImages=auto
+fullscreenTopmost=auto
+msaaAmdD3d12=auto
+uploadBands=auto
+fpsLimit=-1
+fpsLimitRev=1
+minimapRev=1
+brightness=0
+contrast=0
+gamma=100
+saturation=0
+effects=modern
+effectsIntensity=clean
+vehicleAnimation=modern
+shroud=soft
+shroudLook=sandstorm
+stormLightning=on
+healthBars=selected
+groupNumbers=always
+infantryScale=125
+infantryRev=1
+panelTransparency=off
+fullscreen=0
+fullscreenScale=100
+musicVolume=0.35
+musicShuffle=1
+soundVolume=0.8
+gameSpeed=75
+scrollRate=20
+controls=original
+smoothMotion=1
+perfOverlay=0
+deviceProfile=
+renderResolution=auto
+productionQueue=extended
+cheats=1
+rallyPoints=1
+unitMovement=original
+starportRetry=0
+buildTopRow=0
+modernAi=0
+attackMove=0
+scrollDevice=auto
+rightDragKeepsSelection=1
+announcer=original
+tacticalPause=0
+minimapWithoutRadar=auto
+wildlife=off
+wildlifeRev=2
+smoothCamera=0
+upgradeReminder=0
+cursorSize=auto
+shiftAddsGroup=1
+autoSave=0
+smoothDriving=0
+buildingPlacement=rise
+buildingPlacementRev=3
+orderLimit=original
+unitLimit=original
+cutscenes=1
+introOnStartup=1
+introSeen=0
+ps1Image=
+language=en
+languageText=
+languageVoices=
+languageMovies=
+translationDir=
+aiVoicesDir=
+russianText=fixes
+resolution=auto
+uiScale=auto
+touchLayout=auto
+phoneUiSize=small
+quickBuildPins=
+quickBuildCounts=
+skirmishMap=2PLAY1
+skirmishHouse=0
+skirmishAi=1
+skirmishTech=7
+skirmishCredits=5000
+skirmishDifficulty=1
+skirmishUnits=10
+skirmishWorms=0
+skirmishColour=0
+customColour=0
+skirmishCrates=0
+playerName=Player
+mpLastIp=
+mpPort=47100
+mpMode=0
+mpRegion=
+mpRelayOnly=0
+mpOnlinePublic=1
+mpRoomCode=
+)");
+}
+
 TEST_F(SettingsFile, FirstStart) {
     Settings first = Settings::load();
     EXPECT_EQ(first.graphicsPreset, Preset::Enhanced);
@@ -43,13 +192,9 @@ TEST_F(SettingsFile, FirstStart) {
 
     ASSERT_TRUE(first.save());
     const std::string text = test::readText(file);
-    EXPECT_EQ(std::ranges::count(text, '\n'), 144);
-    EXPECT_TRUE(text.starts_with("# vyr-mac settings\ndataDir=\ngraphics=enhanced\ngraphicsPreset=enhanced\n"
-                                 "artPack=original\n"));
-    EXPECT_TRUE(text.ends_with("mpRoomCode=\n"));
     for (const char* line :
-         {"terrain2d=faithful", "timeOfDay=cycle", "hdrOutput=on", "firstRunArtPackAsked=0",
-          "musicVolume=0.35", "cyclePhase=0", "buildingPlacementRev=3"})
+         {"graphics=enhanced", "graphicsPreset=enhanced", "artPack=original", "terrain2d=faithful",
+          "timeOfDay=cycle", "hdrOutput=on", "firstRunArtPackAsked=0"})
         EXPECT_THAT(text, HasSubstr("\n" + std::string(line) + "\n"));
 
     ASSERT_TRUE(Settings::load().save());
@@ -131,6 +276,27 @@ TEST_F(SettingsFile, AFileThatCannotBeReadIsKept) {
     ASSERT_TRUE(Settings::load().save());
     EXPECT_TRUE(std::filesystem::is_regular_file(file));
     EXPECT_EQ(test::readText(dir / "settings.ini.unreadable/inside"), "old");
+}
+
+// Menus, settings.ini and the command line all say what a row's values are called.
+TEST(SettingRows, EachValueIsChosenByItsWordAndShownByALabel) {
+    std::string table =
+        "\n" + test::readText(std::filesystem::path(CORVANE_SOURCE_DIR) / "src/render/text/ui_texts.tsv");
+    const auto translated = [&](const char* label) {
+        return table.contains("\n" + std::string(label) + "\t");
+    };
+    for (const SettingRow& row : settingRows()) {
+        EXPECT_TRUE(!*row.label || translated(row.label)) << row.label;
+        for (std::size_t place = 0; place < row.values.size(); ++place) {
+            Settings chosen, read;
+            row.choose(chosen, place);
+            EXPECT_EQ(row.placeOf(chosen), place) << row.key;
+            row.read(read, row.write(chosen));
+            EXPECT_EQ(row.placeOf(read), place) << row.key;
+            const std::string label = row.values[place].label;
+            EXPECT_TRUE(label.empty() || std::isdigit(label[0]) || translated(label.c_str())) << label;
+        }
+    }
 }
 
 TEST(Presets, MatchUntilSomethingOfTheLookChanges) {
