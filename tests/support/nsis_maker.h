@@ -13,6 +13,7 @@
 #include <vector>
 
 #include <lzma.h>
+#include <zlib.h>
 
 namespace vyr::test {
 
@@ -135,7 +136,10 @@ inline std::string installerOf(const std::vector<InstallerFile>& files, const In
     const std::string first = little(form.flags, 4) + "\xEF\xBE\xAD\xDENullsoftInst" +
                               little(header.size(), 4) +
                               little(28 + body.size() + (form.flags & 4 ? 0 : 4), 4);
-    return "MZ" + std::string(1022, 'p') + first + body + (form.flags & 4 ? "" : "sum!");
+    const std::string installer = "MZ" + std::string(1022, 'p') + first + body;
+    if (form.flags & 4) return installer;
+    const auto* checked = reinterpret_cast<const Bytef*>(installer.data()) + 512;
+    return installer + little(crc32(0, checked, static_cast<uInt>(installer.size() - 512)), 4);
 }
 
 } // namespace vyr::test

@@ -2,6 +2,7 @@
 #include "formats/archives/nsis.h"
 
 #include "formats/archives/nsis_streams.h"
+#include "formats/text/text_tools.h"
 
 #include <algorithm>
 #include <array>
@@ -33,14 +34,6 @@ std::uint32_t u32(std::span<const std::uint8_t> bytes, std::size_t at) {
     return u16(bytes, at) | u16(bytes, at + 2) << 16;
 }
 
-char lower(char c) {
-    return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c;
-}
-std::string lowered(std::string text) {
-    std::ranges::transform(text, text.begin(), lower);
-    return text;
-}
-
 // --- Where the data lies -----------------------------------------------------------------------------------
 
 std::uint64_t findFirstHeader(InFile& file) {
@@ -65,7 +58,8 @@ void readFirstHeader(InFile& file, Archive& archive) {
     if (length < 32 || length > file.size() - archive.headerOffset)
         throw Error(ErrorKind::Truncated, "installer is truncated");
     archive.dataStart = archive.headerOffset + kFirstHeaderSize;
-    archive.dataEnd = archive.headerOffset + length - (flags & 4 ? 0 : 4); // without the checksum
+    archive.hasChecksum = !(flags & 4);
+    archive.dataEnd = archive.headerOffset + length - (archive.hasChecksum ? 4 : 0);
     if (archive.headerSize < 64 || archive.headerSize > 0x4000000)
         throw Error(ErrorKind::Corrupt, "implausible header size");
 }
@@ -277,9 +271,9 @@ public:
         for (std::size_t slash = path.find('/'); slash != std::string::npos;
              slash = path.find('/', slash + 1)) {
             const std::string folder = path.substr(0, slash);
-            path.replace(0, slash, folders_.try_emplace(lowered(folder), folder).first->second);
+            path.replace(0, slash, folders_.try_emplace(lowerCase(folder), folder).first->second);
         }
-        const auto [place, isNew] = places_.try_emplace(lowered(path), files_.size());
+        const auto [place, isNew] = places_.try_emplace(lowerCase(path), files_.size());
         if (isNew) files_.emplace_back();
         files_[place->second] = {std::move(path), dataOffset, fileTime};
     }

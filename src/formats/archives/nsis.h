@@ -36,6 +36,7 @@ struct Archive {
     std::uint64_t headerOffset = 0;
     std::uint64_t dataStart = 0; // in the installer, like the next
     std::uint64_t dataEnd = 0;
+    bool hasChecksum = false;     // right behind the data
     std::uint32_t headerSize = 0; // unpacked
     Compression compression = Compression::Lzma;
     Layout layout = Layout::Solid;
@@ -69,6 +70,7 @@ struct Progress {
 struct ExtractResult {
     bool ok = false;
     bool cancelled = false;
+    bool checksumDiffers = false; // though nothing else speaks of damage
     std::string error;
     ErrorKind kind = ErrorKind::None;
     std::uint64_t files = 0;

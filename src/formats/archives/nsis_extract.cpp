@@ -3,6 +3,9 @@
 #include "formats/archives/nsis_streams.h"
 #include "formats/archives/target_path.h"
 #include "formats/archives/zip.h"
+#include "formats/text/text_tools.h"
+
+#include <zlib.h>
 
 #include <algorithm>
 #include <array>
@@ -22,6 +25,7 @@ namespace {
 constexpr std::size_t kPiece = 0x100000, kSkipPiece = 0x10000;
 constexpr std::uint64_t kReportEvery = 0x400000;
 constexpr std::uint32_t kPackedBlock = 0x80000000;
+constexpr std::uint64_t kUnchecked = 512; // bytes at the installer's start, which signing it may change
 
 using Jobs = std::map<std::uint64_t, std::vector<const File*>>; // by data offset
 
@@ -117,27 +121,25 @@ class Writer : public Receiver {
 public:
     Writer(const Archive& archive, const ExtractOptions& options, std::string root, ExtractResult& result,
            const std::function<bool(const Progress&)>& report)
-        : archive_(archive), options_(options), root_(std::move(root)), result_(result), report_(report) {
+        : archive_(archive), options_(options), target_(std::move(root)), result_(result), report_(report) {
         inputPos = archive.dataStart;
         progress.bytesTotal = archive.dataEnd - archive.dataStart;
     }
 
     bool begin(const std::vector<const File*>& files) override {
-        outputs_.clear();
+        paths_.clear();
         for (const File* file : files) {
-            const std::string path = targetPath(
-                root_,
-                std::string_view(file->path).substr(options_.stripPrefix ? options_.prefix.size() : 0));
-            ensureFolder(fs::path(path).parent_path());
-            outputs_.emplace_back(std::fopen(path.c_str(), "wb"), std::fclose);
-            if (!outputs_.back()) throw Error(ErrorKind::Io, "cannot write " + path);
+            paths_.push_back(target_.of(
+                std::string_view(file->path).substr(options_.stripPrefix ? options_.prefix.size() : 0)));
+            ensureFolder(fs::path(paths_.back()).parent_path());
         }
+        output_.reset(std::fopen(paths_.front().c_str(), "wb"));
+        if (!output_) throw Error(ErrorKind::Io, "cannot write " + paths_.front());
         progress.currentFile = files.front()->path;
         return report();
     }
     bool data(std::span<const std::uint8_t> bytes) override {
-        for (const auto& output : outputs_)
-            if (std::fwrite(bytes.data(), 1, bytes.size(), output.get()) != bytes.size()) failed();
+        if (std::fwrite(bytes.data(), 1, bytes.size(), output_.get()) != bytes.size()) failed();
         progress.bytesWritten += bytes.size();
         result_.bytes += bytes.size();
         sinceReport_ += bytes.size();
@@ -146,13 +148,35 @@ public:
         return report();
     }
     bool end() override {
-        bool closed = true; // a full disk often shows only now
-        for (auto& output : outputs_) closed = std::fclose(output.release()) == 0 && closed;
-        if (!closed) failed();
-        progress.filesDone += outputs_.size();
+        if (std::fclose(output_.release()) != 0) failed(); // a full disk often shows only now
+        for (const std::string& path : std::span(paths_).subspan(1)) {
+            std::error_code error;
+            fs::copy_file(paths_.front(), path, fs::copy_options::overwrite_existing, error);
+            if (error) throw Error(ErrorKind::Io, "cannot write " + path + ": " + error.message());
+        }
+        progress.filesDone += paths_.size();
         result_.files = progress.filesDone;
-        outputs_.clear();
         return report();
+    }
+
+    // Compares the checksum that closes the installer. False when that was cancelled.
+    bool check() {
+        if (!archive_.hasChecksum) return true;
+        InFile file(archive_.path);
+        std::vector<std::uint8_t> piece;
+        uLong sum = 0;
+        for (std::uint64_t at = kUnchecked; at < archive_.dataEnd; at += piece.size()) {
+            piece.resize(std::min<std::uint64_t>(archive_.dataEnd - at, kReportEvery));
+            file.readAt(at, piece);
+            sum = crc32(sum, piece.data(), static_cast<uInt>(piece.size()));
+            if (!report()) return false;
+        }
+        if (sum == file.u32At(archive_.dataEnd)) return true;
+        // Whether installers in this layout count alike is not known; their chunks show damage by themselves.
+        if (archive_.layout != Layout::Chunked64)
+            throw Error(ErrorKind::Corrupt, "wrong checksum (damaged installer)");
+        result_.checksumDiffers = true;
+        return true;
     }
 
     Progress progress;
@@ -168,18 +192,13 @@ private:
 
     const Archive& archive_;
     const ExtractOptions& options_;
-    const std::string root_;
+    TargetPaths target_;
     ExtractResult& result_;
     const std::function<bool(const Progress&)>& report_;
-    std::vector<std::unique_ptr<std::FILE, int (*)(std::FILE*)>> outputs_;
+    std::vector<std::string> paths_; // of the files that share the data; the first is written, then copied
+    std::unique_ptr<std::FILE, int (*)(std::FILE*)> output_{nullptr, std::fclose};
     std::uint64_t sinceReport_ = 0;
 };
-
-bool beginsWith(std::string_view text, std::string_view prefix) {
-    constexpr auto lower = [](char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c; };
-    return text.size() >= prefix.size() &&
-           std::ranges::equal(text.substr(0, prefix.size()), prefix, {}, lower, lower);
-}
 
 } // namespace
 
@@ -190,7 +209,7 @@ ExtractResult extract(const Archive& archive, const std::string& target, const E
         Jobs jobs;
         std::uint64_t count = 0;
         for (const File& file : archive.files) {
-            if (!beginsWith(file.path, options.prefix) || (options.filter && !options.filter(file))) continue;
+            if (!startsWithNoCase(file.path, options.prefix) || (options.filter && !options.filter(file))) continue;
             const std::string_view written =
                 std::string_view(file.path).substr(options.stripPrefix ? options.prefix.size() : 0);
             if (file.path.empty() || zip::safeRelativePath(file.path) != file.path || written.empty() ||
@@ -205,7 +224,7 @@ ExtractResult extract(const Archive& archive, const std::string& target, const E
         while (root.size() > 1 && root.ends_with('/')) root.pop_back();
         Writer writer(archive, options, std::move(root), result, progress);
         writer.progress.filesTotal = count;
-        result.ok = runJobs(archive, jobs, options.threads, writer);
+        result.ok = writer.check() && runJobs(archive, jobs, options.threads, writer);
         result.cancelled = !result.ok;
         if (result.cancelled) result.error = "cancelled";
     } catch (const Error& error) {

@@ -196,6 +196,17 @@ private:
 
 // --- One stream cut into pieces that are packed one by one -------------------------------------------------
 
+// Does the chunk end as it should after that many bytes?
+bool endsAt(const std::vector<std::uint8_t>& packed, std::size_t size) {
+    std::vector<std::uint8_t> out(size + 1);
+    LzmaDecoder decoder(packed, size);
+    try {
+        decoder.decode(std::span(packed).subspan(kPropertiesSize), out);
+    } catch (const Error&) {
+    }
+    return decoder.ended;
+}
+
 std::vector<std::uint8_t> decodeChunk(const std::vector<std::uint8_t>& packed) {
     if (packed.size() < kPropertiesSize) throw Error(ErrorKind::Corrupt, "LZMA chunk too short");
     LzmaDecoder decoder(packed);
@@ -212,14 +223,10 @@ std::vector<std::uint8_t> decodeChunk(const std::vector<std::uint8_t>& packed) {
         written += step.written;
         if (decoder.ended) break;
         if (in == packed.size() && written < out.size()) {
-            // Without a mark at its end, only a second look tells a whole chunk from one cut short.
-            std::vector<std::uint8_t> again(written + 1);
-            LzmaDecoder whole(packed, written);
-            try {
-                whole.decode(std::span(packed).subspan(kPropertiesSize), again);
-            } catch (const Error&) {
-            }
-            if (!whole.ended) throw Error(ErrorKind::Truncated, "LZMA chunk truncated");
+            // Without a mark at its end, only a second look tells a whole chunk from one cut short. The bits
+            // that close the chunk may have passed for one more byte.
+            if (!endsAt(packed, written) && (written == 0 || !endsAt(packed, --written)))
+                throw Error(ErrorKind::Truncated, "LZMA chunk truncated");
             break;
         }
         if (step.used == 0 && step.written == 0 && written < out.size())

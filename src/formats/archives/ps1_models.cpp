@@ -160,6 +160,7 @@ Hmd readHmd(const Program& program, std::size_t start) {
             const std::size_t type = pointer + 3 + 3 * t;
             const std::uint32_t kind = word(type) & 0xff;
             const std::size_t size = 4 * recordWords(kind), count = word(type + 1) >> 16 & 0x7fff;
+            if (count == 0) continue; // its place may be anything
             const std::size_t first = start + 4 * (polygons + word(type + 2));
             if (!program.holds(first, count * size)) throw std::runtime_error("polygon outside the file");
             for (std::size_t i = 0; i < count; ++i) {

@@ -2,6 +2,7 @@
 
 #include "formats/archives/cd_image.h"
 #include "formats/data/files.h"
+#include "formats/text/text_tools.h"
 #include "platform/data/game_import.h"
 
 #include <algorithm>
@@ -17,18 +18,9 @@ static constexpr int kDeepest = 9; // levels of folders
 static constexpr const char* kSetupFolder = "SETUP";
 static constexpr const char* kSetupArchive = "SETUP.Z";
 
-static char lower(char c) {
-    return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c;
-}
-
 static bool isFolder(const fs::path& path) {
     std::error_code error;
     return fs::is_directory(path, error);
-}
-
-bool startsWithNoCase(std::string_view text, std::string_view prefix) {
-    return text.size() >= prefix.size() &&
-           std::ranges::equal(text.substr(0, prefix.size()), prefix, {}, lower, lower);
 }
 
 bool safeRelative(std::string_view path) {
@@ -44,8 +36,7 @@ bool safeRelative(std::string_view path) {
 // --- What is a disc? ---------------------------------------------------------------------------------------
 
 static bool isImage(const std::string& path) {
-    std::string extension = fs::path(path).extension().string();
-    std::ranges::transform(extension, extension.begin(), lower);
+    const std::string extension = formats::lowerCase(fs::path(path).extension().string());
     return !isFolder(path) &&
            (extension == ".iso" || extension == ".cue" || extension == ".bin" || extension == ".img");
 }

@@ -29,7 +29,6 @@ struct Disc {
 // Throws a std::runtime_error that says why it is no disc.
 std::unique_ptr<Disc> openDisc(const std::string& path);
 
-bool startsWithNoCase(std::string_view text, std::string_view prefix);
 // May the path be joined to a folder that it must not leave?
 bool safeRelative(std::string_view path);
 

@@ -3,6 +3,7 @@
 #include "formats/archives/setup_archive.h"
 #include "formats/archives/target_path.h"
 #include "formats/data/names.h"
+#include "formats/text/text_tools.h"
 #include "platform/base/safefs.h"
 #include "platform/data/cd_source.h"
 #include "platform/data/data_folder.h"
@@ -25,6 +26,7 @@ namespace vyr::platform {
 namespace fs = std::filesystem;
 namespace names = formats::names;
 namespace is3 = formats::is3;
+using formats::sameNoCase, formats::startsWithNoCase;
 
 namespace {
 
@@ -53,8 +55,7 @@ Cd openCd(const std::string& source) {
     try {
         Cd cd{.disc = openDisc(source), .archiveData = nullptr, .archive = {}};
         const auto setup = std::ranges::find_if(cd.disc->items, [](const Disc::Item& item) {
-            constexpr std::string_view name = "SETUP/SETUP.Z";
-            return item.name.size() == name.size() && startsWithNoCase(item.name, name);
+            return sameNoCase(item.name, "SETUP/SETUP.Z");
         });
         if (setup == cd.disc->items.end()) throw Failure("no SETUP/SETUP.Z: not the Torvana CD");
         cd.archiveData = cd.disc->open(setup->name);
@@ -69,9 +70,7 @@ Cd openCd(const std::string& source) {
 // The game lies below the folder that holds its data folder, whatever that is called.
 void planArchive(const is3::Archive& archive, std::vector<Job>& jobs) {
     const auto sprites = std::ranges::find_if(archive.files, [](const is3::File& file) {
-        const std::string name = file.path.substr(file.path.rfind('/') + 1);
-        return name.size() == std::string_view(names::kSprites).size() &&
-               startsWithNoCase(name, names::kSprites);
+        return sameNoCase(file.path.substr(file.path.rfind('/') + 1), names::kSprites);
     });
     if (sprites == archive.files.end())
         throw Failure("This CD contains no Torvana data (no DATA.R16 in SETUP.Z)");
@@ -138,12 +137,12 @@ void checkSpace(const std::string& root, std::uint64_t needed) {
 class Writer {
 public:
     Writer(Cd& cd, const std::string& staging, const ImportProgress& report)
-        : cd_(cd), staging_(staging), report_(report) {}
+        : cd_(cd), target_(staging), report_(report) {}
 
     void write(const Job& job) {
         progress.currentFile = job.destination;
         report();
-        const std::string path = formats::targetPath(staging_, job.destination);
+        const std::string path = target_.of(job.destination);
         const fs::path parent = fs::path(path).parent_path();
         std::string error;
         if (!safefs::ensureDir(parent, &error))
@@ -189,7 +188,7 @@ private:
     }
 
     Cd& cd_;
-    const std::string& staging_;
+    formats::TargetPaths target_;
     const ImportProgress& report_;
     std::vector<std::uint8_t> buffer_ = std::vector<std::uint8_t>(kPiece);
 };
@@ -209,7 +208,6 @@ void import(const std::string& source, const std::string& importRoot, const Impo
         root, folderName(cd.disc->label),
         std::format("cd={}\nsetup.z={}\nfiles={}\n", cd.disc->label, cd.archive.archiveSize, jobs.size()));
     if (reuseImport(folder, result)) return;
-    clearStaging(folder);
 
     Writer writer(cd, folder.staging, progress);
     std::uint64_t toWrite = 0;

@@ -29,12 +29,24 @@ static void removeTree(const std::string& path) {
     fs::remove_all(path, ignored);
 }
 
+static std::string replacedFolder(const ImportFolder& folder) {
+    return folder.path + ".old";
+}
+
 ImportFolder importFolder(const std::string& root, const std::string& name, const std::string& identity) {
     const std::string path = (fs::path(root) / name).string();
     return {path, path + ".partial", identity};
 }
 
 bool reuseImport(const ImportFolder& folder, ImportResult& result) {
+    clearStaging(folder);
+    const std::string old = replacedFolder(folder);
+    std::error_code missing;
+    if (fs::exists(folder.path, missing))
+        removeTree(old);
+    else if (std::string error; fs::exists(old, missing) && !safefs::movePath(old, folder.path, error))
+        SDL_Log("The older import stays in %s: %s", old.c_str(), error.c_str());
+
     safefs::Bytes marker;
     if (!safefs::readAll(fs::path(folder.path) / kExtractedMarker, marker)) return false;
     if (!std::string_view(reinterpret_cast<const char*>(marker.data()), marker.size())
@@ -55,7 +67,7 @@ void finishImport(const ImportFolder& folder, const std::string& markerRest, con
         clearStaging(folder);
         return;
     }
-    const std::string old = folder.path + ".old";
+    const std::string old = replacedFolder(folder);
     std::error_code missing;
     const bool replaces = fs::exists(folder.path, missing);
     std::string error;

@@ -17,7 +17,8 @@ inline constexpr const char* kNoImportRoot = "No folder for application data (SD
 
 ImportFolder importFolder(const std::string& root, const std::string& name, const std::string& identity);
 
-// Is a whole import of the same source there already? Then the result says so.
+// Is a whole import of the same source there already? Then the result says so. What an import that was killed
+// left behind is cleared away first.
 bool reuseImport(const ImportFolder& folder, ImportResult& result);
 void clearStaging(const ImportFolder& folder);
 // Puts what was staged into its place. An older import stays when that fails, or when no data folder was

@@ -1,6 +1,7 @@
 // Importing from the installer of the game's community edition.
 #include "formats/data/disc_names.h"
 #include "formats/data/names.h"
+#include "formats/text/text_tools.h"
 #include "platform/data/data_folder.h"
 #include "platform/data/import_folder.h"
 
@@ -19,11 +20,8 @@ namespace names = formats::names;
 namespace nsis = formats::nsis;
 
 static bool holds(const nsis::Archive& installer, std::string_view folder) {
-    constexpr auto lower = [](char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c; };
     return std::ranges::any_of(installer.files, [&](const nsis::File& file) {
-        return file.path.size() > folder.size() &&
-               std::ranges::equal(std::string_view(file.path).substr(0, folder.size()), folder, {}, lower,
-                                  lower);
+        return file.path.size() > folder.size() && formats::startsWithNoCase(file.path, folder);
     });
 }
 
@@ -33,6 +31,7 @@ static bool unpack(const nsis::Archive& installer, const std::string& target,
     const nsis::ExtractResult unpacked = nsis::extract(installer, target, options, progress);
     result.files = unpacked.files;
     result.bytes = unpacked.bytes;
+    if (unpacked.checksumDiffers) SDL_Log("Installer %s: the checksum differs", installer.path.c_str());
     if (unpacked.ok) return true;
     result.cancelled = unpacked.cancelled;
     result.message = unpacked.cancelled ? cancelled : unpacked.error;
@@ -48,7 +47,6 @@ static void importGame(const nsis::Archive& installer, const std::string& root,
     const ImportFolder folder = importFolder(
         root, name, std::format("installer={}\nsize={}\n", path.filename().string(), result.sourceBytes));
     if (reuseImport(folder, result)) return;
-    clearStaging(folder);
     if (!unpack(installer, folder.staging, {.prefix = std::string(names::kGameFolder) + "/"}, progress,
                 "Cancelled", result)) {
         clearStaging(folder);

@@ -1,5 +1,6 @@
 #include "platform/data/import_task.h"
 
+#include "formats/text/text_tools.h"
 #include "platform/base/safefs.h"
 #include "platform/base/user_folders.h"
 #include "platform/data/cd_source.h"
@@ -56,8 +57,7 @@ static std::string localName(std::string_view uri, bool isCd) {
         },
         '_');
     const auto endsWith = [&](std::string_view end) {
-        return name.size() > end.size() &&
-               startsWithNoCase(std::string_view(name).substr(name.size() - end.size()), end);
+        return name.size() > end.size() && formats::endsWithNoCase(name, end);
     };
     if (isCd) return endsWith(".iso") || endsWith(".bin") || endsWith(".img") ? name : "cd.iso";
     return endsWith(".exe") ? name : "installer.exe";
@@ -102,7 +102,7 @@ InstallerImportTask::InstallerImportTask(std::string from, std::string currentDa
                                          bool forceCd)
     : source(std::move(from)), isCd(forceCd || isCdSource(source)) {
     std::string uri;
-    if (startsWithNoCase(source, "content://")) {
+    if (formats::startsWithNoCase(source, "content://")) {
         uri = source;
         source = (privateFolder() / localName(uri, isCd)).string();
     }

@@ -129,6 +129,43 @@ TEST_F(Nsis, SaysWhyAFileIsNoInstaller) {
     EXPECT_THAT(test::errorOf([&] { nsis::open((dir / "none").string()); }), HasSubstr("cannot open"));
 }
 
+// The checksum shows what the packing does not.
+TEST_F(Nsis, ADamagedInstallerIsRefused) {
+    const std::vector<InstallerFile> files{{"a", longText()}, {"b", "some text"}};
+    for (const auto& [layout, compression] :
+         std::vector<std::pair<Layout, Compression>>{{Layout::NonSolid, Compression::Stored},
+                                                     {Layout::NonSolid, Compression::Deflate},
+                                                     {Layout::Solid, Compression::Lzma},
+                                                     {Layout::Chunked64, Compression::Lzma}}) {
+        std::string bad = installerOf(files, {.layout = layout, .compression = compression});
+        bad[bad.size() - 30] ^= 1;
+        const ExtractResult result = unpack(bad);
+        EXPECT_FALSE(result.ok);
+        EXPECT_EQ(result.kind, ErrorKind::Corrupt) << result.error;
+        EXPECT_FALSE(std::filesystem::exists(dir / "out/b"));
+        std::filesystem::remove_all(dir / "out");
+    }
+}
+
+// Far more files than may be open at once.
+TEST_F(Nsis, ManyFilesMayShareTheirData) {
+    std::vector<InstallerFile> files;
+    for (int i = 0; i < 3000; ++i) files.push_back({std::to_string(i), "the same"});
+    const ExtractResult result = unpack(installerOf(files));
+    EXPECT_TRUE(result.ok) << result.error;
+    EXPECT_EQ(text("2999"), "the same");
+}
+
+// The last bits of a chunk without a mark at its end can look like one more byte.
+TEST_F(Nsis, ChunksOfAnyContentAreRead) {
+    std::string noise;
+    for (std::uint32_t i = 0, random = 1; i < 500000; ++i)
+        noise += static_cast<char>((random = random * 1664525 + 1013904223) >> 24);
+    const ExtractResult result = unpack(installerOf({{"a", noise}}, {.layout = Layout::Chunked64}));
+    EXPECT_TRUE(result.ok) << result.error;
+    EXPECT_EQ(text("a"), noise);
+}
+
 // Whatever is damaged, the answer is an error or files below the target.
 TEST_F(Nsis, DamageIsHarmless) {
     for (const auto& [layout, compression] :

@@ -86,6 +86,32 @@ TEST_F(GameImport, AFailedImportLeavesTheOlderOne) {
     EXPECT_THAT(imports(), UnorderedElementsAre("a"));
 }
 
+TEST_F(GameImport, ADamagedInstallerLeavesRoomForAGoodOne) {
+    std::string damaged = installerOf(kGame);
+    damaged[damaged.size() - 20] ^= 1;
+    writeText(dir / "a.exe", damaged);
+    const ImportResult refused = importInstaller((dir / "a.exe").string(), "", root, {});
+    EXPECT_FALSE(refused.ok);
+    EXPECT_EQ(refused.errorKind, static_cast<int>(formats::nsis::ErrorKind::Corrupt)) << refused.message;
+    const ImportResult good = import("a.exe", kGame);
+    EXPECT_TRUE(good.ok && !good.reused) << good.message;
+}
+
+// An import can be killed before its folder is in place, between the two moves, and before the folder that it
+// replaces is gone.
+TEST_F(GameImport, ClearsAwayWhatAKilledOneLeft) {
+    const std::string dataDir = import("a.exe", kGame).dataDir;
+    writeText(root + "/a.partial/Torvana/x", "half");
+    writeText(root + "/a.old/Torvana/x", "older");
+    EXPECT_TRUE(import("a.exe", kGame).reused);
+    EXPECT_THAT(imports(), UnorderedElementsAre("a"));
+
+    fs::rename(root + "/a", root + "/a.old");
+    EXPECT_EQ(import("a.exe", {{"Torvana/data/data.r16", "sprites"}}).ok, false);
+    EXPECT_TRUE(isDataDir(dataDir)) << "the only good one stays";
+    EXPECT_THAT(imports(), UnorderedElementsAre("a"));
+}
+
 TEST_F(GameImport, FilmsAloneGoBesideTheImports) {
     const ImportResult result = import("films.exe", {{"Torvana/Movies/a.vqa", "film"}});
     ASSERT_TRUE(result.ok) << result.message;
@@ -166,6 +192,15 @@ TEST_F(CdImport, AnImageAndAFolderGiveTheSame) {
         ASSERT_TRUE(fromFolder.ok) << fromFolder.message;
         EXPECT_EQ(tree(other + "/Torvana CD (My disc_)/Torvana"), files);
     }
+}
+
+TEST_F(CdImport, TheDiscsOwnFilesReplaceThoseOfTheArchive) {
+    auto files = cdFiles("Game/DATA/Music/Ambush.aud");
+    files.push_back({"MUSIC/AMBUSH.AUD", "newer"});
+    const ImportResult result = importCd(image(files), root, {});
+    ASSERT_TRUE(result.ok) << result.message;
+    EXPECT_EQ(tree(result.dataDir + "/Music"),
+              (std::map<std::string, std::string>{{"A.AUD", "music"}, {"Ambush.aud", "newer"}}));
 }
 
 TEST_F(CdImport, StopsWithinAFilm) {
