@@ -28,9 +28,11 @@ std::array<std::uint32_t, 256> readPalette(ByteReader& reader) {
 R16File parseR16(std::span<const std::uint8_t> bytes, R16Layout layout) {
     constexpr std::size_t headerSize = 28; // behind the type
     constexpr std::int32_t largestSide = 4096;
+    constexpr std::size_t mostFrames = 65536; // a file of zeros is made of empty frames
     ByteReader reader(bytes);
     R16File file;
     while (reader.remaining() > 0) {
+        if (file.frames.size() == mostFrames) throw std::runtime_error("R16: too many frames");
         if (layout == R16Layout::Grouped && file.frames.size() <= 44 && file.frames.size() % 3 == 0)
             reader.skip(8);
         const std::size_t start = reader.pos;

@@ -25,8 +25,15 @@ struct Spiral {
         }
     }
 };
+// Legs of this length have seen every cell, since cell numbers have 8 bits. Ranges come from data files, which
+// may name any number.
+constexpr int kLongestLeg = 258;
 constexpr int spiralBound(u32 range) {
-    return static_cast<int>(2 * range / 32 + 2);
+    return static_cast<int>(std::min<u32>(range / 16 + 2, kLongestLeg));
+}
+// The range as a distance: comparisons use its lower 16 bits alone.
+constexpr int boxReach(u32 range) {
+    return static_cast<int>(std::min<u32>(range, 0xffff));
 }
 
 // Squared pixel distance between two 16-bit points.
@@ -212,7 +219,7 @@ bool World::findNearestEnemy(int px, int py, int side, u32 rangeOverride, int& o
     const u32 groundRange = rangeOverride ? rangeOverride : reach.ground();
     const auto& relation = alliance[side & 7];
     if (unitGrid.ready()) {
-        const int range = static_cast<int>(std::max(groundRange, reach.ground())) + 16;
+        const int range = boxReach(std::max(groundRange, reach.ground())) + 16;
         if (!unitGrid.unitsNear(sides, hostileMask(side), px - range, py - range, px + range, py + range))
             return false;
     }
@@ -268,7 +275,7 @@ bool World::findNearestEnemyBuilding(int px, int py, int side, int& outX, int& o
     if (weapon1 < 0) return false;
     const u32 range = Reach(*this, weapon1, weapon2).ground();
     if (unitGrid.ready()) {
-        const int reach = static_cast<int>(range) + 64;
+        const int reach = boxReach(range) + 64;
         if (!unitGrid.buildingsNear(hostileMask(side), px - reach, py - reach, px + reach, py + reach))
             return false;
     }

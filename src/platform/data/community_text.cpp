@@ -9,7 +9,6 @@
 
 #include <algorithm>
 #include <filesystem>
-#include <sstream>
 #include <system_error>
 
 namespace vyr::platform {
@@ -39,18 +38,6 @@ const char* stateOf(const CommunityRow& row, const CommunityStep& step, bool ste
 
 bool usesExtendedEvents(const MissionInfo& mission) {
     return mission.hasExtension && mission.builtinCampaign.empty();
-}
-
-// Sections, keys and comments only.
-bool looksLikeIni(const std::string& text) {
-    std::istringstream in(text);
-    for (std::string line; std::getline(in, line);) {
-        const std::string_view rest = formats::trim(line);
-        if (rest.contains('\0')) return false;
-        if (!rest.empty() && !rest.starts_with(';') && !rest.starts_with('[') && !rest.contains('='))
-            return false;
-    }
-    return true;
 }
 
 } // namespace
@@ -166,7 +153,7 @@ CommunityProgress readCommunityProgress(const std::string& path) {
     std::string problem;
     if (!safefs::readAll(path, bytes, &problem))
         SDL_Log("%s: %s", path.c_str(), problem.c_str());
-    else if (looksLikeIni({bytes.begin(), bytes.end()}))
+    else if (!std::ranges::contains(bytes, 0)) // such as a write that was cut off leaves behind
         return CommunityProgress::load(path);
     fs::rename(path, path + ".unreadable", error);
     SDL_Log("The progress of community campaigns cannot be read; %s",

@@ -71,6 +71,7 @@ TEST(Readers, SayWhatIsWrong) {
              {"UIB: implausible entry count", [&] { parseUib(bytesOf(littleEndian(100'001, 4))); }},
              {"unexpected end of data", [&] { parseUib(bytesOf(littleEndian(100'000, 4))); }},
              {"R16: truncated frame header at 1", [&] { parseR16(bytesOf(std::string("\0\1", 2))); }},
+             {"R16: too many frames", [&] { parseR16(bytesOf(std::string(70000, '\0'))); }},
              {"R16: invalid frame at 0", [&] { parseR16(bytesOf("\1" + bytes(40))); }},
          })
         EXPECT_EQ(errorOf(read), expected);

@@ -33,6 +33,17 @@ TEST(Targets, AreTheNearestEnemyInRange) {
     EXPECT_EQ(foundBy(game, tank), -1);
 }
 
+TEST(Targets, AreFoundWhateverRangeTheDataNames) {
+    for (const u32 range : {65535u, 65536u, 0x7f000000u, 0xffffffffu}) {
+        Data rules;
+        rules.templates.weapon(Cannon).range = range;
+        Game game(64, 64, 0, rules);
+        const int tank = game.unit(0, Tank, 20, 20);
+        const int enemy = game.unit(1, Tank, 60, 60);
+        EXPECT_EQ(foundBy(game, tank), (range & 0xffff) > 2000 ? 10000 + enemy : -1) << range;
+    }
+}
+
 TEST(Targets, InTheAirNeedTheRightWeapon) {
     Game game;
     const int tank = game.unit(0, Tank, 20, 20), launcher = game.unit(0, Launcher, 20, 22);

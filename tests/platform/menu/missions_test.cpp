@@ -81,11 +81,11 @@ TEST(CommunityCampaigns, AProgressFileThatCannotBeReadIsKeptAside) {
     const auto read = [&] { return readCommunityProgress(file.string()); };
 
     EXPECT_FALSE(read().isWon("first", "a"));
-    std::ofstream(file) << "; wins\n\n[first]\nwon=a,b\n";
+    std::ofstream(file) << "\xEF\xBB\xBF# wins\n\n[first]\na line of notes\nwon=a,b\n";
     EXPECT_TRUE(read().isWon("first", "b"));
     EXPECT_FALSE(fs::exists(aside));
     for (const std::string& damaged :
-         {std::string(300, '\0'), std::string("[first]\nwon=a\n\x03\x7f half a line")}) {
+         {std::string(300, '\0'), std::string("[first]\nwon=a\n") + '\0'}) {
         std::ofstream(file) << damaged;
         EXPECT_FALSE(read().isWon("first", "a"));
         EXPECT_FALSE(fs::exists(file));
