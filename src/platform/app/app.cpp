@@ -2,6 +2,7 @@
 
 #include "platform/base/command_line_settings.h"
 #include "platform/base/log.h"
+#include "platform/base/setting_rows.h"
 #include "platform/base/user_folders.h"
 #include "platform/data/save_slots.h"
 #include "platform/downloads/art_pack_downloader.h"
@@ -13,7 +14,6 @@
 #include <ctime>
 #include <filesystem>
 #include <format>
-#include <sstream>
 
 namespace vyr::platform {
 
@@ -118,12 +118,10 @@ App::~App() {
 
 // Without what changes by itself while playing.
 static std::string stableSettingsText(const Settings& settings) {
-    std::stringstream all;
-    settings.write(all);
-    std::string stable;
-    for (std::string line; std::getline(all, line);)
-        if (!line.starts_with("cyclePhase=") && !line.starts_with("lastZoom=")) stable += line + "\n";
-    return stable;
+    std::string text;
+    for (const SettingRow& row : settingRows())
+        if (row.write && !row.changesInPlay) text += row.write(settings) + "\n";
+    return text;
 }
 
 void App::persistSettings() {
@@ -135,13 +133,18 @@ void App::persistSettings() {
     if (!settings.save()) SDL_Log("Could not save settings to %s", Settings::path().c_str());
 }
 
+void App::ownChange(const std::function<void()>& change) {
+    const bool untouched = safeModeActive && stableSettingsText(settings) == safeModeSettings;
+    change();
+    if (untouched) safeModeSettings = stableSettingsText(settings);
+    persistSettings();
+}
+
 // The last start may have failed because of these settings. What is changed here reaches settings.ini only
 // when the user changes something else as well.
 void App::decideSafeMode() {
     if (!interactive) return;
-    const std::string folder = prefPath();
-    std::error_code ignored;
-    const bool markerLeft = !folder.empty() && fs::exists(folder + "starting.marker", ignored);
+    const bool markerLeft = startMarker.leftIn(prefPath());
     SDL_PumpEvents();
     if (options.safeMode)
         safeModeReason = "--safe-mode";
@@ -163,7 +166,7 @@ void App::decideSafeMode() {
         safeModeActive = true;
         safeModeSettings = stableSettingsText(settings);
     }
-    startMarker(true);
+    startMarker.write({});
 }
 
 } // namespace vyr::platform

@@ -6,6 +6,7 @@
 
 #include "formats/data/fonts.h"
 #include "platform/app/scripted_run.h"
+#include "platform/app/start_marker.h"
 #include "platform/base/options.h"
 #include "platform/base/settings.h"
 #include "platform/data/game_start.h"
@@ -25,6 +26,7 @@
 
 #include <atomic>
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
@@ -46,6 +48,7 @@ private:
     void openLog() const;
     void preparePreviewPack();
     void persistSettings();
+    void ownChange(const std::function<void()>& change); // of the settings, which the player did not make
 
     // --- From the first check to the first frame: start_up.cpp ---------------------------------------------
     // A value ends the program with this exit code.
@@ -66,18 +69,19 @@ private:
     int runReplayVerify();
     int runSimTest();
     int runSoundTest();
-    std::string dataWithLanguage(); // empty: none found
+    std::string findDataDir(std::vector<std::string>* examined = nullptr) const; // empty: none found
+    std::string dataWithLanguage();
 
     // --- Window, renderer, safe mode: video.cpp ------------------------------------------------------------
     bool initVideo();
     void decideSafeMode();
-    void startMarker(bool on); // a file that is there until a start has proved good
     void resolveDriverSwitches();
     void createTopLevelObjects();
     void shutdownVideo();
 
     // --- Game data, the loading screen, the first film: data_loading.cpp -----------------------------------
     bool loadData(const std::string& dataDir);
+    void keepDataDir(const std::string& dataDir); // for the next start
     void loadCursors(const std::string& dataDir);
     void importOldSettings(const std::string& dataDir);
     void drawLoading(const std::string& detail);
@@ -175,7 +179,7 @@ private:
     bool safeModeActive = false;
     std::string safeModeReason;
     std::string safeModeSettings; // settings.ini is left alone while this is their text
-    bool markerWritten = false;
+    StartMarker startMarker;
     std::uint64_t markerSince = 0; // ns of the first present after it
     bool keepMarker = false;       // this start failed: the next one must be careful
 

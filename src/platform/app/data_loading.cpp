@@ -19,6 +19,12 @@ namespace names = formats::names;
 
 // Replaces everything that depends on the data folder. Whoever refers to a thing loses it before it goes.
 bool App::loadData(const std::string& dataDir) {
+    useFoldersOf(dataDir);
+    if (settings.graphics == Settings::k3dLook && !Settings::modelPackInstalled()) {
+        SDL_Log("Graphics: 3D needs the Corvane 3D art pack (artpacks/<name>/ with models/ and DATA/) - none "
+                "installed, using Enhanced");
+        settings.graphics = Settings::kEnhancedLook;
+    }
     applyLanguage(settings, dataDir, options.ps1, appMoviesDir(options.gameDataRoot));
     loadedLanguageKey = languageKey(settings);
     try {
@@ -26,6 +32,7 @@ bool App::loadData(const std::string& dataDir) {
     } catch (const std::exception& error) {
         SDL_Log("Font: %s", error.what());
         menu->pageMessage = trs("The game data cannot be used: %s", error.what());
+        useFoldersOf(loadedDataDir);
         return false;
     }
     loadedDataDir = dataDir;
@@ -54,9 +61,15 @@ bool App::loadData(const std::string& dataDir) {
         music = options.noMusic ? MusicPlayer() : MusicPlayer(dataDir);
         menuMusicKey.clear();
     }
-    if (interactive && !settings.gameSpeedStored) importOldSettings(dataDir);
+    if (interactive && !settings.gameSpeedStored) ownChange([&] { importOldSettings(dataDir); });
     SDL_Log("Game data: %s", dataDir.c_str());
     return true;
+}
+
+// The sample game is never the player's own choice: data put in place later is played at once.
+void App::keepDataDir(const std::string& dataDir) {
+    if (!interactive || settings.dataDir == dataDir || isSampleGame(dataDir)) return;
+    ownChange([&] { settings.dataDir = dataDir; });
 }
 
 void App::loadCursors(const std::string& dataDir) {
@@ -85,7 +98,8 @@ void App::importOldSettings(const std::string& dataDir) {
             const std::string_view key = std::string_view(line).substr(0, equals);
             const auto value = intFrom(line.substr(equals + 1));
             if (!value) continue;
-            if (key == names::kOwnGameSpeed && !options.settings.contains("gameSpeed")) // the command line has the last word
+            if (key == names::kOwnGameSpeed &&
+                !options.settings.contains("gameSpeed")) // the command line has the last word
                 settings.gameSpeed = std::clamp(*value, Settings::kMinGameSpeed, Settings::kMaxGameSpeed);
             if (key == names::kOwnScrollRate)
                 settings.scrollRate = std::clamp(*value, Settings::kMinScrollRate, Settings::kMaxScrollRate);
@@ -94,7 +108,6 @@ void App::importOldSettings(const std::string& dataDir) {
                 path.c_str());
     }
     settings.gameSpeedStored = true;
-    persistSettings();
 }
 
 void App::drawLoading(const std::string& detail) {
@@ -126,8 +139,7 @@ void App::startupMovie() {
         movies->play(names::kShortIntro, 0, false);
     } else if (movies->play(names::kIntro[0], 0, false)) {
         movies->queue(names::kIntro[1], 0);
-        settings.introSeen = true;
-        persistSettings();
+        ownChange([&] { settings.introSeen = true; });
     }
 }
 

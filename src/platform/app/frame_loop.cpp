@@ -334,15 +334,16 @@ void App::netConnectFrame() {
 
     ui->beginFrame();
     const bool modern = std::exchange(ui->modernText, true);
-    int w = 0, h = 0;
-    SDL_GetCurrentRenderOutputSize(renderer, &w, &h);
-    ui->gradient({0, 0, static_cast<float>(w), static_cast<float>(h)}, 0xff0e1a28, 0xff030406);
-    const float s = Ui::labelScaleFor(w, h), step = ui->textHeight(s) * 1.6f;
-    float y = (static_cast<float>(h) - step * static_cast<float>(lines.size())) / 2;
+    const SDL_Point size = drawingSize(renderer);
+    const auto w = static_cast<float>(size.x), h = static_cast<float>(size.y);
+    const float s = size.y >= 1100 ? 2 : 1;
+    ui->gradient({0, 0, w, h}, 0xff0a121a, 0xff000000);
+    float y = h * 0.3f;
+    ui->text(render::tr("Multiplayer (LAN / IP)"), w / 2, y, 0xff8cd6ff, 2 * s, Align::Centre);
+    y += 16 * s + ui->textHeight(2 * s);
     for (const std::string& line : lines) {
-        ui->text(line, static_cast<float>(w) / 2, y, &line == &lines.front() ? theme::kTitle : theme::kText,
-                 s, Align::Centre);
-        y += step;
+        ui->text(line, w / 2, y, 0xff7c9cb0, s, Align::Centre);
+        y += ui->textHeight(s) + 6 * s;
     }
     ui->modernText = modern;
     ui->endFrame();
@@ -401,8 +402,7 @@ void App::menuFrame() {
     switch (result.action) {
     case Action::DataFolder:
         if (!loadData(result.dataDir)) break;
-        settings.dataDir = result.dataDir;
-        persistSettings();
+        keepDataDir(result.dataDir);
         menu->open(MenuPage::Main);
         break;
     case Action::LoadSlot:

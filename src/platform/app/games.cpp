@@ -39,6 +39,7 @@ bool App::startGame(const GameStart& request) {
     if (start.starportRetry < 0) start.starportRetry = settings.starportRetry;
     if (start.buildTopRow < 0) start.buildTopRow = settings.buildTopRow;
     if (start.modernAi < 0) start.modernAi = settings.modernAi;
+    if (!start.skirmish && start.briefing.empty()) start.briefing = menu->briefingOf(start.map);
     if (!capturing()) drawLoading(start.title.empty() ? start.map : start.title);
     SDL_Log("Mission start: difficulty %s (%d) map %s",
             start.difficulty == 0   ? "Easy"
@@ -139,12 +140,15 @@ bool App::startNetworkGame(std::string& error) {
         netConnect.reset();
         return false;
     };
+    const auto couldNot = [&](const std::string& reason) {
+        error = render::trf("Could not start the network game: %s", reason.c_str());
+        return netConnect ? giveUp("could not start: " + reason) : false;
+    };
     GameStart start;
     try {
         start = gameStartOf(record);
     } catch (const std::exception& failure) {
-        error = failure.what();
-        return giveUp(error);
+        return couldNot(failure.what());
     }
     if (netConnect->lobbyClient && mpDataHash(loadedDataDir, record) != record.dataHash) {
         error = render::trf("Map / data mismatch: %s or its mission file differs from the host's",
@@ -152,9 +156,7 @@ bool App::startNetworkGame(std::string& error) {
         return giveUp("Map / data mismatch: " + start.map + " or its mission file differs from the host's");
     }
     start.mpSave = netConnect->resumePath;
-    if (startGame(start)) return true;
-    error = lastError;
-    return netConnect ? giveUp("could not start: " + error) : false;
+    return startGame(start) || couldNot(lastError);
 }
 
 bool App::startReplay(const std::string& path, std::string& error) {
@@ -200,9 +202,7 @@ bool App::loadSavedGame(int slot, std::string& error) {
     }
 
     const int ticks = std::exchange(options.ticks, 0); // they come after the saved ones
-    GameStart start = gameStartOf(meta);
-    start.briefing = menu->briefingOf(start.map);
-    if (!startGame(start)) {
+    if (!startGame(gameStartOf(meta))) {
         error =
             "Could not load the game data for " + meta.mission + (lastError.empty() ? "" : ": " + lastError);
         return false;

@@ -27,8 +27,14 @@ constexpr const char* kNoData = "no Torvana data folder found (use --data DIR)";
 
 } // namespace
 
+std::string App::findDataDir(std::vector<std::string>* examined) const {
+    std::string dataDir = discoverDataDir(options.dataDir, settings.dataDir, examined);
+    useFoldersOf(dataDir);
+    return dataDir;
+}
+
 std::string App::dataWithLanguage() {
-    const std::string dataDir = discoverDataDir(options.dataDir, settings.dataDir);
+    const std::string dataDir = findDataDir();
     if (!dataDir.empty()) applyLanguage(settings, dataDir, options.ps1, appMoviesDir(options.gameDataRoot));
     return dataDir;
 }
@@ -73,7 +79,7 @@ int App::runInstallFrom() {
 }
 
 int App::writeCoopTable() {
-    const std::string dataDir = discoverDataDir(options.dataDir, settings.dataDir);
+    const std::string dataDir = findDataDir();
     if (dataDir.empty()) {
         SDL_Log("--coop-table: %s", kNoData);
         return 1;
@@ -110,7 +116,7 @@ int App::runReplayVerify() {
         std::fflush(stdout);
         return 1;
     };
-    const std::string dataDir = discoverDataDir(options.dataDir, settings.dataDir);
+    const std::string dataDir = findDataDir();
     if (dataDir.empty()) return failed(kNoData);
     try {
         const game::Replay replay = readReplayFile(options.replay);

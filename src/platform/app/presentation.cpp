@@ -257,12 +257,12 @@ void App::presentFrame() {
     SDL_RenderPresent(renderer);
     if (frameQueue) frameQueue->framePresented();
 
-    if (markerWritten) {
+    if (startMarker.written()) {
         const std::uint64_t now = SDL_GetTicksNS();
         if (markerSince == 0)
             markerSince = now;
         else if (presentCount >= kGoodStartFrames && now - markerSince > kGoodStartNs)
-            startMarker(false);
+            startMarker.remove();
     }
     if (++presentCount == 10)
         if (const std::string layer = metalLayerInfo(window); !layer.empty())

@@ -58,17 +58,9 @@ std::optional<int> App::runWithoutWindow() {
 
 bool App::findData() {
     std::vector<std::string> candidates;
-    const std::string found = discoverDataDir(options.dataDir, settings.dataDir, &candidates);
-    if (settings.graphics == Settings::k3dLook && !Settings::modelPackInstalled()) {
-        SDL_Log("Graphics: 3D needs the Corvane 3D art pack (artpacks/<name>/ with models/ and DATA/) - none "
-                "installed, using Enhanced");
-        settings.graphics = Settings::kEnhancedLook;
-    }
+    const std::string found = findDataDir(&candidates);
     if (!found.empty() && loadData(found)) {
-        if (interactive && options.dataDir.empty() && settings.dataDir != found) {
-            settings.dataDir = found;
-            persistSettings();
-        }
+        if (options.dataDir.empty()) keepDataDir(found);
         return true;
     }
     SDL_Log("No Torvana data folder found");
@@ -113,8 +105,8 @@ std::optional<int> App::startWhatWasAsked() {
     }
     if (!options.map.empty()) {
         if (!startGame(startFromOptions())) {
-            if (capturing()) return 1;
-            return std::nullopt;
+            menu->showNotice(render::trf("Could not start %s: %s", options.map.c_str(), lastError.c_str()));
+            return failed("Game", lastError);
         }
         if (options.save >= 0 && !runningGame->saveToSlot(options.save, error, "", false))
             return failed("Save failed", error);

@@ -96,7 +96,7 @@ bool App::initVideo() {
     setActiveGpuDriver(driverName(renderer));
     resolveDriverSwitches();
     window_mode::logWindowState(window, "created");
-    if (markerWritten) startMarker(true);
+    if (startMarker.written()) startMarker.write(driverName(renderer));
     applySync();
 
     if (maybeHdr) {
@@ -171,25 +171,9 @@ void App::createTopLevelObjects() {
     touch = std::make_unique<TouchControls>(settings);
 }
 
-void App::startMarker(bool on) {
-    const std::string folder = prefPath();
-    const std::string path = folder + "starting.marker";
-    if (on && !folder.empty()) {
-        std::ofstream out(path);
-        out << "Corvane is starting; this file is removed once the window has drawn for a few seconds.\n";
-        if (renderer && !driverName(renderer).empty()) out << "driver=" << driverName(renderer) << '\n';
-        markerWritten = true;
-        markerSince = 0;
-    } else if (!on && markerWritten) {
-        std::error_code ignored;
-        std::filesystem::remove(path, ignored);
-        markerWritten = false;
-    }
-}
-
 void App::shutdownVideo() {
     watchdog::stop();
-    if (!keepMarker) startMarker(false);
+    if (!keepMarker) startMarker.remove();
     if (window) SDL_RemoveEventWatch(appEventWatch, this);
     hdr.reset();
     dropCanvas();

@@ -2,16 +2,19 @@
 
 #include "formats/data/files.h"
 #include "formats/data/names.h"
+#include "render/shipped_files.h"
 #include "render/sprites/art_pack.h"
 
-#include <SDL3/SDL_filesystem.h>
 #include <SDL3/SDL_log.h>
 
 #include <algorithm>
-#include <array>
+#include <atomic>
 #include <cstdlib>
 #include <filesystem>
 #include <functional>
+#include <map>
+#include <mutex>
+#include <ranges>
 #include <string_view>
 #include <system_error>
 #include <utility>
@@ -73,32 +76,31 @@ std::string normalizeDataDir(const std::string& path) {
     return {};
 }
 
-std::vector<std::string> programFolders(int levels) {
-    std::vector<std::string> folders;
-    const char* base = SDL_GetBasePath();
-    if (!base) return folders;
-    fs::path folder = fs::path(base).lexically_normal();
-    if (!folder.has_filename()) folder = folder.parent_path();
-    for (int level = 0; level <= levels && !folder.empty(); level++) {
-        folders.push_back(folder.string());
-        if (folder.parent_path() == folder) break;
-        folder = folder.parent_path();
-    }
-    return folders;
+// The sample game's folder; empty when there is none.
+static std::string sampleGame() {
+    const char* sample = std::getenv("VYR_SAMPLE_GAME");
+    return sample ? sample : std::string();
+}
+
+bool isSampleGame(const std::string& dataDir) {
+    std::error_code failed;
+    const std::string sample = joined(sampleGame(), "data");
+    return !sample.empty() && !dataDir.empty() && fs::equivalent(dataDir, sample, failed);
 }
 
 static std::string searchDataDir(const std::string& settingsDir,
                                  const std::function<std::string(const std::string&)>& tried) {
     const char* game = names::kGameFolder;
     if (std::string found = tried(walk(portableDir(), {game, "data"})); !found.empty()) return found;
-    if (std::string found = tried(settingsDir); !found.empty()) return found;
-    for (const std::string& folder : programFolders(4)) {
-        const fs::path path(folder);
+    // The sample game is for when there is nothing else, also for those who once stored its folder.
+    if (!isSampleGame(settingsDir))
+        if (std::string found = tried(settingsDir); !found.empty()) return found;
+    for (const fs::path& path : render::programFolders() | std::views::take(5)) {
         const std::string name = path.filename().string();
         // Inside an application bundle the first place that counts is the folder that holds the bundle.
         if (path.extension() == ".app" || name == "Contents" || name == "Resources" || name == "MacOS")
             continue;
-        if (std::string found = tried(folder); !found.empty()) return found;
+        if (std::string found = tried(path.string()); !found.empty()) return found;
     }
     std::error_code error;
     if (const fs::path working = fs::current_path(error); !error)
@@ -106,9 +108,7 @@ static std::string searchDataDir(const std::string& settingsDir,
             return found;
     for (const std::string& import : finishedImports(gameDataRoot({})))
         if (std::string found = tried(walk(import, {game})); !found.empty()) return found;
-    // Without the player's own data the sample game is played.
-    const char* sample = std::getenv("VYR_SAMPLE_GAME");
-    return sample && *sample ? tried(joined(sample, "data")) : std::string();
+    return tried(joined(sampleGame(), "data"));
 }
 
 std::string discoverDataDir(const std::string& explicitDir, const std::string& settingsDir,
@@ -119,15 +119,15 @@ std::string discoverDataDir(const std::string& explicitDir, const std::string& s
         return normalizeDataDir(candidate);
     };
     if (!explicitDir.empty()) return tried(explicitDir);
-    const std::string found = searchDataDir(settingsDir, tried);
-    // The sample game comes with a campaign and art packs of its own.
-    const char* sample = std::getenv("VYR_SAMPLE_GAME");
-    std::error_code failed;
-    if (sample && *sample && !found.empty() && fs::equivalent(found, joined(sample, "data"), failed)) {
-        setenv("VYR_CAMPAIGNS_DIR", joined(sample, "campaigns").c_str(), 0);
-        render::ArtPack::setShippedDir(joined(sample, "artpacks"));
-    }
-    return found;
+    return searchDataDir(settingsDir, tried);
+}
+
+static std::atomic<bool> gSampleInUse = false;
+
+void useFoldersOf(const std::string& dataDir) {
+    gSampleInUse = isSampleGame(dataDir);
+    render::ArtPack::setShippedDir(gSampleInUse ? joined(sampleGame(), "artpacks")
+                                                : portablePath("artpacks"));
 }
 
 std::string gameDataRoot(const std::string& importRoot) {
@@ -148,32 +148,30 @@ std::string portableMoviesDir() {
 std::string builtinCampaignsDir() {
     if (const char* chosen = std::getenv("VYR_CAMPAIGNS_DIR"); chosen && *chosen)
         return isDir(chosen) && std::string_view(chosen) != "-" ? chosen : std::string();
-    for (const std::string& folder : programFolders(5))
-        if (const fs::path campaigns = fs::path(folder) / "campaigns"; isDir(campaigns))
-            return campaigns.string();
-    std::error_code error;
-    const fs::path campaigns = fs::current_path(error) / "campaigns";
-    return !error && isDir(campaigns) ? campaigns.string() : std::string();
+    if (gSampleInUse) return joined(sampleGame(), "campaigns");
+    const fs::path campaigns = render::shippedPath("campaigns");
+    return isDir(campaigns) ? campaigns.string() : std::string();
 }
 
 const std::vector<std::string>& builtinMissionDirs() {
-    static const std::vector<std::string> folders = [] {
-        const std::string root = builtinCampaignsDir();
-        std::vector<std::string> found;
-        std::error_code error;
-        if (!root.empty())
-            for (fs::directory_iterator entry(root, error), end; !error && entry != end;
-                 entry.increment(error))
-                if (isDir(entry->path()) && !entry->path().filename().string().starts_with('.'))
-                    found.push_back(entry->path().string());
-        std::ranges::sort(found);
-        if (root.empty())
-            SDL_Log("Built-in campaigns: no 'campaigns' folder next to the program");
-        else
-            SDL_Log("Built-in campaigns: %s (%zu)", root.c_str(), found.size());
-        return found;
-    }();
-    return folders;
+    static std::mutex mutex;
+    static std::map<std::string, std::vector<std::string>> lists; // what was handed out stays as it is
+    const std::string root = builtinCampaignsDir();
+    const std::scoped_lock lock(mutex);
+    const auto [list, isNew] = lists.try_emplace(root);
+    std::vector<std::string>& found = list->second;
+    if (!isNew) return found;
+    std::error_code error;
+    if (!root.empty())
+        for (fs::directory_iterator entry(root, error), end; !error && entry != end; entry.increment(error))
+            if (isDir(entry->path()) && !entry->path().filename().string().starts_with('.'))
+                found.push_back(entry->path().string());
+    std::ranges::sort(found);
+    if (root.empty())
+        SDL_Log("Built-in campaigns: no 'campaigns' folder next to the program");
+    else
+        SDL_Log("Built-in campaigns: %s (%zu)", root.c_str(), found.size());
+    return found;
 }
 
 std::string documentsDir() {

@@ -16,6 +16,11 @@ std::string normalizeDataDir(const std::string& path);
 std::string discoverDataDir(const std::string& explicitDir, const std::string& settingsDir,
                             std::vector<std::string>* examined = nullptr);
 
+// The sample game is played while there is no other data. It comes with campaigns and art packs of its own,
+// which no other game may use: useFoldersOf() sees to that whenever the data folder in use changes.
+bool isSampleGame(const std::string& dataDir);
+void useFoldersOf(const std::string& dataDir);
+
 // In the folder of a finished import.
 inline constexpr const char* kExtractedMarker = ".vyr-extracted";
 
@@ -24,12 +29,9 @@ std::string gameDataRoot(const std::string& importRoot);
 std::string appMoviesDir(const std::string& importRoot);
 std::string portableMoviesDir();
 
-// The campaigns that ship with the program, and their folders; the list is made once.
+// The campaigns that ship with the program, and their folders; each list is made once.
 std::string builtinCampaignsDir();
 const std::vector<std::string>& builtinMissionDirs();
-
-// The program's folder and up to `levels` folders above it, nearest first.
-std::vector<std::string> programFolders(int levels);
 
 // Game material in the user's Documents and usual places of an installation: other systems have these.
 struct DocumentsScan {

@@ -7,6 +7,7 @@
 #include "formats/text/folders.h"
 #include "formats/text/text_tools.h"
 #include "platform/data/data_folder.h"
+#include "render/shipped_files.h"
 #include "render/sprites/art_pack.h"
 
 #include <SDL3/SDL_log.h>
@@ -130,14 +131,10 @@ std::string aiVoicesDir(const Settings& settings) {
 }
 
 std::string findOwnRuText(const std::string& folder) {
-    std::vector<fs::path> places;
-    if (!folder.empty()) places.push_back(fs::path(folder) / "text_ru.tsv");
-    const fs::path shipped = fs::path("assets") / "lang" / "ru" / "text_ru.tsv";
-    for (const std::string& above : programFolders(5)) places.push_back(above / shipped);
-    std::error_code error;
-    if (const fs::path working = fs::current_path(error); !error) places.push_back(working / shipped);
-    const auto found = std::ranges::find_if(places, hasContent);
-    return found == places.end() ? std::string() : found->string();
+    if (const fs::path own = fs::path(folder) / "text_ru.tsv"; !folder.empty() && hasContent(own))
+        return own.string();
+    const fs::path shipped = render::shippedPath("assets/lang/ru/text_ru.tsv");
+    return hasContent(shipped) ? shipped.string() : std::string();
 }
 
 bool ps1DiscIsRussian(const std::string& image) {

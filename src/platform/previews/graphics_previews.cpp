@@ -3,9 +3,9 @@
 #include "formats/archives/json.h"
 #include "platform/base/environment.h"
 #include "platform/base/safefs.h"
+#include "render/shipped_files.h"
 #include "render/sprites/art_pack.h"
 
-#include <SDL3/SDL_filesystem.h>
 #include <SDL3/SDL_log.h>
 #include <SDL3/SDL_timer.h>
 
@@ -292,21 +292,11 @@ bool GraphicsPreviews::surroundingsKnown(bool wait) {
     return true;
 }
 
-// Beside the program, or above it in a build; "-" in the variable: none.
+// "-" in the variable: none.
 static std::string shippedFolder() {
     if (const std::string wanted = environment("VYR_SHIPPED_PREVIEWS"); !wanted.empty())
         return wanted == "-" ? "" : wanted;
-    std::vector<fs::path> folders;
-    if (const char* base = SDL_GetBasePath()) {
-        fs::path folder = fs::path(base).lexically_normal().parent_path();
-        for (int up = 0; up < 6; ++up, folder = folder.parent_path()) folders.push_back(folder);
-    }
-    std::error_code ignored;
-    folders.push_back(fs::current_path(ignored));
-    for (const fs::path& folder : folders)
-        if (fs::is_regular_file(folder / "assets/previews/index.json", ignored))
-            return folder / "assets/previews";
-    return {};
+    return render::shippedPath("assets/previews/index.json").parent_path();
 }
 
 void GraphicsPreviews::readShippedIndex() {

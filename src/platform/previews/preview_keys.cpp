@@ -5,8 +5,8 @@
 #include "formats/data/names.h"
 #include "platform/base/safefs.h"
 #include "render/sprites/art_pack.h"
+#include "render3d/terrain/designed_terrain.h"
 
-#include <SDL3/SDL_filesystem.h>
 #include <SDL3/SDL_timer.h>
 
 #include <algorithm>
@@ -131,14 +131,7 @@ PreviewSurroundings PreviewSurroundings::gather(const std::string& dataDir, std:
                 found.packs[name] = packFingerprint(pack);
         }
     }
-    // Beside the program, or above it in a build.
-    if (const char* base = SDL_GetBasePath()) {
-        fs::path folder = fs::path(base).lexically_normal().parent_path();
-        for (int up = 0; up < 6 && !found.terrainAssets; ++up, folder = folder.parent_path()) {
-            std::error_code ignored;
-            found.terrainAssets = fs::is_directory(folder / "assets/terrain", ignored);
-        }
-    }
+    found.terrainAssets = !render3d::DesignedTerrain::assetsDir().empty();
     return found;
 }
 

@@ -3,8 +3,8 @@
 #include "platform/base/environment.h"
 #include "platform/base/safefs.h"
 #include "render/drawing.h"
+#include "render/shipped_files.h"
 
-#include <SDL3/SDL_filesystem.h>
 #include <SDL3/SDL_log.h>
 
 #define STB_IMAGE_IMPLEMENTATION
@@ -48,13 +48,7 @@ std::vector<fs::path> clipFolders() {
     if (!gDirectory.empty()) folders.emplace_back(gDirectory);
     if (const std::string wanted = environment("VYR_OPTION_CLIPS"); !wanted.empty())
         folders.emplace_back(wanted);
-    std::error_code ignored;
-    if (const char* base = SDL_GetBasePath()) {
-        fs::path folder = fs::path(base).lexically_normal().parent_path();
-        for (int up = 0; up < 6; ++up, folder = folder.parent_path())
-            folders.push_back(folder / "assets/option-clips");
-    }
-    folders.push_back(fs::current_path(ignored) / "assets/option-clips");
+    for (const fs::path& folder : render::shippedFolders()) folders.push_back(folder / "assets/option-clips");
     return folders;
 }
 

@@ -28,9 +28,9 @@ public:
     static std::unique_ptr<ArtPack> open(const std::string& name);
 
     // --- Where packs are looked for, and which there are: art_pack_folders.cpp -----------------------------
-    // The folders are set at the start, before any other thread runs. Empty: none.
+    // Empty: none.
     static void setUserDir(const std::string& dir);      // where downloaded packs go
-    static void setShippedDir(const std::string& dir);   // of a portable installation
+    static void setShippedDir(const std::string& dir);   // of a portable installation, or the sample game
     static void setExclusiveDir(const std::string& dir); // when set, the only one
     static std::string userDir();
     static std::vector<std::string> searchDirs(); // those that exist, the first goes first

@@ -2,11 +2,11 @@
 // until packs change.
 #include "formats/data/files.h"
 #include "formats/text/text_tools.h"
+#include "render/shipped_files.h"
 #include "render/sprites/art_pack.h"
 #include "render/sprites/pack_layout.h"
 #include "render/sprites/pack_settings.h"
 
-#include <SDL3/SDL_filesystem.h>
 #include <SDL3/SDL_timer.h>
 
 #include <algorithm>
@@ -19,23 +19,31 @@ namespace vyr::render {
 
 namespace fs = std::filesystem;
 
+static std::mutex gFoldersMutex; // of the next three
 static std::string gUserDir, gShippedDir, gExclusiveDir;
 static std::atomic<std::int32_t> gGeneration = 0;
 static std::mutex gRedesignMutex;
 static std::unordered_map<std::string, bool> gRedesigns; // by art choice
 
+static void setFolder(std::string& folder, const std::string& dir) {
+    {
+        const std::scoped_lock lock(gFoldersMutex);
+        if (folder == dir) return;
+        folder = dir;
+    }
+    ArtPack::invalidate();
+}
 void ArtPack::setUserDir(const std::string& dir) {
-    gUserDir = dir;
+    setFolder(gUserDir, dir);
 }
 void ArtPack::setShippedDir(const std::string& dir) {
-    gShippedDir = dir;
-    invalidate();
+    setFolder(gShippedDir, dir);
 }
 void ArtPack::setExclusiveDir(const std::string& dir) {
-    gExclusiveDir = dir;
-    invalidate();
+    setFolder(gExclusiveDir, dir);
 }
 std::string ArtPack::userDir() {
+    const std::scoped_lock lock(gFoldersMutex);
     return gUserDir;
 }
 
@@ -60,26 +68,23 @@ std::vector<std::string> ArtPack::searchDirs() {
         if (!canonical.has_filename() && canonical.has_relative_path()) canonical = canonical.parent_path();
         if (!std::ranges::contains(dirs, canonical.string())) dirs.push_back(canonical.string());
     };
-    if (!gExclusiveDir.empty()) {
-        add(gExclusiveDir);
+    std::string user, shipped, exclusive;
+    {
+        const std::scoped_lock lock(gFoldersMutex);
+        user = gUserDir;
+        shipped = gShippedDir;
+        exclusive = gExclusiveDir;
+    }
+    if (!exclusive.empty()) {
+        add(exclusive);
         return dirs;
     }
-    if (!gUserDir.empty()) {
-        add(gUserDir);
-        for (const fs::path& folder : packlayout::nestedContainers(gUserDir)) add(folder);
+    if (!user.empty()) {
+        add(user);
+        for (const fs::path& folder : packlayout::nestedContainers(user)) add(folder);
     }
-    add(gShippedDir);
-    if (const char* base = SDL_GetBasePath()) {
-        fs::path folder = fs::path(base).lexically_normal();
-        if (!folder.has_filename()) folder = folder.parent_path();
-        for (int i = 0; i < 6; ++i) {
-            add(folder / "artpacks");
-            if (folder == folder.parent_path()) break;
-            folder = folder.parent_path();
-        }
-    }
-    std::error_code failed;
-    if (const fs::path working = fs::current_path(failed); !failed) add(working / "artpacks");
+    add(shipped);
+    for (const fs::path& folder : shippedFolders()) add(folder / "artpacks");
     return dirs;
 }
 

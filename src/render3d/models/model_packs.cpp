@@ -1,7 +1,6 @@
+#include "render/shipped_files.h"
 #include "render/sprites/art_pack.h"
 #include "render3d/models/model_library.h"
-
-#include <SDL3/SDL_filesystem.h>
 
 #include <algorithm>
 #include <filesystem>
@@ -37,24 +36,11 @@ std::vector<std::string> ModelLibrary::availablePacks() {
     return names;
 }
 
-// Beside the program, or some folders above it.
 std::string ModelLibrary::builtInModelsDir() {
-    const auto search = [](fs::path dir) -> std::string {
-        dir = dir.lexically_normal();
-        if (!dir.has_filename()) dir = dir.parent_path();
-        for (int i = 0; i < 6; ++i) {
-            const fs::path models = dir / "assets" / "models";
-            if (isFolder(models / "unit") || isFolder(models / "building")) return models.string();
-            if (dir == dir.parent_path()) break;
-            dir = dir.parent_path();
-        }
-        return {};
-    };
-    const char* base = SDL_GetBasePath();
-    std::string found = base ? search(base) : std::string();
-    std::error_code failed;
-    if (const fs::path here = fs::current_path(failed); found.empty() && !failed) found = search(here);
-    return found;
+    for (const char* kind : {"assets/models/unit", "assets/models/building"})
+        if (const fs::path found = render::shippedPath(kind); !found.empty())
+            return found.parent_path().string();
+    return {};
 }
 
 std::string ModelLibrary::packPath(const std::string& name, const std::string& artChoice) {

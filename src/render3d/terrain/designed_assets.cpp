@@ -1,4 +1,5 @@
 // The pack of the designed ground, and what it needs on the GPU.
+#include "render/shipped_files.h"
 #include "render3d/core/gpu.h"
 #include "render3d/core/picture_file.h"
 #include "render3d/core/shaders.h"
@@ -7,7 +8,6 @@
 #include "render3d/terrain/designed_terrain.h"
 
 #include <SDL3/SDL_error.h>
-#include <SDL3/SDL_filesystem.h>
 #include <SDL3/SDL_log.h>
 #include <SDL3/SDL_timer.h>
 
@@ -58,24 +58,8 @@ DesignedTerrain::DesignedTerrain(SDL_GPUDevice* device) : device_(device) {}
 DesignedTerrain::~DesignedTerrain() = default;
 
 fs::path DesignedTerrain::assetsDir() {
-    const auto in = [](const fs::path& folder) {
-        std::error_code ignored;
-        const fs::path assets = folder / "assets" / "terrain";
-        return fs::is_regular_file(assets / "materials" / "sand" / "albedo.jpg", ignored) ? assets
-                                                                                          : fs::path();
-    };
-    if (const char* base = SDL_GetBasePath()) {
-        fs::path folder = fs::path(base) / ""; // its parent is the folder itself
-        folder = folder.parent_path();
-        for (int i = 0; i < 6; ++i) {
-            if (fs::path found = in(folder); !found.empty()) return found;
-            if (fs::path found = in(folder / "share" / "corvane"); !found.empty()) return found;
-            if (folder.parent_path() == folder) break;
-            folder = folder.parent_path();
-        }
-    }
-    std::error_code ignored;
-    return in(fs::current_path(ignored));
+    const fs::path materials = render::shippedPath("assets/terrain/materials/sand/albedo.jpg");
+    return materials.empty() ? materials : materials.parent_path().parent_path().parent_path();
 }
 
 std::unique_ptr<DesignedTerrain> DesignedTerrain::create(SDL_GPUDevice* device,
