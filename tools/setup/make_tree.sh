@@ -47,11 +47,6 @@ done
 export TMPDIR=$cache/scratch.partial
 mkdir "$TMPDIR"
 
-if ! command -v apt-get >/dev/null; then
-    say 'this needs a Debian-like machine, or SDL 3.4 or later, a C++23 compiler, CMake and Ninja installed'
-    exit 1
-fi
-
 if ! command -v mmdebstrap >/dev/null; then
     begin 'installing mmdebstrap'
     install=(apt-get -qq -y --no-install-recommends -o DPkg::Lock::Timeout=300 install mmdebstrap)

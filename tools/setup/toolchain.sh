@@ -13,12 +13,41 @@ export CCACHE_BASEDIR=${CCACHE_BASEDIR:-$project}
 export CCACHE_NOHASHDIR=${CCACHE_NOHASHDIR:-true}
 export CCACHE_MAXSIZE=${CCACHE_MAXSIZE:-10G}
 
+# What the project needs of a machine, each with a test of it. The first that fails is usually SDL.
+needs() {
+    printf '%s\n' \
+        'SDL 3.4 or later | pkg-config --atleast-version=3.4 sdl3' \
+        'a compiler for C++23 that knows #embed (GCC 15 or later) | compiles "#include <print>" "#ifndef __has_embed" "#error" "#endif"' \
+        'CMake | command -v cmake' \
+        'Ninja | command -v ninja' \
+        'ccache | command -v ccache' \
+        'glslangValidator | command -v glslangValidator' \
+        'zlib | compiles "#include <zlib.h>"' \
+        'liblzma | compiles "#include <lzma.h>"' \
+        'the stb headers | compiles "#include <stb/stb_image.h>"' \
+        'the DejaVu fonts | find /usr/share/fonts /usr/local/share/fonts -name DejaVuSans-Bold.ttf | grep -q .' \
+        'GoogleTest | compiles "#include <gmock/gmock.h>"' \
+        'Google Benchmark | compiles "#include <benchmark/benchmark.h>"'
+}
+compiles() {
+    printf '%s\n' "$@" | "${CXX:-c++}" -std=c++23 -E -x c++ - >/dev/null
+}
+
 machineSuffices() {
+    local need
     [ -e /etc/corvane-toolchain ] && return # already inside the tree
-    pkg-config --atleast-version=3.4 sdl3 2>/dev/null &&
-        type cmake ninja ccache glslangValidator >/dev/null &&
-        printf '#include <version>\n#if !__cpp_lib_print\n#error\n#endif\n' |
-        "${CXX:-c++}" -std=c++23 -E -x c++ - >/dev/null 2>&1
+    while read -r need; do
+        eval "${need#* | }" >/dev/null 2>&1 || return 1
+    done < <(needs)
+}
+
+# "Ninja, the stb headers": what this machine lacks.
+missingHere() {
+    local need list=
+    while read -r need; do
+        eval "${need#* | }" >/dev/null 2>&1 || list+=", ${need%% | *}"
+    done < <(needs)
+    printf '%s' "${list#, }"
 }
 
 # Replaces this shell by the command, so that signals and exit codes are the command's own.
@@ -29,8 +58,7 @@ execInToolchain() {
     if [ "$EUID" != 0 ]; then
         asRoot=(sudo --preserve-env)
         if ! command -v sudo >/dev/null; then
-            echo 'corvane set-up: this needs root. Install sudo, or SDL 3.4 or later, a C++23 compiler,' \
-                'CMake, Ninja, ccache and glslang on this machine.' >&2
+            echo "corvane set-up: this needs root. Install sudo, or what this machine lacks: $(missingHere)." >&2
             exit 1
         fi
     fi
@@ -39,6 +67,10 @@ execInToolchain() {
     tree=$cache/toolchain-${sum:0:12}
     if [ ! -d "$tree" ]; then
         mkdir -p "$cache"
+        if ! command -v apt-get >/dev/null; then
+            echo "corvane set-up: this needs a Debian-like machine, or what this one lacks: $(missingHere)." >&2
+            exit 1
+        fi
         # Set-up ends with this shell, however that ends: nothing goes on behind the user's back.
         "${asRoot[@]}" setpriv --pdeathsig KILL \
             unshare --mount --propagation private --pid --fork --kill-child --mount-proc \

@@ -106,6 +106,7 @@ struct BuildingTemplate {
     std::int8_t muzzleFlash = 0;
     std::array<std::uint8_t, 127> unknown141{};
 
+    bool noPackLanding() const { return flags & 0x40; } // no landing lights on a picture of an art pack
     bool burns() const { return flags & 0x200; }
     bool hasGlowingWork() const { return flags & 0x800000; } // its working pictures are drawn as light
     bool standsBack() const { return flags & 0x200000; }     // drawn as if it stood a cell further back

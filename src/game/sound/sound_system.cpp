@@ -37,8 +37,7 @@ SoundSystem::Mix SoundSystem::positionalMix(int cellX, int cellY, const SoundVie
     range = range >= 2 ? range : 1;
     const int halfWidth = (view.width / 2) >> 5, halfHeight = (view.height / 2) >> 5;
     const int centreX = (view.x >> 5) + halfWidth, centreY = (view.y >> 5) + halfHeight;
-    const int x = static_cast<u8>(cellX), y = static_cast<u8>(cellY);
-    const int distanceX = std::abs(x - centreX), distanceY = std::abs(y - centreY);
+    const int distanceX = std::abs(cellX - centreX), distanceY = std::abs(cellY - centreY);
     const int distance = std::max(distanceX, distanceY);
 
     Mix mix;
@@ -46,7 +45,7 @@ SoundSystem::Mix SoundSystem::positionalMix(int cellX, int cellY, const SoundVie
         // Beyond the range the subtraction wraps round: hard left or right.
         u32 left = 64 - static_cast<u32>(distanceX) * 64 / static_cast<u32>(range);
         if (left < kFarthestPan) left = kFarthestPan;
-        mix.pan = static_cast<i32>(x < centreX ? left : 128 - left);
+        mix.pan = static_cast<i32>(cellX < centreX ? left : 128 - left);
     } else if (distanceY <= halfHeight) {
         mix.volume = kOnScreen * volume / 100;
         return mix;

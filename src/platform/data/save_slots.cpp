@@ -61,11 +61,7 @@ std::string slotPath(int slot) {
 std::vector<std::uint8_t> readSaveSlot(int slot, std::string& error) {
     const std::string path = slotPath(slot);
     std::vector<std::uint8_t> file;
-    std::string reason;
-    if (!safefs::readAll(path, file, &reason)) {
-        error = "cannot open " + path + (reason.empty() ? "" : " (" + reason + ")");
-        return {};
-    }
+    if (!safefs::readAll(path, file, &error)) return {};
     if (file.empty()) error = path + " is empty";
     return file;
 }

@@ -1,4 +1,5 @@
 // What a mission is about, how hard it shall be, and its start.
+#include "formats/text/text_tools.h"
 #include "platform/data/community_text.h"
 #include "platform/menu/menu.h"
 #include "platform/sound/movies.h"
@@ -30,7 +31,9 @@ GameStart Menu::startFor(const MissionInfo& mission, int list, int index) const 
 std::string Menu::briefingOf(const std::string& mapFile) const {
     for (const auto* missions : {&catalog_.customMissions, &catalog_.campaignMissions[0],
                                  &catalog_.campaignMissions[1], &catalog_.campaignMissions[2]}) {
-        const auto found = std::ranges::find(*missions, mapFile, &MissionInfo::mapFile);
+        const auto found = std::ranges::find_if(*missions, [&](const MissionInfo& mission) {
+            return formats::sameNoCase(mission.mapFile, mapFile);
+        });
         if (found != missions->end()) return found->briefing;
     }
     return {};

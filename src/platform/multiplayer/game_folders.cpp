@@ -33,8 +33,7 @@ std::string& downloadsRoot() {
 std::vector<std::uint8_t> readWhole(const std::string& path) {
     std::vector<std::uint8_t> file;
     std::string reason;
-    if (!safefs::readAll(path, file, &reason))
-        throw std::runtime_error("cannot open " + path + (reason.empty() ? "" : " (" + reason + ")"));
+    if (!safefs::readAll(path, file, &reason)) throw std::runtime_error(reason);
     return file;
 }
 

@@ -161,6 +161,7 @@ std::vector<std::string> NetConnect::statusLines() const {
             lines.emplace_back(tr("Connecting... (Esc cancels)"));
     }
     if (online) onlineStatusLines(*online, inviteLink(), lines);
+    if (!started() && net::firstFilesProblem(lobby()) >= 0) lines.push_back(blockerText(lobby()));
     if (!error.empty()) lines.push_back(trNet(error));
     return lines;
 }

@@ -78,4 +78,20 @@ std::string trSeat(const std::string& name, bool human) {
     return human || !name.starts_with(kComputer) ? name : tr("Computer") + name.substr(kComputer.size());
 }
 
+std::string blockerText(const net::LobbyState& state) {
+    const std::string blocker = lobbyBlocker(state);
+    net::FilesState files{};
+    const int row = firstFilesProblem(state, &files);
+    if (row < 0 || !blocker.contains(state.rows[row].name)) return blocker;
+    const bool mission = state.settings.mode == net::LobbyMode::CoopMission;
+    const char* name = state.rows[row].name.c_str();
+    if (files == net::FilesState::Different)
+        return mission ? trf("%s has other files than the host for this mission", name)
+                       : trf("%s has other files than the host for this map", name);
+    if (files == net::FilesState::Missing)
+        return mission ? trf("%s does not have the files of this mission", name)
+                       : trf("%s does not have the files of this map", name);
+    return trf("Checking %s's files...", name);
+}
+
 } // namespace vyr::platform

@@ -115,6 +115,7 @@ bool Session::handleClassicEvent(SDL_Event& event) {
             panByScroll(event.wheel);
         } else {
             classic_->wheel(event.wheel.mouse_x, event.wheel.mouse_y, event.wheel.y, *world, side);
+            playClassicSounds();
         }
         return true;
     case SDL_EVENT_MOUSE_BUTTON_DOWN: convert(event.button.x, event.button.y); break;
@@ -147,9 +148,13 @@ bool Session::handleClassicEvent(SDL_Event& event) {
         return true;
     }
     classicAction(classic_->mouseDown(x, y, event.button.button, *world, side, anyUnitSelected()));
+    playClassicSounds();
+    return true;
+}
+
+void Session::playClassicSounds() {
     for (const std::string& name : std::exchange(classic_->sounds, {}))
         if (audible()) requestSpeech(bank_->idOf(name), false, 0, 0);
-    return true;
 }
 
 void Session::classicAction(const ClassicAction& action) {

@@ -79,6 +79,7 @@ void Session::drawClassicPeek() {
     render::MapRenderer& map = *peek_.map;
     map.viewerSide = map_->viewerSide;
     map.shroudOn = map_->shroudOn;
+    map.showMarkers = map_->showMarkers;
     map.orderFeedback = &feedback_;
     peek_.sprites->pump(1);
     {

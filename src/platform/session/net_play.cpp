@@ -1,5 +1,8 @@
 #include "platform/session/net_play.h"
 
+#include "game/computer/scripted_players.h"
+#include "platform/base/environment.h"
+#include "platform/base/numbers.h"
 #include "platform/multiplayer/net_connect.h"
 #include "platform/multiplayer/net_text.h"
 #include "platform/session/session.h"
@@ -59,11 +62,29 @@ void NetPlay::step(double seconds) {
             return;
         }
         game_.motion_.beforeTick(*game_.world);
+        testHooks();
         session_.step(*game_.world);
         markOrders();
         game_.afterTick();
         game_.ticksOwed_ -= 1;
     }
+}
+
+// Scripted orders and a ping at a given tick, for tests with several programs.
+void NetPlay::testHooks() {
+    static const bool scripted = !environment("VYR_MP_SCRIPT").empty();
+    static const int pingTick = intFrom(environment("VYR_MP_PING")).value_or(-1);
+    game::World& world = *game_.world;
+    if (scripted) {
+        const bool partner = session_.localPlayer > 0 && session_.start.sideOf(0) == game_.side;
+        (partner ? game::coopPartnerOrders : game::mpScriptedOrders)(world, game_.side, world.ticks);
+    }
+    if (static_cast<int>(world.ticks) != pingTick) return;
+    Ping ping{.x = 0, .y = 0, .player = session_.localPlayer, .at = SDL_GetTicks()};
+    game_.screenToWorld(static_cast<float>(game_.viewWidth) * 0.5f,
+                        static_cast<float>(game_.fieldHeight) * 0.45f, ping.x, ping.y, false);
+    session_.sendPing(static_cast<int>(ping.x), static_cast<int>(ping.y));
+    pings_.push_back(ping);
 }
 
 // --- Pauses ------------------------------------------------------------------------------------------------

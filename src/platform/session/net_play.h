@@ -78,6 +78,7 @@ private:
     std::string leaverText(const net::NetEvent& event) const;
     void stopped(const net::NetEvent& event);
     void save(int asker);
+    void testHooks();
     void markOrders();
     void updateEndFilm();
     void writeReplay();

@@ -430,7 +430,8 @@ private:
     void takeMissionRequests();
 
     // game_sound.cpp
-    bool audible() const { return audio_ && audio_->open() && bank_; }
+    // The film after a network game has the sound for itself, though the game goes on.
+    bool audible() const { return audio_ && audio_->open() && bank_ && !endMoviePlays; }
     const char* vessenPrefix() const; // null: the house has no advisor
     void requestSpeech(int sample, bool always, int throttle, int priority);
     int sampleOf(const game::SoundEvent& event) const;
@@ -573,6 +574,7 @@ private:
     void layoutClassic();
     bool handleClassicEvent(SDL_Event& event);
     void classicAction(const render::ClassicAction& action);
+    void playClassicSounds();
     void beginClassicFrame();
     void endClassicFrame();
 

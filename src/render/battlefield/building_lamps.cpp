@@ -146,7 +146,9 @@ void SceneLights::addAnchorLamps(const game::Building& building, Art art, float 
 // Buildings with pictures of their own light the ground as a whole.
 void SceneLights::addGlow(const game::Building& building, BuildingClass kind, Art art, const SDL_FRect& area,
                           float lampLevel) {
-    if (kind == BuildingClass::Starport && anchors_) addLanding(building, art, area, lampLevel);
+    if (kind == BuildingClass::Starport && anchors_ &&
+        !(art == Art::Pack && templates_.building(building.type).noPackLanding()))
+        addLanding(building, art, area, lampLevel);
     const int blink = anchors_ ? anchors_->buildingGlowBlink(building.type) : 0;
     const float glow =
         buildingGlow(*world_, templates_, building.side, building.slot, light_->night, clock_, false, blink) /

@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
+#include <fstream>
 
 namespace vyr::render {
 
@@ -31,6 +32,16 @@ ShroudField::Tuning tuning() {
     result.outer = setting("VYR_SHROUD_OUTER", result.outer);
     result.chain = !switchedOff("VYR_SHROUD_CHAIN");
     return result;
+}
+
+// Every 60th state of the darkness as a grey picture, for whoever looks into it.
+void dump(const ShroudField& field) {
+    static const char* const path = std::getenv("VYR_SHROUD_DUMP");
+    static int count = 0;
+    if (!path || !*path || ++count % 60 != 0) return;
+    std::ofstream out(path, std::ios::binary);
+    out << "P5\n" << field.texWidth << ' ' << field.texHeight << "\n255\n";
+    for (const std::uint32_t pixel : field.pixels) out.put(static_cast<char>(pixel >> 24));
 }
 
 } // namespace
@@ -76,6 +87,7 @@ void SoftShroud::sync(const game::World& world) {
     lastTick_ = world.ticks;
     field_.update(shroud_, sources_, pendingSeconds, animate, jumped);
     pendingSeconds = 0;
+    dump(field_);
 
     const int pitch = field_.texWidth * 4;
     if (fresh) {

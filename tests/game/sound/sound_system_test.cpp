@@ -44,6 +44,10 @@ TEST(SoundSystem, SoundsFadeAndTurnWithTheirPlace) {
         EXPECT_EQ(mix.pan, c.pan) << c.cellX << " " << c.cellY;
         EXPECT_EQ(mix.volume, c.volume) << c.cellX << " " << c.cellY;
     }
+    // Large maps have more cells than a byte counts.
+    constexpr SoundView kEast{290 * 32, 26 * 32, 20 * 32, 12 * 32};
+    EXPECT_EQ(SoundSystem::positionalMix(300, 32, kEast, 400, 100).volume, 50);
+    EXPECT_LT(SoundSystem::positionalMix(356, 32, kView, 400, 100).volume, 50);
     // Beyond the range: as far to the side as the device goes.
     EXPECT_GE(SoundSystem::positionalMix(102, 32, kView, 64, 100).pan, 127);
     constexpr SoundView kRight{130 * 32, 26 * 32, 20 * 32, 12 * 32};

@@ -362,22 +362,6 @@ void LobbyPages::chat(const View& view) {
 
 // --- Start and leave ---------------------------------------------------------------------------------------
 
-std::string LobbyPages::blockerText(const net::LobbyState& state) const {
-    const std::string blocker = lobbyBlocker(state);
-    FilesState files{};
-    const int row = firstFilesProblem(state, &files);
-    if (row < 0 || !blocker.contains(state.rows[row].name)) return blocker;
-    const bool mission = state.settings.mode == LobbyMode::CoopMission;
-    const char* name = state.rows[row].name.c_str();
-    if (files == FilesState::Different)
-        return mission ? trf("%s has other files than the host for this mission", name)
-                       : trf("%s has other files than the host for this map", name);
-    if (files == FilesState::Missing)
-        return mission ? trf("%s does not have the files of this mission", name)
-                       : trf("%s does not have the files of this map", name);
-    return trf("Checking %s's files...", name);
-}
-
 void LobbyPages::bottomBar(const View& view) {
     const SDL_FRect line = at(130, 372, 380, 0);
     const auto note = [&](const std::string& words) {

@@ -61,7 +61,6 @@ private:
     void store(int index, const net::LobbyPlayer& row);
     void chat(const View& view);
     void bottomBar(const View& view);
-    std::string blockerText(const net::LobbyState& state) const;
     void startGame(const net::LobbyState& state);
 
     // lobby_files.cpp
