@@ -224,8 +224,10 @@ std::vector<std::uint8_t> decodeChunk(const std::vector<std::uint8_t>& packed) {
         if (decoder.ended) break;
         if (in == packed.size() && written < out.size()) {
             // Without a mark at its end, only a second look tells a whole chunk from one cut short. The bits
-            // that close the chunk may have passed for one more byte.
-            if (!endsAt(packed, written) && (written == 0 || !endsAt(packed, --written)))
+            // that close a chunk often pass for one more byte, a zero.
+            if (written > 0 && endsAt(packed, written - 1))
+                written--;
+            else if (!endsAt(packed, written))
                 throw Error(ErrorKind::Truncated, "LZMA chunk truncated");
             break;
         }

@@ -1,12 +1,11 @@
 #include "platform/base/user_folders.h"
 
+#include "platform/base/environment.h"
 #include "platform/base/safefs.h"
 
 #include <SDL3/SDL_filesystem.h>
 #include <SDL3/SDL_log.h>
 #include <SDL3/SDL_stdinc.h>
-
-#include <cstdlib>
 
 #include <sys/stat.h>
 #include <unistd.h>
@@ -23,11 +22,6 @@ constexpr std::string_view kPortablePrefix = "@portable/";
 std::string& cliUserDir() {
     static std::string dir;
     return dir;
-}
-
-std::string environment(const char* name) {
-    const char* value = std::getenv(name);
-    return value ? value : "";
 }
 
 bool isDir(const fs::path& path) {

@@ -67,13 +67,6 @@ struct MpMap {
 };
 MpMap mpMapOf(const SkirmishMap& map);
 
-// A row of a list with headings; entries come ordered by group.
-struct MpEntry {
-    std::string label;
-    std::string detail;
-    std::string group;
-};
-
 // A briefing or text of the older game, in UTF-8, as it is shown.
 std::string cleanText(std::string_view text);
 std::string labelFromTitle(const std::string& title);

@@ -163,7 +163,7 @@ TEST_F(Nsis, ChunksOfAnyContentAreRead) {
         noise += static_cast<char>((random = random * 1664525 + 1013904223) >> 24);
     const ExtractResult result = unpack(installerOf({{"a", noise}}, {.layout = Layout::Chunked64}));
     EXPECT_TRUE(result.ok) << result.error;
-    EXPECT_EQ(text("a"), noise);
+    EXPECT_TRUE(text("a") == noise);
 }
 
 // Whatever is damaged, the answer is an error or files below the target.

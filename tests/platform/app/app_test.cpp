@@ -1,5 +1,6 @@
 // The whole program, run in this process on a screen without a display.
 #include "platform/app/app.h"
+#include "platform/data/data_folder.h"
 #include "support/temp_dir.h"
 
 #include <gmock/gmock.h>
@@ -76,6 +77,56 @@ TEST_F(Program, AFailedStartIsFollowedByACarefulOne) {
     EXPECT_EQ(run({"--data", "/nowhere"}), 0);
     EXPECT_EQ(settingsText(), "fullscreen=1\n");
     EXPECT_THAT(userFiles(), UnorderedElementsAre("settings.ini"));
+}
+
+// The program itself remembers things too: they do not end the careful start's promise.
+TEST_F(Program, ACarefulStartKeepsTheSettingsWhateverTheProgramNotes) {
+    set("VYR_QUIT_AFTER", "0.1");
+    const std::string own = "graphics=3d\nfullscreen=1\nhdrOutput=on\nintroSeen=0\ndataDir=\n";
+    test::writeText(dir / "user/settings.ini", own);
+    set("VYR_SAMPLE_GAME", CORVANE_SAMPLE_DIR);
+    EXPECT_EQ(run({"--safe-mode", "--mute"}), 0);
+    EXPECT_EQ(settingsText(), own);
+}
+
+// The sample game is for when there is nothing else.
+TEST_F(Program, DataPutInPlaceIsPlayedInsteadOfTheSampleGame) {
+    set("VYR_QUIT_AFTER", "0.1");
+    set("VYR_SAMPLE_GAME", CORVANE_SAMPLE_DIR);
+    EXPECT_EQ(run({"--mute"}), 0);
+    EXPECT_THAT(settingsText(), HasSubstr("\ndataDir=\n"));
+    EXPECT_FALSE(builtinMissionDirs().empty()) << "it has campaigns";
+
+    const fs::path import = dir / "user/GameData/own";
+    fs::create_directories(import / "Torvana/data");
+    for (const auto& entry : fs::directory_iterator(kSampleData))
+        fs::create_symlink(entry.path(), import / "Torvana/data" / entry.path().filename());
+    test::writeText(import / kExtractedMarker, "");
+    test::writeText(dir / "user/settings.ini", "dataDir=" + kSampleData + "\n"); // as older releases left it
+    EXPECT_EQ(run({"--mute"}), 0);
+    EXPECT_THAT(settingsText(), HasSubstr("\ndataDir=" + (import / "Torvana/data").string() + "\n"));
+    EXPECT_TRUE(builtinMissionDirs().empty());
+    EXPECT_FALSE(Settings::modelPackInstalled());
+}
+
+// A double click too many starts the program twice.
+TEST_F(Program, TwoStartsAtOnceAreNoFailedStart) {
+    const std::string folder = (dir / "").string();
+    StartMarker first, second, third;
+    EXPECT_FALSE(first.leftIn(folder));
+    first.write({});
+    EXPECT_FALSE(second.leftIn(folder));
+    second.write({});
+    second.remove();
+    EXPECT_TRUE(fs::exists(dir / "starting.marker"));
+    first.remove();
+    EXPECT_FALSE(fs::exists(dir / "starting.marker"));
+    {
+        StartMarker killed;
+        killed.leftIn(folder);
+        killed.write("vulkan");
+    }
+    EXPECT_TRUE(third.leftIn(folder));
 }
 
 TEST_F(Program, TakesTheOlderGamesSpeedOverOnce) {
