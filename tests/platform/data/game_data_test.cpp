@@ -215,7 +215,12 @@ TEST(GameData, OptionalTables) {
     game.add("data/bin/TECHPOS.BIN", positions);
     game.add("data/bin/BUILEXP.BIN", std::string(3300, '\2'));
     game.add("data/bin/CIRCLES.BIN", std::string(680, '\1'));
-    game.add("data/DATA.R16", test::r16Bytes(test::tinyFrames(0, 250)) + std::string(512'000, '\0'));
+    auto frames = test::tinyFrames(0, 250);
+    frames.push_back(frames.back());
+    frames.back().width = 1000;
+    frames.back().height = 512;
+    frames.back().pixels.assign(512'000, 1);
+    game.add("data/DATA.R16", test::r16Bytes(frames));
     const GameData data = loadGameData(game.data, skirmishOn("2PLAY1.MAP"));
     EXPECT_EQ(data.vars.cratecash, 250);
     EXPECT_EQ(data.techPos.levels[0][0].dx, -2);
