@@ -72,7 +72,7 @@ struct Liked {
     float weight;
 };
 constexpr Liked kArmy[] = {{"LIGHT_INF", 0.8f},   {"TROOPER", 0.9f},        {"GRENADIER", 0.5f},
-                           {"KHEMRATIS", 0.8f},   {"ENGINEER", 0.2f},       {"TRIKE", 0.4f},
+                           {"KHEMRATIS", 0.8f},   {"ENGINEER", 0.1f},       {"TRIKE", 0.4f},
                            {"RAIDER", 0.4f},      {"STEALTH_RAIDER", 0.3f}, {"QUAD", 0.7f},
                            {"COMBAT_TANK", 1.6f}, {"SIEGE_TANK", 0.7f},     {"MISSILE_TANK", 0.8f},
                            {"SONIC_TANK", 0.6f},  {"DEVASTATOR", 0.6f},     {"DEVIATOR", 0.4f}};

@@ -9,7 +9,7 @@ namespace vyr::game {
 namespace {
 
 constexpr float kWorstScore = 100000;
-constexpr u32 kEasyPause = 300; // ticks
+constexpr u32 kEasyPause = 600; // ticks
 
 } // namespace
 
