@@ -211,19 +211,16 @@ void ModelRenderer::addUnit(const ModelFrame& frame, const game::Unit& unit, int
     draw.alpha = fade * (cloaked || unit.cloakTimer > 0 ? 0.5f : 1);
     draw.air = flyer;
     if (!flyer) draw.dustBand = std::clamp(0.15f * model.top, 2.5f, 6.0f);
-    const auto* driven = drive_ && type == static_cast<int>(unit.type)
-                             ? drive_->out(static_cast<int>(unit.side), static_cast<int>(unit.slot))
-                             : nullptr;
     const UnitPose pose = unitPose(*library_, unit, type, index, tickPhase_);
     draw.alpha *= pose.alpha;
     draw.joints = jointsOf(index, pose.anim, pose.seconds);
     draw.pose = meshOf(model, pose.mesh);
     const bool beats = beatWings(unit, type, draw);
-    if (driven && draw.pose < 0) {
-        const float turned = driven->turnTotal * kFacing;
-        if (draw.joints < 0) draw.joints = wheelJoints(index, driven->travel, turned);
+    if (!flyer && draw.pose < 0 && !library_->templates.unit(type).isInfantry) {
+        const Driven& driven = drivenBy(unit, place);
+        if (draw.joints < 0) draw.joints = wheelJoints(index, driven.way, driven.turned);
         static const std::array<float, 2> moved = gearTest();
-        draw.drive = {1, driven->travel + moved[0], turned + moved[1]};
+        draw.drive = {1, driven.way + moved[0], driven.turned + moved[1]};
     }
     draw.simplified = draw.pose < 0 && smallOnScreen(frame, index, place.at);
     draws_.push_back(draw);
@@ -235,6 +232,30 @@ void ModelRenderer::addUnit(const ModelFrame& frame, const game::Unit& unit, int
         draw.pose = meshOf(model, end);
         if (draw.pose >= 0) draws_.push_back(draw);
     }
+}
+
+// Vehicles that drive in curves count their way themselves.
+const ModelRenderer::Driven& ModelRenderer::drivenBy(const game::Unit& unit, const Placed& place) {
+    constexpr float kJump = 48; // world pixels in a frame: not driven but put there
+    if (driven_.size() > 4096) driven_.clear();
+    Driven& driven = driven_[unit.side << 16 | unit.slot];
+    const auto type = static_cast<int>(unit.type);
+    if (const auto* counted =
+            drive_ ? drive_->out(static_cast<int>(unit.side), static_cast<int>(unit.slot)) : nullptr) {
+        driven = {counted->travel, counted->turnTotal * kFacing};
+        return driven;
+    }
+    const float heading = facingsOf(unit, type).body * kFacing, dx = place.at.x - driven.x,
+                dz = place.at.z - driven.z;
+    if (driven.type == type && std::hypot(dx, dz) < kJump) {
+        driven.way += dx * std::sin(heading) - dz * std::cos(heading);
+        driven.turned += std::remainder(heading - driven.heading, 32 * kFacing);
+    }
+    driven.x = place.at.x;
+    driven.z = place.at.z;
+    driven.heading = heading;
+    driven.type = type;
+    return driven;
 }
 
 // Flapping wings: their pose now, and the draw is solid. Both ends of the beat shimmer through.

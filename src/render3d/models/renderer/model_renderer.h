@@ -151,6 +151,11 @@ private:
     struct Facings {
         float body, turret; // of 32 steps
     };
+    struct Driven {                // by a vehicle since it was first seen
+        float way = 0, turned = 0; // world pixels forwards, radians
+        float x = 0, z = 0, heading = 0;
+        int type = -1;
+    };
     struct RoofGrid {
         static constexpr float kCell = 3, kNone = 1e30f; // model units; no surface
         int columns = 0, rows = 0;
@@ -209,6 +214,7 @@ private:
     void addBuilding(const ModelFrame& frame, const game::Building& building);
     void addUnit(const ModelFrame& frame, const game::Unit& unit, int type, float lift, bool flyer,
                  float fade);
+    const Driven& drivenBy(const game::Unit& unit, const Placed& place);
     bool beatWings(const game::Unit& unit, int type, Draw& draw) const;
     void addCrates(const ModelFrame& frame);
     void linkToBuilding(const game::Unit& unit, Draw& draw);
@@ -337,6 +343,7 @@ private:
     std::unordered_map<std::uint32_t, Fading> fadings_; // likewise
     double clock_ = 0, clockTicks_ = 0;                 // seconds the game ran; the tick then
     std::unordered_map<std::uint32_t, Yaw> yaws_;
+    std::unordered_map<std::uint32_t, Driven> driven_;
     mutable std::unordered_map<int, float> apart_; // by carrier's and cargo's type
 
     std::unordered_map<std::uint64_t, std::vector<float>> poses_; // all that were ever needed
