@@ -3,6 +3,7 @@
 // unit that has long been held up on its way: it takes the shortest way over the ground, cell by cell, and
 // changes places with every friend who stands there, until it has got as near to its goal as the crowd lets
 // it. Two columns so meet in a narrow passage, and nobody parked in a door keeps others from their goal.
+// An armed unit without a way round an enemy's wall shoots its way through.
 #include "game/world/world.h"
 
 #include <algorithm>
@@ -26,8 +27,8 @@ constexpr int kMostPatience = 4 * kPatience;
 constexpr int kWeary = 3000;    // ticks held up after which it parks wherever it gets
 constexpr int kWorthIt = 2;     // cells
 constexpr int kPastParked = 30; // three steps
-constexpr i8 kWall = 127;       // an enemy's,
-constexpr int kBreakIn = 4000;  // worth a detour of 400 steps
+constexpr i8 kWall = 127;       // marks an enemy's wall,
+constexpr int kBreakIn = 4000;  // which costs as much as a detour of 400 steps
 constexpr int kNearEnough = 8;  // steps from where a unit was sent
 constexpr int kSameErrand = 2;  // cells between two goals
 constexpr int kLookAround = 60; // six steps
