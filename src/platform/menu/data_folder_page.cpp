@@ -215,6 +215,9 @@ MenuResult Menu::pageDataFolder() {
     DataFolderPage column(ui_, w, s, phoneUi() ? dp() : 0);
     const float titleScale = (phoneUi() ? 2.5f : 4) * s;
     column.y = 0.06f * h;
+    const float top = column.y;
+    if (phoneUi()) column.y += ui_.beginScroll({0, 0, w, h}, dataScroll_, dataHeight_, 4 * dp());
+    const float scrolled = column.y - top;
     ui_.text("TORVANA", w / 2, column.y, theme::kTitle, titleScale, Align::Centre);
     // With data the page is full: what is new takes the place of the introduction.
     const bool crowded = loaded && (!pageMessage.empty() || !imports_->info.empty() || watchesDownloads());
@@ -223,6 +226,7 @@ MenuResult Menu::pageDataFolder() {
     MenuResult result;
     if (imports_->running()) {
         drawImport(column, *imports_);
+        if (phoneUi()) ui_.endScroll();
         imports_->poll(result);
         return result;
     }
@@ -263,13 +267,17 @@ MenuResult Menu::pageDataFolder() {
         DataFolderPage measured = column;
         measured.draw = false;
         choices(measured);
-        const float line = ui_.textHeight(s) + 4 * s, room = h - measured.y - 2 * s;
+        const float line = ui_.textHeight(s) + 4 * s, room = phoneUi() ? h : h - measured.y - 2 * s;
         const auto lines = std::min<std::size_t>(
             {lookedIn.size(), 5, static_cast<std::size_t>(std::max(room / line - 1, 0.0f))});
         if (lines > 0) column.line(tr("Looked in:"), theme::kDim, 6);
         for (std::size_t i = 0; i < lines; ++i) column.line(lookedIn[i], theme::kDim, 4);
     }
     const int clicked = choices(column);
+    if (phoneUi()) {
+        ui_.endScroll();
+        dataHeight_ = column.y - scrolled + top;
+    }
     if (clicked == 0) openUserDataFolder();
     if ((clicked == 1) | std::exchange(ui_.back, false)) {
         if (loaded)

@@ -1,6 +1,8 @@
 // The main page: the way to everything.
+#include "formats/data/names.h"
 #include "platform/downloads/version.h"
 #include "platform/menu/menu.h"
+#include "platform/sound/movies.h"
 
 #include <algorithm>
 #include <cmath>
@@ -25,6 +27,7 @@ constexpr struct {
     {"Quit", MenuPage::Main},
 };
 constexpr int kEntryCount = static_cast<int>(std::size(kEntries));
+constexpr int kPhoneOrder[kEntryCount]{0, 2, 3, 1, 4, 5, 6, 7, 8}; // row by row
 
 } // namespace
 
@@ -41,6 +44,11 @@ MenuResult Menu::pageMain() {
             return;
         }
         communityTab_ = 0;
+        if (index == 0 && phoneUi()) { // the campaign's own pages ask the rest
+            open(MenuPage::Campaign);
+            if (movies_) movies_->play(formats::names::kIntro[1], 0, false);
+            return;
+        }
         open(opens);
     };
     const std::string version = std::string("Corvane v") + appVersion();
@@ -54,15 +62,18 @@ MenuResult Menu::pageMain() {
     if (phoneUi()) { // two columns of large buttons, near the thumbs
         const auto [w, h] = drawingSize();
         constexpr int kRows = (kEntryCount + 1) / 2;
-        const float pad = std::round(10 * dp()), buttonHeight = std::round(52 * dp());
+        const float pad = std::round(10 * dp()),
+                    buttonHeight = std::round(std::min(52 * dp(), (h - (kRows + 1) * pad) / kRows));
         const float buttonWidth = std::round(std::min(300 * dp(), 0.3f * w));
         const float width = 2 * buttonWidth + pad, height = kRows * (buttonHeight + pad) - pad;
         const float x = std::round((w - width) / 2);
-        const float y = std::round(std::max(h - height - 24 * dp(), 0.3f * h));
+        // Below the title, but never below the screen.
+        const float y = std::round(std::min(std::max(h - height - 24 * dp(), 0.3f * h), h - height - pad));
         ui_.fill({x - pad, y - pad, width + 2 * pad, height + 2 * pad}, 0x8c000000);
         for (int i = 0; i < kEntryCount; ++i)
-            entry(i, {x + static_cast<float>(i % 2) * (buttonWidth + pad),
-                      y + static_cast<float>(i / 2) * (buttonHeight + pad), buttonWidth, buttonHeight});
+            entry(kPhoneOrder[i],
+                  {x + static_cast<float>(i % 2) * (buttonWidth + pad),
+                   y + static_cast<float>(i / 2) * (buttonHeight + pad), buttonWidth, buttonHeight});
         const SDL_FRect safe = safeArea();
         const float margin = std::round(8 * dp());
         versionAt(safe.x + safe.w - margin, safe.y + safe.h - margin,

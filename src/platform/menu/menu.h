@@ -252,6 +252,7 @@ private:
     // Lists
     std::array<int, 5> selected_{}; // row of each List
     float listScroll_ = 0;
+    float skirmishScroll_ = 0, dataScroll_ = 0, dataHeight_ = 0; // on phones, pixels
 
     // Missions and their briefing
     int houseTab_ = 0;

@@ -34,7 +34,7 @@ SDL_FRect Menu::onOptions(float x, float y, float w, float h) const {
 int Menu::optionsTabs(int current) {
     SDL_FRect first = onStage(104, 60, 105, 22);
     float step = 107 * stageScale_;
-    if (phoneUi()) {
+    if (phoneUi() && page != MenuPage::Graphics) {
         const SDL_FRect panel = optionsPanel();
         const float unit = onOptions(0, 0, 1, 1).w;
         first = {panel.x + 4 * unit, panel.y + 3 * onOptions(0, 0, 1, 1).h,

@@ -62,6 +62,7 @@ MenuResult Menu::pageSkirmish() {
               1,
               0,
               18.2f * stageScale_};
+    SDL_FRect rowsView{};
     if (phoneUi()) {
         const auto [w, h] = drawingSize();
         const float margin = std::round(14 * dp()), gap = std::round(6 * dp()),
@@ -74,10 +75,14 @@ MenuResult Menu::pageSkirmish() {
         at.list = {margin, top, std::round(0.36f * w), bottom - 2 * gap - top};
         const float x = at.list.x + at.list.w + 2 * gap, rowsTop = h - margin - 8 * height - 8 * gap;
         at.preview = {x, top, w - margin - x, std::max(rowsTop - gap - top, 40 * dp())};
-        at.columns = 2;
-        at.rows = {x, rowsTop, (w - margin - x - gap) / 2, height};
-        at.stepX = at.rows.w + gap;
         at.stepY = height + gap;
+        // Where the rows have no room below the preview they can be scrolled.
+        const float viewTop = at.preview.y + at.preview.h + gap;
+        rowsView = {x, viewTop, w - margin - x, bottom - gap - viewTop};
+        const float half = (rowsView.w - 3 * gap) / 2;
+        at.columns = half < 260 * dp() ? 1 : 2; // labels and values are not to be cut
+        at.rows = {x, viewTop, at.columns == 2 ? half : rowsView.w - 2 * gap, height};
+        at.stepX = at.rows.w + gap;
     } else {
         title(tr("Skirmish"), 30, 22);
     }
@@ -102,7 +107,11 @@ MenuResult Menu::pageSkirmish() {
                      at.preview.w, bodyScale_),
                  at.preview.x, at.preview.y + at.preview.h + 4 * bodyScale_, theme::kDim, bodyScale_);
 
+    constexpr int kRows = 13;
+    const auto lines = static_cast<float>((kRows + at.columns - 1) / at.columns);
+    if (phoneUi()) at.rows.y = ui_.beginScroll(rowsView, skirmishScroll_, lines * at.stepY, 4 * dp());
     skirmishRows(map ? std::clamp(map->players, 2, 8) - 1 : 7, [&](int i) { return at.row(i); });
+    if (phoneUi()) ui_.endScroll();
 
     const bool back = ui_.button(at.back, tr("Back"));
     const bool start = ui_.button(at.start, tr("Start"), ButtonStyle::Emphasised, map != nullptr);
