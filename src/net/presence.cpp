@@ -9,7 +9,7 @@ namespace vyr::net {
 
 namespace {
 
-constexpr u64 kDirectMs = 300;     // after which a player's orders and lines may come by way of others
+constexpr u64 kDirectMs = 150;     // after which a player's orders and lines may come by way of others
 constexpr u64 kQuietMs = 2000;     // after which anybody may say that a player has left
 constexpr u32 kFurthestAhead = 61; // ticks beyond the newest batch of this machine: the longest delay
 
@@ -90,23 +90,28 @@ bool NetSession::speaksFor(const LinkState& link, int player, u64 now) const {
     return link.player == player || !direct || now - direct->lastHeardMs > kDirectMs;
 }
 
+// Null when the leader is not heard, or is the local player: then others hand on what he says.
+static const NetSession::LinkState* ifHeard(const NetSession::LinkState* leader, u64 now) {
+    return leader && now - leader->lastHeardMs <= kQuietMs ? leader : nullptr;
+}
+
 bool NetSession::believes(const LinkState& link, int gone, u32 leftAt, u64 now) const {
     if (leftAt > furthestTick()) return false;
     if (link.player == gone) return active(gone) && leftAt >= players[gone].knownTick;
-    if (link.player == leader(now)) return true;
+    const LinkState* first = ifHeard(linkTo(leader(now)), now);
+    if (first == &link || (!first && leader(now) != localPlayer)) return true;
     const LinkState* direct = linkTo(gone);
     return active(gone) && now - players[gone].newsMs > kQuietMs &&
            (!direct || now - direct->lastHeardMs > kQuietMs);
 }
 
-// Has the game gone on without the local player? The leader knows; if that is he himself, the others must
-// agree.
+// Has the game gone on without the local player? The leader knows; without him the others must agree.
 void NetSession::checkDropped(u64 now) {
-    const int first = leader(now);
+    const LinkState* first = ifHeard(linkTo(leader(now)), now);
     int heard = 0, agree = 0;
     for (const LinkState& link : links) {
         if (!active(link.player) || now - link.lastHeardMs > kQuietMs) continue;
-        if (first != localPlayer && link.player != first) continue;
+        if (first && first != &link) continue;
         ++heard;
         agree += link.reported[localPlayer].leftAt != kNever;
     }

@@ -182,15 +182,15 @@ void LobbyPages::seatRow(const View& view, int index) {
     net::LobbyPlayer row = own && !view.hosts ? connect_->lobbyClient->want : shown;
     const net::LobbyPlayer before = row;
     const float y = kRowsTop + kRowStep * static_cast<float>(index), s = view.scale;
-    const auto text = [&](const std::string& words, float x, float w, Colour colour, float scale) {
+    const auto text = [&](const std::string& words, float x, float w, Colour colour) {
         const SDL_FRect place = at(x, y, w, 16);
-        ui_.text(ui_.ellipsize(words, place.w, scale), place.x,
-                 place.y + (place.h - ui_.textHeight(scale)) / 2, colour, scale);
+        ui_.text(ui_.ellipsize(words, place.w, s), place.x, place.y + (place.h - ui_.textHeight(s)) / 2,
+                 colour, s);
     };
     if (own) ui_.fill(at(22, y - 1, 396, 18), render::rgba(255, 200, 120, 26));
     const bool files = shown.human && settings.contentHash != 0 && !resumed;
     text(index == 0 ? shown.name + "  (" + tr("host") + ")" : trSeat(shown.name, shown.human), 26,
-         files ? 80 : 110, shown.human ? theme::kText : theme::kDim, s);
+         files ? 80 : 110, shown.human ? theme::kText : theme::kDim);
     if (files) filesCell(view, index, y);
 
     if (houseCell(view, index, y, row)) { // colour, team and place are his own
@@ -212,11 +212,10 @@ void LobbyPages::seatRow(const View& view, int index) {
     }
 
     constexpr const char* kDifficulties[]{"Easy", "Normal", "Hard"};
-    const auto state = [&](const std::string& words, Colour colour) { // a narrow column: smaller letters
-        const float width = view.hosts ? 29 : 44, room = at(0, 0, width, 0).w; // beside "x"
-        float scale = s;
-        while (scale > 0.8f && ui_.textWidth(words, scale) > room) scale -= 0.1f;
-        text(words, 372, width, colour, scale);
+    const auto state = [&](const std::string& words, Colour colour) { // a narrow column, beside "x"
+        const float width = view.hosts ? 29 : 44, more = ui_.textWidth(words, s) / menu_.stageScale_ - width;
+        const float extra = std::clamp(more, 0.0f, 36.0f); // there the column before has only a "-"
+        text(words, 372 - extra, width + extra, colour);
     };
     if (resumed && shown.human && !shown.hasSave)
         state(tr("No save"), theme::kBad);
