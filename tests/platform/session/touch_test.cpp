@@ -5,6 +5,7 @@
 #include <SDL3/SDL_timer.h>
 
 #include <algorithm>
+#include <cmath>
 
 using namespace vyr;
 using namespace vyr::platform;
@@ -39,7 +40,8 @@ protected:
         EXPECT_TRUE(controls.handleEvent(event, *session, ui, window.get()));
     }
     void tap(SDL_FPoint at) {
-        SDL_Delay(360); // no double tap
+        if (std::hypot(at.x - lastTap.x, at.y - lastTap.y) < 50) SDL_Delay(360); // no double tap
+        lastTap = at;
         finger(SDL_EVENT_FINGER_DOWN, at);
         finger(SDL_EVENT_FINGER_UP, at);
     }
@@ -89,6 +91,7 @@ protected:
     };
     std::unique_ptr<SDL_Window, WindowCloser> window;
     TouchControls controls{settings};
+    SDL_FPoint lastTap{};
     std::vector<render::DrawnItem> drawn;
 };
 
