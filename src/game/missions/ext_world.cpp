@@ -334,7 +334,7 @@ void ExtEventRunner::airliftUnit(int side, int x, int y, bool ownDestination, in
         x = u->destX;
         y = u->destY;
     }
-    if (x == u->cellX && y == u->cellY) return;
+    if (!world.onMap(x, y) || (x == u->cellX && y == u->cellY)) return;
     Side& s = world.sides[static_cast<u32>(side)];
     const int entry = world.pickupQueuePos(s, *u);
     if (entry == -1) return;

@@ -107,7 +107,8 @@ TEST_F(Script, ATickHasOnlySoMuchTime) {
     }
 }
 
-// Honest set-up work fits into a tick; what does not comes on the next ones, even if its time is over by then.
+// Honest set-up work fits into a tick; what does not comes on the next ones, even if its time is over by
+// then.
 TEST_F(Script, NoEventIsLost) {
     Game wide(128, 128);
     std::vector<ExtEvent> events(6, event({.kind = 74, .value = 5, .flags = kOnce}));
@@ -288,6 +289,7 @@ TEST_F(Script, ValuesAreWorkedOutWithoutAccident) {
 // Operands from variables may hold anything; what lies outside its table does nothing.
 TEST_F(Script, OperandsOutsideTheirTablesDoNothing) {
     const int tank = game.unit(1, Tank, 10, 10), silo = game.building(1, Silo, 30, 30);
+    game.unit(1, Carryall, 40, 40);
     loadExtended(world, {condition({})}, {event({})});
     ExtEventRunner runner(world);
     struct Case {
@@ -307,6 +309,7 @@ TEST_F(Script, OperandsOutsideTheirTablesDoNothing) {
         cases.push_back({27, {0, wild, 0, 0, 0, 5}});
         for (const int kind : {27, 32, 74, 75, 76, 78})
             cases.push_back({kind, {0, 1, 0, 0, 0, 5}, {wild, 1, 1}, {5, 1}});
+        cases.push_back({57, {0, 1}, {wild}, {20}, tank});
         for (const int kind : {50, 51, 54, 57, 60, 61, 64})
             cases.push_back({kind, {0, 1, 0, 0, 0, 5}, {}, {}, wild});
     }
