@@ -141,8 +141,9 @@ vec3 concreteSlabs(vec2 p, float px, float grain, out vec3 bump) {
 
 // As pale as the rest of the rock.
 vec3 weathered(vec3 colour) {
-    float bright = dot(colour, kLuma), own = reim[3].w > 0.5 ? 0.4 : 0.5;
-    return mix(vec3(bright), colour, own + 0.4 * (1.0 - warmth())) * warmed(vec3(1.12, 1.0, 0.86)) * 1.15;
+    bool calm = reim[3].w > 0.5;
+    float bright = dot(colour, kLuma), own = calm ? 0.25 : 0.5;
+    return mix(vec3(bright), colour, own + 0.4 * (1.0 - warmth())) * warmed(vec3(1.12, 1.0, 0.86)) * (calm ? 0.9 : 1.15);
 }
 
 // One side of it; `s` runs along the face, `y` up it. Returns the shade, and how far the surface lies back.
