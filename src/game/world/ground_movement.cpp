@@ -413,19 +413,24 @@ void World::askUnitsOnTileToMoveAway(const Unit* asker, int x, int y) {
     while (Unit* u = getNextUnitOnTile(x, y, side, slot)) {
         // Asked anew each tick, it would forget each time that it is held up.
         if (u->state == UnitState::MovingAway && isModernVehicle(*u)) continue;
+        // On its way to a field it never steps aside: the question would only make it begin its wait anew.
+        if (u->state == UnitState::MovingToHarvest) continue;
         if (u != asker && u->state != UnitState::Moving && u->state != UnitState::LeavingBuilding &&
             u->state != UnitState::AwaitingAirlift && static_cast<int>(u->state) != 20)
             unitAdjustState(*u, UnitState::MovingAway);
     }
 }
 
-// Nobody steps aside into the door of a building, unless it comes from inside.
+// Nobody steps aside into the door of a building, unless it comes from inside. Who gets nowhere tries the
+// other sides in turn.
 bool World::findFreeAdjacentSquare(int x, int y, const Unit& u, int side, int& outX, int& outY,
                                    int mode) const {
-    for (int turn : {0, 4, -4, 8, -8, 12, -12, 16}) {
+    constexpr int kTurns[8] = {0, 4, -4, 8, -8, 12, -12, 16};
+    const int first = u.state == UnitState::MovingAway ? u.modernWait / 24 : 0;
+    for (int i = 0; i < 8; ++i) {
         outX = x;
         outY = y;
-        stepInDirection(outX, outY, (u.facing + turn) & 0x1c);
+        stepInDirection(outX, outY, (u.facing + kTurns[(first + i) % 8]) & 0x1c);
         if (!canUnitUseSquare(outX, outY, u, side, mode)) continue;
         const bool door = cells[cellIndex(outX, outY)].flags & cell::Building;
         if (!door || unitTileOccupiedByBuilding(u)) return true;

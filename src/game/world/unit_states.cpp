@@ -416,6 +416,7 @@ void World::updateMovingAway(Unit& u) {
         return;
     }
     int x = 0, y = 0;
+    if (u.modernWait == kLongestMovingAway / 3) askNeighboursToMove(u); // they narrow the free way aside
     if (u.modernWait >= kLongestMovingAway) {
         u.modernWait = 0; // others in the way of every step aside: it has tried
     } else if (!findFreeAdjacentSquare(u.cellX, u.cellY, u, static_cast<int>(u.side), x, y, 0)) {

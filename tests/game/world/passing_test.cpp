@@ -25,7 +25,7 @@ Data passingRules() {
     right.exitX = right.exitToX = 2;
     right.exitY = 1;
     right.exitToY = 2;
-    rules.templates.unit(Tank).builtAt = Factory;
+    rules.templates.unit(Tank).builtAt = rules.templates.unit(Harvester).builtAt = Factory;
     rules.templates.unit(Launcher).builtAt = Barracks;
     return rules;
 }
@@ -55,6 +55,19 @@ TEST_P(Passing, AFactoryNeverStopsForUnitsLeftAtItsDoor) {
     for (int made = 0; made < 150; ++made) {
         finish(Tank);
         game.run(100);
+        for (int wait = 0; wait < 500 && !delivered(); ++wait) game.run(1);
+        ASSERT_TRUE(delivered()) << made;
+    }
+}
+
+// Harvesters want past the tanks that stay where they come out, and never step aside for anybody themselves.
+TEST_P(Passing, HarvestersGetOutPastParkedTanks) {
+    game.building(0, Factory, 40, 20);
+    for (int y = 6; y < 10; ++y)
+        for (int x = 36; x < 44; ++x) world.cellAt(x, y)->flags |= 2 << cell::SpiceShift;
+    for (int made = 0; made < 60; ++made) {
+        finish(made % 8 == 6 ? Harvester : Tank);
+        game.run(60);
         for (int wait = 0; wait < 500 && !delivered(); ++wait) game.run(1);
         ASSERT_TRUE(delivered()) << made;
     }
