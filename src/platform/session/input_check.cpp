@@ -319,7 +319,7 @@ void InputCheck::choose(int slot, const char* name) {
     // The upper half is never hidden by what stands in front, and no vehicle waits there.
     SDL_FPoint at{};
     s->deselectAll();
-    if (!toField(building.cellX * 32 + rules.pixelWidth / 2, building.cellY * 32 + 16, 12, at) ||
+    if (!toField(building.cellX * 32 + rules.pixelWidth / 2, building.cellY * 32 + 16, 0, at) ||
         !s->onBattlefield(at.x, at.y) || behindBuilding(slot, building.cellX, building.cellY))
         return;
     press(at.x, at.y, SDL_BUTTON_LEFT);
