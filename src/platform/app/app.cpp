@@ -31,13 +31,14 @@ App::App(Options given) : options(std::move(given)), scripted(options.frames) {
     setUserDir(options.userDir);
     const bool scriptedRun = options.smoke || !options.menuScreenshot.empty() || options.simtest ||
                              options.soundTest || !options.renderPreviews.empty() ||
-                             !options.coopTable.empty() || options.paintPreviews;
+                             !options.coopTable.empty() || options.paintPreviews ||
+                             !options.renderClips.empty();
     if (scriptedRun) user_data_detail::migrationAllowed = false;
     setArtPackFolders(options.artpackDir);
     settings = Settings::load();
     interactive = !scriptedRun;
     if (interactive && !std::getenv("VYR_NO_LOG_FILE")) openLog();
-    if (!options.renderPreviews.empty()) preparePreviewPack();
+    if (!options.renderPreviews.empty() || !options.renderClips.empty()) preparePreviewPack();
     if (!interactive && !options.paintPreviews) {
         // Pictures and tests must not depend on what the user chose.
         Settings fresh;

@@ -5,6 +5,7 @@
 #include "platform/downloads/update_checker.h"
 #include "platform/multiplayer/from_options.h"
 #include "platform/multiplayer/start_records.h"
+#include "platform/previews/clip_maker.h"
 #include "render/text/translate.h"
 
 #include <algorithm>
@@ -35,6 +36,9 @@ int App::run() {
         SDL_Log("--render-previews: no game data (use --data DIR)");
         return 1;
     }
+    if (!options.renderClips.empty())
+        return text ? renderOptionClips(renderer, *text, loadedDataDir, options.renderClips, options.onlyClip)
+                    : 1;
     if (options.paintPreviews) return previews ? previews->paintAsAsked(std::cin, std::cout) : 1;
     if (const auto code = startWhatWasAsked()) return *code;
     if (!options.menuScreenshot.empty() && !openScreenshotPage()) return 1;

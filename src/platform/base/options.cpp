@@ -306,6 +306,8 @@ std::vector<Option> makeTable() {
         text("--menu-page", &O::menuPage, "NAME", "that page"),
         text("--render-previews", &O::renderPreviews, "DIR", "draw the example pictures and end"),
         text("--preview-pack", &O::previewPack, "DIR", "art pack for them"),
+        text("--render-clips", &O::renderClips, "DIR", "draw the clips of the options' help and end"),
+        text("--only-clip", &O::onlyClip, "NAME", "of them this one"),
         flag("--paint-previews", &O::paintPreviews, "draw the example pictures that the input asks for"),
         {"--cursor-at", "X Y", "draw the pointer here",
          [](O& o, Values& v) {

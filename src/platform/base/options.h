@@ -129,6 +129,7 @@ struct Options {
     std::string renderPreviews;
     std::string previewPack;
     bool paintPreviews = false;
+    std::string renderClips, onlyClip;
     std::optional<std::pair<float, float>> cursorAt;
     int cursorMode = 0;
     std::string sidebarPage;

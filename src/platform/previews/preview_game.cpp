@@ -20,10 +20,7 @@ constexpr int kTicksDrawn = 10; // then smoke, tracks and lights build up
 constexpr int kSmallestCut = 65;
 constexpr int kNoWorld = -2, kNoView = -1; // in place of ticks
 
-struct View {
-    float x, y, zoom, tilt, yaw; // world pixels, degrees
-};
-constexpr std::array<View, 4> kViews{{
+constexpr std::array<PreviewGame::View, 4> kViews{{
     {288, 256, 1.0f, 50, 14},
     {192, 160, 1.6f, 48, 18},
     {400, 352, 2.0f, 46, 24},
@@ -115,6 +112,7 @@ PreviewGame::PreviewGame(SDL_Renderer* renderer, render::TextRenderer& text, std
 void PreviewGame::begin(const Settings& settings, PreviewShot shot) {
     settings_ = drawnSettings(settings);
     shot_ = shot;
+    view.reset();
     ticks_ = kNoWorld;
 }
 
@@ -130,14 +128,19 @@ bool PreviewGame::step() {
     }
     if (ticks_ == kNoView) {
         draw(); // takes over the look, which the view's place depends on
-        const View& view = kViews.at(static_cast<std::size_t>(shot_));
-        session_->previewCamera(view.x, view.y, view.zoom, view.tilt, view.yaw);
+        const View& from = view ? *view : kViews.at(static_cast<std::size_t>(shot_));
+        session_->previewCamera(from.x, from.y, from.zoom, from.tilt, from.yaw);
         ticks_ = 0;
         return false;
     }
     session_->previewTick();
     draw();
     return ++ticks_ >= kTicksDrawn;
+}
+
+void PreviewGame::drawBetween(float part) {
+    session_->previewBetween(static_cast<double>(part));
+    draw();
 }
 
 void PreviewGame::draw() {
@@ -163,6 +166,7 @@ void PreviewGame::draw() {
     const AsScreen screen(renderer_, target_.get());
     ui_.beginFrame();
     session_->render(ui_);
+    if (over) over(ui_);
     ui_.endFrame();
 }
 

@@ -5,7 +5,9 @@
 #include "platform/session/session.h"
 #include "render/drawing.h"
 
+#include <functional>
 #include <memory>
+#include <optional>
 #include <string>
 
 namespace vyr::platform {
@@ -33,6 +35,15 @@ public:
     void begin(const Settings& settings, PreviewShot shot); // a picture; an unfinished one is given up
     bool step();                                            // until it returns true
     PreviewPicture picture(bool watermark);                 // the finished one; throws when it cannot be read
+    // For clips: the game itself, another view than the shot's, what is drawn over it, and a frame between
+    // two ticks.
+    Session& session() { return *session_; }
+    struct View {
+        float x = 0, y = 0, zoom = 1, tilt = 0, yaw = 0; // world pixels, degrees
+    };
+    std::optional<View> view; // set after begin
+    std::function<void(Ui&)> over;
+    void drawBetween(float part);
     bool complete() const { return session_->showsWholeLook(); } // else this machine shows something simpler
 
 private:

@@ -139,6 +139,7 @@ public:
 
     void previewCamera(float worldX, float worldY, float zoom, float tilt, float yaw); // degrees
     void previewTick();
+    void previewBetween(double part) { ticksOwed_ = part; } // of a tick
     SDL_Rect battlefieldRect() const; // screen pixels
 
     // ---------------------------------------------------------------- ticks.cpp
