@@ -101,11 +101,13 @@ MenuResult Menu::pageSkirmish() {
     ui_.fill(at.preview, 0xaa000000);
     preview_.draw({at.preview.x + 4, at.preview.y + 4, at.preview.w - 8, at.preview.h - 8});
     ui_.outline(at.preview, 0xdc000000);
+    const float below = at.preview.y + at.preview.h + 4 * bodyScale_; // in a small window over the picture
     if (map && !phoneUi() && preview_.width > 0)
         ui_.text(ui_.ellipsize(
                      trf("%d x %d cells  -  up to %d players", preview_.width, preview_.height, map->players),
                      at.preview.w, bodyScale_),
-                 at.preview.x, at.preview.y + at.preview.h + 4 * bodyScale_, theme::kDim, bodyScale_);
+                 at.preview.x, std::min(below, at.rows.y - ui_.textHeight(bodyScale_)), theme::kDim,
+                 bodyScale_);
 
     constexpr int kRows = 13;
     const auto lines = static_cast<float>((kRows + at.columns - 1) / at.columns);

@@ -3,6 +3,11 @@
 #include "platform/options/option_rows.h"
 #include "render/sprites/art_pack.h"
 #include "render/text/translate.h"
+#include "render3d/models/model_library.h"
+#include "render3d/scenery/ground_clutter.h"
+#include "render3d/terrain/photo_terrain.h"
+
+#include <SDL3/SDL_timer.h>
 
 #include <algorithm>
 #include <array>
@@ -94,9 +99,22 @@ void artChoice(Ui& ui, Settings& settings, const SDL_FRect& rect) {
 
 // --- Downloads ---------------------------------------------------------------------------------------------
 
-// What would use these packs is still to be built, so none of them counts as installed.
-bool packMissing(OptionalPack) {
-    return true;
+// Rows ask in every frame, so the folders are looked into every two seconds only.
+bool packMissing(OptionalPack pack) {
+    struct Known {
+        bool missing = false;
+        std::uint64_t until = 0; // ms
+    };
+    static std::array<Known, 3> all;
+    Known& known = all.at(static_cast<std::size_t>(pack));
+    const std::uint64_t now = SDL_GetTicks();
+    if (now < known.until) return known.missing;
+    const std::string folder = pack == OptionalPack::GroundClutter ? render3d::GroundClutter::packDir()
+                               : pack == OptionalPack::PhotoTerrain
+                                   ? render3d::PhotoTerrain::packDir()
+                                   : render3d::ModelLibrary::packPath("models-reimagined");
+    known = {folder.empty(), now + 2000};
+    return known.missing;
 }
 
 void packToggleNote(Ui& ui, OptionalPack pack) {

@@ -121,9 +121,13 @@ void List::qualityToInterface(const char* note) {
     header("Quality", note);
     SDL_FRect r = row();
     probed(PictureOption::Quality, [&] {
-        int level = static_cast<int>(settings_.quality());
-        if (ui_.choice(leftPart(r), tr("Quality"), level, trList({"Low", "Medium", "High", "Custom"})))
-            settings_.applyQuality(static_cast<Settings::Quality>(level));
+        constexpr int kHigh = 2, kCustom = 3;
+        const int before = static_cast<int>(settings_.quality());
+        int level = before;
+        if (!ui_.choice(leftPart(r), tr("Quality"), level, trList({"Low", "Medium", "High", "Custom"})))
+            return;
+        if (level == kCustom) level = before == 0 ? kHigh : 0; // other settings lead to it, no click does
+        settings_.applyQuality(static_cast<Settings::Quality>(level));
     });
     probed(PictureOption::AntiAliasing, &Settings::msaa, rightPart(r));
     r = row();

@@ -40,12 +40,12 @@ const SettingRow* rowFor(PictureOption option) {
 int wrapped(int value, int count) {
     return (value % count + count) % count;
 }
-// A pack that is not installed counts as the upscaled art.
+// A pack that is not installed stands at the end, as long as it is chosen.
 void stepArt(Settings& settings, int direction) {
     std::vector<std::string> choices{"original", "upscaled"};
     choices.append_range(render::ArtPack::available());
-    const auto at = std::ranges::find(choices, settings.artPack);
-    const int index = at == choices.end() ? 1 : static_cast<int>(at - choices.begin());
+    if (!std::ranges::contains(choices, settings.artPack)) choices.push_back(settings.artPack);
+    const int index = static_cast<int>(std::ranges::find(choices, settings.artPack) - choices.begin());
     settings.artPack =
         choices[static_cast<std::size_t>(wrapped(index + direction, static_cast<int>(choices.size())))];
 }
@@ -65,12 +65,14 @@ bool stepPictureOption(Settings& settings, PictureOption option, int direction) 
     if (option == PictureOption::Quality) stepQuality(settings, direction);
     const SettingRow* row = rowFor(option);
     if (!row) return option == PictureOption::Art || option == PictureOption::Quality;
-    if (row->flag)
+    if (row->flag) {
         settings.*row->flag = !(settings.*row->flag);
-    else
-        row->choose(settings,
-                    static_cast<std::size_t>(wrapped(static_cast<int>(row->placeOf(settings)) + direction,
-                                                     static_cast<int>(row->values.size()))));
+        return true;
+    }
+    const bool without3d = option == PictureOption::GraphicsMode && !Settings::modelPackInstalled();
+    const int count = static_cast<int>(row->values.size()) - without3d;
+    row->choose(settings, static_cast<std::size_t>(
+                              wrapped(static_cast<int>(row->placeOf(settings)) + direction, count)));
     return true;
 }
 

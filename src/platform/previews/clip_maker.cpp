@@ -191,15 +191,16 @@ void tilt(Stage& stage) {
     stage.game.previewCamera(kBattle.x, kBattle.y, 1.0f + 1.6f * wave, 20 + 34 * wave, 18);
 }
 
-void slowMotion(Stage& stage) {
-    stage.between = stage.frame % 4 == 0 ? -1 : static_cast<float>(stage.frame % 4) / 4;
-}
-
 void march(Stage& stage) {
     if (stage.frame != 0) return;
     for (game::Unit& unit : liveUnits(stage.world().sides[static_cast<std::size_t>(stage.game.side)]))
         if (stage.world().kindOf(unit) == 0)
             stage.world().orderMove(stage.game.side, static_cast<int>(unit.slot), 6, 15);
+}
+
+void slowMotion(Stage& stage) {
+    march(stage);
+    stage.between = stage.frame % 4 == 0 ? -1 : static_cast<float>(stage.frame % 4) / 4;
 }
 
 void burn(Stage& stage) {
@@ -244,9 +245,9 @@ const std::vector<Clip>& clips() {
          kPanel},
         {"dust-haze", k2d, kWide, {SET(s.dustHaze = false), SET(s.dustHaze = true)}},
         {"sand-drift", k2d, kGround, {SET(s.sandDrift = false), SET(s.sandDrift = true)}},
-        {"wildlife", k2d, kGround, {SET(s.wildlife = false), SET(s.wildlife = true)}},
+        {"wildlife", k2d, {900, 1100, 3.5f, 46, 24}, {SET(s.wildlife = false), SET(s.wildlife = true)}},
         {"vehicle-wrecks", k2d, kBattle, {SET(s.vehicleWrecks = false), SET(s.vehicleWrecks = true)}, burn},
-        {"vehicle-animation", k2d, kNear, {SET(s.vehicleAnimation = 0), SET(s.vehicleAnimation = 1)}},
+        {"vehicle-animation", k2d, kNear, {SET(s.vehicleAnimation = 0), SET(s.vehicleAnimation = 1)}, march},
         {"smooth-unit-motion",
          k2d,
          kNear,
@@ -285,8 +286,13 @@ const std::vector<Clip>& clips() {
          nullptr,
          kPanel},
         {"rally-points", k2d, kBase, {SET(s.rallyPoints = true)}, rally},
-        {"hud-size", k2d, kBase, {SET(s.phoneUiSize = 0), SET(s.phoneUiSize = 2)}, nullptr, kAll},
-        {"ui-scale", k2d, kBase, {SET(s.uiScale = "1"), SET(s.uiScale = "1.5")}, nullptr, kAll},
+        {"hud-size",
+         k2d,
+         kBase,
+         {SET(s.touchLayout = 1; s.phoneUiSize = 0), SET(s.touchLayout = 1; s.phoneUiSize = 2)},
+         nullptr,
+         kAll},
+        {"ui-scale", k2d, kBase, {SET(s.uiScale = "100"), SET(s.uiScale = "150")}, nullptr, kAll},
         {"sun-shadows", k3d, kBase, {SET(s.shadows3d = false), SET(s.shadows3d = true)}},
         {"ambient-occlusion", k3d, kNear, {SET(s.ambientOcclusion = false), SET(s.ambientOcclusion = true)}},
         {"aerial-haze", k3d, kWide, {SET(s.aerialHaze = false), SET(s.aerialHaze = true)}},
@@ -364,6 +370,7 @@ void makeClip(PreviewGame& game, const Clip& clip, const std::string& folder) {
         settings.timeOfDay = 0;
         clip.parts[static_cast<std::size_t>(part)](settings);
         const bool whole = clip.cut.w != 0;
+        game.wholeSettings = whole;
         game.begin(settings, whole ? PreviewShot::Overview : PreviewShot::Battle);
         game.view = clip.view;
         while (!game.step()) {

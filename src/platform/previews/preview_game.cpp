@@ -110,7 +110,7 @@ PreviewGame::PreviewGame(SDL_Renderer* renderer, render::TextRenderer& text, std
 }
 
 void PreviewGame::begin(const Settings& settings, PreviewShot shot) {
-    settings_ = drawnSettings(settings);
+    settings_ = wholeSettings ? settings : drawnSettings(settings);
     shot_ = shot;
     view.reset();
     ticks_ = kNoWorld;

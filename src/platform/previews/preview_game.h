@@ -41,7 +41,8 @@ public:
     struct View {
         float x = 0, y = 0, zoom = 1, tilt = 0, yaw = 0; // world pixels, degrees
     };
-    std::optional<View> view; // set after begin
+    std::optional<View> view;   // set after begin
+    bool wholeSettings = false; // set before: also those of the panels
     std::function<void(Ui&)> over;
     void drawBetween(float part);
     bool complete() const { return session_->showsWholeLook(); } // else this machine shows something simpler

@@ -3,6 +3,7 @@
 #include "platform/cheats/cheat_menu.h"
 #include "platform/session/net_play.h"
 #include "platform/session/session.h"
+#include "platform/ui/option_clips.h"
 #include "render/text/translate.h"
 
 #include <SDL3/SDL_timer.h>
@@ -48,6 +49,7 @@ void Session::setPaused(bool on) {
         closePausePages();
     }
     paused = on;
+    if (!on) OptionClips::release();
     dropHeldInput();
     if (const auto at = std::exchange(pointerOverMenu_, std::nullopt)) pointAt(*at);
     lastFrameNs_ = SDL_GetTicksNS();

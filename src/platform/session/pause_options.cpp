@@ -1,6 +1,7 @@
 // The options of a running game: four tabs of rows that change the settings at once.
 #include "platform/options/option_rows.h"
 #include "platform/session/session.h"
+#include "platform/ui/option_clips.h"
 #include "render/text/translate.h"
 
 #include <algorithm>
@@ -26,6 +27,7 @@ void Session::drawPauseOptions(Ui& ui) {
     });
     if (clicked >= 0 && clicked != pause_.optionsTab) {
         pause_.optionsTab = clicked;
+        OptionClips::release();
         pause_.optionsScroll = 0;
         ui.focus = clicked;
         ui.focusHold = 2;
@@ -62,6 +64,7 @@ void Session::drawPauseOptions(Ui& ui) {
     if (!ui.button(back, tr("Back"), ButtonStyle::Emphasised) && !ui.back) return;
     ui.back = false;
     pause_.options = false;
+    OptionClips::release();
     ui.focus = 1;
     ui.focusHold = 2;
 }

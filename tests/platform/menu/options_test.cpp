@@ -5,6 +5,9 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <functional>
+
 using namespace vyr;
 using namespace vyr::platform;
 
@@ -69,6 +72,108 @@ TEST_F(OptionPages, RowsChangeTheSettingsAtOnce) {
     EXPECT_TRUE(find("Mouse controls"));
     key(SDL_SCANCODE_ESCAPE);
     EXPECT_EQ(menu.page, MenuPage::Main);
+}
+
+namespace {
+
+// All rows of the options pages, one below the other.
+class AllRows : public testing::Test {
+protected:
+    using Page = std::function<void(Ui&, Settings&)>;
+
+    ~AllRows() override { render::gDrawnItems = nullptr; }
+
+    static RowAt rowAt() {
+        return [](int row) { return SDL_FRect{0, 24 * static_cast<float>(row), 900, 24}; };
+    }
+    void frame(const Page& page) {
+        drawn.clear();
+        ui.beginFrame();
+        render::gDrawnItems = &drawn;
+        page(ui, settings);
+        ui.endFrame();
+    }
+    // What the row says; its label may change too.
+    std::string shown(const Page& page, const SDL_FRect& row) {
+        frame(page);
+        std::string words;
+        for (const render::DrawnItem& item : drawn)
+            if (item.kind == std::string_view("text") && item.rect.x >= row.x &&
+                item.rect.x < row.x + row.w && item.rect.y >= row.y && item.rect.y < row.y + row.h)
+                words += item.text + "|";
+        return words;
+    }
+    void point(const Page& page, float x, float y) {
+        SDL_Event event{};
+        event.type = SDL_EVENT_MOUSE_MOTION;
+        event.motion.x = x;
+        event.motion.y = y;
+        ui.handleEvent(event);
+        frame(page);
+    }
+    void step(const Page& page, const SDL_FRect& at, int direction) {
+        point(page, at.x + 5, at.y + at.h / 2);
+        SDL_Event event{};
+        event.type = SDL_EVENT_KEY_DOWN;
+        event.key.key = direction > 0 ? SDLK_RIGHT : SDLK_LEFT;
+        ui.handleEvent(event);
+        frame(page);
+        point(page, 1200, 5000); // or its help would lie over other rows
+    }
+
+    test::TestScreen screen{1280, 800};
+    Settings settings;
+    Ui ui{screen.renderer};
+    std::vector<render::DrawnItem> drawn;
+};
+
+} // namespace
+
+// Every choice leads through all its values and back to the first, both ways, and what a row announces is
+// what comes.
+TEST_F(AllRows, CanBeSteppedThroughBothWays) {
+    ui.modernText = true;
+    const Page pages[]{
+        [](Ui& to, Settings& s) { generalGameRows(to, s, rowAt()); },
+        [](Ui& to, Settings& s) { controlsOptionRows(to, s, rowAt()); },
+        [](Ui& to, Settings& s) { rulesOptionRows(to, s, rowAt()); },
+        [](Ui& to, Settings& s) { inGameGraphicsRows(to, s, rowAt()); },
+        [](Ui& to, Settings& s) {
+            const OptionListLayout list{
+                [](float y, float height) { return SDL_FRect{0, y, 900, height}; }, 24, 1, 24, {}};
+            graphicsOptionList(to, s, list, 0, nullptr, nullptr);
+        }};
+    Settings usual;
+    usual.applyPreset(Settings::GraphicsPreset::Enhanced);
+    int rows = 0;
+    for (const Page& page : pages) {
+        settings = usual;
+        point(page, 1200, 5000);
+        const std::vector<render::DrawnItem> all = drawn;
+        for (const render::DrawnItem& row : all) {
+            if (row.kind != std::string_view("choice") && row.kind != std::string_view("toggle")) continue;
+            const std::string& label = row.text;
+            PictureOption option = PictureOption::None;
+            for (int i = 1; i < kPictureOptions; ++i)
+                if (label == pictureOptionLabel(static_cast<PictureOption>(i)))
+                    option = static_cast<PictureOption>(i);
+            for (const int direction : {1, -1}) {
+                settings = usual;
+                const std::string first = shown(page, row.rect);
+                int steps = 0;
+                do {
+                    Settings announced = settings;
+                    stepPictureOption(announced, option, direction);
+                    step(page, row.rect, direction);
+                    EXPECT_EQ(pictureOptionValue(settings, option), pictureOptionValue(announced, option))
+                        << label << " " << direction;
+                } while (shown(page, row.rect) != first && ++steps < 30);
+                EXPECT_LT(steps, 30) << label << " never comes back to " << first;
+            }
+            ++rows;
+        }
+    }
+    EXPECT_GT(rows, 60);
 }
 
 TEST(MapPreview, ShowsTheGroundTheResourceAndTheStarts) {
