@@ -37,7 +37,7 @@ constexpr Step kSteps[] = {
      "A small camp of the % stands in our way. Send out the harvester, train soldiers and drive them off "
      "the field.",
      "The enemy's camp lies in the far corner. Scouts can find it."},
-    {Goal::Earn, 7000, 1, 2, 3, 1500, 7, 5, false,
+    {Goal::Earn, 7000, 1, 2, 3, 1500, 3, 3, false,
      "We need money more than land. Put 7000 credits aside and keep the % away from the harvesters.",
      "A silo keeps what the refinery cannot hold."},
     {Goal::Destroy, 0, 1, 2, 4, 3000, 7, 5, false,
