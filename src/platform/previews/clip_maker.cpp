@@ -78,7 +78,8 @@ using Act = void (*)(Stage&);
 
 using View = PreviewGame::View;
 constexpr View kBattle{400, 352, 2.0f, 46, 24}, kBase{192, 160, 1.6f, 48, 18},
-    kGround{512, 496, 1.4f, 52, 30}, kNear{400, 352, 3.2f, 46, 24}, kWide{330, 300, 0.9f, 40, 14};
+    kGround{512, 496, 1.4f, 52, 30}, kNear{400, 352, 3.2f, 46, 24}, kWide{330, 300, 0.9f, 40, 14},
+    kSoldiers{280, 395, 3.2f, 46, 24}, kEdge{620, 600, 1.4f, 46, 24};
 constexpr SDL_Rect kField{}, kPanel{400, 150, 240, 150}, kAll{0, 0, 640, 400};
 
 struct Clip {
@@ -110,14 +111,14 @@ void attackMove(Stage& stage) {
 void place(Stage& stage) {
     const int type = demoBuildingType(stage.world(), std::string(formats::names::kBuildingPrefixes[0]) +
                                                          std::string(formats::names::kWindTrapType));
-    const float x = 4 + std::min(stage.done() * 2, 1.0f) * 3;
-    stage.pointAt(x, 10);
+    const float x = 6.5f + std::min(stage.done() * 2, 1.0f) * 2;
+    stage.pointAt(x, 7);
     stage.game.input.x = stage.pointer.x;
     stage.game.input.y = stage.pointer.y;
     if (stage.frame == 0) stage.game.input.placing = type;
     if (stage.frame != stage.frames / 2) return;
     stage.game.input.placing = -1;
-    stage.world().addBuilding(stage.game.side, type, 6, 10, true, true, true);
+    stage.world().addBuilding(stage.game.side, type, 8, 6, true, true, true);
 }
 
 void dragOverNothing(Stage& stage) {
@@ -228,15 +229,15 @@ const std::vector<Clip>& clips() {
          k2d,
          kBase,
          {SET(s.timeOfDay = 3; s.lighting = 0), SET(s.timeOfDay = 3; s.lighting = 1)}},
-        {"shroud-edge", k2d, kWide, {SET(s.shroud = 0), SET(s.shroud = 1; s.shroudLook = 0)}},
-        {"shroud-look", k2d, kWide, {SET(s.shroudLook = 0), SET(s.shroudLook = 1)}},
+        {"shroud-edge", k2d, kEdge, {SET(s.shroud = 0), SET(s.shroud = 1; s.shroudLook = 0)}},
+        {"shroud-look", k2d, kEdge, {SET(s.shroudLook = 0), SET(s.shroudLook = 1)}},
         {"storm-lightning",
          k2d,
-         kWide,
+         kEdge,
          {SET(s.shroudLook = 1; s.stormLightning = false), SET(s.shroudLook = 1; s.stormLightning = true)}},
         {"health-bars", k2d, kBattle, {SET(s.healthBars = 0), SET(s.healthBars = 2), SET(s.healthBars = 3)}},
         {"group-numbers", k2d, kBattle, {SET(s.groupNumbers = 0), SET(s.groupNumbers = 2)}, groups},
-        {"infantry-size", k2d, kNear, {SET(s.infantryScale = 100), SET(s.infantryScale = 150)}},
+        {"infantry-size", k2d, kSoldiers, {SET(s.infantryScale = 100), SET(s.infantryScale = 150)}},
         {"panel-transparency",
          k2d,
          kWide,
@@ -303,7 +304,7 @@ const std::vector<Clip>& clips() {
         {"photo-terrain", k3d, kGround, {SET(s.photoTerrain = false), SET(s.photoTerrain = true)}},
         {"realistic-grade", k3d, kBattle, {SET(s.naturalGrade = false), SET(s.naturalGrade = true)}},
         {"reimagined", k3d, kBattle, {SET(s.reimagined = false), SET(s.reimagined = true)}},
-        {"infantry-3d", k3d, kNear, {SET(s.infantry3d = 1), SET(s.infantry3d = 0)}},
+        {"infantry-3d", k3d, kSoldiers, {SET(s.infantry3d = 1), SET(s.infantry3d = 0)}},
         {"models-3d", k3d, kBase, {SET()}},
         {"tilt-with-zoom", k3d, kBattle, {SET()}, tilt},
         {"world-beyond-map", k3d, {20, 20, 1.2f, 40, 20}, {SET(s.mapSurroundings = false), SET()}},
