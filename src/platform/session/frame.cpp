@@ -249,6 +249,7 @@ void Session::drawBattlefield(float seconds) {
     if (render::Effects* effects = map_->effects()) {
         effects->anchors = nullptr;
         effects->dropInSource = nullptr;
+        effects->assemblySource = nullptr;
         effects->trueHeights = false;
     }
     if (lamps_) lamps_->dropIn = nullptr;

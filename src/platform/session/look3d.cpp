@@ -482,7 +482,9 @@ void Session::drawBattlefield3d(float seconds, render::VehicleMotion* vehicles,
     if (effects) {
         const render::FrameProbe::Scope scope("fxUpdate3d");
         if (view.models()) effects->anchors = state.renderer.get();
-        effects->dropInSource = dropIn;
+        constexpr int kDropIn = 1;
+        effects->dropInSource = settings_.buildingPlacement == kDropIn ? dropIn : nullptr;
+        effects->assemblySource = view.models() ? state.models.get() : nullptr;
         effects->trueHeights = true;
         effects->cinematicFeed = map_->reimagined;
         effects->hulksOn = false;

@@ -64,9 +64,9 @@ void Effects::quad(std::vector<SDL_Vertex>& batch, float x, float y, float halfL
 }
 
 std::vector<SDL_Vertex>& Effects::batchOf(EffectBlend blend) {
-    return blend == EffectBlend::Alpha      ? alphaBatch_
-           : blend == EffectBlend::Additive ? addBatch_
-                                            : lightBatch_;
+    return blend == EffectBlend::Alpha || blend == EffectBlend::SelfLit ? alphaBatch_
+           : blend == EffectBlend::Additive                             ? addBatch_
+                                                                        : lightBatch_;
 }
 
 void Effects::flush(std::vector<SDL_Vertex>& batch, EffectBlend blend) {

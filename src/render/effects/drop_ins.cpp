@@ -47,19 +47,15 @@ void Effects::updateDropIns(const Frame& frame) {
                        d.cellX == building.cellX && d.cellY == building.cellY;
             });
             if (known == dropIns_.end()) {
-                const Box box = footprintBox(type);
-                const auto left = static_cast<float>(32 * building.cellX),
-                           top = static_cast<float>(32 * building.cellY);
-                DropIn fresh{
-                    .side = side.index,
-                    .slot = slot,
-                    .type = type,
-                    .cellX = building.cellX,
-                    .cellY = building.cellY,
-                    .progress = progress,
-                    .area = {left + box.left, top + box.top, box.right - box.left, box.bottom - box.top},
-                    .popsUp =
-                        templates_.building(type).buildingClass == game::buildingclass::ConstructionYard};
+                DropIn fresh{.side = side.index,
+                             .slot = slot,
+                             .type = type,
+                             .cellX = building.cellX,
+                             .cellY = building.cellY,
+                             .progress = progress,
+                             .area = siteOf(building),
+                             .popsUp = templates_.building(type).buildingClass ==
+                                       game::buildingclass::ConstructionYard};
                 fresh.ground =
                     terrainColour(frame, fresh.area.x + fresh.area.w / 2, fresh.area.y + fresh.area.h + 6);
                 known = dropIns_.insert(dropIns_.end(), fresh);
@@ -75,7 +71,7 @@ void Effects::updateDropIns(const Frame& frame) {
                 drop.landed = clock;
                 if (visible) {
                     landings.push_back({drop.area, drop.ground, drop.popsUp});
-                    raiseLandingDust(drop);
+                    if (!cinematicFeed) raiseLandingDust(drop);
                 }
             }
             drop.progress = progress;
@@ -88,42 +84,46 @@ void Effects::updateDropIns(const Frame& frame) {
     });
 }
 
+// The ground that a building covers.
+SDL_FRect Effects::siteOf(const game::Building& building) const {
+    const Box box = footprintBox(static_cast<int>(building.type));
+    return {static_cast<float>(32 * building.cellX) + box.left,
+            static_cast<float>(32 * building.cellY) + box.top, box.right - box.left, box.bottom - box.top};
+}
+
+Effects::RimSpot Effects::rimSpot(const SDL_FRect& area, float d) {
+    const auto [left, top, w, h] = area;
+    if (d < w) return {left + d, top, 0, -1};
+    if (d < w + h) return {left + w, top + d - w, 1, 0};
+    if (d < 2 * w + h) return {left + w - (d - w - h), top + h, 0, 1};
+    return {left, top + h - (d - 2 * w - h), -1, 0};
+}
+
 void Effects::raiseLandingDust(const DropIn& drop) {
     const auto [left, top, w, h] = drop.area;
     const float way = 2 * (w + h), strength = drop.popsUp ? 0.55f : 1,
                 size = std::clamp((w + h) / 192, 0.5f, 1.4f);
     const Colour dust = fx::towards(drop.ground, rgba(246, 222, 184, 255), 0.35f);
-    struct Spot {
-        float x, y, dirX, dirY;
-    };
-    const auto around = [&](float d) { // clockwise from the top left corner, and outward from there
-        Spot spot{left + d, top, 0, -1};
-        if (d >= 2 * w + h)
-            spot = {left, top + h - (d - 2 * w - h), -1, 0};
-        else if (d >= w + h)
-            spot = {left + w - (d - w - h), top + h, 0, 1};
-        else if (d >= w)
-            spot = {left + w, top + d - w, 1, 0};
+    const auto around = [&](float d) { // outward from the edge and from the middle
+        const RimSpot spot = rimSpot(drop.area, d);
         const float dx = spot.x - left - w / 2, dy = spot.y - top - h / 2, far = std::hypot(dx, dy) + 0.001f;
-        const float x = 0.55f * spot.dirX + 0.45f * dx / far, y = 0.55f * spot.dirY + 0.45f * dy / far,
+        const float x = 0.55f * spot.outX + 0.45f * dx / far, y = 0.55f * spot.outY + 0.45f * dy / far,
                     length = std::hypot(x, y) + 0.001f;
-        spot.dirX = x / length;
-        spot.dirY = y / length;
-        return spot;
+        return RimSpot{spot.x, spot.y, x / length, y / length};
     };
     const auto tinted = [&](float factor, float alpha) { return fx::faded(fx::times(dust, factor), alpha); };
 
     const int ring =
         static_cast<int>(std::max(0.5f, density) * std::clamp((w + h) / 5, 22.0f, 60.0f) * strength);
     for (int i = 0; i < ring; ++i) {
-        const Spot at =
+        const RimSpot at =
             around(std::min((static_cast<float>(i) + 0.8f * rnd()) / static_cast<float>(ring), 0.999f) * way);
         const float speed = rnd(70, 135) * (0.7f + 0.3f * strength) * size;
-        add({.x = at.x + rnd(0, 4) * at.dirX,
-             .y = at.y + rnd(0, 4) * at.dirY,
+        add({.x = at.x + rnd(0, 4) * at.outX,
+             .y = at.y + rnd(0, 4) * at.outY,
              .z = rnd(0.5f, 3),
-             .vx = speed * at.dirX + 3.5f,
-             .vy = speed * at.dirY - 1,
+             .vx = speed * at.outX + 3.5f,
+             .vy = speed * at.outY - 1,
              .vz = rnd(3, 12),
              .drag = 2.6f,
              .life = rnd(1.5f, 2.5f),
@@ -136,13 +136,13 @@ void Effects::raiseLandingDust(const DropIn& drop) {
              .spin = rnd(-0.8f, 0.8f)});
     }
     for (int i = 0; i < static_cast<int>(12 * strength); ++i) {
-        const Spot at = around(rnd() * way);
+        const RimSpot at = around(rnd() * way);
         const float speed = rnd(18, 40);
         add({.x = at.x,
              .y = at.y,
              .z = rnd(2, 6),
-             .vx = speed * at.dirX + 7,
-             .vy = speed * at.dirY - 2,
+             .vx = speed * at.outX + 7,
+             .vy = speed * at.outY - 2,
              .vz = rnd(16, 32),
              .drag = 1.4f,
              .life = rnd(2.2f, 3.2f),
@@ -155,14 +155,14 @@ void Effects::raiseLandingDust(const DropIn& drop) {
              .spin = rnd(-0.5f, 0.5f)});
     }
     for (int i = 0; i < static_cast<int>(14 * strength * size); ++i) {
-        const Spot at = around(rnd() * way);
+        const RimSpot at = around(rnd() * way);
         const float speed = rnd(35, 95), chunk = rnd(2, 3.6f);
         const Colour colour = fx::times(drop.ground, 0.55f * rnd(0.8f, 1));
         add({.x = at.x,
              .y = at.y,
              .z = 2,
-             .vx = speed * at.dirX + rnd(-12, 12),
-             .vy = speed * at.dirY + rnd(-12, 12),
+             .vx = speed * at.outX + rnd(-12, 12),
+             .vy = speed * at.outY + rnd(-12, 12),
              .vz = rnd(45, 105),
              .gravity = -320,
              .drag = 0.4f,

@@ -38,6 +38,7 @@ enum class EffectBlend : std::uint8_t {
     Alpha,
     Additive,
     Lighten, // multiplies the picture by one and the colour
+    SelfLit, // alpha, but neither night nor shadow darkens it
 };
 
 struct Particle {
@@ -59,8 +60,9 @@ struct Particle {
     Colour colour0 = 0, colour1 = 0;
     Tex tex = Tex::Dot;
     EffectBlend blend = EffectBlend::Alpha;
-    bool streak = false; // stretched along its motion
-    float length = 0;    // above 0: that long, along its angle
+    bool streak = false;      // stretched along its motion
+    float length = 0;         // above 0: that long, along its angle
+    bool groundAngle = false; // the angle is a direction on the ground, which a turned 3D view shows anew
     float angle = 0, spin = 0;
     std::uint8_t flags = 0;
     float trailGap = 0;   // pixels to the next puff of its trail

@@ -8,6 +8,7 @@
 #include "formats/data/templates.h"
 #include "render/battlefield/camera.h"
 #include "render/drawing.h"
+#include "render/effects/assembly.h"
 #include "render/effects/drop_ins.h"
 #include "render/effects/effect_records.h"
 #include "render/sprites/effect_anchors.h"
@@ -221,6 +222,7 @@ public:
     const EffectAnchors* anchors = nullptr;
     const SmoothDrive* drive = nullptr;
     const DropInSource* dropInSource = nullptr;
+    const AssemblySource* assemblySource = nullptr;
 
 private:
     static constexpr std::size_t kMostFires = 160;
@@ -301,6 +303,18 @@ private:
         SDL_FRect area{};     // world pixels
         Colour ground = 0;
         bool popsUp = false, seen = true;
+    };
+    struct AssemblySeen { // a building that is being put together
+        std::int32_t side = 0, slot = 0, type = 0;
+        std::int32_t cellX = 0, cellY = 0;
+        float lastProgress = -1, progress = 0;
+        SDL_FRect area{}; // world pixels
+        float dust = 0;   // owed
+        Colour ground = 0;
+        bool seen = true, visible = false;
+    };
+    struct RimSpot { // on the edge of a rectangle, and the way outward
+        float x = 0, y = 0, outX = 0, outY = 0;
     };
     struct TailLight {
         EffectLight light;
@@ -586,6 +600,14 @@ private:
     void updateDropIns(const Frame& frame);
     void raiseLandingDust(const DropIn& drop);
     void dropInMarks();
+    SDL_FRect siteOf(const game::Building& building) const;
+    static RimSpot rimSpot(const SDL_FRect& area, float way); // clockwise from the top left corner
+
+    // ---------------------------------------------------------------- assembly.cpp
+
+    void updateAssemblies(const Frame& frame);
+    void workAtSite(const Frame& frame, AssemblySeen& site, const game::Building& building, float before);
+    void assemblyMarks();
 
     // ---------------------------------------------------------------- hulks.cpp
 
@@ -629,6 +651,8 @@ private:
     std::vector<Scorch> scorches_;
     std::vector<Fire> fires_;
     std::vector<DropIn> dropIns_;
+    std::vector<AssemblySeen> assemblies_;
+    std::vector<AssemblyPartWorld> assemblyParts_; // of one building at a time
     std::vector<Tread> treads_;
     std::uint32_t lastTread_ = 0;
     std::vector<SonicBeam> beams_;

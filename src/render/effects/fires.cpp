@@ -89,6 +89,7 @@ void Effects::flameLick(float x, float y, float z, float s, float lean) {
          .colour0 = fx::colourOf(255, 255, 255, rnd(200, 235)),
          .colour1 = rgba(255, 110, 60, 0),
          .tex = rnd() < 0.5f ? Tex::FlameTongue : Tex::FlameTongue2,
+         .blend = EffectBlend::SelfLit,
          .length = length,
          .angle = rnd(0.6f, 1.1f) * lean - fx::kPi / 2 + rnd(-0.12f, 0.12f),
          .spin = rnd(-0.35f, 0.35f),
@@ -107,6 +108,7 @@ void Effects::flameLick(float x, float y, float z, float s, float lean) {
          .colour0 = fx::colourOf(255, 168, 60, rnd(170, 210)),
          .colour1 = rgba(150, 34, 8, 0),
          .tex = Tex::Fireball,
+         .blend = EffectBlend::SelfLit,
          .angle = fx::kTurn * rnd(),
          .spin = rnd(-2, 2),
          .flags = Particle::kEaseColour});
@@ -279,7 +281,7 @@ void Effects::burnPoint(const Frame& frame, const BurnSite& site, BurnPoint& poi
         };
         glow(3, 11 * size * flicker, fx::colourOf(255, 214, 120, 150 * h * flicker), EffectBlend::Additive);
         glow(5, 26 * size * (0.9f + 0.1f * flicker), fx::colourOf(255, 128, 36, 60 * h * flicker),
-             EffectBlend::Alpha);
+             EffectBlend::SelfLit);
         for (point.sparks += (4 * f + 1.5f) * dt * rate * h; point.sparks >= 1; --point.sparks)
             add({.x = x + rnd(-5, 5) * size,
                  .y = y + rnd(-2, 2),
@@ -311,6 +313,7 @@ void Effects::burnPoint(const Frame& frame, const BurnSite& site, BurnPoint& poi
                  .colour0 = fx::colourOf(122, 58, 22, 150 * h),
                  .colour1 = rgba(52, 40, 34, 0),
                  .tex = Tex::Smoke,
+                 .blend = EffectBlend::SelfLit,
                  .angle = fx::kTurn * rnd(),
                  .spin = rnd(-0.6f, 0.6f)});
     }

@@ -20,6 +20,7 @@ void Effects::buildMarks() {
     wormMarks();
     burnMarks();
     dropInMarks();
+    assemblyMarks();
     for (const Wreck& wreck : wrecks_) wreckMarks(wreck);
     for (const Scorch& scorch : scorches_) scorchMarks(scorch);
 }

@@ -362,6 +362,7 @@ void Effects::trailPuff(WeaponClass kind, int house, const SlotSeen& seen, float
                  .colour1 = withAlpha(to, 0),
                  .tex = Tex::Arc,
                  .blend = blend,
+                 .groundAngle = true,
                  .angle = std::atan2(way.y, way.x)});
         };
         ring(1, 0, EffectBlend::Alpha, rgba(70, 150, 255), 150, rgba(110, 190, 255));
@@ -408,6 +409,7 @@ void Effects::projectileBody(WeaponClass kind, float x, float y, float z, float 
                           .tex = tex,
                           .blend = blend,
                           .length = streak,
+                          .groundAngle = streak > 0 && angle == onGround,
                           .angle = angle});
     };
     const auto shadow = [&](float least, float most, float size) {
@@ -452,6 +454,7 @@ void Effects::projectileBody(WeaponClass kind, float x, float y, float z, float 
                                   .tex = tex,
                                   .blend = blend,
                                   .length = streak,
+                                  .groundAngle = streak > 0 && angle == onGround,
                                   .angle = angle});
             };
             orb(0, Tex::DenseSmoke, kMix, 0x5fdc32a0, 12, 0, 4 * t + side);

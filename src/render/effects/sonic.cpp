@@ -58,6 +58,7 @@ void Effects::buildBeams() {
                               .tex = Tex::Beam,
                               .blend = blend,
                               .length = 1.08f * std::hypot(b.x - a.x, b.y - a.y),
+                              .groundAngle = true,
                               .angle = std::atan2(b.y - a.y, b.x - a.x)});
         };
 

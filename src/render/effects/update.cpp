@@ -52,6 +52,7 @@ void Effects::update(const game::World& world, const TileAtlas& atlas, float sec
     updateWorkshops(frame);
     updateBurns(frame);
     updateDropIns(frame);
+    updateAssemblies(frame);
     showShots(frame);
     for (int side = 0; side < game::kSides; ++side) {
         watchExplosions(frame, side);

@@ -158,6 +158,7 @@ void Effects::spawnMuzzle(WeaponClass kind, float x, float y, float z, float dx,
              .tex = Tex::MuzzleFlash,
              .blend = EffectBlend::Additive,
              .length = look.length * scale,
+             .groundAngle = true,
              .angle = angle});
     const Particle glow{.x = x + 3 * way.x,
                         .y = y + 3 * way.y,
@@ -248,6 +249,7 @@ void Effects::spawnTracer(float x0, float y0, float z0, float x1, float y1, floa
          .tex = Tex::Tracer,
          .blend = EffectBlend::Additive,
          .length = length,
+         .groundAngle = true,
          .angle = angle});
     add({.x = x0 + dx / 2,
          .y = y0 + dy / 2,
@@ -260,6 +262,7 @@ void Effects::spawnTracer(float x0, float y0, float z0, float x1, float y1, floa
          .tex = Tex::Beam,
          .blend = EffectBlend::Additive,
          .length = distance,
+         .groundAngle = true,
          .angle = angle});
 }
 

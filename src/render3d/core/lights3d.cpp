@@ -21,6 +21,7 @@ constexpr float kDegrees = 180 / std::numbers::pi_v<float>;
 Pipe pipeOf(render::EffectBlend blend) {
     return blend == render::EffectBlend::Additive  ? Pipe::Additive
            : blend == render::EffectBlend::Lighten ? Pipe::Light
+           : blend == render::EffectBlend::SelfLit ? Pipe::AlphaUnlit
                                                    : Pipe::Alpha;
 }
 
@@ -43,11 +44,12 @@ void Scene3D::addEffects(const render::Effects& effects) {
             const auto seen = [&](Vec3 way) {
                 return SDL_FPoint{formats::dot(way, right), -formats::dot(way, up)};
             };
-            if (p.length > 0) {
+            if (p.length > 0) width = p.length;
+            if (p.groundAngle) {
                 const SDL_FPoint along = seen({std::cos(p.angle), 0, std::sin(p.angle)});
-                width = p.length * std::max(std::hypot(along.x, along.y), 0.2f);
+                if (p.length > 0) width *= std::max(std::hypot(along.x, along.y), 0.2f);
                 turn = std::atan2(along.y, along.x);
-            } else if (p.streak) {
+            } else if (p.streak && p.length <= 0) {
                 const SDL_FPoint speed = seen({p.vx, p.vz, p.vy});
                 width = std::max(std::min(0.03f * std::hypot(speed.x, speed.y), 6 * size), size);
                 turn = std::atan2(speed.y, speed.x);

@@ -29,7 +29,7 @@ namespace vyr::render3d {
 
 struct Camera3D;
 
-class ModelRenderer final : public ModelHook, public render::DropInSource {
+class ModelRenderer final : public ModelHook, public render::DropInSource, public render::AssemblySource {
 public:
     ModelRenderer(std::unique_ptr<ModelLibrary> models, const render::HouseColours& colours);
     ~ModelRenderer() override;
@@ -67,6 +67,8 @@ public:
     // ---------------------------------------------------------------- placement.cpp
 
     float buildingDropIn(const game::World& world, int side, int slot) const override;
+    float buildingAssembly(const game::World& world, int side, int slot,
+                           std::vector<render::AssemblyPartWorld>* parts) const override;
     float groundOffset(const game::World& world, float x, float z) const override;
     float walkableBias(const game::World& world, float x, float z) const override;
 

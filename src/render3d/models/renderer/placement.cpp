@@ -126,6 +126,31 @@ float ModelRenderer::buildingDropIn(const game::World& world, int side, int slot
     return progress == kSettled ? 1 : progress;
 }
 
+float ModelRenderer::buildingAssembly(const game::World& world, int side, int slot,
+                                      std::vector<render::AssemblyPartWorld>* parts) const {
+    if (parts) parts->clear();
+    const game::Building* building = world.building(side, slot);
+    if (!active() || !building || !library_->hasBuildingModel(static_cast<int>(building->type))) return -1;
+    const float progress = arrivalProgress(*building, Assemble);
+    if (progress < 0) return -1;
+    Placed placed;
+    if (!parts || !placeBuilding(flatGround(), *building, placed)) return progress;
+    for (const AssemblyPart& part :
+         assemblies_[static_cast<std::size_t>(library_->modelOf(*building, nullptr))]) {
+        const Vec3 foot = formats::transformPoint(placed.model, part.foot), size = part.boxMax - part.boxMin;
+        parts->push_back({.x = foot.x,
+                          .y = foot.z,
+                          .z = foot.y - placed.ground,
+                          .sizeX = size.x,
+                          .sizeY = size.z,
+                          .height = size.y,
+                          .start = part.start,
+                          .end = part.start + part.duration,
+                          .kind = static_cast<std::uint8_t>(part.motion)});
+    }
+    return progress;
+}
+
 std::uint16_t ModelRenderer::walkMask(int type) const {
     if (!library_->hasBuildingModel(type)) return 0;
     const formats::BuildingTemplate& rules = library_->templates.building(type);
