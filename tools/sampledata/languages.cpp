@@ -34,7 +34,7 @@ constexpr Row kRows[] = {
      {"Terrain inexploré", "Unerforschtes Gelände", "Terreno inexplorado", "Неразведанная земля"}},
     {"EnemyUnit", {"Unité ennemie", "Feindliche Einheit", "Unidad enemiga", "Вражеский отряд"}},
     {"EnemyStructure", {"Bâtiment ennemi", "Feindliches Gebäude", "Edificio enemigo", "Вражеское здание"}},
-    {"HARVESTER", {"Moissonneuse", "Sammler", "Cosechadora", "Комбайн"}},
+    {"HARVESTER", {"Collecteur", "Sammler", "Recolector", "Харвестер"}},
     {"REFINERY", {"Raffinerie", "Raffinerie", "Refinería", "Завод"}},
     {"BARRACKS", {"Caserne", "Kaserne", "Cuartel", "Казармы"}},
     {"map_2PLAY1", {"Les deux plateaux", "Zwei Hochflächen", "Dos mesetas", "Две гряды"}},

@@ -213,7 +213,8 @@ void LobbyPages::seatRow(const View& view, int index) {
 
     constexpr const char* kDifficulties[]{"Easy", "Normal", "Hard"};
     const auto state = [&](const std::string& words, Colour colour) { // a narrow column, beside "x"
-        const float width = view.hosts ? 29 : 44, more = ui_.textWidth(words, s) / menu_.stageScale_ - width;
+        const float width = view.hosts && index > 0 ? 29 : 44;
+        const float more = ui_.textWidth(words, s) / menu_.stageScale_ - width;
         const float extra = std::clamp(more, 0.0f, 36.0f); // there the column before has only a "-"
         text(words, 372 - extra, width + extra, colour);
     };
