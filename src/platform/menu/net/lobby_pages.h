@@ -72,6 +72,7 @@ private:
     void rulesPanel(const View& view);
     float savedGameRow(float y);
     std::string gameTitle(const net::LobbySettings& settings);
+    std::string missionTitle(const net::LobbySettings& settings);
     void missionPanel(const net::LobbySettings& settings, float rowTop, float scale);
     float coopRows(const View& view, net::LobbySettings& settings, float y, bool editable, bool& changed);
 

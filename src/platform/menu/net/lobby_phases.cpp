@@ -54,9 +54,8 @@ void LobbyPages::briefingPage(const net::LobbyState& state, bool shared) {
     ui_.panel(panel, 0xe1070a0e);
     const float x = panel.x + pad, width = panel.w - 2 * pad;
     ui_.text(tr("MISSION BRIEFING"), x, panel.y + pad, theme::kAccent, t);
-    const std::string& title = mission && !mission->title.empty() ? mission->title : name;
-    ui_.text(ui_.ellipsize(title, width, s + 1), x, panel.y + pad + ui_.textHeight(t) + 4 * t, theme::kTitle,
-             s + 1);
+    ui_.text(ui_.ellipsize(missionTitle(state.settings), width, s + 1), x,
+             panel.y + pad + ui_.textHeight(t) + 4 * t, theme::kTitle, s + 1);
     ui_.fill({x, panel.y + pad + 42 * unit, width, 1}, 0xb4346696);
     const float top = panel.y + pad + 50 * unit;
     const SDL_FRect area{x, top, width, panel.y + panel.h - top - pad};

@@ -152,11 +152,13 @@ static std::string shortMissionTitle(std::string title) {
 }
 
 // In this player's language if he has the game too.
+std::string LobbyPages::missionTitle(const net::LobbySettings& settings) {
+    const auto own = std::ranges::find(games_.missions(), settings.mission, &MpMission::name);
+    return own == games_.missions().end() ? settings.missionTitle : own->label;
+}
+
 std::string LobbyPages::gameTitle(const net::LobbySettings& settings) {
-    if (settings.mode == LobbyMode::CoopMission) {
-        const auto own = std::ranges::find(games_.missions(), settings.mission, &MpMission::name);
-        return shortMissionTitle(own == games_.missions().end() ? settings.missionTitle : own->label);
-    }
+    if (settings.mode == LobbyMode::CoopMission) return shortMissionTitle(missionTitle(settings));
     const auto own = std::ranges::find(games_.maps(), settings.map, &MpMap::mapFile);
     if (own != games_.maps().end()) return own->title;
     return settings.mapTitle.empty() ? settings.map : settings.mapTitle;
@@ -166,7 +168,7 @@ std::string LobbyPages::gameTitle(const net::LobbySettings& settings) {
 void LobbyPages::missionPanel(const net::LobbySettings& settings, float rowTop, float s) {
     constexpr std::size_t kLongest = 420; // bytes
     const MissionInfo* info = games_.missionInfo(settings.mission);
-    const std::string& title = info && !info->title.empty() ? info->title : settings.missionTitle;
+    const std::string title = missionTitle(settings);
     std::string text = info ? info->briefing : "";
     if (text.size() > kLongest) {
         text = net::cut(text, kLongest);
