@@ -19,6 +19,7 @@ constexpr int kMostPackets = 8;               // at once
 constexpr std::size_t kLongestBatch = 20'000; // bytes: honest ones are shorter, and others must find room
 constexpr std::size_t kLongestLine = 120;
 constexpr int kMostLines = 8, kMostHashes = 4;
+constexpr u32 kLongestDelay = 60; // ticks
 constexpr u16 kNoRtt = 65535;
 constexpr std::string_view kPing = "\1PING ";
 
@@ -26,7 +27,7 @@ bool wellFormed(const NetControl& control) {
     if (control.kind < NetControl::Pause || control.kind > NetControl::MovieDone) return false;
     if (control.kind == NetControl::Surrender || control.kind == NetControl::Takeover)
         return control.value < game::kSides;
-    return control.kind != NetControl::InputDelay || (control.value >= 1 && control.value <= 60);
+    return control.kind != NetControl::InputDelay || (control.value >= 1 && control.value <= kLongestDelay);
 }
 
 } // namespace
@@ -57,10 +58,13 @@ struct NetSession::Packet {
 
 // --- Out ---------------------------------------------------------------------------------------------------
 
-// As many as it takes to carry all that the receiver may lack, unless he seems to be away.
+// As many as it takes to carry all that the receiver may lack, unless he seems to be away. When his packets
+// do not arrive, his orders by way of others tell how far he is: at most the longest delay behind them.
 void NetSession::sendPackets(LinkState& link, u64 now) {
+    const Player& receiver = players[link.player];
+    const u32 run = receiver.knownTick - std::min(receiver.knownTick, kLongestDelay);
     std::vector<u32> next; // batch of each player
-    for (const Reported& reported : link.reported) next.push_back(reported.knownTick + 1);
+    for (const Reported& reported : link.reported) next.push_back(std::max(reported.knownTick, run) + 1);
     link.lastSentMs = now;
     SaveWriter out = header(MsgType::Tick);
     out.u8(static_cast<u8>(localPlayer));
@@ -88,7 +92,7 @@ void NetSession::sendPackets(LinkState& link, u64 now) {
         out.u64(hash->second);
     }
     const std::size_t head = out.buf.size();
-    const int most = now - link.lastHeardMs < 1000 ? kMostPackets : 1;
+    const int most = now - std::max(link.lastHeardMs, receiver.newsMs) < 1000 ? kMostPackets : 1;
     bool more = true;
     for (int i = 0; i < most && more; ++i) {
         out.buf.resize(head);

@@ -52,8 +52,11 @@ public:
     Machine& operator[](int index) { return *machines_[static_cast<std::size_t>(index)]; }
 
     void cut(int one, int other, bool on = true) { // the connection between two machines
-        const auto pair = std::minmax(one, other);
-        on ? (void)cuts_.insert(pair) : (void)cuts_.erase(pair);
+        cutOneWay(one, other, on);
+        cutOneWay(other, one, on);
+    }
+    void cutOneWay(int from, int to, bool on = true) {
+        on ? (void)cuts_.insert({from, to}) : (void)cuts_.erase({from, to});
     }
 
     std::uint64_t now = 1000;
@@ -65,7 +68,7 @@ private:
     void carry(int from, int to, std::span<const std::uint8_t> datagram) {
         const auto percent = [this](int share) { return static_cast<int>(random_() % 100) < share; };
         if (machines_[from]->unplugged || machines_[to]->unplugged || datagram.size() > largest ||
-            cuts_.contains(std::minmax(from, to)))
+            cuts_.contains({from, to}))
             return;
         for (int copies = percent(lost) ? 0 : percent(doubled) ? 2 : 1; copies > 0; --copies)
             machines_[to]->waiting.push_back(

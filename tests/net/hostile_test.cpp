@@ -115,6 +115,24 @@ TEST_F(Lockstep, AConnectionMayBreakWhileAThirdPlayerReachesBoth) {
     }
 }
 
+TEST_F(Lockstep, AConnectionMayBreakInOneDirection) {
+    record.autoDelay = true;
+    rate = 60;
+    begin(3);
+    network->delay = 40;
+    ASSERT_TRUE(run(200, wander));
+    for (const auto& [from, to] : {std::pair(0, 1), {1, 0}, {1, 2}}) {
+        network->cutOneWay(from, to);
+        EXPECT_TRUE(run(peers[0].game->world.ticks + 1000, wander, 20'000)) << from << " to " << to;
+        network->cutOneWay(from, to, false);
+        ASSERT_TRUE(run(peers[0].game->world.ticks + 100, wander));
+    }
+    for (int i = 0; i < 3; ++i) {
+        EXPECT_EQ(hash(i), hash(0));
+        EXPECT_FALSE(happened(i, NetEvent::Dropped) || happened(i, NetEvent::Left)) << i;
+    }
+}
+
 TEST_F(Lockstep, OrdersToALargeGroupStopNobody) {
     begin(3);
     network->delay = 50;
