@@ -91,13 +91,12 @@ void Session::addDemoScenes() {
     if (std::getenv("VYR_INFANTRY_DEMO")) {
         // Three cells with all five of their spots taken.
         using namespace formats::names;
-        constexpr std::pair<int, int> kSpots[] = {{0, 5}, {7, -2}, {7, 10}, {-9, 10}, {-9, -2}};
         auto [atX, atY] = place(-1, 0);
         for (const std::string_view name : {kLightInfantry, kTrooper, kLightInfantry}) {
             const int type = demoUnitType(*world, name);
-            for (const auto& [spotX, spotY] : kSpots)
+            for (int spot = 0; spot < 5; ++spot)
                 if (type >= 0 && world->onMap(atX, atY))
-                    world->addUnit(side, type, atX, atY, atX, atY, spotX, spotY);
+                    world->addUnit(side, type, atX, atY, atX, atY, 0, 0);
             ++atX;
         }
     }
