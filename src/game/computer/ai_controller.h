@@ -253,7 +253,8 @@ public:
 
     // ---------------------------------------------------------------- ai_sites.cpp
 
-    int canAIPlaceBuilding(int type, int x, int y, bool unitsMayLeave = false) const; // 0 no, else 1 + free space
+    int canAIPlaceBuilding(int type, int x, int y,
+                           bool unitsMayLeave = false) const; // 0 no, else 1 + free space
     bool canAIPlaceConcrete(int type, int x, int y) const;
     bool concreteAlready(int x, int y) const;
     bool noFriendlyUnits(int type, int x, int y) const;
@@ -263,7 +264,7 @@ public:
     bool findNewPosition(int& x, int& y, int type);
     bool leavesWay(int type, int x, int y) const;
     std::vector<PathPoint> placesForFactory(int besideType, int left, int top, int width, int height,
-                                            u32& mask) const;
+                                            int& factory) const;
     bool findRandomPosition(int& x, int& y, int type, int tries);
     void findBestBasePosition(int& x, int& y) const;
     bool findMcvPlace(int& x, int& y) const;

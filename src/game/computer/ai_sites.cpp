@@ -13,7 +13,8 @@ constexpr u32 kFreeBuildableMask = 0x93f8;
 constexpr u32 kFreeOpenMask = 0x23f8;
 constexpr u32 kFreePassableMask = 0x63f8;
 constexpr int kNearby = 2;          // cells
-constexpr std::size_t kPlenty = 40; // places
+constexpr std::size_t kPlenty = 40; // places for a factory
+constexpr std::ptrdiff_t kFew = 8;
 
 // Calls f(column, row) for the marked cells of a 4 x 4 block, until it answers false.
 template<class F> bool everyCell(u32 mask, F f) {
@@ -205,7 +206,7 @@ bool AiController::leavesWay(int type, int x, int y) const {
 
 // The places for the largest factory that the side still lacks; none when there is no such place any more.
 std::vector<PathPoint> AiController::placesForFactory(int besideType, int left, int top, int width,
-                                                      int height, u32& mask) const {
+                                                      int height, int& factory) const {
     std::vector<std::pair<int, int>> lacking; // size, type
     for (int group = 0; group < kBuildingTypes; ++group) {
         if (get(mind::buildingTargets, group) == 0 || owned(group) != 0) continue;
@@ -222,14 +223,15 @@ std::vector<PathPoint> AiController::placesForFactory(int besideType, int left, 
             for (int x = left; x < left + width; ++x)
                 if (canAIPlaceBuilding(type, x, y, true) && leavesWay(type, x, y)) places.push_back({x, y});
         }
-        mask = templates.building(type).placementMask;
+        factory = type;
         if (!places.empty()) break;
     }
     return places;
 }
 
 // The roomiest of some places tried around the base. On tight ground, the one that leaves most places for the
-// factory to come; one that leaves none is only for the first of a kind.
+// factory to come: a second building of a kind must leave a few, and nothing takes the last one once the
+// factory can be built.
 bool AiController::findRandomPosition(int& x, int& y, int type, int tries) {
     if (own.first(SlotKind::Building) == -1) return false;
     const auto& box = own.baseBox;
@@ -239,19 +241,19 @@ bool AiController::findRandomPosition(int& x, int& y, int type, int tries) {
 
     const bool spare = owned(templates.building(type).group) != 0; // the side has one already
     const bool crowded = get(mind::siteFailures) > 4; // a site is cleared of the side's own units
-    u32 factory = 0;
+    int factory = -1;
     std::vector<PathPoint> kept;
     bool looked = false;
     const auto placesLeft = [&](int cx, int cy) {
         const u32 mask = templates.building(type).placementMask;
         return std::ranges::count_if(kept, [&](const PathPoint& place) {
-            return everyCell(factory, [&](int column, int row) {
+            return everyCell(templates.building(factory).placementMask, [&](int column, int row) {
                 const int dx = place.x + column - cx, dy = place.y + row - cy;
                 return dx < 0 || dy < 0 || dx > 3 || dy > 3 || !(mask >> (4 * dy + dx) & 1);
             });
         });
     };
-    std::ptrdiff_t mostLeft = 0;
+    std::ptrdiff_t mostLeft = 0, needed = 0;
     int best = 0;
     const auto consider = [&](int cx, int cy) {
         const int score = canAIPlaceBuilding(type, cx, cy, crowded);
@@ -260,9 +262,10 @@ bool AiController::findRandomPosition(int& x, int& y, int type, int tries) {
             looked = true;
             kept = placesForFactory(type, left, top, width, height, factory);
             if (kept.size() > kPlenty) kept.clear();
+            needed = spare ? kFew : std::ranges::contains(own.buildableBuildings, factory) ? 1 : 0;
         }
         const std::ptrdiff_t leaves = placesLeft(cx, cy);
-        if (!kept.empty() && leaves == 0 && spare) return;
+        if (!kept.empty() && leaves < needed) return;
         if (std::pair(leaves, score) <= std::pair(mostLeft, best)) return;
         mostLeft = leaves;
         best = score;

@@ -366,8 +366,9 @@ TEST(ComputerPlayer, ModernArmyNeedsNoDistance) {
 // On tight ground the small buildings leave a place for the factory that makes harvesters.
 TEST(ComputerPlayer, FindsRoomForItsFactories) {
     int found = 0;
-    for (const u32 seed : {1u, 2u, 3u, 4u}) {
-        const auto world = computerSkirmish({.map = "WILD.MAP", .seed = seed});
+    for (const int game : {0, 1, 2, 3}) {
+        const auto world = computerSkirmish(
+            {.map = game % 2 ? "LAKE.MAP" : "WILD.MAP", .seed = static_cast<u32>(1 + game / 2)});
         const int group = world->unitTemplate(world->special(Special::HarvesterType)).builtAt;
         for (int tick = 0; tick < 8000; ++tick) {
             world->tick();
@@ -375,7 +376,7 @@ TEST(ComputerPlayer, FindsRoomForItsFactories) {
         }
         for (const int side : {0, 1}) found += world->sides[side].groupCount[group] != 0;
     }
-    EXPECT_GE(found, 3);
+    EXPECT_GE(found, 7);
 }
 
 // An army that waits at home answers when something there is shot at beyond its sight.
