@@ -53,15 +53,17 @@ float Session::upgradePulse() const {
     return 0.5f - 0.5f * std::cos(2 * std::numbers::pi_v<float> * time);
 }
 
-// Whoever watches a game sees it through the eyes of each side in turn.
-// Selection, panels and map follow to another side.
+// Selection, panels and map follow to another side; what was being aimed or placed belongs to the old one.
 void Session::playSide(int next) {
     deselectAll();
     cancelPlacement();
+    input.mode = PointerMode::None;
+    input.attackMove = false;
     side = map_->viewerSide = next;
     minimap_->rebuild(*world, side, false);
 }
 
+// Whoever watches a game sees it through the eyes of each side in turn.
 void Session::cycleViewSide() {
     if (!world->mpRules) return;
     for (int i = 1; i <= game::kSides; ++i) {

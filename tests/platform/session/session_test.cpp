@@ -117,17 +117,19 @@ TEST_F(RunningGame, ADamagedViewInASaveIsIgnored) {
     EXPECT_EQ(session->camera.zoom, render::kMaxZoom);
 }
 
-// Drawing shows one side's shroud in the cells for a while; a save made in between must not keep it.
 TEST_F(RunningGame, AMissionMayHandThePlayerAnotherSide) {
     start(skirmish());
     tank().selected = true;
+    session->input.mode = render::PointerMode::Sell;
     session->world->localSide = 1;
     ticks(1);
     EXPECT_EQ(session->side, 1);
     EXPECT_FALSE(tank().selected);
+    EXPECT_EQ(session->input.mode, render::PointerMode::None);
     frames(2);
 }
 
+// Drawing shows one side's shroud in the cells for a while; a save made in between must not keep it.
 TEST_F(RunningGame, SavingFromThePauseMenuKeepsEverySidesShroud) {
     GameStart wanted = skirmish();
     wanted.mp = hotSeatStart(wanted, {0, 1}, settings, 1, {});
