@@ -12,6 +12,7 @@
 namespace vyr::platform {
 
 using render::tr;
+using render::trf;
 
 namespace {
 
@@ -33,7 +34,7 @@ bool needsModels(int preset) {
 // What the preset's look is made of, a line for each part.
 std::string choicesOf(const Settings& settings, int preset) {
     const auto line = [](const char* label, const std::string& value) {
-        return std::string(tr(label)) + ": " + value;
+        return trf("%s: %s", tr(label), value.c_str());
     };
     if (preset == static_cast<int>(Preset::Original)) return line("Interface", tr("Original"));
     if (preset == static_cast<int>(Preset::Enhanced)) {

@@ -28,7 +28,7 @@ std::string DownloadPages::artPackLabel() {
         value = pack.version.empty() ? tr("installed") : "v" + pack.version;
     else
         value = tr("not installed");
-    return tr("Art pack") + (": " + value);
+    return trf("%s: %s", tr("Art pack"), value.c_str());
 }
 
 bool DownloadPages::mainPackInstalled() {

@@ -99,7 +99,7 @@ void DownloadPages::artPackPage() {
     if (hovered.empty()) {
         const std::string url = Packs::instance().manifestUrl();
         if (addresses::isChosen(url)) footer = tr("Downloaded from") + (" " + addresses::hostOf(url)) + ". ";
-        footer += tr("Installed in") + (": " + uiUtf8(render::ArtPack::userDir()));
+        footer += trf("%s: %s", tr("Installed in"), uiUtf8(render::ArtPack::userDir()).c_str());
     }
     ui_.wrapped(footer, at(116, lineY_, 408, 30), hovered.empty() ? theme::kDim : theme::kText,
                 0.95f * body());

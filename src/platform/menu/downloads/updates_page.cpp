@@ -39,7 +39,7 @@ std::string DownloadPages::updatesLabel() {
         value = tr("could not check");
     else
         value = status.hasRelease ? tr("up to date") : std::string("v") + appVersion();
-    return tr("Updates") + (": " + value);
+    return trf("%s: %s", tr("Updates"), value.c_str());
 }
 
 void DownloadPages::updatesPage() {
@@ -109,8 +109,8 @@ void DownloadPages::updatesPage() {
 
     packRow();
     automaticChecksRow();
-    ui_.wrapped(tr("App data folder") + (": " + uiUtf8(prefPath())), at(116, lineY_, 408, 30), theme::kDim,
-                0.95f * body());
+    ui_.wrapped(trf("%s: %s", tr("App data folder"), uiUtf8(prefPath()).c_str()), at(116, lineY_, 408, 30),
+                theme::kDim, 0.95f * body());
     endPage(MenuPage::Options);
 }
 
@@ -131,8 +131,8 @@ void DownloadPages::packRow() {
     const bool checking = shownStatus(now).state == Packs::State::Checking, update = packUpdate(now);
     if (checking) spinner(116, lineY_ + 4);
     const SDL_FRect text = at(checking ? 136 : 116, lineY_ + 4, 0, 0);
-    ui_.text(checking ? tr("Art pack") + (": " + std::string(tr("checking..."))) : artPackLabel(), text.x,
-             text.y, update && !checking ? kGood : theme::kText, base());
+    ui_.text(checking ? trf("%s: %s", tr("Art pack"), tr("checking...")) : artPackLabel(), text.x, text.y,
+             update && !checking ? kGood : theme::kText, base());
     if (ui_.button(at(404, lineY_, 120, 22), tr(update ? "Update" : "Show") + std::string("  >")))
         openArtPacks(MenuPage::Updates);
     lineY_ += 26;

@@ -120,7 +120,7 @@ void NetPages::internetTab() {
 
     if (hostRows(directory, region, joining)) return; // another tab shows now
 
-    std::string servers = std::string(tr("Servers")) + ": ";
+    std::string servers = trf("%s: %s", tr("Servers"), "");
     for (const RegionDirectory::Region& each : directory.regions)
         servers += (&each == directory.regions.data() ? "" : "  \u00b7  ") + trRegion(each.region) + " " +
                    regionState(each);

@@ -272,7 +272,7 @@ void NetPages::replaysTab(MenuResult& result) {
     }
     if (selected && selected->ok) {
         const unsigned ticks = selected->ticks, seconds = ticks / selected->ticksPerSecond;
-        ui_.wrapped(std::string(tr("Map")) + ": " + selected->map + "\n" +
+        ui_.wrapped(trf("Map: %s", selected->map.c_str()) + "\n" +
                         trf("Players: %s", selected->players.c_str()) + "\n" +
                         trf("Length: %u ticks (about %u:%02u)", ticks, seconds / 60, seconds % 60) + "\n\n" +
                         tr("In the viewer: Space pause, - / + speed, F9 whose view, R reveal the map, Esc "

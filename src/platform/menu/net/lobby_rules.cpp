@@ -217,7 +217,7 @@ void LobbyPages::rulesPanel(const View& view) {
     const std::string name = gameTitle(settings);
     if (!rows.editable)
         rows.words(tr(mission ? "Mission" : "Map"), name, 0.3f);
-    else if (ui_.button(gameRow, ui_.ellipsize(std::string(tr(mission ? "Mission" : "Map")) + ": " + name,
+    else if (ui_.button(gameRow, ui_.ellipsize(trf("%s: %s", tr(mission ? "Mission" : "Map"), name.c_str()),
                                                gameRow.w - 8 * view.scale, view.scale))) {
         aside = mission ? Aside::Missions : Aside::Maps;
         pickerRow_ = games_.chosen(mission);
