@@ -371,10 +371,15 @@ void ExtEventRunner::hideMap() {
 
 void ExtEventRunner::switchMySide(int side, int flags, bool reveal) {
     if (world.playAsSide >= 0) return;
+    const bool computers = world.aiActive(side);
     if (flags & 2) world.ai[static_cast<u32>(world.localSide) & 7][1] = 1;
     world.localSide = side;
     if (reveal) world.revealTilesSeenByBuildingsAndUnits(side);
-    if (flags & 1) world.ai[static_cast<u32>(side) & 7][1] = 0;
+    if (!(flags & 1)) return;
+    world.ai[static_cast<u32>(side)][1] = 0;
+    if (!computers) return;
+    // The computer player's armies are no groups of the player's.
+    for (Unit& u : liveUnits(world.sides[static_cast<u32>(side)])) u.group = 0xff;
 }
 
 } // namespace vyr::game

@@ -200,6 +200,17 @@ TEST_F(Script, OrdersDoNotDependOnWhatAPlayerHasSelected) {
     EXPECT_TRUE(loaded.sides[0].units[static_cast<u32>(first)].scriptSelected);
 }
 
+TEST_F(Script, ThePlayerTakesOverFromTheComputer) {
+    const int tank = game.unit(1, Tank, 10, 10);
+    game.at(1, tank).group = 3; // an army
+    world.ai[1][1] = 1;
+    run({event({.kind = 12, .v = {0, 1, 0, 3}})});
+    EXPECT_EQ(world.localSide, 1);
+    EXPECT_TRUE(world.aiActive(0));
+    EXPECT_FALSE(world.aiActive(1));
+    EXPECT_EQ(game.at(1, tank).group, 0xff);
+}
+
 // Infinity minus infinity has other bits on other processors.
 TEST_F(Script, FractionsAreTheSameOnEveryProcessor) {
     constexpr i32 kInfinity = 0x7f800000;
