@@ -125,7 +125,7 @@ static std::vector<std::string> translatedIn(const std::string& source) {
     for (std::size_t at = source.find("tr"); at != std::string::npos; at = source.find("tr", at)) {
         const bool wordBefore = at > 0 && (std::isalnum(source[at - 1]) || source[at - 1] == '_');
         at += 2;
-        if (source[at] == 'f') ++at;
+        if (source[at] == 'f' || source[at] == 's') ++at; // trf, trs
         if (wordBefore || source[at] != '(') continue;
         std::string text;
         bool found = false;
