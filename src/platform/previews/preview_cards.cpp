@@ -59,7 +59,7 @@ void customPreviewColumn(Ui& ui, GraphicsPreviews& previews, const Settings& set
     const Comparison both = previewComparison(settings, probe.option, probe.direction);
     text(std::string(tr(pictureOptionLabel(probe.option))) + " - " + tr("preview: standard scene"),
          theme::kAccent);
-    text(std::string(tr("Now")) + ": " + pictureOptionValue(settings, probe.option), theme::kText);
+    text(render::trf("%s: %s", tr("Now"), pictureOptionValue(settings, probe.option).c_str()), theme::kText);
     card(both.now, shot);
     if (previews.samePicture(both.now, both.stepped, shot))
         return hint("No visible change with the current graphics mode.");
