@@ -28,4 +28,8 @@ int runBalanceProbe(const GameData& data, const ProbeOptions& options);
 // Every armed unit attacks its nearest enemy.
 void orderBattle(game::World& world);
 
+// Plays the show of effects that VYR_VFX_DEMO names; to be called before every tick. The place is its middle,
+// in world pixels.
+void vfxDemoTick(game::World& world, int px, int py);
+
 } // namespace vyr::platform

@@ -86,7 +86,7 @@ void Session::routeEvent(const SDL_Event& event) {
 
 void Session::dropHeldInput() {
     input.rightHeld = input.leftHeld = input.minimapDrag = input.rotating = false;
-    input.attackMove = false;
+    input.attackMove = touchPanning_ = false;
     panel_->pressed = render::CommandPanel::NoButton;
     sidebar_->release();
 }
@@ -315,12 +315,10 @@ void Session::loadQuickBuild() {
     std::istringstream pins(settings_.quickBuildPins);
     for (std::string pin; std::getline(pins, pin, ',');)
         if (!pin.empty()) quickPins.push_back(std::atoi(pin.c_str()));
-    const char* at = settings_.quickBuildCounts.c_str();
-    for (int type = 0, count = 0, length = 0; std::sscanf(at, "%d:%d%n", &type, &count, &length) == 2;
-         at += *at == ',') {
-        at += length;
-        quickCounts_[type] = count;
-    }
+    std::istringstream counts(settings_.quickBuildCounts);
+    for (std::string item; std::getline(counts, item, ',');)
+        if (const std::size_t colon = item.find(':'); colon != std::string::npos)
+            quickCounts_[std::atoi(item.c_str())] = std::atoi(item.c_str() + colon + 1);
 }
 
 void Session::saveQuickBuild() {

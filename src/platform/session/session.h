@@ -92,6 +92,7 @@ public:
 
     void runStartHooks();
     void runTicksAhead();
+    void playVfxDemo(); // before a tick
     void selectAtStart();
     void applySidebarWords();
 

@@ -156,12 +156,21 @@ void Session::showBuildUp() {
     }
 }
 
+void Session::playVfxDemo() {
+    if (!config_.vfxDemo) return;
+    const auto [x, y] = config_.at ? std::pair{config_.at->first * 32, config_.at->second * 32}
+                                   : std::pair{world->width * 16, world->height * 16};
+    vfxDemoTick(*world, x, y);
+}
+
 void Session::runTicksAhead() {
     for (int i = 0; i < config_.ticks; ++i) {
         if (replayPlayer_) {
             if (world->ticks >= replayPlayer_->endTick) break;
+            playVfxDemo();
             replayPlayer_->step(*world);
         } else {
+            playVfxDemo();
             world->tick();
         }
     }

@@ -34,9 +34,11 @@ void Session::stepSimulation(double seconds) {
             const render::FrameProbe::Scope scope("tick");
             if (replayPlayer_) {
                 world->discardPendingOrders();
+                playVfxDemo();
                 replayPlayer_->step(*world);
             } else {
                 localHooks();
+                playVfxDemo();
                 world->tick();
                 autoSaveTick();
             }

@@ -118,7 +118,7 @@ bool TouchControls::handleEvent(const SDL_Event& event, Session& session, Ui& ui
     const Finger finger = *known;
     const bool first = known == &fingers.front();
     if (motionEvent) {
-        if (first || gesture == Gesture::Pinch) fingerMoved(finger, session, ui, window);
+        if (first || gesture == Gesture::Pinch) fingerMoved(finger, session, ui);
         return true;
     }
     std::erase_if(fingers, [&](const Finger& other) { return other.id == finger.id; });
@@ -133,10 +133,12 @@ void TouchControls::fingerDown(const Finger& finger, Session& session, Ui& ui) {
             gesture == Gesture::Pending || gesture == Gesture::Pan || gesture == Gesture::Pointer;
         if (!free && gesture != Gesture::Pinch) return;
         if (gesture == Gesture::Pointer) hideMouse(session, ui);
-        if (fingers.size() > 2)
+        if (fingers.size() > 2) {
+            session.touchPanEnd(false);
             gesture = Gesture::MultiTap;
-        else if (free)
+        } else if (free) {
             startPinch();
+        }
         return;
     }
     moved = false;
@@ -168,7 +170,7 @@ void TouchControls::fingerDown(const Finger& finger, Session& session, Ui& ui) {
     scrollAcc = 0;
 }
 
-void TouchControls::fingerMoved(const Finger& finger, Session& session, Ui& ui, SDL_Window* window) {
+void TouchControls::fingerMoved(const Finger& finger, Session& session, Ui& ui) {
     const bool drags = length(finger.x - finger.x0, finger.y - finger.y0) >= kDragStart * pixelRatio;
     switch (gesture) {
     case Gesture::Pending:
@@ -186,7 +188,7 @@ void TouchControls::fingerMoved(const Finger& finger, Session& session, Ui& ui, 
         [[fallthrough]];
     case Gesture::DragBox:
     case Gesture::RadarDrag: motion(session, ui, finger.x, finger.y); break;
-    case Gesture::Scroll: scrollBy(finger, session, ui, window); break;
+    case Gesture::Scroll: scrollBy(finger, session, ui); break;
     case Gesture::Pinch:
         if (fingers.size() >= 2) pinch(session);
         break;
@@ -221,14 +223,13 @@ void TouchControls::startDrag(const Finger& finger, Session& session, Ui& ui) {
     panLast = {finger.x, finger.y};
 }
 
-void TouchControls::scrollBy(const Finger& finger, Session& session, Ui& ui, SDL_Window* window) {
+void TouchControls::scrollBy(const Finger& finger, Session& session, Ui& ui) {
     scrollAcc += finger.y - panLast.y;
     panLast.y = finger.y;
-    const float step = kScrollStep * pixelRatio, points = pixelRatio * renderScaleFactor();
+    const float step = kScrollStep * pixelRatio;
     while (std::abs(scrollAcc) >= step) {
         const float direction = scrollAcc > 0 ? 1.0f : -1.0f;
         scrollAcc -= direction * step;
-        SDL_WarpMouseInWindow(window, finger.x0 / points, finger.y0 / points);
         SDL_Event event{};
         event.type = SDL_EVENT_MOUSE_WHEEL;
         event.wheel.y = direction;

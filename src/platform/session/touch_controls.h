@@ -69,9 +69,9 @@ private:
     // touch_controls.cpp
     Finger* find(SDL_FingerID id);
     void fingerDown(const Finger& finger, Session& session, Ui& ui);
-    void fingerMoved(const Finger& finger, Session& session, Ui& ui, SDL_Window* window);
+    void fingerMoved(const Finger& finger, Session& session, Ui& ui);
     void startDrag(const Finger& finger, Session& session, Ui& ui);
-    void scrollBy(const Finger& finger, Session& session, Ui& ui, SDL_Window* window);
+    void scrollBy(const Finger& finger, Session& session, Ui& ui);
     void startPinch();
     void pinch(Session& session);
     void fingerUp(const Finger& finger, bool first, bool cancelled, Session& session, Ui& ui);

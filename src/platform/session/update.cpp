@@ -104,8 +104,9 @@ void Session::scrollView(double seconds) {
     SDL_GetGlobalMouseState(&mouseX, &mouseY);
     if (!mouseAtStart_) mouseAtStart_ = SDL_FPoint{mouseX, mouseY};
     mouseMoved_ |= mouseAtStart_->x != mouseX || mouseAtStart_->y != mouseY;
-    const ScreenEdges edges =
-        config_.interactive && mouseMoved_ ? screenEdges(window, settings_.fullscreen) : ScreenEdges{};
+    const ScreenEdges edges = config_.interactive && mouseMoved_ && !touchInput
+                                  ? screenEdges(window, settings_.fullscreen)
+                                  : ScreenEdges{};
     applyDemoInput(seconds);
     const auto held = [&](SDL_Scancode key, int demoBit, bool edge) {
         return (config_.interactive && keys[key]) || (demoScroll_ & demoBit) || edge;

@@ -53,7 +53,7 @@ void UiSkin::endless(const SDL_FRect& rect, Colour colour) {
     constexpr int kPoints = 49;
     std::array<SDL_FPoint, kPoints> curve{};
     const float halfWidth = 0.38f * rect.w;
-    SDL_SetRenderDrawColor(renderer_, redOf(colour), greenOf(colour), blueOf(colour), faded(1));
+    SDL_SetRenderDrawColor(renderer_, redOf(colour), greenOf(colour), blueOf(colour), faded(alphaOf(colour)));
     for (const float shift : {-0.5f, 0.0f, 0.5f}) {
         for (int i = 0; i < kPoints; ++i) {
             const float t = static_cast<float>(i) * kTurn / (kPoints - 1);

@@ -1,4 +1,5 @@
 // A game played with fingers alone, in the tablet's layout and in the phone's.
+#include "platform/selftest/demo_world.h"
 #include "platform/session/running_game.h"
 #include "platform/session/touch_controls.h"
 
@@ -116,10 +117,14 @@ TEST_F(Fingers, MoveTheViewAndTheUnitsInBothLayouts) {
         EXPECT_FALSE(session->anyUnitSelected());
 
         // Twice on one spot: all of its kind.
+        const int other =
+            demoAddUnit(*session->world, 0, static_cast<int>(unit.type), unit.cellX + 1, unit.cellY);
+        ASSERT_GE(other, 0);
         tap(placeOf(unit));
         finger(SDL_EVENT_FINGER_DOWN, placeOf(unit));
         finger(SDL_EVENT_FINGER_UP, placeOf(unit));
         EXPECT_TRUE(unit.selected);
+        EXPECT_TRUE(session->world->unit(0, other)->selected);
 
         const float before = session->camera.x;
         drag({600, 400}, {500, 400});
