@@ -250,7 +250,7 @@ void Session::drawBattlefield(float seconds) {
         effects->anchors = nullptr;
         effects->dropInSource = nullptr;
         effects->assemblySource = nullptr;
-        effects->trueHeights = false;
+        effects->viewTilt.reset();
     }
     if (lamps_) lamps_->dropIn = nullptr;
     logDriving();

@@ -485,7 +485,7 @@ void Session::drawBattlefield3d(float seconds, render::VehicleMotion* vehicles,
         constexpr int kDropIn = 1;
         effects->dropInSource = settings_.buildingPlacement == kDropIn ? dropIn : nullptr;
         effects->assemblySource = view.models() ? state.models.get() : nullptr;
-        effects->trueHeights = true;
+        effects->viewTilt = pose.tilt;
         effects->cinematicFeed = map_->reimagined;
         effects->hulksOn = false;
         effects->hulks.clear();

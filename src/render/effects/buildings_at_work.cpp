@@ -176,6 +176,12 @@ int Effects::ventPoints(const game::World& world, const RefineryVent& vent,
     }
     out[0] = {.x = vent.x - 34.5f, .y = vent.y + 65, .height = 74, .size = 1};
     out[1] = {.x = vent.x + 8, .y = vent.y + 65, .height = 102, .size = 0.85f};
+    if (viewTilt) // on the picture, as the tilted camera sees it stand
+        for (const std::size_t i : {0, 1}) {
+            const float above = i == 0 ? 88 : 116;
+            out[i].y = vent.y + 79 - std::cos(*viewTilt) * above;
+            out[i].height = std::sin(*viewTilt) * above;
+        }
     return 2;
 }
 

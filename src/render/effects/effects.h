@@ -209,7 +209,8 @@ public:
     float shakeX = 0, shakeY = 0; // world pixels added to the camera
     double clock = 0;             // seconds
     std::vector<Hulk> hulks;
-    bool trueHeights = false;           // drawn in 3D: what is high up is not drawn further north
+    // Of the 3D camera, in radians from straight down. Without one, what is high up is drawn further north.
+    std::optional<float> viewTilt;
     bool cinematicFeed = false;         // the 3D look shows the effects in its own way
     std::vector<FxEvent> events;        // of this frame, for it
     std::vector<DropInImpact> landings; // of this frame

@@ -73,7 +73,7 @@ void Effects::watchExplosions(const Frame& frame, int sideIndex) {
         const ExClass kind = exClasses_[explosion.type];
         const float x = static_cast<float>(explosion.x) / 65536;
         float y = static_cast<float>(explosion.y) / 65536, z = static_cast<float>(explosion.z) / 65536;
-        if (kind == ExClass::Dhm && trueHeights) followMissile(frame.world, sideIndex, x, y, z);
+        if (kind == ExClass::Dhm && viewTilt) followMissile(frame.world, sideIndex, x, y, z);
         if (kind == ExClass::White && hulksOn && fresh && z < 8 &&
             !(explosion.flags & game::explosion::MovesOnce) && !frame.hidden(x, y))
             deathPoints_.push_back({x, y});

@@ -360,6 +360,11 @@ void Effects::burnPlace(const game::World& world, const BurnSite& site, std::siz
     y = std::max(std::min(bottom - 0.55f * std::max(bottom - shown, 0.0f), top + box.bottom - 4),
                  top + box.top + 5);
     z = y < shown ? 0 : std::min(std::max(y - (top + box.top + 2), 0.0f), y - shown);
+    if (!viewTilt || (anchors && anchors->buildingSurface(world, site.side, site.slot, x, y, z))) return;
+    // On the picture, as the tilted camera sees it stand.
+    const float above = std::max(bottom - shown, 0.0f);
+    y = std::max(bottom - std::cos(*viewTilt) * above, top + box.top);
+    z = std::sin(*viewTilt) * above;
 }
 
 void Effects::smokeSources(std::vector<SmokeSource>& out) const {
