@@ -46,6 +46,13 @@ protected:
         finger(SDL_EVENT_FINGER_DOWN, at);
         finger(SDL_EVENT_FINGER_UP, at);
     }
+    // A page's widgets need frames to notice it.
+    void press(SDL_FPoint at) {
+        finger(SDL_EVENT_FINGER_DOWN, at);
+        draw();
+        finger(SDL_EVENT_FINGER_UP, at);
+        draw();
+    }
     void drag(SDL_FPoint from, SDL_FPoint to, int holdMs = 0) {
         finger(SDL_EVENT_FINGER_DOWN, from);
         if (holdMs) hold(holdMs);
@@ -218,6 +225,48 @@ TEST_F(Fingers, BuildABaseFromThePhonesDrawer) {
     EXPECT_GT(covered(), before);
     draw();
     EXPECT_TRUE(session->phone.drawerOpen) << "and comes back";
+}
+
+// Everything else a game needs: the radar, the menu of an icon, saving, loading, and the last enemy.
+TEST_F(Fingers, WinAGameInBothLayouts) {
+    for (const int layout : {2, 1}) {
+        play(layout);
+        game::World& world = *session->world;
+        const SDL_FRect radar = session->minimapRect;
+        const SDL_FPoint middle{radar.x + radar.w / 2, radar.y + radar.h / 2};
+        drag(middle, {radar.x + 0.8f * radar.w, radar.y + 0.8f * radar.h});
+        const float atRight = session->camera.x;
+        drag(middle, {radar.x + 0.2f * radar.w, radar.y + 0.2f * radar.h});
+        EXPECT_LT(session->camera.x, atRight);
+
+        game::Unit& own = tank();
+        const int last = demoAddUnit(world, 1, static_cast<int>(own.type), own.cellX + 3, own.cellY);
+        ASSERT_GE(last, 0);
+        for (game::Unit& unit : liveUnits(world.sides[1]))
+            if (static_cast<int>(unit.slot) != last) world.destroyUnit(unit);
+        game::Unit& enemy = *world.unit(1, last);
+        enemy.health = 1;
+
+        press(find("menu", layout == 1 ? "phone" : ""));
+        ASSERT_TRUE(session->paused);
+        press(find("Save game"));
+        press(find("Save"));
+        press(find("Back"));
+        press(find("Load game"));
+        press(find("Load"));
+        EXPECT_EQ(session->leave, Session::Leave::LoadSlot);
+        session->setPaused(false);
+
+        session->centreViewOn(static_cast<float>(game::pixelOf(own.x)),
+                              static_cast<float>(game::pixelOf(own.y)));
+        session->smoother.reset();
+        tap(placeOf(own));
+        ASSERT_TRUE(own.selected);
+        tap(placeOf(enemy));
+        ticks(400);
+        EXPECT_EQ(session->endState(), Session::End::Won);
+        EXPECT_TRUE(nothingHeld());
+    }
 }
 
 TEST_F(Fingers, PinsAndSettingsChangeThePhonesBarAtOnce) {
