@@ -19,7 +19,7 @@ TEST(MenuPlay, TheOriginalLookLeadsToABattle) {
     if (!test::Desk::available()) GTEST_SKIP() << "needs Xvfb and libXtst";
     test::Desk desk("cutscenes=0\n", {});
     desk.show("menu-1");
-    press(desk, 320, 257); // who to play against
+    press(desk, 320, 237); // who to play against
     press(desk, 320, 199); // the computer
     desk.show("menu-2");
     press(desk, 544, 372); // start

@@ -247,7 +247,7 @@ TEST_F(Fingers, WinAGameInBothLayouts) {
         game::Unit& enemy = *world.unit(1, last);
         enemy.health = 1;
 
-        press(find("menu", layout == 1 ? "phone" : ""));
+        press(find(layout == 1 ? "menu" : "Options"));
         ASSERT_TRUE(session->paused);
         press(find("Save game"));
         press(find("Save"));
