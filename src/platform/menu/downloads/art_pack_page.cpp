@@ -178,10 +178,11 @@ void DownloadPages::outcome(const Packs::Status& status, const InstalledArtPack&
         line(tr("Download cancelled - Download continues where it stopped."), theme::kDim, 6);
         break;
     default:
-        paragraph(
-            tr(status.state == State::Failed ? "Download failed" : "Could not check for the latest version") +
-                (": " + uiUtf8(status.message)),
-            theme::kBad, 36, 2);
+        paragraph(trf("%s: %s",
+                      tr(status.state == State::Failed ? "Download failed"
+                                                       : "Could not check for the latest version"),
+                      uiUtf8(status.message).c_str()),
+                  theme::kBad, 36, 2);
     }
 }
 

@@ -70,8 +70,9 @@ void DownloadPages::updatesPage() {
         checkingRow();
     } else {
         if (status.state == State::Failed) {
-            paragraph(tr("Could not check for the latest version") + (": " + uiUtf8(status.message)),
-                      theme::kBad, 36, 2);
+            paragraph(
+                trf("%s: %s", tr("Could not check for the latest version"), uiUtf8(status.message).c_str()),
+                theme::kBad, 36, 2);
             note(checkedAt);
         } else if (status.hasRelease && status.newer) {
             newRelease(status);
