@@ -46,12 +46,18 @@ protected:
         finger(SDL_EVENT_FINGER_DOWN, at);
         finger(SDL_EVENT_FINGER_UP, at);
     }
-    // A page's widgets need frames to notice it.
+    // On a pause page a finger is the system's second mouse.
     void press(SDL_FPoint at) {
-        finger(SDL_EVENT_FINGER_DOWN, at);
-        draw();
-        finger(SDL_EVENT_FINGER_UP, at);
-        draw();
+        for (const SDL_EventType type : {SDL_EVENT_MOUSE_BUTTON_DOWN, SDL_EVENT_MOUSE_BUTTON_UP}) {
+            SDL_Event event{};
+            event.type = type;
+            event.button.which = SDL_TOUCH_MOUSEID;
+            event.button.button = SDL_BUTTON_LEFT;
+            event.button.x = at.x;
+            event.button.y = at.y;
+            ui.handleEvent(event);
+            draw();
+        }
     }
     void drag(SDL_FPoint from, SDL_FPoint to, int holdMs = 0) {
         finger(SDL_EVENT_FINGER_DOWN, from);
@@ -81,7 +87,8 @@ protected:
     SDL_FPoint find(std::string_view text, std::string_view kind = {}) {
         draw();
         for (const render::DrawnItem& item : drawn)
-            if (item.text == text && (kind.empty() || kind == item.kind))
+            if (item.text == text &&
+                (kind.empty() ? std::string_view(item.kind) != "text" : kind == item.kind))
                 return {item.rect.x + item.rect.w / 2, item.rect.y + item.rect.h / 2};
         ADD_FAILURE() << "nothing says " << text;
         return {-1, -1};
@@ -247,15 +254,18 @@ TEST_F(Fingers, WinAGameInBothLayouts) {
         game::Unit& enemy = *world.unit(1, last);
         enemy.health = 1;
 
-        press(find(layout == 1 ? "menu" : "Options"));
+        tap(find(layout == 1 ? "menu" : "Options"));
         ASSERT_TRUE(session->paused);
+        draw();
         press(find("Save game"));
         press(find("Save"));
         press(find("Back"));
         press(find("Load game"));
         press(find("Load"));
         EXPECT_EQ(session->leave, Session::Leave::LoadSlot);
+        session->leave = Session::Leave::Stay;
         session->setPaused(false);
+        draw();
 
         session->centreViewOn(static_cast<float>(game::pixelOf(own.x)),
                               static_cast<float>(game::pixelOf(own.y)));
