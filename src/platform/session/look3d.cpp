@@ -470,6 +470,10 @@ void Session::drawBattlefield3d(float seconds, render::VehicleMotion* vehicles,
         area[2] = std::max(area[2], x);
         area[3] = std::max(area[3], y);
     }
+    render::Effects* effects = map_->effects();
+    if (state.models) // first, as lamps and effects ask how far buildings have arrived
+        state.models->setMotion(vehicles, drive, effects,
+                                std::clamp(static_cast<float>(ticksOwed_), 0.0f, 1.0f));
     const render::DropInSource* dropIn = view.models() ? state.models.get() : nullptr;
     if (lamps_) lamps_->dropIn = dropIn;
     const bool lit = prepareLighting(area);
@@ -478,7 +482,6 @@ void Session::drawBattlefield3d(float seconds, render::VehicleMotion* vehicles,
     configureMap(seconds, lit, vehicles);
     static const bool noWrecks = !environment("VYR_WRECKS_OFF").empty();
     const bool wrecks = map_->reimagined && map_->wrecks && !noWrecks && view.models();
-    render::Effects* effects = map_->effects();
     if (effects) {
         const render::FrameProbe::Scope scope("fxUpdate3d");
         if (view.models()) effects->anchors = state.renderer.get();
@@ -524,9 +527,6 @@ void Session::drawBattlefield3d(float seconds, render::VehicleMotion* vehicles,
     options.targetScale = settings_.resolution3d >= 1
                               ? options.renderScale
                               : Resolution3D::largest(viewWidth, fieldHeight, settings_.msaa);
-    if (state.models)
-        state.models->setMotion(vehicles, drive, effects,
-                                std::clamp(static_cast<float>(ticksOwed_), 0.0f, 1.0f));
     {
         const render::FrameProbe::Scope scope("3dRender");
         state.renderer->render(*world, pose, viewWidth, fieldHeight, seconds, options);
