@@ -398,7 +398,7 @@ void Effects::projectileBody(WeaponClass kind, float x, float y, float z, float 
     const float onGround = std::atan2(u.y, u.x), onScreen = std::atan2(vy - vz, vx);
     const float pulse = 0.85f + 0.15f * std::sin(63 * t + 1.7f * id);
     const auto look = [&](float back, Tex tex, EffectBlend blend, Colour colour, float size, float streak = 0,
-                          float angle = 0) {
+                          float angle = 0, bool groundAngle = false) {
         looks_.push_back({.x = x - back * u.x,
                           .y = y - back * u.y,
                           .z = z,
@@ -409,7 +409,7 @@ void Effects::projectileBody(WeaponClass kind, float x, float y, float z, float 
                           .tex = tex,
                           .blend = blend,
                           .length = streak,
-                          .groundAngle = streak > 0 && angle == onGround,
+                          .groundAngle = groundAngle,
                           .angle = angle});
     };
     const auto shadow = [&](float least, float most, float size) {
@@ -423,13 +423,13 @@ void Effects::projectileBody(WeaponClass kind, float x, float y, float z, float 
     constexpr auto kAdd = EffectBlend::Additive, kMix = EffectBlend::Alpha;
     switch (kind) {
     case WeaponClass::Cannon:
-        look(6, Tex::Tracer, kAdd, 0xf58cd6ff, 3.6f, 16, onGround);
+        look(6, Tex::Tracer, kAdd, 0xf58cd6ff, 3.6f, 16, onGround, true);
         look(0, Tex::Dot, kAdd, 0xe6beecff, 6);
         break;
     case WeaponClass::Rocket:
         look(6, Tex::Dot, kAdd, 0x783c96ff, 12 * pulse);
-        look(9, Tex::Tracer, kAdd, 0xeb5abeff, 4.2f * pulse, 11 * pulse, onGround);
-        look(0, Tex::Slab, kMix, 0xffced8de, 3.2f, 10, onGround);
+        look(9, Tex::Tracer, kAdd, 0xeb5abeff, 4.2f * pulse, 11 * pulse, onGround, true);
+        look(0, Tex::Slab, kMix, 0xffced8de, 3.2f, 10, onGround, true);
         look(5.5f, Tex::Dot, kAdd, 0xf0e1f8ff, 6);
         break;
     case WeaponClass::Artillery:
@@ -443,7 +443,7 @@ void Effects::projectileBody(WeaponClass kind, float x, float y, float z, float 
             const float q = 0.85f + 0.15f * std::sin(71 * t + 2.3f * (id + side));
             const float orbX = x - side * 4 * u.y, orbY = y + side * 4 * u.x;
             const auto orb = [&](float back, Tex tex, EffectBlend blend, Colour colour, float size,
-                                 float streak = 0, float angle = 0) {
+                                 float streak = 0, float angle = 0, bool groundAngle = false) {
                 looks_.push_back({.x = orbX - back * u.x,
                                   .y = orbY - back * u.y,
                                   .z = z,
@@ -454,12 +454,12 @@ void Effects::projectileBody(WeaponClass kind, float x, float y, float z, float 
                                   .tex = tex,
                                   .blend = blend,
                                   .length = streak,
-                                  .groundAngle = streak > 0 && angle == onGround,
+                                  .groundAngle = groundAngle,
                                   .angle = angle});
             };
             orb(0, Tex::DenseSmoke, kMix, 0x5fdc32a0, 12, 0, 4 * t + side);
             orb(0, Tex::Dot, kMix, 0x78d71e8c, 15);
-            orb(6, Tex::Tracer, kAdd, 0xc8ff82eb, 6 * q, 14, onGround);
+            orb(6, Tex::Tracer, kAdd, 0xc8ff82eb, 6 * q, 14, onGround, true);
             orb(0, Tex::Dot, kAdd, 0xdcff78eb, 17 * q);
             orb(0, Tex::Dot, kAdd, 0xfffff5ff, 7.5f);
         }

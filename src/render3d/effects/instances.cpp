@@ -100,8 +100,8 @@ void CinematicFx::gatherLights(const Effects& effects, const Terrain& terrain) {
     for (const render::EffectLight& light : effects.lights()) {
         const SDL_FColor colour = render::floatColour(light.colour);
         if (light.fed3d || colour.a < 0.05f || light.size < 24) continue;
-        const float reach = 0.6f * light.size;
-        smokeLights_.push_back({{light.x, terrain.height(light.x, light.y) + 8, light.y},
+        const float reach = 0.6f * light.size, y = light.y + light.height;
+        smokeLights_.push_back({{light.x, terrain.height(light.x, y) + light.height + 8, y},
                                 reach * reach,
                                 Colour{colour.r, colour.g, colour.b} * (colour.a * 1.6f)});
     }
