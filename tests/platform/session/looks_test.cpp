@@ -225,4 +225,36 @@ TEST_F(SlowSwitches, EachOfThe3dLookChangesThePicture) {
     for (const auto& [name, surface] : pictures) SDL_DestroySurface(surface);
 }
 
+// These make everything that draws in three dimensions anew while the game runs.
+TEST_F(SlowSwitches, QualityChangedInAGameLooksAsIfItHadBegunWithIt) {
+    const struct {
+        const char* name;
+        void (*change)(Settings&);
+    } options[] = {
+        {"anti-aliasing", [](Settings& s) { s.msaa = 4; }},
+        {"texture filtering", [](Settings& s) { s.aniso = 16; }},
+        {"HDR", [](Settings& s) { s.hdr = true; }},
+    };
+    settings.applyPreset(Settings::GraphicsPreset::ThreeD);
+    settings.wildlife = settings.smoothCamera = settings.hdr = false;
+    settings.shroudLook = 0;
+    settings.resolution3d = 100;
+    settings.msaa = settings.aniso = 1;
+    const auto game = begin(Settings::k3dLook);
+    const Settings before = settings;
+    SDL_Surface* const plain = picture(*game, "quality plain");
+    for (const auto& each : options) {
+        settings = before;
+        each.change(settings);
+        SDL_Surface* const changedTo = picture(*game, std::string("quality changed to ") + each.name);
+        SDL_Surface* const fresh =
+            picture(*begin(Settings::k3dLook), std::string("quality fresh ") + each.name);
+        EXPECT_LT(changed(changedTo, fresh, game->fieldWidth), 10) << each.name;
+        EXPECT_GT(changed(changedTo, plain, game->fieldWidth), 40) << each.name;
+        SDL_DestroySurface(changedTo);
+        SDL_DestroySurface(fresh);
+    }
+    SDL_DestroySurface(plain);
+}
+
 } // namespace vyr::test
