@@ -98,16 +98,17 @@ MenuResult Menu::pageSkirmish() {
     const SkirmishMap* map = selected >= 0 && selected < std::ssize(catalog_.skirmishMaps)
                                  ? &catalog_.skirmishMaps[selected]
                                  : nullptr;
+    const float line = ui_.textHeight(bodyScale_); // the map's size stands between the picture and the rows
+    if (!phoneUi()) at.preview.h = std::min(at.preview.h, at.rows.y - line - 2 * bodyScale_ - at.preview.y);
     ui_.fill(at.preview, 0xaa000000);
     preview_.draw({at.preview.x + 4, at.preview.y + 4, at.preview.w - 8, at.preview.h - 8});
     ui_.outline(at.preview, 0xdc000000);
-    const float below = at.preview.y + at.preview.h + 4 * bodyScale_; // in a small window over the picture
+    const float below = at.preview.y + at.preview.h + 4 * bodyScale_;
     if (map && !phoneUi() && preview_.width > 0)
         ui_.text(ui_.ellipsize(
                      trf("%d x %d cells  -  up to %d players", preview_.width, preview_.height, map->players),
                      at.preview.w, bodyScale_),
-                 at.preview.x, std::min(below, at.rows.y - ui_.textHeight(bodyScale_)), theme::kDim,
-                 bodyScale_);
+                 at.preview.x, std::min(below, at.rows.y - line), theme::kDim, bodyScale_);
 
     constexpr int kRows = 13;
     const auto lines = static_cast<float>((kRows + at.columns - 1) / at.columns);

@@ -30,7 +30,9 @@ public:
                  Colour noteColour = theme::kDim) {
         const float line = ui_.textHeight(sizes_.heading), noteWidth = ui_.textWidth(note, sizes_.small);
         const bool bold = std::exchange(ui_.bold, true);
-        const float size = ui_.textWidth(text, sizes_.heading) <= width_ ? sizes_.heading : sizes_.body;
+        const float size = ui_.textWidth(text, sizes_.heading) <= width_ ? sizes_.heading
+                           : ui_.textWidth(text, sizes_.body) <= width_  ? sizes_.body
+                                                                         : sizes_.small;
         const bool fits = ui_.textWidth(text, size) + noteWidth + sizes_.pad <= width_;
         if (draw_)
             ui_.text(ui_.ellipsize(text, width_, size), x_, y_ + line - ui_.textHeight(size), colour, size);

@@ -151,7 +151,7 @@ MenuResult WelcomePage::desktop() {
         text = std::max(
             text, ui_.wrapped(tr(description), {0, 0, cardWidth - 2 * card.pad, 1000}, 0, card.body, 0, false)
                       .height);
-    text = std::min(text, 56 * s) + line + 2 + 2 * card.pad;
+    text = std::min(text, 70 * s) + line + 2 + 2 * card.pad;
 
     // The pictures get what the boxes below leave.
     const BoxSizes box{7 * s, 20 * s, 0.95f * large, body, 0.9f * body, 0.85f};

@@ -57,8 +57,11 @@ void customPreviewColumn(Ui& ui, GraphicsPreviews& previews, const Settings& set
     }
     const PreviewShot shot = previewShotFor(probe.option);
     const Comparison both = previewComparison(settings, probe.option, probe.direction);
-    text(std::string(tr(pictureOptionLabel(probe.option))) + " - " + tr("preview: standard scene"),
-         theme::kAccent);
+    const std::string heading =
+        std::string(tr(pictureOptionLabel(probe.option))) + " - " + tr("preview: standard scene");
+    const float fits = ui.fitScale(heading, {0, 0, rect.w, line}, {scale, 0.9f * scale, 0.8f * scale});
+    ui.text(ui.ellipsize(heading, rect.w, fits), rect.x, y, theme::kAccent, fits);
+    y += line;
     text(render::trf("%s: %s", tr("Now"), pictureOptionValue(settings, probe.option).c_str()), theme::kText);
     card(both.now, shot);
     if (previews.samePicture(both.now, both.stepped, shot))

@@ -135,7 +135,7 @@ void NetPages::internetTab() {
         tr("Online play goes through the Corvane servers: they see your IP address and the game's "
            "name, and store nothing. Players connect directly when their routers allow it, else "
            "through the server's relay.");
-    const SDL_FRect room = at(28, 351, 584, 15);
+    const SDL_FRect room = at(176, 353, 436, 36); // beside "Back"
     ui_.wrapped(note, room, theme::kDim,
                 ui_.fitScale(note, room, {t, 0.9f * t, 0.8f * t, 0.7f * t, 0.6f * t}));
     if (ui_.button(at(84, 367, 82, 22), tr("Back")) || std::exchange(ui_.back, false)) leaveLan();

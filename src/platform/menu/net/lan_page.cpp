@@ -177,9 +177,13 @@ void NetPages::joinTab() {
                             "/" + std::to_string(game.maxPlayers) + "  " + game.address,
                         game.protocol == net::kProtocol});
     }
-    const SDL_FRect list = at(28, 82, 400, 250); // below its caption
-    const float t = menu_.bodyScale_;
-    ui_.text(tr("Games on this network"), list.x, list.y - ui_.textHeight(t) - 2 * t, theme::kDim, t);
+    const float t = menu_.bodyScale_, caption = ui_.textHeight(t) + 2 * t;
+    SDL_FRect list = at(28, 82, 400, 250);
+    const float lower =
+        std::max(at(0, 72, 0, 0).y + caption - list.y, 0.0f); // the caption stays below the tabs
+    list.y += lower;
+    list.h -= lower;
+    ui_.text(tr("Games on this network"), list.x, list.y - caption, theme::kDim, t);
     lanRow_ = std::clamp(lanRow_, 0, std::max(static_cast<int>(rows.size()) - 1, 0));
     int activated = -1;
     if (rows.empty()) {

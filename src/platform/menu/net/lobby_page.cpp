@@ -65,7 +65,10 @@ void LobbyPages::draw() {
     offerOwnColour(view);
 
     const net::LobbySettings& settings = view.state.settings;
-    menu_.title(std::string(tr("Lobby")) + "  -  " + gameTitle(settings), 30, 18);
+    // In a small window the title is higher than its room, and its underline would cross the next line.
+    const float titleHeight = ui_.textHeight(std::round(1.5f * ui_.labelScale)) + 6 * menu_.bodyScale_;
+    menu_.title(std::string(tr("Lobby")) + "  -  " + gameTitle(settings), 30,
+                std::min(18.0f, 44 - titleHeight / menu_.stageScale_));
     const float labelScale = std::exchange(ui_.labelScale, view.scale);
     const SDL_FRect line = at(32, 44, connect_->online ? 466 : 580, 0);
     ui_.text(ui_.ellipsize(header(view), line.w, view.scale), line.x, line.y, theme::kDim, view.scale);

@@ -32,13 +32,23 @@ MenuResult NetPages::resultPage() {
         ui_.text(width > 0 ? ui_.ellipsize(words, place.w, t) : words, place.x, place.y, colour, t, align);
     };
 
-    constexpr float kColumns[]{150, 200, 250, 300, 350};
+    constexpr const char* kHeads[]{"Killed", "Lost", "Destroyed", "Lost", "Spice"};
+    constexpr float kColumns[]{142, 196, 242, 300, 348, 408}; // the last is the table's end
+    float small = t;                                          // long words stay in their columns
+    for (int i = 0; const char* head : kHeads) {
+        const float width = at(0, 0, kColumns[i + 1] - kColumns[i] - 3, 0).w;
+        small = std::min(small, t * width / std::max(ui_.textWidth(tr(head), t), 1.0f));
+        ++i;
+    }
+    const auto head = [&](const char* words, float x, float y) {
+        const SDL_FRect place = at(x, y, 0, 0);
+        ui_.text(tr(words), place.x, place.y, theme::kDim, small);
+    };
     ui_.panel(at(20, 52, 390, 300), 0xd60d141e);
-    text(tr("Player"), 42, 58, theme::kDim);
-    for (int i = 0; const char* head : {"Killed", "Lost", "Destroyed", "Lost", "Spice"})
-        text(tr(head), kColumns[i++], 58, theme::kDim);
-    text(tr("units"), 150, 70, theme::kDim);
-    text(tr("buildings"), 250, 70, theme::kDim);
+    head("Player", 42, 58);
+    for (int i = 0; const char* words : kHeads) head(words, kColumns[i++], 58);
+    head("units", kColumns[0], 70);
+    head("buildings", kColumns[2], 70);
     for (int i = 0; i < std::ssize(start.players); ++i) {
         const game::MpPlayer& player = start.players[i];
         const int side = start.sideOf(i);
@@ -52,7 +62,7 @@ MenuResult NetPages::resultPage() {
                               static_cast<int>(rgb & 255)));
         const std::string name =
             player.human ? player.name : std::string(tr("Computer")) + " - " + tr(houseName(row.house));
-        text(name, 42, y, player.human ? theme::kText : theme::kDim, 104);
+        text(name, 42, y, player.human ? theme::kText : theme::kDim, 97);
         int column = 0;
         for (const int value :
              {row.unitsKilled, row.unitsLost, row.buildingsKilled, row.buildingsLost, row.spice})
