@@ -169,6 +169,8 @@ TEST_F(AllRows, CanBeSteppedThroughBothWays) {
                         << label << " " << direction;
                 } while (shown(page, row.rect) != first && ++steps < 30);
                 EXPECT_LT(steps, 30) << label << " never comes back to " << first;
+                const bool usable = !first.contains("(no pack)");
+                EXPECT_EQ(steps > 0, usable) << label << " stays at " << first;
             }
             ++rows;
         }
