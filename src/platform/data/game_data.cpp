@@ -236,7 +236,8 @@ private:
                 attributes = mission.tileAtr;
             }
 
-        data.tilesetFile = data.start.tileset.empty() ? tileset + ".R16" : data.start.tileset;
+        const std::string& chosen = data.start.tileset; // a set or its file
+        data.tilesetFile = chosen.contains('.') ? chosen : (chosen.empty() ? tileset : chosen) + ".R16";
         const bool winter = formats::sameNoCase(formats::fileStem(data.tilesetFile), kWinterTileset);
         if (winter) data.tilesetFile = std::string(kWinterTileset) + ".R8";
         data.tiles =

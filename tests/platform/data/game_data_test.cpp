@@ -57,6 +57,15 @@ TEST(GameData, SkirmishTerrainFollowsTheMapsName) {
     EXPECT_EQ(failure(game, skirmishOn("2PLAY1.MAP")), "mission file not found");
 }
 
+TEST(GameData, AChosenTilesetIsNamedWithOrWithoutItsEnding) {
+    const TinyGame game;
+    GameStart start = skirmishOn("2PLAY1.MAP");
+    for (const char* name : {"BLOXBASE", "BLOXBASE.R16"}) {
+        start.tileset = name;
+        EXPECT_EQ(loadGameData(game.data, start).tilesetFile, "BLOXBASE.R16") << name;
+    }
+}
+
 TEST(GameData, WinterTilesetsTakeTheirColoursFromThePalette) {
     const TinyGame game;
     game.add("data/maps/2PLAY13.MAP", test::mapBytes());
