@@ -403,9 +403,11 @@ void makeClip(PreviewGame& game, const Clip& clip, const std::string& folder) {
 int renderOptionClips(SDL_Renderer* renderer, render::TextRenderer& text, const std::string& dataDir,
                       const std::string& folder, const std::string& only) {
     int failures = 0;
+    bool any = false;
     PreviewGame game(renderer, text, loadPreviewScene(dataDir), Settings());
     for (const Clip& clip : clips()) {
         if (!only.empty() && only != clip.name) continue;
+        any = true;
         try {
             makeClip(game, clip, folder);
             SDL_Log("--render-clips: %s", clip.name);
@@ -415,7 +417,8 @@ int renderOptionClips(SDL_Renderer* renderer, render::TextRenderer& text, const 
         }
         SDL_RenderPresent(renderer); // without it the driver keeps all that was drawn
     }
-    return failures > 0;
+    if (!any) SDL_Log("--only-clip %s: there is no such clip", only.c_str());
+    return !any || failures > 0;
 }
 
 } // namespace vyr::platform
