@@ -246,6 +246,7 @@ const std::vector<Clip>& clips() {
          kPanel},
         {"dust-haze", k2d, kWide, {SET(s.dustHaze = false), SET(s.dustHaze = true)}},
         {"sand-drift", k2d, kGround, {SET(s.sandDrift = false), SET(s.sandDrift = true)}},
+        {"wildlife", k2d, {512, 500, 8.0f, 52, 30}, {SET(s.wildlife = false), SET(s.wildlife = true)}},
         {"vehicle-wrecks", k2d, kBattle, {SET(s.vehicleWrecks = false), SET(s.vehicleWrecks = true)}, burn},
         {"vehicle-animation", k2d, kNear, {SET(s.vehicleAnimation = 0), SET(s.vehicleAnimation = 1)}, march},
         {"smooth-unit-motion",
