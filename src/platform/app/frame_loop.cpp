@@ -426,9 +426,13 @@ void App::menuFrame() {
 // Texts, fonts and pictures follow the language; the player stays on the page that changed it.
 void App::reloadLanguage() {
     const MenuPage page = menu->page;
+    const int focus = ui->focus;
     persistSettings();
-    if (loadData(std::string(loadedDataDir)))
-        menu->open(page == MenuPage::DataDir || page == MenuPage::ArtPack ? page : MenuPage::Options);
+    if (!loadData(std::string(loadedDataDir))) return;
+    menu->open(page == MenuPage::DataDir || page == MenuPage::ArtPack ? page : MenuPage::Options);
+    if (menu->page != page) return;
+    ui->focus = focus;
+    ui->focusHold = 2;
 }
 
 void App::showLoadError(const std::string& error) {

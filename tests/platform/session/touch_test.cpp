@@ -100,6 +100,8 @@ protected:
         return !session->input.leftHeld && !session->input.rightHeld && !session->input.minimapDrag;
     }
 
+    void buildSomething(int layout);
+
     static constexpr int kWidth = 1280, kHeight = 800;
     struct WindowCloser {
         void operator()(SDL_Window* opened) const { SDL_DestroyWindow(opened); }
@@ -179,12 +181,15 @@ TEST_F(Fingers, MoveTheViewAndTheUnitsInBothLayouts) {
     }
 }
 
-TEST_F(Fingers, BuildABaseFromThePhonesDrawer) {
-    play(1);
-    EXPECT_FALSE(session->phone.drawerOpen);
-    const SDL_FPoint tab = find("tab", "phone");
-    drag(tab, {tab.x - 60, tab.y});
-    EXPECT_TRUE(session->phone.drawerOpen);
+void Fingers::buildSomething(int layout) {
+    const bool phone = layout == 1;
+    play(layout);
+    if (phone) {
+        EXPECT_FALSE(session->phone.drawerOpen);
+        const SDL_FPoint tab = find("tab", "phone");
+        drag(tab, {tab.x - 60, tab.y});
+        EXPECT_TRUE(session->phone.drawerOpen);
+    }
     // Units make a yard of the base vehicle.
     for (game::Unit& unit : liveUnits(session->world->sides[0]))
         if (session->world->kindOf(unit) == game::kind::Mcv)
@@ -194,22 +199,24 @@ TEST_F(Fingers, BuildABaseFromThePhonesDrawer) {
     const auto list = session->world->buildableBuildings(0);
     ASSERT_GT(list.size(), 1u);
     const auto building = [&] { return session->world->sides[0].buildingSlot.type; };
-    SDL_FPoint icon{-1, -1};
-    for (float y = 120; y < 760 && building() == -1; y += 24) { // whichever is there
-        for (float x = 1280 - 200; x < 1280 && building() == -1; x += 24) {
-            if (session->touchZone(x, y) != Session::TouchZone::Interface) continue;
-            finger(SDL_EVENT_FINGER_DOWN, {x, y});
-            finger(SDL_EVENT_FINGER_UP, {x, y});
-            ticks(1);
-            icon = {x, y};
-        }
-    }
+    if (!phone) tap(find("Buildings", "tab"));
+    draw();
+    const auto first = std::ranges::find(drawn, std::string_view("slot"), [](const render::DrawnItem& item) {
+        return std::string_view(item.kind);
+    });
+    ASSERT_NE(first, drawn.end());
+    const SDL_FPoint icon{first->rect.x + first->rect.w / 2, first->rect.y + first->rect.h / 2};
+    finger(SDL_EVENT_FINGER_DOWN, icon);
+    hold(460);
+    finger(SDL_EVENT_FINGER_UP, icon);
+    tap(find("Build", "popup"));
+    ticks(1);
     ASSERT_NE(building(), -1);
     while (session->world->sides[0].buildingSlot.progress < game::kProgressDone) ticks(20);
     draw();
     tap(icon);
     ASSERT_GE(session->input.placing, 0);
-    EXPECT_FALSE(session->phone.drawerOpen) << "it makes room";
+    EXPECT_FALSE(phone && session->phone.drawerOpen) << "it makes room";
     const auto covered = [&] {
         return std::ranges::count_if(session->world->cells, [](const game::Cell& cell) {
             return (cell.flags & (game::cell::Building | game::cell::Concrete)) != 0;
@@ -231,7 +238,11 @@ TEST_F(Fingers, BuildABaseFromThePhonesDrawer) {
     ticks(5);
     EXPECT_GT(covered(), before);
     draw();
-    EXPECT_TRUE(session->phone.drawerOpen) << "and comes back";
+    EXPECT_EQ(session->phone.drawerOpen, phone) << "it comes back";
+}
+
+TEST_F(Fingers, BuildABaseInBothLayouts) {
+    for (const int layout : {2, 1}) buildSomething(layout);
 }
 
 // Everything else a game needs: the radar, the menu of an icon, saving, loading, and the last enemy.
