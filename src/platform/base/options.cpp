@@ -10,6 +10,7 @@
 #include <cstdlib>
 #include <format>
 #include <functional>
+#include <ranges>
 #include <span>
 #include <stdexcept>
 #include <string_view>
@@ -108,6 +109,50 @@ template<class T> std::vector<T> listOf(const std::string& text, T (*read)(const
 }
 
 constexpr std::string_view kOnOff = "on|off";
+
+// --- The options of settings -------------------------------------------------------------------------------
+
+// Where the help tells of them: after the first option of each line. Settings that are not named here follow
+// at the end.
+constexpr std::string_view kPlaces[] = {
+    "--camera-yaw --graphics",
+    "--graphics-preset --art-pack --models3d --model-pack --infantry3d --terrain2d --terrain3d --shadows3d "
+    "--reimagined --ground-detail --dust-haze --ground-dust --natural-grade --vehicle-wrecks --headlights "
+    "--photo-terrain --ambient-occlusion --game-speed --map-surroundings --sand-drift --tilt-with-zoom "
+    "--aerial-haze --time-of-day --lighting",
+    "--quality --hdr --hdr-output --vsync",
+    "--display --msaa --aniso --fps-limit --resolution3d --effects --effects-intensity --controls "
+    "--smooth-driving --upgrade-reminder --smooth-camera --building-placement --attack-move "
+    "--minimap-without-radar --wildlife --vehicle-animation --infantry-scale --panel-transparency --shroud "
+    "--shroud-look --storm-lightning --health-bars --smooth-motion --group-numbers",
+    "--tactical-pause --perf-overlay",
+    "--window --resolution --render-resolution --ui-scale",
+    "--tablet-layout --ui-size",
+    "--language --text-language --voices-language --movies-language --translation --ai-voices --ru-text",
+};
+
+std::vector<Option> withSettings(std::vector<Option> others) {
+    std::vector<Option> settings, all;
+    for (const SettingRow& row : settingRows())
+        if (!row.option.name.empty()) settings.push_back(setting(row));
+    const auto move = [&](std::vector<Option>::iterator option) {
+        all.push_back(std::move(*option));
+        settings.erase(option);
+    };
+    for (Option& other : others) {
+        all.push_back(std::move(other));
+        for (const std::string_view place : kPlaces) {
+            if (!place.starts_with(std::format("{} ", all.back().name))) continue;
+            for (const auto word : place | std::views::split(' ') | std::views::drop(1))
+                if (const auto found = std::ranges::find(settings, std::string_view(word), &Option::name);
+                    found != settings.end())
+                    move(found);
+            break;
+        }
+    }
+    while (!settings.empty()) move(settings.begin());
+    return all;
+}
 
 // --- The table ---------------------------------------------------------------------------------------------
 
@@ -351,11 +396,7 @@ std::vector<Option> makeTable() {
         flag("--sound-test", &O::soundTest, "say where sounds come from and end"),
         flag("--safe-mode", &O::safeMode, "start in a window with careful graphics"),
     };
-    // Settings for one run stand before the other options for the picture.
-    const auto place = std::ranges::find(options, "--hq", &Option::name) - options.begin();
-    for (auto at = place; const SettingRow& row : settingRows())
-        if (!row.option.name.empty()) options.insert(options.begin() + at++, setting(row));
-    return options;
+    return withSettings(std::move(options));
 }
 
 const std::vector<Option>& table() {
