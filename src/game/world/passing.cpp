@@ -548,8 +548,8 @@ bool World::pressOn(Unit& u, int& x, int& y) {
     }
     if (alliance[u.side][cellAt(x, y)->flags & 7] != 0)
         u.heldUp = 0; // an enemy in the way is met as always
-    else if (turn && (cellAt(x, y)->flags & cell::Building))
-        askUnitsOnTileToMoveAway(&u, x, y); // nobody rests in a building
+    else if (turn && ((cellAt(x, y)->flags | cellAt(u.cellX, u.cellY)->flags) & cell::Building))
+        askUnitsOnTileToMoveAway(&u, x, y); // nobody rests in a building, and nobody is kept in its door
     else if (turn && !handOver(u, x, y))
         changePlaces(u, x, y);
     return false;

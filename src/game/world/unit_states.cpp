@@ -378,6 +378,17 @@ void World::updateLeavingBuilding(Unit& u) {
         if (!moveUnitSimple(u, true, true)) unitAdjustState(u, then);
     } else if (other != &u && !hostile) {
         askUnitsOnTileToMoveAway(&u, u.destX, u.destY);
+    } else if (hostile) {
+        // An enemy parked before the door would shut the building for good. Whoever finds no way past it
+        // fights its way out.
+        int x = 0, y = 0;
+        if (findFreeAdjacentSquare(u.cellX, u.cellY, u, side, x, y, 0) &&
+            !(cellAt(x, y)->flags & cell::Building)) {
+            u.destX = x;
+            u.destY = y;
+        } else {
+            unitAutoTarget(u);
+        }
     }
     if (u.stepsLeft == 0 && !unitTileOccupiedByBuilding(u)) unitAdjustState(u, then);
 }

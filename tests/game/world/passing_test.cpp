@@ -73,6 +73,34 @@ TEST_P(Passing, HarvestersGetOutPastParkedTanks) {
     }
 }
 
+// They leave beside it, and those who find no way past shoot their way out.
+TEST_P(Passing, AnEnemyParkedBeforeTheDoorKeepsNobodyInside) {
+    game.building(0, Factory, 40, 20);
+    game.unit(1, Mcv, 40, 23);
+    finish(Harvester);
+    game.run(300);
+    EXPECT_FALSE(game.flags(40, 22) & cell::Vehicle);
+    for (const int x : {39, 41}) game.unit(1, Mcv, x, 23);
+    for (const int y : {21, 22}) game.unit(1, Mcv, 39, y);
+    finish(Tank);
+    game.run(3000);
+    EXPECT_FALSE(game.flags(40, 22) & cell::Vehicle);
+}
+
+// Nobody changes places with a unit in a door, so those who stand in its way have to leave it.
+TEST_P(Passing, GuardsKeepNobodyInADoor) {
+    game.building(0, Factory, 40, 20);
+    const int leaving = game.unit(0, Tank, 40, 22);
+    for (const auto& [x, y] : {std::pair(39, 23), {40, 23}, {41, 23}}) game.building(0, Wall, x, y);
+    for (const int y : {21, 22})
+        world.unitAdjustState(game.at(0, game.unit(0, Tank, 39, y)), UnitState::Guarding);
+    world.orderMove(0, leaving, 30, 22);
+    game.run(2);
+    world.pressOnFromHere(game.at(0, leaving));
+    game.run(600);
+    EXPECT_FALSE(game.flags(40, 22) & cell::Vehicle);
+}
+
 // One wants out of the door, the other past it.
 TEST_P(Passing, NobodyDrivesBackThroughADoorWhereSomebodyWaits) {
     game.building(0, Barracks, 10, 7);
