@@ -150,7 +150,7 @@ void Effects::workAtSite(const Frame& frame, AssemblySeen& site, const game::Bui
         if (sparks) {
             for (int i = static_cast<int>(std::lround(16 * heavy + 10)); i > 0; --i)
                 spark(part.z + rnd(0, 1.5f), 60 * heavy + 20, 45);
-            addFlash(part.x, part.y, part.z + 2, 26 * heavy + 10, rgba(255, 214, 160), 0.22f);
+            addFlash(part.x, part.y - part.z - 2, part.z + 2, 26 * heavy + 10, rgba(255, 214, 160), 0.22f);
         }
         if (onGround && !grows) {
             for (int i = 0; i < 3; ++i) {

@@ -74,6 +74,7 @@ void Effects::reset() {
     hulks.clear();
     dropIns_.clear();
     landings.clear();
+    assemblies_.clear();
     events.clear();
     for (std::size_t side = 0; side < 8; ++side) {
         explosionsSeen_[side].clear();

@@ -161,7 +161,8 @@ void Effects::startWreck(const Frame& frame, const Wreck& wreck, float to) {
     flashes_.back().fed3d = cinematicFeed;
     const std::size_t first = particles_.size();
     add({.x = x,
-         .y = y - lift,
+         .y = y,
+         .z = lift,
          .life = 0.2f,
          .size0 = 1.6f * half + 20,
          .size1 = 2.8f * half + 30,

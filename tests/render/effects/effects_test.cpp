@@ -152,6 +152,47 @@ TEST_F(EffectsTest, ADestroyedBuildingSinksInSlabs) {
     EXPECT_GT(effects.particleCount, 50);
 }
 
+// The site opens in a ring of dust; a part that finds its seat flashes where it sits, however high.
+TEST_F(EffectsTest, ABuildingIsPutTogetherInDustAndSparks) {
+    struct Source final : render::AssemblySource {
+        float progress = 0.02f;
+        float buildingAssembly(const game::World&, int, int,
+                               std::vector<render::AssemblyPartWorld>* parts) const override {
+            *parts = {{.x = 200,
+                       .y = 210,
+                       .z = 40,
+                       .sizeX = 14,
+                       .sizeY = 14,
+                       .height = 20,
+                       .start = 0.2f,
+                       .end = 0.5f,
+                       .kind = 3}};
+            return progress;
+        }
+    } source;
+    effects.assemblySource = &source;
+    const int slot = game.building(0, testworld::Factory, 5, 5);
+    game.buildingAt(0, slot).flags |= game::building::BuildingUp;
+    show(0.02f);
+    const int ring = effects.particleCount;
+    EXPECT_GT(ring, 15);
+    show(0.02f);
+    EXPECT_EQ(effects.particleCount, ring);
+    const auto flash = [&] {
+        return std::ranges::find_if(effects.lights(), [](const render::EffectLight& light) {
+            return light.x == 200 && std::abs(light.y + light.height - 210) < 0.01f && light.height > 40;
+        });
+    };
+    source.progress = 0.4f;
+    show(0.02f);
+    EXPECT_EQ(flash(), effects.lights().end());
+    source.progress = 0.5f;
+    show(0.02f);
+    EXPECT_NE(flash(), effects.lights().end());
+    EXPECT_GT(effects.particleCount, ring + 20); // its sparks
+    EXPECT_TRUE(effects.landings.empty());
+}
+
 // Eight seconds of a battle, drawn with everything: nothing may depend on what died meanwhile.
 TEST_F(EffectsTest, ABattleIsShownToItsEnd) {
     for (int side = 0; side < 2; ++side)
