@@ -207,7 +207,22 @@ bool endsAt(const std::vector<std::uint8_t>& packed, std::size_t size) {
     return decoder.ended;
 }
 
-std::vector<std::uint8_t> decodeChunk(const std::vector<std::uint8_t>& packed) {
+// Where a chunk without a mark at its end is over. Only a second look tells a whole one from one cut short,
+// and the bits that close it often pass for some more zeros: of all sizes that fit the roundest is right,
+// since chunks are cut at round sizes. The last one has any size, but nobody reads what it has too many.
+std::size_t sizeWithoutMark(const std::vector<std::uint8_t>& packed, std::size_t most, bool last) {
+    std::size_t best = most;
+    if (!endsAt(packed, best) && (best == 0 || !endsAt(packed, --best)))
+        throw Error(ErrorKind::Truncated, "LZMA chunk truncated");
+    while (!last && best > 0) {
+        const std::size_t rounder = best & (best - 1);
+        if (rounder == 0 || !endsAt(packed, rounder)) break;
+        best = rounder;
+    }
+    return best;
+}
+
+std::vector<std::uint8_t> decodeChunk(const std::vector<std::uint8_t>& packed, bool last) {
     if (packed.size() < kPropertiesSize) throw Error(ErrorKind::Corrupt, "LZMA chunk too short");
     LzmaDecoder decoder(packed);
     std::vector<std::uint8_t> out(std::max<std::size_t>(2 * packed.size(), 2 * kPiece));
@@ -223,12 +238,7 @@ std::vector<std::uint8_t> decodeChunk(const std::vector<std::uint8_t>& packed) {
         written += step.written;
         if (decoder.ended) break;
         if (in == packed.size() && written < out.size()) {
-            // Without a mark at its end, only a second look tells a whole chunk from one cut short. The bits
-            // that close a chunk often pass for one more byte, a zero.
-            if (written > 0 && endsAt(packed, written - 1))
-                written--;
-            else if (!endsAt(packed, written))
-                throw Error(ErrorKind::Truncated, "LZMA chunk truncated");
+            written = sizeWithoutMark(packed, written, last);
             break;
         }
         if (step.used == 0 && step.written == 0 && written < out.size())
@@ -298,8 +308,10 @@ private:
         for (; pending_.size() < readAhead_ && next_ < chunks_.size(); next_++) {
             std::vector<std::uint8_t> packed(chunks_[next_].size);
             file_.readAt(chunks_[next_].offset, packed);
-            pending_.push(
-                std::async(std::launch::async, [bytes = std::move(packed)] { return decodeChunk(bytes); }));
+            pending_.push(std::async(std::launch::async,
+                                     [bytes = std::move(packed), last = next_ + 1 == chunks_.size()] {
+                                         return decodeChunk(bytes, last);
+                                     }));
         }
     }
 

@@ -156,11 +156,12 @@ TEST_F(Nsis, ManyFilesMayShareTheirData) {
     EXPECT_EQ(text("2999"), "the same");
 }
 
-// The last bits of a chunk without a mark at its end can look like one more byte.
+// The last bits of a chunk without a mark at its end can look like one more byte, and a zero that ends it like
+// such bits.
 TEST_F(Nsis, ChunksOfAnyContentAreRead) {
     std::string noise;
     for (std::uint32_t i = 0, random = 1; i < 500000; ++i)
-        noise += static_cast<char>((random = random * 1664525 + 1013904223) >> 24);
+        noise += i % 4 == 3 ? '\0' : static_cast<char>((random = random * 1664525 + 1013904223) >> 24);
     const ExtractResult result = unpack(installerOf({{"a", noise}}, {.layout = Layout::Chunked64}));
     EXPECT_TRUE(result.ok) << result.error;
     EXPECT_TRUE(text("a") == noise);
