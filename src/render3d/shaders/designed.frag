@@ -31,6 +31,7 @@ void concreteSlab(vec2 p, float px, inout vec3 colour, out vec3 bump) {
     if (hzHash(cell + 91.1) < style.z) { // worn paint
         float worn = smoothstep(0.35, 0.6, hzNoise(p / 3.0) * 0.6 + hzNoise(p / 9.0) * 0.4);
         float stripe = 1.0 - smoothstep(0.045, 0.055 + aa, abs(side.x - 0.14));
+        if (pick > 0.6) stripe *= smoothstep(0.5 - 8.0 * aa, 0.5 + 8.0 * aa, abs(fract(4.0 * (f.x + f.y)) * 2.0 - 1.0)); // to warn
         colour = mix(colour, own < 0.5 ? vec3(0.74, 0.58, 0.2) : vec3(0.8, 0.8, 0.78), 0.7 * stripe * worn);
     }
     float grime = hzNoise(p / 19.0) * 0.6 + hzNoise(p / 6.0 + 3.0) * 0.4;
@@ -38,6 +39,7 @@ void concreteSlab(vec2 p, float px, inout vec3 colour, out vec3 bump) {
     factor *= 1.0 - 0.25 * style.y * smoothstep(0.8, 0.95, hzNoise(p / 13.0 + 40.0)); // oil
     float drifted = style.w * smoothstep(0.45, 0.8, hzNoise(p / 23.0 + 11.0)) * (1.0 - smoothstep(0.0, 0.2, edge));
     factor *= 1.0 - 0.55 * groove;
+    drifted = max(drifted, chipped(cell, 32.0 * f, vec2(32), px) * fine);
     colour = mix(colour * factor, dust.rgb, 0.75 * max(drifted, 0.5 * groove * style.w * grime));
 }
 

@@ -56,8 +56,8 @@ void sampleTiled(int layer, vec2 uv, vec2 dx, vec2 dy, out vec4 colour, out vec2
 // `sides`: steep ground shows it from the side as well.
 Texel material(int layer, float repeat, float strength, vec3 n, vec3 dx, vec3 dy, bool sides) {
     Texel t;
-    vec2 lean;
-    sampleTiled(layer, world.xz / repeat, dx.xz / repeat, dy.xz / repeat, t.colour, lean);
+    vec2 lean, scale = vec2(1, layer == kCrag ? 0.62 : 1.0) / repeat; // crags are drawn out down the map
+    sampleTiled(layer, world.xz * scale, dx.xz * scale, dy.xz * scale, t.colour, lean);
     t.bump = vec3(lean.x, 0, -lean.y) * strength;
     if (!sides || n.y >= 0.82) return t;
     vec3 w = n * n;
@@ -82,6 +82,14 @@ Texel material(int layer, float repeat, float strength, vec3 n, vec3 dx, vec3 dy
 // In the map's colours.
 vec3 locked(int layer, vec3 texel) {
     return mix(texel * tint[layer].rgb, dot(texel, kLuma) * lum[layer].rgb, params.w);
+}
+
+// Where the corners of slabs have broken off; `f`: the place in a slab.
+float chipped(vec2 cell, vec2 f, vec2 size, float aa) {
+    vec2 far = step(0.5 * size, f), away = abs(f - far * size);
+    float luck = hzHash(cell + far + 211.7), reach = luck < 0.22 ? 1.5 + 12.0 * luck : 0.0; // slabs that meet there share it
+    float d = away.x + away.y + 1.5 * (hzNoise(away * 1.3 + 40.0 * luck) - 0.5);
+    return reach > 0.0 ? 1.0 - smoothstep(reach - aa, reach + aa, d) : 0.0;
 }
 
 float macroVariation(vec2 p) {

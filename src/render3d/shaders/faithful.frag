@@ -117,7 +117,7 @@ vec3 warmed(vec3 factor) {
 }
 
 // Two slabs a cell, with the seams of the older game.
-vec3 concreteSlabs(vec2 p, float px, float grain, out vec3 bump) {
+vec3 concreteSlabs(vec2 p, float px, float grain) {
     vec2 size = vec2(32, 16), cell = floor(p / size), f = p - cell * size;
     float own = hzHash(cell + 0.5), aa = max(px, 0.35);
     vec3 speckle = (grain - 1.0) * slab.a * vec3(0.7, 1.0, 1.1) * 1.6;
@@ -132,9 +132,8 @@ vec3 concreteSlabs(vec2 p, float px, float grain, out vec3 bump) {
     colour = mix(colour, seamLight.rgb, 0.55 * pale * strength);
     colour = mix(colour, seamDark.rgb, 0.8 * dark * strength);
     float drifted = smoothstep(0.5, 0.8, hzNoise(p / 26.0 + 11.0)) * smoothstep(0.35, 0.65, hzNoise(p / 5.0 + 4.0));
-    colour = mix(colour, tint[7].rgb, 0.3 * drifted);
-    bump = vec3(0);
-    return colour;
+    drifted = max(0.3 * drifted, 0.7 * chipped(cell, f, size, aa) * strength);
+    return mix(colour, tint[7].rgb * (1.0 - 0.35 * strength * step(0.3, drifted)), drifted);
 }
 
 // --- Sandstone: what steep ground is made of ----------------------------------------------------------------
@@ -142,8 +141,8 @@ vec3 concreteSlabs(vec2 p, float px, float grain, out vec3 bump) {
 // As pale as the rest of the rock.
 vec3 weathered(vec3 colour) {
     bool calm = reim[3].w > 0.5;
-    float bright = dot(colour, kLuma), own = calm ? 0.25 : 0.5;
-    return mix(vec3(bright), colour, own + 0.4 * (1.0 - warmth())) * warmed(vec3(1.12, 1.0, 0.86)) * (calm ? 0.9 : 1.15);
+    float bright = dot(colour, kLuma), own = calm ? 0.25 : 0.42;
+    return mix(vec3(bright), colour, own + 0.4 * (1.0 - warmth())) * warmed(vec3(1.12, 1.0, 0.86)) * (calm ? 0.9 : 1.0);
 }
 
 // One side of it; `s` runs along the face, `y` up it. Returns the shade, and how far the surface lies back.
@@ -436,7 +435,7 @@ Surface mixedGround(Place at, Materials m) {
             } else if (i == kRough) {
                 float held = mix(max(tone, -0.18), tone, at.blocked);
                 colour = toneRamp(held + 0.6 * slopeW * (-0.2 + 0.15 * at.facing), toneWidth) *
-                         mix(1.0, pow(max(bright * roughTex.x, 0.02), roughTex.y), 0.8);
+                         pow(max(bright * roughTex.x, 0.02), roughTex.y);
                 s.broken += share;
             } else {
                 colour = locked(i, t[i].colour.rgb);
@@ -472,8 +471,7 @@ void layConcrete(inout Surface s, Place at, inout Materials m, float soft) {
     bool torn = reimagined() && realistic() && soft > 0.0;
     if (m.concrete > 0.0) {
         Texel t = material(kConcrete, tint[kConcrete].a, 0.4 * lum[kConcrete].a, at.up, at.dx, at.dy, false);
-        vec3 lean, colour = concreteSlabs(at.p, at.px, dot(t.colour.rgb, kLuma) * lum[kConcrete].g / max(slab.g, 0.01), lean);
-        vec3 bump = t.bump + lean;
+        vec3 colour = concreteSlabs(at.p, at.px, dot(t.colour.rgb, kLuma) * lum[kConcrete].g / max(slab.g, 0.01)), bump = t.bump;
         float covered = torn && soft < 0.999 ? sandOnSlabs(at.p, inside) : 0.0;
         if (covered > 0.01) {
             Texel sand = material(kSand, tint[kSand].a, lum[kSand].a, at.up, at.dx, at.dy, false);
@@ -717,7 +715,7 @@ void main() {
     vec3 n = normalize(at.up + s.bump * (baked() ? 1.0 : 0.9));
     float seen = sunOn(m.faceW);
     vec3 rgb = satur(s.albedo) * lightOn(s, n, seen, b.z) + s.albedo * pointLights(world, n, 0.3);
-    rgb += vec3(1, 0.42, 0.1) * s.glow * 0.35 * s.albedo.r;
+    rgb += vec3(1, 0.42, 0.1) * s.glow;
     if (s.gloss > 0.0) {
         vec3 h = normalize(sunDir.xyz + normalize(fog.xyz - world));
         rgb += L.sunColor.rgb * pow(max(dot(n, h), 0.0), 18.0) * s.gloss * s.gloss * photo[0].w * seen;

@@ -203,6 +203,7 @@ void TerrainBaker::updateTiles(const render::Camera& camera, int w, int h) {
                                  static_cast<std::size_t>(tile.pxPerCell) *
                                  static_cast<std::size_t>(tile.pxPerCell);
         if (cost == 0 || !fits(cost)) continue;
+        tile.lastUsed = frame_; // so that it does not make room for new ones
         jobs.push_back({&tile, tile.dirty});
         painted.push_back(&tile);
         pixels += cost;

@@ -138,21 +138,16 @@ bool Terrain::setFoundations(const game::World& world, CellBox& changed) {
 
 // --- How high they lie -------------------------------------------------------------------------------------
 
-// Low in the ground it covers: three tenths of it lie deeper.
+// Low in the ground it covers: three tenths of it lie deeper. What two cells share counts for both.
 float Terrain::naturalPadHeight(const Foundation& pad) const {
-    std::vector<std::size_t> corners;
+    std::vector<float> ground;
     forCells(pad, [&](int cx, int cy, std::uint16_t) {
         if (!onMap(cx, cy)) return;
         for (int y = cy * vertsPerCell; y <= (cy + 1) * vertsPerCell; ++y)
             for (int x = cx * vertsPerCell; x <= (cx + 1) * vertsPerCell; ++x)
-                corners.push_back(vertexIndex(x, y));
+                ground.push_back(baseHeights[vertexIndex(x, y)]);
     });
-    if (corners.empty()) return 0;
-    std::ranges::sort(corners);
-    corners.erase(std::ranges::unique(corners).begin(), corners.end());
-    std::vector<float> ground;
-    ground.reserve(corners.size());
-    for (const std::size_t v : corners) ground.push_back(baseHeights[v]);
+    if (ground.empty()) return 0;
     const auto rank = std::lround(0.3 * static_cast<double>(ground.size() - 1));
     std::ranges::nth_element(ground, ground.begin() + rank);
     return ground[static_cast<std::size_t>(rank)];
