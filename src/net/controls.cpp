@@ -181,6 +181,10 @@ void NetSession::applyControl(int player, const NetControl& control) {
     }
     case NetControl::InputDelay:
         delayChangePending_ = false;
+        // What an honest leader sets, who lowers a longer delay of the start step by step.
+        if (!start.autoDelay || control.value < kShortestAutoDelay ||
+            control.value > std::max(inputDelay, kLongestAutoDelay))
+            break;
         if (control.value == inputDelay || std::ranges::any_of(std::views::iota(0, player), playing)) break;
         inputDelay = control.value;
         stamper_.inputDelay = control.value;
@@ -188,9 +192,13 @@ void NetSession::applyControl(int player, const NetControl& control) {
             {.kind = NetEvent::InputDelay, .player = player, .value2 = control.value, .value3 = tick});
         break;
     case NetControl::Save:
-        // Each stops the game for a moment: a player may ask for the next one after a while.
-        if (players[player].savedAt != 0 && currentTick - players[player].savedAt < 5 * ticksPerSecond) break;
+        // Each stops the game for a moment: a player may ask for the next one after a while, a longer one
+        // each time.
+        if (currentTick - players[player].savedAt <
+            5 * ticksPerSecond * static_cast<u32>(players[player].saves))
+            break;
         players[player].savedAt = currentTick;
+        ++players[player].saves;
         if (!savePending) events.push_back({.kind = NetEvent::SaveDue, .player = player, .value2 = tick});
         savePending = true;
         break;

@@ -41,6 +41,7 @@ enum class MsgType : u8 {
     XferAck,
     XferCancel,
     XferDone,
+    OrderReport = 32, // of a running game; messageType does not know it, and no more do other programs
 };
 
 std::optional<MsgType> messageType(Bytes datagram); // never throws

@@ -4,6 +4,7 @@
 #include "net/session.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace vyr::net {
 
@@ -11,6 +12,9 @@ namespace {
 
 constexpr u64 kDirectMs = 150;     // after which a player's orders and lines may come by way of others
 constexpr u64 kQuietMs = 2000;     // after which anybody may say that a player has left
+constexpr u64 kPresentMs = 1000;   // within which a player is heard who is there
+constexpr u64 kStopMs = 300;       // of a game that waits longer than for a lost packet
+constexpr u64 kSetRightMs = 2500;  // for orders that differ between the players
 constexpr u32 kFurthestAhead = 61; // ticks beyond the newest batch of this machine: the longest delay
 
 } // namespace
@@ -30,6 +34,7 @@ void NetSession::markLeft(int player, u32 tick, NetEvent::Kind kind, const std::
     if (tick >= leftAt) return;
     const bool first = leftAt == kNever;
     leftAt = tick;
+    correct(tick);
     dirty_ = true;
     if (first) events.push_back({.kind = kind, .player = player, .text = text});
 }
@@ -45,10 +50,13 @@ u32 NetSession::dropTick(int player) const {
 // --- Silence -----------------------------------------------------------------------------------------------
 
 // The game has waited for the player for too long, and he is silent or talks about other things. Whose orders
-// come by way of others is never waited for that long, nor is anybody during a pause.
+// come by way of others is never waited for that long, nor is anybody during a pause. Many long stops count
+// like a very long one.
 bool NetSession::lost(const LinkState& link, u64 now) const {
-    const u64 limit = link.heard ? linkTimeoutMs : firstContactTimeoutMs, awaited = now - link.onTimeMs;
-    return awaited >= limit && (now - link.lastHeardMs >= limit || awaited >= 2 * limit);
+    const u64 limit = link.heard ? linkTimeoutMs : firstContactTimeoutMs,
+              awaited = now - players[link.player].onTimeMs;
+    return players[link.player].stalledMs >= 2 * limit ||
+           (awaited >= limit && (now - link.lastHeardMs >= limit || awaited >= 2 * limit));
 }
 
 int NetSession::leader(u64 now) const {
@@ -60,8 +68,16 @@ int NetSession::leader(u64 now) const {
 }
 
 void NetSession::noteWhoIsOnTime(u64 now) {
-    for (LinkState& link : links)
-        if (paused || savePending || !missing(link.player, currentTick + 1)) link.onTimeMs = now;
+    const u64 passed = now - std::exchange(notedMs_, now);
+    for (int i = 0; i < std::ssize(players); ++i) {
+        Player& player = players[i];
+        if (paused || savePending || !missing(i, currentTick + 1)) {
+            player.onTimeMs = now;
+            player.stalledMs -= std::min(player.stalledMs, passed / 10.0);
+        } else if (now - player.onTimeMs > kStopMs) {
+            player.stalledMs += passed;
+        }
+    }
 }
 
 // The leader marks the lost ones as gone, for all.
@@ -75,10 +91,18 @@ void NetSession::checkSilence(u64 now) {
         else
             heard |= active(link.player);
     }
+    if (state == Running) forgetMissingBatches(now);
     if (gone.empty() || state != Running) return;
     if (!heard && !host && !alone()) return end("the connection to the other players was lost");
     if (leader(now) != localPlayer) return;
     for (const int player : gone) markLeft(player, dropTick(player), NetEvent::Dropped, "connection lost");
+}
+
+// The last orders of one who is gone, which somebody said to hold, would have come by now.
+void NetSession::forgetMissingBatches(u64 now) {
+    for (int i = 0; i < humans_; ++i)
+        if (!active(i) && now - players[i].onTimeMs > kQuietMs)
+            markLeft(i, players[i].knownTick, NetEvent::Left, "");
 }
 
 // --- What one player says of another -----------------------------------------------------------------------
@@ -87,7 +111,12 @@ void NetSession::checkSilence(u64 now) {
 bool NetSession::speaksFor(const LinkState& link, int player, u64 now) const {
     if (player == localPlayer) return false;
     const LinkState* direct = linkTo(player);
-    return link.player == player || !direct || now - direct->lastHeardMs > kDirectMs;
+    const int source = players[player].source;
+    if (const LinkState* only = source < 0 ? nullptr : linkTo(source);
+        only && active(source) && now - only->lastHeardMs <= kQuietMs)
+        return &link == only;
+    return link.player == player || !direct || now - direct->lastHeardMs > kDirectMs ||
+           now - players[player].onTimeMs > kPresentMs;
 }
 
 // Null when the leader is not heard, or is the local player: then others hand on what he says.
@@ -95,32 +124,45 @@ static const NetSession::LinkState* ifHeard(const NetSession::LinkState* leader,
     return leader && now - leader->lastHeardMs <= kQuietMs ? leader : nullptr;
 }
 
+// The game does not wait for him, and he or his orders are heard.
+bool NetSession::present(int player, u64 now) const {
+    const LinkState* direct = linkTo(player);
+    const u64 heard = std::max(players[player].newsMs, direct ? direct->lastHeardMs : 0);
+    return now - players[player].onTimeMs < kPresentMs && now - heard < kPresentMs;
+}
+
 bool NetSession::believes(const LinkState& link, int gone, u32 leftAt, u64 now) const {
     if (leftAt > furthestTick()) return false;
-    if (link.player == gone) return active(gone) && leftAt >= players[gone].knownTick;
+    const Player& player = players[gone];
+    if (player.source >= 0) return link.player == player.source;
+    if (link.player == gone) return active(gone) && leftAt >= player.knownTick;
+    if (!active(link.player) || present(gone, now)) return false;
     const LinkState* first = ifHeard(linkTo(leader(now)), now);
     if (first == &link || (!first && leader(now) != localPlayer)) return true;
     const LinkState* direct = linkTo(gone);
-    return active(gone) && now - players[gone].newsMs > kQuietMs &&
+    return active(gone) && now - player.newsMs > kQuietMs &&
            (!direct || now - direct->lastHeardMs > kQuietMs);
 }
 
-// Has the game gone on without the local player? The leader knows; without him the others must agree.
+// Has the game gone on without the local player? All say so then. Whoever says it of one who was on time does
+// not want to play on himself.
 void NetSession::checkDropped(u64 now) {
-    const LinkState* first = ifHeard(linkTo(leader(now)), now);
-    int heard = 0, agree = 0;
+    int heard = 0, agree = 0, late = 0;
     for (const LinkState& link : links) {
         if (!active(link.player) || now - link.lastHeardMs > kQuietMs) continue;
-        if (first && first != &link) continue;
         ++heard;
         agree += link.reported[localPlayer].leftAt != kNever;
+        late += link.threwOut;
     }
-    if (heard > 0 && agree == heard) end("you were dropped from the game");
+    if (heard == 0 || agree < heard) return;
+    if (late > 0) return end("you were dropped from the game");
+    for (const LinkState& link : links)
+        if (active(link.player)) markLeft(link.player, dropTick(link.player), NetEvent::Left, "");
 }
 
 // A world that differs from those of most players is its owner's trouble alone. Without a majority nobody
 // knows who is right, and the game stops.
-void NetSession::checkDifference() {
+void NetSession::checkDifference(u64 now) {
     u32 tick = kNever;
     const std::string* detail = nullptr;
     for (const LinkState& link : links) {
@@ -130,13 +172,22 @@ void NetSession::checkDifference() {
     }
     if (!detail) return;
     int all = 1, same = 1, open = 0;
+    bool reported = false;
     for (const LinkState& link : links) {
         if (!active(link.player)) continue;
         ++all;
+        reported |= now - link.reportedMs < kQuietMs;
         if (link.oddTick != 0) continue;
         ++(link.lastCompared >= tick ? same : open);
     }
-    if (2 * (same + open) <= all) enterDesync(tick, std::string(*detail));
+    if (2 * (same + open) > all) {
+        oddSinceMs_ = 0;
+        return;
+    }
+    if (oddSinceMs_ == 0) oddSinceMs_ = now;
+    // With more than two players the orders may turn out to differ, and be set right.
+    if (all > 2 && reported && now - oddSinceMs_ < kSetRightMs) return;
+    enterDesync(tick, std::string(*detail));
 }
 
 } // namespace vyr::net

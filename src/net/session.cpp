@@ -14,10 +14,11 @@ NetSession::NetSession(Transport& theTransport, NetConfig config, u64 now)
       ticksPerSecond(std::max(config.ticksPerSecond, 1u)), currentTick(start.startTick),
       inputDelay(static_cast<u32>(std::clamp(start.inputDelay, 1, 60))), humans_(start.humanCount()),
       stamper_{.inputDelay = static_cast<i32>(inputDelay), .player = static_cast<u8>(localPlayer)},
-      lastBatchTick_(inputDelay + firstTick()), lastHashedTick_(firstTick()) {
+      lastBatchTick_(inputDelay + firstTick()), startMs_(now), notedMs_(now), lastHashedTick_(firstTick()) {
     for (int i = 0; i < std::ssize(start.players); ++i) {
         Player& player = players.emplace_back();
         player.knownTick = lastBatchTick_;
+        player.onTimeMs = now;
         player.pausesUsed = std::max(start.players[i].pausesUsed, 0);
         if (firstTick() > 0 && human(i) && i != localPlayer && start.players[i].left)
             player.leftAt = firstTick();
@@ -28,7 +29,8 @@ NetSession::NetSession(Transport& theTransport, NetConfig config, u64 now)
         made.player = link.player;
         made.startMessage = std::move(link.startMessage);
         made.reported.assign(players.size(), {.knownTick = lastBatchTick_});
-        made.lastHeardMs = made.onTimeMs = now;
+        made.digests.resize(players.size());
+        made.lastHeardMs = made.ackedMs = now;
     }
     report.player = localPlayer;
 }
@@ -40,6 +42,10 @@ const std::string& NetSession::playerName(int player) const {
 
 bool NetSession::activeAt(int player, u32 tick) const {
     return human(player) && players[player].leftAt >= tick;
+}
+
+u32 NetSession::openingTick() const {
+    return firstTick() + static_cast<u32>(std::clamp(start.inputDelay, 1, 60));
 }
 
 bool NetSession::alone() const {
@@ -78,15 +84,17 @@ void NetSession::poll(u64 now) {
     }
     if (std::exchange(pauseStartPending_, false)) pauseStartMs_ = now;
     if (state == Running) checkDropped(now);
-    if (state == Running) checkDifference();
+    if (state == Running) compareOrders(now);
+    if (state == Running) checkDifference(now);
     if (state != Finished) checkSilence(now);
 }
 
 void NetSession::receive(int peer, Bytes datagram, u64 now) {
-    const auto type = messageType(datagram);
-    if (!type) return;
     const auto link = std::ranges::find_last(links, peer, &LinkState::peer).begin();
-    if (link == links.end()) {
+    const auto type = messageType(datagram);
+    if (!type) {
+        if (link != links.end()) takeReport(*link, datagram, now);
+    } else if (link == links.end()) {
         if (host && type == MsgType::Hello)
             transport.send(peer, encodeReject("the game has already started"));
     } else if (type == MsgType::Tick) {

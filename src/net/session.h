@@ -103,7 +103,8 @@ std::string writeDesyncReport(const DesyncReport& report, const std::string& fol
 class NetSession {
 public:
     enum State { Running, Leaving, Desynced, Finished };
-    static constexpr u32 kNever = 0xffffffff; // of leftAt
+    static constexpr u32 kNever = 0xffffffff;                            // of leftAt
+    static constexpr u32 kShortestAutoDelay = 2, kLongestAutoDelay = 20; // ticks
 
     NetSession(Transport& transport, NetConfig config, u64 now);
 
@@ -155,18 +156,27 @@ public:
     struct Batch { // of one player, for one tick
         std::vector<game::StampedOrder> orders;
         std::vector<NetControl> controls;
+        u64 digest = 0; // of all the player's batches up to this one
     };
-    struct Player {
-        std::map<u32, Batch> batches; // not executed yet, or not held by everybody
+    struct Asked { // what came of a player's controls
+        int pausesUsed = 0;
+        int saves = 0;
+        u32 savedAt = 0;   // the last of them
+        bool vote = false; // for the open request
+        bool movieDone = false;
+    };
+    struct Player : Asked {
+        std::map<u32, Batch> batches; // not executed yet, not held by everybody, or needed to play them again
         u32 knownTick = 0;            // the batches up to here are all held
         u32 leftAt = kNever;          // the last tick for which the orders count
         u64 newsMs = 0;               // when the last of them came, from whomever
+        u64 onTimeMs = 0;             // when the game last did not wait for the player
+        double stalledMs = 0;         // how long it stood still for the player; fades away
         std::vector<std::string> chat;
         u32 resumeMark = 0; // the number of the pause that the player last asked to end
-        int pausesUsed = 0;
-        u32 savedAt = 0;   // when the player last had the game saved
-        bool vote = false; // for the open request
-        bool movieDone = false;
+        int source = -1;    // whose word alone counts for the player's orders: he told others something else
+        u32 doubt = 0;      // the first batch that others handed on and the player has not confirmed; 0: none
+        u64 disputedMs = 0; // since when others hold other orders of his; 0: they do not
     };
     struct Reported { // by a peer, of one player
         u32 knownTick = 0;
@@ -180,8 +190,15 @@ public:
         std::map<u32, u64> pendingHashes; // of ticks that this machine has not reached
         u32 lastCompared = 0;
         u64 lastHeardMs = 0, lastSentMs = 0;
-        u64 onTimeMs = 0; // when the game last did not wait for the player
         bool heard = false;
+        bool threwOut = false;                   // the local player, who had been late
+        u64 ackedMs = 0;                         // when the peer last got something new from the local player
+        std::vector<std::map<u32, u64>> digests; // of each player's batches, as the peer holds them
+        u64 reportedMs = 0, reportSentMs = 0;    // when the last of these came, and went the other way
+        u32 reportSentMark = 0;
+        u64 behindMs = 0; // when the peer last wanted batches again
+        u64 distrustedUntilMs = 0;
+        int lies = 0;
         u32 oddTick = 0; // first at which the player's world differed; 0: it does not
         std::string oddDetail{};
         u32 peerStamp = 0; // to echo
@@ -230,6 +247,17 @@ private:
     Player& local() { return players[localPlayer]; }
     const Player& local() const { return players[localPlayer]; }
     u32 firstTick() const { return start.startTick; }
+    u32 openingTick() const; // up to which nobody can have given orders
+
+    struct Snapshot { // of the game after a tick
+        u32 tick;
+        std::vector<u8> world;
+        std::vector<Asked> asked; // of each player
+        u32 inputDelay, pauseNumber, voteTick;
+        int pausedBy, voteRequester;
+        bool paused;
+        std::array<bool, game::kSides> takenOver;
+    };
 
     void receive(int peer, Bytes datagram, u64 now);
     void markLeft(int player, u32 tick, NetEvent::Kind kind, const std::string& text);
@@ -238,13 +266,15 @@ private:
     const LinkState* linkTo(int player) const;
     u32 furthestTick() const; // no honest player can be beyond it
     bool lost(const LinkState& link, u64 now) const;
+    bool present(int player, u64 now) const;
     int leader(u64 now) const; // the first player who is there: his word on who is not counts
     bool believes(const LinkState& link, int gone, u32 leftAt, u64 now) const;
     bool speaksFor(const LinkState& link, int player, u64 now) const;
     void noteWhoIsOnTime(u64 now);
     void checkSilence(u64 now);
+    void forgetMissingBatches(u64 now);
     void checkDropped(u64 now);
-    void checkDifference();
+    void checkDifference(u64 now);
 
     Packet decodeTick(const LinkState& link, Bytes datagram) const;
     void handleTick(LinkState& link, Bytes datagram, u64 now);
@@ -257,6 +287,7 @@ private:
     bool writeBatches(game::SaveWriter& out, const LinkState& link, std::vector<u32>& next) const;
     void writeChat(game::SaveWriter& out, const LinkState& link) const;
 
+    void advance(game::World& world);
     void closeBatch(u32 tick);
     bool mayOrder(int player, const game::StampedOrder& order) const;
     bool missing(int player, u32 tick) const;
@@ -274,6 +305,20 @@ private:
     void checkPauseLimit(u64 now);
     void resolveVote();
     void declineVote(int player);
+
+    // agreement.cpp
+    void sendReport(LinkState& link, u64 now);
+    void takeReport(LinkState& link, Bytes datagram, u64 now);
+    u64 digestAt(int player, u32 tick) const; // 0: not known
+    u32 newestMark(int player) const;
+    void addDigest(int player, u32 tick);
+    void compareOrders(u64 now);
+    const LinkState* rightVersion(int player, u64 now);
+    void checkHandedOn(int player, u64 now);
+    void adopt(int player, const LinkState& from);
+    void correct(u32 after);
+    void keepSnapshot(u32 tick, std::vector<u8> world);
+    void playAgain(game::World& world);
 
     void recordHash(const game::World& world);
     void compare(LinkState& link, u32 tick, u64 hash);
@@ -301,7 +346,11 @@ private:
 
     std::map<u32, u64> hashes_; // the newest
     std::vector<game::ReplayCheckpoint> checkpoints_;
-    std::deque<std::pair<u32, std::vector<u8>>> snapshots_;
+    std::deque<Snapshot> snapshots_;
+    u32 correctedAfter_ = kNever; // the ticks after this one have to be played again
+    const u64 startMs_;
+    u64 notedMs_;        // when it was last noted who is on time
+    u64 oddSinceMs_ = 0; // of this machine's world; 0: it is not
     game::SaveWriter scratch_;
     u32 lastHashedTick_;
 };

@@ -1,4 +1,5 @@
 // When a tick may run, what it does, and how far ahead orders are given.
+#include "game/saves/world_state.h"
 #include "game/world/world.h"
 #include "net/session.h"
 
@@ -41,6 +42,7 @@ bool NetSession::canTick(const World& world) const {
 // The local player's part in a tick to come. After the delay was lowered no batch is due for a while.
 void NetSession::closeBatch(u32 tick) {
     if (lastBatchTick_ >= tick) return;
+    const u32 before = lastBatchTick_;
     while (++lastBatchTick_ < tick) local().batches[lastBatchTick_] = {};
     Batch& batch = local().batches[tick];
     std::vector<std::size_t> ends; // of the orders written one behind the other
@@ -57,22 +59,31 @@ void NetSession::closeBatch(u32 tick) {
     batch.orders.assign(std::make_move_iterator(pendingOrders_.begin()), std::make_move_iterator(rest));
     pendingOrders_.erase(pendingOrders_.begin(), rest);
     batch.controls = std::exchange(pendingControls_, {});
+    for (u32 made = before + 1; made <= tick; ++made) addDigest(localPlayer, made);
     local().knownTick = tick;
     dirty_ = true;
 }
 
 // Players command their own side. What a mission's computer players had pending at the start comes with the
-// first batches.
+// first batches, and is the same on all machines.
 bool NetSession::mayOrder(int player, const StampedOrder& order) const {
     if (order.side == start.sideOf(player)) return true;
-    const u32 firstBatch = firstTick() + static_cast<u32>(std::clamp(start.inputDelay, 1, 60)) + 1;
-    return order.tick == firstBatch && (start.humanMask() >> order.side & 1) == 0;
+    if (order.tick != openingTick() + 1 || (start.humanMask() >> order.side & 1) != 0) return false;
+    const auto own = local().batches.find(order.tick);
+    return own != local().batches.end() &&
+           std::ranges::contains(own->second.orders, order.order, &StampedOrder::order);
 }
 
 void NetSession::step(World& world) {
     collect(world);
+    if (snapshots_.empty() && humans_ > 2) keepSnapshot(world.ticks, saveWorldState(world));
     closeBatch(inputDelay + world.ticks + 1);
+    if (correctedAfter_ != kNever) playAgain(world);
+    if (!paused) advance(world);
+    currentTick = world.ticks;
+}
 
+void NetSession::advance(World& world) {
     const u32 tick = world.ticks + 1;
     tickOrders.clear();
     std::vector<std::pair<int, NetControl>> controls;
@@ -127,6 +138,7 @@ void NetSession::applyRecord(World& world, int player, const NetControl& control
 void NetSession::prune() {
     for (int i = 0; i < std::ssize(players); ++i) {
         u32 held = currentTick;
+        if (humans_ > 2) held = std::min(held, std::max(snapshots_.front().tick, 1u) - 1);
         for (const LinkState& link : links)
             if (active(link.player)) held = std::min(held, link.reported[i].knownTick);
         players[i].batches.erase(players[i].batches.begin(), players[i].batches.upper_bound(held));
@@ -136,9 +148,12 @@ void NetSession::prune() {
 // The computer goes on for those who left, unless a partner still commands their side. Asked for until it has
 // happened: whoever leads may leave too.
 void NetSession::checkTakeovers(const World& world) {
-    if (!start.takeover || state != Running || !authority()) return;
+    if (!start.takeover || state != Running) return;
     for (int i = 0; i < humans_; ++i) {
         const int side = start.sideOf(i);
+        // The others do it for a leader who does not.
+        if (!authority() && currentTick - std::min(players[i].leftAt, currentTick) < 5 * ticksPerSecond)
+            continue;
         if (players[i].leftAt > currentTick || takenOver_[side] || !world.isHuman(side)) continue;
         bool partner = false;
         for (int j = 0; j < humans_; ++j) partner |= active(j) && start.sideOf(j) == side;
@@ -154,7 +169,7 @@ std::pair<double, double> NetSession::worstLink(u64 now) const {
     bool detour = false;
     for (const LinkState& link : links) {
         if (!active(link.player) || link.rtt < 0) continue;
-        if (now - link.stampAtMs > 1000) {
+        if (now - link.stampAtMs > 1000 || players[link.player].source >= 0) {
             detour = true;
             continue;
         }
@@ -180,7 +195,7 @@ void NetSession::evaluateDelay(u64 now) {
     }
     if (rtt < 0) return;
     const double ticks = std::ceil((0.5 * rtt + 2 * deviation + 25) * ticksPerSecond / 1000) + 1;
-    const auto target = static_cast<u32>(std::clamp(ticks, 2.0, 20.0));
+    const auto target = static_cast<u32>(std::clamp<double>(ticks, kShortestAutoDelay, kLongestAutoDelay));
 
     u32 wanted = inputDelay;
     if (target > inputDelay) {

@@ -13,7 +13,7 @@ namespace vyr::net {
 
 namespace {
 
-constexpr std::size_t kHashesKept = 16, kSnapshotsKept = 3;
+constexpr std::size_t kHashesKept = 16;
 constexpr u32 kSnapshotEvery = 4;                 // hashes
 constexpr std::ptrdiff_t kOrdersReported = 65536; // as many as a list of orders may hold
 
@@ -31,8 +31,7 @@ void NetSession::recordHash(const game::World& world) {
         game::SaveWriter snapshot;
         scratch_.buf.clear();
         writeSyncAndSnapshot(world, scratch_, snapshot);
-        snapshots_.emplace_back(currentTick, std::move(snapshot.buf));
-        if (snapshots_.size() > kSnapshotsKept) snapshots_.pop_front();
+        keepSnapshot(currentTick, std::move(snapshot.buf));
         hash = game::fnv1a64(scratch_.buf);
     } else {
         hash = worldSyncHash(world, scratch_);
@@ -60,6 +59,7 @@ void NetSession::compare(LinkState& link, u32 tick, u64 hash) {
     link.lastCompared = tick;
     if (own == hash) {
         ++checksPassed;
+        link.oddTick = 0; // his program has set it right
         return;
     }
     if (link.oddTick != 0) return;
@@ -82,10 +82,10 @@ void NetSession::enterDesync(u32 tick, const std::string& detail) {
     const std::ptrdiff_t from = std::max<std::ptrdiff_t>(std::ssize(history) - kOrdersReported, 0);
     report.orders = game::encodeOrders(std::span(history).subspan(static_cast<std::size_t>(from)));
     report.localHash = hashAt(tick);
-    for (const auto& [taken, world] : snapshots_) {
-        if (taken > tick) continue;
-        report.worldTick = taken;
-        report.world = world;
+    for (const Snapshot& snapshot : snapshots_) {
+        if (snapshot.tick > tick || snapshot.tick == firstTick()) continue;
+        report.worldTick = snapshot.tick;
+        report.world = snapshot.world;
     }
     events.push_back({.kind = NetEvent::Desync, .text = detail});
 }

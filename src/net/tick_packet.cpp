@@ -19,7 +19,9 @@ constexpr int kMostPackets = 8;               // at once
 constexpr std::size_t kLongestBatch = 20'000; // bytes: honest ones are shorter, and others must find room
 constexpr std::size_t kLongestLine = 120;
 constexpr int kMostLines = 8, kMostHashes = 4;
-constexpr u32 kLongestDelay = 60; // ticks
+constexpr std::size_t kLinesAtOnce = 60, kMsPerLine = 250; // that one player may say
+constexpr u32 kLongestDelay = 60;                          // ticks
+constexpr u32 kFurthestBack = 1500;                        // ticks, for who has to have batches again
 constexpr u16 kNoRtt = 65535;
 constexpr std::string_view kPing = "\1PING ";
 
@@ -62,10 +64,12 @@ struct NetSession::Packet {
 // do not arrive, his orders by way of others tell how far he is: at most the longest delay behind them.
 void NetSession::sendPackets(LinkState& link, u64 now) {
     const Player& receiver = players[link.player];
-    const u32 run = receiver.knownTick - std::min(receiver.knownTick, kLongestDelay);
+    const u32 back = now - link.behindMs < 2000 ? kFurthestBack : kLongestDelay;
+    const u32 run = receiver.knownTick - std::min(receiver.knownTick, back);
     std::vector<u32> next; // batch of each player
     for (const Reported& reported : link.reported) next.push_back(std::max(reported.knownTick, run) + 1);
     link.lastSentMs = now;
+    sendReport(link, now);
     SaveWriter out = header(MsgType::Tick);
     out.u8(static_cast<u8>(localPlayer));
     out.u8(static_cast<u8>(players.size()));
@@ -149,7 +153,9 @@ void NetSession::writeChat(SaveWriter& out, const LinkState& link) const {
     const std::size_t countAt = out.buf.size();
     int count = 0;
     out.u8(0);
-    for (int i = 0; i < std::ssize(players); ++i) {
+    const int all = static_cast<int>(players.size());
+    for (int turn = 0; turn < all; ++turn) { // the own ones first
+        const int i = (localPlayer + turn) % all;
         if (i == link.player) continue;
         const std::vector<std::string>& lines = players[i].chat;
         for (std::size_t line = link.reported[i].chat; line < lines.size() && count < kMostLines;
@@ -241,6 +247,11 @@ void NetSession::handleTick(LinkState& link, Bytes datagram, u64 now) {
     for (std::size_t i = 0; i < players.size(); ++i) {
         const Reported& reported = packet.rows[i].reported;
         Reported& held = link.reported[i];
+        if (static_cast<int>(i) == localPlayer) {
+            if (reported.knownTick > held.knownTick) link.ackedMs = now;
+            if (reported.leftAt != kNever && held.leftAt == kNever)
+                link.threwOut = now - link.ackedMs > 1000 && !paused;
+        }
         held.knownTick = std::max(held.knownTick, std::min(reported.knownTick, furthestTick()));
         held.chat = std::max(held.chat, reported.chat);
         held.leftAt = reported.leftAt;
@@ -263,7 +274,8 @@ void NetSession::handleTick(LinkState& link, Bytes datagram, u64 now) {
             playerName(link.player) + " reports a desync at tick " + std::to_string(packet.desyncTick);
     }
     for (int i = 0; i < std::ssize(players) && state != Desynced; ++i) {
-        const u32 left = packet.rows[i].reported.leftAt;
+        u32 left = packet.rows[i].reported.leftAt;
+        if (i == link.player) left = std::max(left, players[i].knownTick); // nothing is taken back
         if (left < players[i].leftAt && i != localPlayer && believes(link, i, left, now))
             markLeft(i, left, NetEvent::Left,
                      i == link.player && link.oddTick != 0 ? "the simulations differ" : "");
@@ -289,9 +301,11 @@ void NetSession::takeBatches(const LinkState& link, Packet& packet, u64 now) {
         Player& player = players[from.player];
         if (!speaksFor(link, from.player, now) || from.tick <= player.knownTick || from.tick > furthestTick())
             continue;
-        player.batches.try_emplace(from.tick, std::move(from.batch));
+        const bool fresh = player.batches.try_emplace(from.tick, std::move(from.batch)).second;
+        if (fresh && link.player != from.player && player.source < 0 && player.doubt == 0)
+            player.doubt = from.tick;
         while (player.batches.contains(player.knownTick + 1)) {
-            ++player.knownTick;
+            addDigest(from.player, ++player.knownTick);
             player.newsMs = now;
             dirty_ = true;
         }
@@ -302,6 +316,7 @@ void NetSession::takeChat(const LinkState& link, const Packet& packet, u64 now) 
     for (const Packet::Line& line : packet.lines) {
         std::vector<std::string>& held = players[line.author].chat;
         if (!speaksFor(link, line.author, now) || line.number != held.size() + 1) continue; // it comes again
+        if (held.size() >= kLinesAtOnce + (now - startMs_) / kMsPerLine) continue;          // later
         held.push_back(line.text);
         dirty_ = true;
         NetEvent event{.kind = NetEvent::Chat, .player = line.author, .text = line.text};

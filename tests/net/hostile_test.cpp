@@ -12,15 +12,17 @@ namespace {
 
 // A packet of the game with whatever its sender wants in it.
 struct Lie {
-    int players = 4;
-    u32 tick = 0, desyncTick = 0;
-    std::vector<u32> known = std::vector<u32>(4), leftAt = std::vector<u32>(4, NetSession::kNever),
-                     chat = std::vector<u32>(4), marks = std::vector<u32>(4);
+    explicit Lie(int humans, u32 at)
+        : tick(at), known(humans), leftAt(humans, NetSession::kNever), chat(humans), marks(humans) {}
+
+    u32 tick, desyncTick = 0, rtt = 65535;
+    std::vector<u32> known, leftAt, chat, marks;
     std::vector<std::pair<u32, u64>> hashes{};
     struct From {
         int player;
         u32 tick;
         std::vector<game::Order> orders{};
+        std::vector<NetControl> controls{};
     };
     std::vector<From> batches{};
     std::vector<std::tuple<int, u32, std::string>> lines{};
@@ -28,11 +30,11 @@ struct Lie {
     std::vector<u8> bytes(int sender) const {
         game::SaveWriter out = header(MsgType::Tick);
         out.u8(static_cast<u8>(sender));
-        out.u8(static_cast<u8>(players));
+        out.u8(static_cast<u8>(known.size()));
         for (const u32 value : {1u, 0u}) out.u32(value);
         out.u16(0);
         out.u32(tick);
-        out.u16(65535);
+        out.u16(static_cast<u16>(rtt));
         out.u16(0);
         for (const std::vector<u32>* table : {&known, &leftAt, &chat, &marks})
             for (const u32 value : *table) out.u32(value);
@@ -52,7 +54,11 @@ struct Lie {
                 out.u8(static_cast<u8>(order.side));
                 writeOrder(out, order);
             }
-            out.u8(0);
+            out.u8(static_cast<u8>(batch.controls.size()));
+            for (const NetControl& control : batch.controls) {
+                out.u8(control.kind);
+                out.u8(control.value);
+            }
         }
         out.u8(static_cast<u8>(lines.size()));
         for (const auto& [author, number, text] : lines) {
@@ -65,33 +71,73 @@ struct Lie {
 };
 
 // One of many, at random.
-Lie inventLie(u32 tick, std::mt19937& random) {
-    Lie lie{.tick = tick};
+std::vector<u8> inventLie(int liar, int humans, u32 tick, std::mt19937& random) {
+    Lie lie(humans, tick);
     const u32 odd[]{0, 1, tick - 1, tick, tick + 5, tick + 50, tick + 5000, 0xfffffffe};
     const auto any = [&] { return odd[random() % std::size(odd)]; };
-    const int victim = static_cast<int>(random() % 3);
+    const int victim = (liar + 1 + static_cast<int>(random() % (humans - 1))) % humans;
     game::Order order{.type = game::OrderType::Move, .side = victim, .slot = 0, .x = 60, .y = 60};
-    switch (random() % 9) {
+    switch (random() % 14) {
     case 0: lie.leftAt[victim] = any(); break;
-    case 1: lie.leftAt = {any(), any(), any(), NetSession::kNever}; break;
-    case 2: lie.marks = {any(), any(), any(), any()}; break;
-    case 3: lie.desyncTick = any(); break;
-    case 4:
+    case 1:
+        for (int i = 0; i < humans; ++i)
+            if (i != liar) lie.leftAt[i] = any();
+        break;
+    case 2:
+        for (u32& mark : lie.marks) mark = any();
+        break;
+    case 3:
+        for (u32& known : lie.known) known = any();
+        break;
+    case 4: // nobody can tell in a game of two
+        if (humans == 2) break;
+        lie.desyncTick = any();
         for (u32 i = 0; i < 200; ++i) lie.hashes.emplace_back(tick / 50 * 50 + 50 * i, random());
         break;
-    case 5:
+    case 5: // another's orders
         for (u32 i = 0; i < 30; ++i) lie.batches.push_back({victim, tick + i, {order}});
         break;
-    case 6:
+    case 6: // his own, not the same to all
+        order.side = liar;
+        order.x = static_cast<int>(random() % 60);
+        if (humans > 2) lie.batches.push_back({liar, tick + static_cast<u32>(random() % 9), {order}});
+        break;
+    case 7:
         order.payload.resize(60'000);
         lie.batches.push_back({victim, tick + 3, {order}});
         break;
-    case 7:
-        for (u32 i = 1; i < 100; ++i) lie.batches.push_back({3, any() + i * 1000});
+    case 8:
+        for (u32 i = 1; i < 100; ++i) lie.batches.push_back({liar, any() + i * 1000});
         break;
-    case 8: lie.lines = {{static_cast<int>(random() % 4), 1 + random() % 3, std::string(60'000, 'x')}}; break;
+    case 9:
+        for (u32 i = 1; i < 100; ++i)
+            lie.lines.emplace_back(random() % humans, 1 + random() % 300, std::string(600, 'x'));
+        break;
+    case 10: lie.rtt = 60'000; break;
+    case 11: { // what the others hold of each other
+        game::SaveWriter out = header(MsgType::OrderReport);
+        out.u8(static_cast<u8>(liar));
+        out.u8(static_cast<u8>(humans));
+        for (int i = 0; i < humans; ++i) {
+            out.u32(any());
+            out.u32(random() % 2 ? tick / 8 * 8 : any());
+            out.u64(random());
+        }
+        return std::move(out.buf);
     }
-    return lie;
+    case 13: {
+        NetControl control{.kind = static_cast<u8>(1 + random() % 8), .value = static_cast<u8>(random() % 8)};
+        if (control.kind == NetControl::InputDelay) control.value = random() % 2 ? 1 : 60;
+        lie.batches.push_back({liar, tick + 1 + static_cast<u32>(random() % 9), {}, {control, control}});
+        break;
+    }
+    case 12: {
+        std::vector<u8> noise = lie.bytes(liar);
+        for (int i = 0; i < 5; ++i) noise[5 + random() % (noise.size() - 5)] = static_cast<u8>(random());
+        return noise;
+    }
+    }
+    return lie.bytes(liar);
 }
 
 } // namespace
@@ -153,27 +199,39 @@ TEST_F(Lockstep, OrdersToALargeGroupStopNobody) {
 }
 
 TEST_F(Lockstep, WhoeverLiesHarmsHimselfAlone) {
-    begin(4);
-    network->delay = 30;
-    std::mt19937 random(7);
-    ASSERT_TRUE(run(1500, [&](int player, game::World& world) {
-        wander(player, world);
-        if (player != 3) return;
-        const std::vector<u8> lie = inventLie(world.ticks, random).bytes(3);
-        for (int i = 0; i < 3; ++i) (*network)[3].send(i, lie);
-    }));
-    for (int i = 0; i < 3; ++i) {
-        EXPECT_EQ(peers[i].session->state, NetSession::Running) << peers[i].session->endReason;
-        EXPECT_EQ(hash(i), hash(0));
-        EXPECT_TRUE(std::ranges::none_of(peers[i].events, [](const NetEvent& event) {
-            return event.player != 3 && (event.kind == NetEvent::Left || event.kind == NetEvent::Dropped);
-        }));
+    for (const auto& [humans, liar] : {std::pair(3, 0), {3, 1}, {3, 2}, {4, 0}, {4, 2}}) {
+        SCOPED_TRACE(testing::Message() << humans << " players, liar " << liar);
+        begin(humans);
+        network->delay = 30;
+        network->lost = 5;
+        std::mt19937 random(7);
+        const int witness = liar == 0 ? 1 : 0;
+        const u64 before = network->now;
+        run(600, [&](int player, game::World& world) {
+            wander(player, world);
+            peers[player].session->savePending = false;
+            if (player != liar) return peers[player].session->requestResume();
+            for (int i = 0; i < humans; ++i)
+                if (i != liar)
+                    (*network)[liar].send(i,
+                                          inventLie(liar, humans, peers[witness].game->world.ticks, random));
+        });
+        expectOthersPlayOn(600, liar, humans);
+        EXPECT_LT(network->now - before, 30'000u); // 24 seconds of play
     }
-    for (int i = 0; i < 2; ++i) { // any player may end the pause that is on, but not all that will come
-        EXPECT_TRUE(peers[0].session->requestPause());
-        run(peers[0].game->world.ticks + 100, wander, 2000);
+}
+
+TEST_F(Lockstep, WhoThrowsOutTheOnlyOtherPlayerLeavesHimTheGame) {
+    for (const int liar : {0, 1}) {
+        begin(2);
+        run(200, [&](int player, game::World& world) {
+            Lie lie(2, world.ticks);
+            lie.leftAt[1 - liar] = world.ticks;
+            if (player == liar) (*network)[liar].send(1 - liar, lie.bytes(liar));
+        });
+        expectOthersPlayOn(200, liar, 2);
+        EXPECT_TRUE(happened(1 - liar, NetEvent::Left));
     }
-    EXPECT_TRUE(peers[1].session->paused);
 }
 
 TEST_F(Lockstep, WhoseWorldDiffersFromTheOthersDropsOutAlone) {
@@ -189,5 +247,29 @@ TEST_F(Lockstep, WhoseWorldDiffersFromTheOthersDropsOutAlone) {
         EXPECT_EQ(peers[i].session->state, NetSession::Running);
         EXPECT_TRUE(peers[i].game->world.aiActive(2));
         EXPECT_EQ(hash(i), hash(0));
+    }
+}
+
+// Two of his programs play, from some moment on with other orders, and each player knows but one of them.
+TEST_F(Lockstep, WhoTellsEachSomethingElseHarmsHimselfAlone) {
+    struct Case {
+        int humans, liar;
+        std::vector<int> deceived;
+    };
+    for (const Case& each :
+         std::vector<Case>{{3, 2, {1}}, {3, 0, {2}}, {3, 1, {0}}, {4, 3, {1}}, {4, 0, {1, 3}}, {4, 1, {0}}}) {
+        SCOPED_TRACE(testing::Message() << each.humans << " players, liar " << each.liar);
+        begin(each.humans, each.liar, each.deceived);
+        network->delay = 30;
+        u32 played[5]{};
+        run(1000, [&](int machine, game::World& world) {
+            const int player = machine < each.humans ? machine : each.liar;
+            if (std::exchange(played[machine], world.ticks) == world.ticks) return;
+            if (machine == player || world.ticks < 700)
+                wander(player, world);
+            else if (world.ticks % 30 == 0)
+                world.orderMove(player, slots[player][world.ticks / 30 % 12], 9, 50);
+        });
+        expectOthersPlayOn(1000, each.liar, each.humans);
     }
 }

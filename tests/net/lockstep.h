@@ -32,8 +32,12 @@ protected:
         record.autoDelay = false;
     }
 
-    void begin(int machines) {
-        for (int i = 0; i < machines; ++i) {
+    // A two-faced player has one more machine, which those he deceives take for him.
+    void begin(int humans, int twoFaced = -1, const std::vector<int>& deceived = {}) {
+        const int machines = humans + (twoFaced >= 0 ? 1 : 0);
+        peers.clear();
+        record.players.clear();
+        for (int i = 0; i < humans; ++i) {
             game::MpPlayer player;
             player.name = "P" + std::to_string(i);
             player.side = i;
@@ -43,15 +47,20 @@ protected:
         for (int i = 0; i < machines; ++i) {
             Peer& peer = peers.emplace_back();
             peer.game = std::make_unique<testworld::Game>(64, 64, 0, testworld::data(), true);
-            for (int side = 0; side < machines; ++side)
+            for (int side = 0; side < humans; ++side)
                 for (int unit = 0; unit < 12; ++unit)
                     slots[side][unit] = peer.game->unit(side, testworld::Tank, 4 + unit % 4 * 2 + side * 14,
                                                         4 + unit / 4 * 2);
             peer.game->world.setHumanSides(static_cast<u8>(record.humanMask()), true);
-            NetConfig config{.start = record, .localPlayer = i, .host = i == 0};
+            const int self = i < humans ? i : twoFaced;
+            NetConfig config{.start = record, .localPlayer = self, .host = self == 0};
             config.ticksPerSecond = rate;
-            for (int other = 0; other < machines; ++other)
-                if (other != i) config.links.push_back({.peer = other, .player = other});
+            for (int other = 0; other < humans; ++other) {
+                const bool fooled = std::ranges::contains(deceived, other);
+                if (other == self || (self == twoFaced && fooled != (i == humans))) continue;
+                const int reached = other == twoFaced && std::ranges::contains(deceived, i) ? humans : other;
+                config.links.push_back({.peer = reached, .player = other});
+            }
             peer.session = std::make_unique<NetSession>((*network)[i], config, network->now);
         }
     }
@@ -98,6 +107,20 @@ protected:
     u64 hash(int peer) { return game::worldSyncHash(peers[peer].game->world); }
     bool happened(int peer, NetEvent::Kind kind) {
         return std::ranges::contains(peers[peer].events, kind, &NetEvent::kind);
+    }
+    // In one game, undisturbed by one of them.
+    void expectOthersPlayOn(u32 tick, int hostile, int humans) {
+        const int first = hostile == 0 ? 1 : 0;
+        for (int i = first; i < humans; ++i) {
+            if (i == hostile) continue;
+            EXPECT_EQ(peers[i].session->state, NetSession::Running) << i << peers[i].session->endReason;
+            EXPECT_EQ(peers[i].game->world.ticks, tick) << i;
+            EXPECT_EQ(hash(i), hash(first)) << i;
+            for (const NetEvent& event : peers[i].events)
+                EXPECT_FALSE(event.player != hostile &&
+                             (event.kind == NetEvent::Left || event.kind == NetEvent::Dropped))
+                    << i << " on " << event.player;
+        }
     }
     const game::Unit& unit(int peer, int side, int number) {
         return peers[peer].game->at(side, slots[side][number]);

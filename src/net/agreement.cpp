@@ -1,0 +1,297 @@
+// Does everybody hold the same orders? A player's program may tell one something else than the rest, or hand
+// on what another never said. So the players report to each other, beside the packets of the game, digests of
+// the orders that they hold of each. Where these differ, the version of most of those who got the orders
+// counts, at a tie that of the first of them. Whoever holds another takes theirs, and plays the last ticks
+// again.
+//
+// The report has a number of its own among the messages: programs that do not know it pass over it.
+#include "game/saves/world_state.h"
+#include "game/world/world.h"
+#include "net/session.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace vyr::net {
+
+using game::SaveReader;
+using game::SaveWriter;
+
+namespace {
+
+constexpr u32 kMarkEvery = 8; // ticks between those whose digests are compared
+constexpr u32 kMarksKept = 24;
+constexpr u32 kFarBack = 30; // ticks
+constexpr u64 kReportEveryMs = 100, kFreshMs = 1000;
+constexpr u64 kDistrustMs = 10'000;
+constexpr u64 kAllHeardMs = 500; // after which those who say nothing are not waited for
+constexpr std::size_t kSnapshotsKept = 3;
+
+u64 digestOf(u64 before, u64 next) {
+    SaveWriter out;
+    out.u64(before);
+    out.u64(next);
+    return game::fnv1a64(out.buf);
+}
+
+} // namespace
+
+// --- Digests -----------------------------------------------------------------------------------------------
+
+// After the one of the tick before.
+void NetSession::addDigest(int player, u32 tick) {
+    if (humans_ < 3) return;
+    Batch& batch = players[player].batches.at(tick);
+    SaveWriter out;
+    out.u64(digestAt(player, tick - 1));
+    for (const game::StampedOrder& order : batch.orders) writeStampedOrder(out, order);
+    for (const NetControl& control : batch.controls) {
+        out.u8(control.kind);
+        out.u8(control.value);
+    }
+    batch.digest = game::fnv1a64(out.buf);
+}
+
+u64 NetSession::digestAt(int player, u32 tick) const {
+    const Player& from = players[player];
+    if (tick > from.leftAt) {
+        const u64 whole = digestAt(player, from.leftAt);
+        return whole == 0 ? 0 : digestOf(whole, from.leftAt);
+    }
+    if (tick <= openingTick()) return 1;
+    const auto batch = from.batches.find(tick);
+    return batch == from.batches.end() ? 0 : batch->second.digest;
+}
+
+u32 NetSession::newestMark(int player) const {
+    const u32 newest = active(player) ? players[player].knownTick : lastBatchTick_;
+    return newest - newest % kMarkEvery;
+}
+
+// --- Reports -----------------------------------------------------------------------------------------------
+
+void NetSession::sendReport(LinkState& link, u64 now) {
+    const u32 mark = newestMark(localPlayer);
+    if (humans_ < 3 || state != Running ||
+        (mark == link.reportSentMark && now - link.reportSentMs < kReportEveryMs))
+        return;
+    link.reportSentMark = mark;
+    link.reportSentMs = now;
+    SaveWriter out = header(MsgType::OrderReport);
+    out.u8(static_cast<u8>(localPlayer));
+    out.u8(static_cast<u8>(humans_));
+    for (int i = 0; i < humans_; ++i) {
+        const Player& player = players[i];
+        const u32 tick = newestMark(i);
+        const u64 digest = player.doubt != 0 && tick >= player.doubt ? 0 : digestAt(i, tick);
+        out.u32(player.knownTick);
+        out.u32(digest == 0 ? 0 : tick);
+        out.u64(digest);
+    }
+    transport.send(link.peer, out.buf);
+}
+
+void NetSession::takeReport(LinkState& link, Bytes datagram, u64 now) {
+    if (humans_ < 3) return;
+    SaveReader in = body(datagram, MsgType::OrderReport);
+    if (in.u8() != link.player || in.u8() != humans_) return;
+    std::vector<std::pair<u32, u64>> marks;
+    std::vector<u32> known;
+    for (int i = 0; i < humans_; ++i) {
+        known.push_back(std::min(in.u32(), furthestTick()));
+        const u32 tick = in.u32();
+        marks.emplace_back(tick, in.u64());
+    }
+    // Who is wrong about the local player's own orders is not asked about those of others.
+    const auto [ownTick, ownDigest] = marks[localPlayer];
+    if (const u64 own = digestAt(localPlayer, ownTick);
+        ownTick > openingTick() && own != 0 && own != ownDigest)
+        link.distrustedUntilMs = std::max(link.distrustedUntilMs, now + kDistrustMs);
+    link.reportedMs = now;
+    for (int i = 0; i < humans_; ++i) {
+        // He may want batches again that he had; not all the time.
+        u32& held = link.reported[i].knownTick;
+        if (known[i] + kFarBack < held && now - link.behindMs > 30 * kFreshMs) link.behindMs = now;
+        held = known[i];
+        const auto [tick, digest] = marks[i];
+        if (tick == 0 || tick % kMarkEvery != 0 || tick > furthestTick()) continue;
+        link.digests[i][tick] = digest;
+        if (link.digests[i].size() > kMarksKept) link.digests[i].erase(link.digests[i].begin());
+    }
+}
+
+// --- Differences -------------------------------------------------------------------------------------------
+
+void NetSession::compareOrders(u64 now) {
+    if (humans_ < 3) return;
+    for (int i = 0; i < humans_; ++i) {
+        if (i == localPlayer) continue;
+        Player& player = players[i];
+        for (LinkState& link : links) { // whose source does not have what he said
+            if (link.player != player.source || now - std::max(player.onTimeMs, player.newsMs) <= kFreshMs)
+                continue;
+            link.distrustedUntilMs = now + (kDistrustMs << std::min(link.lies++, 20));
+            player.source = -1;
+        }
+        if (player.source == i && !missing(i, currentTick + 1)) player.source = -1;
+        checkHandedOn(i, now);
+        if (const LinkState* right = rightVersion(i, now)) adopt(i, *right);
+    }
+}
+
+// Who has the version of the player's orders that counts; null when it is the one held here, or not known
+// yet.
+const NetSession::LinkState* NetSession::rightVersion(int player, u64 now) {
+    std::vector<const LinkState*> others; // who got the orders too
+    for (const LinkState& link : links)
+        if (link.player != player && active(link.player) && now - link.reportedMs < kFreshMs &&
+            now >= link.distrustedUntilMs)
+            others.push_back(&link);
+
+    // The newest tick of which all have reported, or else the newest with a difference.
+    const u32 newest = newestMark(player), oldest = newest - std::min(newest, kMarkEvery * kMarksKept);
+    u32 decisive = 0;
+    bool complete = false, differ = false;
+    for (u32 tick = newest; tick > oldest && !complete; tick -= kMarkEvery) {
+        const u64 own = digestAt(player, tick);
+        if (own == 0) continue;
+        complete = true;
+        bool odd = false;
+        for (const LinkState* link : others) {
+            const auto digest = link->digests[player].find(tick);
+            const bool told = digest != link->digests[player].end();
+            complete &= told;
+            odd |= told && digest->second != own;
+        }
+        differ |= odd;
+        if (complete || (odd && decisive == 0)) decisive = tick;
+    }
+    u64& since = players[player].disputedMs;
+    since = !differ ? 0 : since == 0 ? now : since;
+    if (!differ || (!complete && now - since < kAllHeardMs)) return nullptr;
+
+    struct Version {
+        u64 digest;
+        int holders = 0, first = 0;
+        const LinkState* from = nullptr;
+    };
+    std::vector<Version> versions;
+    const auto add = [&](u64 digest, int holder, const LinkState* from) {
+        auto same = std::ranges::find(versions, digest, &Version::digest);
+        if (same == versions.end()) same = versions.insert(same, {.digest = digest, .first = holder});
+        if (++same->holders == 1 || holder < same->first) {
+            same->first = holder;
+            same->from = from;
+        }
+    };
+    const u32 doubt = players[player].doubt;
+    if (doubt == 0 || decisive < doubt) add(digestAt(player, decisive), localPlayer, nullptr);
+    for (const LinkState* link : others)
+        if (const auto digest = link->digests[player].find(decisive); digest != link->digests[player].end())
+            add(digest->second, link->player, link);
+    const Version& right = *std::ranges::max_element(
+        versions, {}, [](const Version& version) { return std::pair(version.holders, -version.first); });
+    return right.digest == digestAt(player, decisive) ? nullptr : right.from;
+}
+
+// What others handed on counts until the player himself is heard again.
+void NetSession::checkHandedOn(int player, u64 now) {
+    u32& doubt = players[player].doubt;
+    const LinkState* link = linkTo(player);
+    if (doubt == 0 || !link || now < link->distrustedUntilMs) return;
+    for (const auto& [tick, digest] : link->digests[player]) {
+        const u64 own = digestAt(player, tick);
+        if (tick < doubt || own == 0) continue;
+        if (own != digest) return adopt(player, *link);
+        doubt = tick >= players[player].knownTick ? 0 : tick + 1;
+    }
+}
+
+// The player's orders after the last tick for which both hold the same are to come from there.
+void NetSession::adopt(int player, const LinkState& from) {
+    Player& of = players[player];
+    u32 agreed = std::max(snapshots_.empty() ? 0 : snapshots_.front().tick, openingTick());
+    if (from.player == player) agreed = std::max(agreed, of.doubt - 1); // up to there it was his own word
+    for (const auto& [tick, digest] : from.digests[player])
+        if (tick > agreed && digestAt(player, tick) == digest) agreed = tick;
+    if (digestAt(player, agreed) == 0) return; // too long ago
+    of.batches.erase(of.batches.upper_bound(agreed), of.batches.end());
+    of.knownTick = std::min(of.knownTick, agreed);
+    if (of.leftAt >= agreed) of.leftAt = kNever;
+    of.source = from.player;
+    of.doubt = 0;
+    of.disputedMs = 0;
+    correct(agreed);
+    dirty_ = true;
+}
+
+// --- Playing again -----------------------------------------------------------------------------------------
+
+void NetSession::correct(u32 after) {
+    if (after < currentTick) correctedAfter_ = std::min(correctedAfter_, after);
+}
+
+void NetSession::keepSnapshot(u32 tick, std::vector<u8> world) {
+    snapshots_.push_back({.tick = tick,
+                          .world = std::move(world),
+                          .asked = {players.begin(), players.end()},
+                          .inputDelay = inputDelay,
+                          .pauseNumber = pauseNumber_,
+                          .voteTick = voteTick_,
+                          .pausedBy = pausedBy,
+                          .voteRequester = voteRequester,
+                          .paused = paused,
+                          .takenOver = takenOver_});
+    if (snapshots_.size() > kSnapshotsKept) snapshots_.pop_front();
+}
+
+void NetSession::playAgain(game::World& world) {
+    const u32 after = std::exchange(correctedAfter_, kNever), until = world.ticks;
+    const auto found = std::ranges::find_last_if(
+        snapshots_, [after](const Snapshot& snapshot) { return snapshot.tick <= after; });
+    if (found.empty()) return; // too long ago
+    snapshots_.erase(found.begin() + 1, snapshots_.end());
+    const Snapshot& then = snapshots_.back();
+    const u32 tick = then.tick;
+    game::Side& side = world.sides[start.sideOf(localPlayer)];
+    std::vector<game::u32> selected;
+    for (const game::Unit& unit : liveUnits(side))
+        if (unit.selected) selected.push_back(unit.slot);
+    loadWorldState(world, then.world, game::kSaveVersion);
+    for (std::size_t i = 0; i < players.size(); ++i) static_cast<Asked&>(players[i]) = then.asked[i];
+    inputDelay = then.inputDelay;
+    stamper_.inputDelay = static_cast<i32>(inputDelay);
+    pauseNumber_ = then.pauseNumber;
+    voteTick_ = then.voteTick;
+    pausedBy = then.pausedBy;
+    voteRequester = then.voteRequester;
+    paused = then.paused;
+    takenOver_ = then.takenOver;
+
+    const auto later = [tick](const auto& entry) { return entry.tick > tick; };
+    std::erase_if(history, later);
+    std::erase_if(records, later);
+    std::erase_if(checkpoints_, later);
+    hashes_.erase(hashes_.upper_bound(tick), hashes_.end());
+    lastHashedTick_ = std::min(lastHashedTick_, tick);
+    for (LinkState& link : links) {
+        link.lastCompared = std::min(link.lastCompared, tick);
+        link.oddTick = 0;
+    }
+    oddSinceMs_ = 0;
+
+    std::vector<NetEvent> told = std::exchange(events, {});
+    const bool wasPaused = paused;
+    checkResume();
+    while (world.ticks < until && !paused) {
+        advance(world);
+        savePending = false;
+    }
+    if (paused && !wasPaused) told.push_back(events.back());
+    events = std::move(told);
+    for (game::Unit& unit : liveUnits(side)) unit.selected = std::ranges::contains(selected, unit.slot);
+    world.sounds.clear();
+    world.messages.clear();
+}
+
+} // namespace vyr::net
