@@ -37,7 +37,7 @@ const render::Sprite* Scene3D::objectSprite(int frame, int colour, const Object&
                     object.name, object.type, typeName().c_str(), frame);
         return originalSprites->get(frame, colour);
     }
-    if (options_->originalInfantry && originalSprites && !isBuilding && object.kind != 'f' &&
+    if (options_->originalInfantry && originalSprites && !isBuilding &&
         templates_.unit(object.type).isInfantry)
         return originalSprites->get(frame, colour);
 

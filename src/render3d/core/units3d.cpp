@@ -136,8 +136,8 @@ void Scene3D::addFlyer(const game::World& world, const game::Unit& unit) {
     const auto cargo = [&] {
         if (!(unit.flags & kCarriesOneUnit) || arc >= 0) return;
         const int carried = side.deliveries[unit.stillTicks % side.deliveries.size()].types[0];
-        if (carried >= game::kUnitTypes ||
-            (view_.hasModel(unit) && !(options_->originalInfantry && templates_.unit(carried).isInfantry)))
+        // A carrier's model brings its cargo's along, where there is one.
+        if (carried >= game::kUnitTypes || (view_.hasModel(unit) && view_.hook->hasUnitModel(carried)))
             return;
         cards.billboard(objectSprite(facingFrame(unit, carried, unit.facing - yawStep_), colour,
                                      {'c', "carried unit", carried}),

@@ -80,6 +80,8 @@ void ModelRenderer::collect(const ModelFrame& frame) {
 
 void ModelRenderer::addBuilding(const ModelFrame& frame, const game::Building& building) {
     using namespace game::building;
+    static const bool lifeless = isOne("VYR_BUILDING_LIFE_OFF"),
+                      burnsOut = !lifeless && !environment("VYR_BUILDING_DEATH_FADE").starts_with('0');
     const game::World& world = *frame.world;
     const int index = library_->modelOf(building, &world), side = static_cast<int>(building.side);
     Placed place;
@@ -123,7 +125,7 @@ void ModelRenderer::addBuilding(const ModelFrame& frame, const game::Building& b
         draw.cutBand = 4 * clamp01(12 * std::min(risen, 1 - risen)) + 0.001f;
         draw.drift = static_cast<float>(std::fmod(6 * frame.seconds, 3));
         draw.shadowScale = std::max(risen, 0.02f);
-    } else if (building.state == game::UnitState::Dead && building.deathTimer >= 2 &&
+    } else if (burnsOut && building.state == game::UnitState::Dead && building.deathTimer >= 2 &&
                building.deathTimer <= 30) {
         // It burns out, sinks into its ground and crumbles.
         const float gone = clamp01(1 - (static_cast<float>(building.deathTimer) + 1 - tickPhase_) / 31),
@@ -148,12 +150,9 @@ void ModelRenderer::addBuilding(const ModelFrame& frame, const game::Building& b
     }
     const bool changing = (building.flags & (BuildingUp | Selling)) || draw.ember != 0;
     float sway = 0;
-    static const bool lifeless = isOne("VYR_BUILDING_LIFE_OFF");
-    const int moving = lifeless
-                           ? -1
-                           : life_.pose(world, building, library_->models[slot], slot, changing,
-                                        !model.turret.empty() && formats::Templates::isBuildingArt(rules.art),
-                                        palette_, sway);
+    const int moving = lifeless ? -1
+                                : life_.pose(world, building, library_->models[slot], slot, changing,
+                                             !model.turret.empty() && turnsTurret(rules), palette_, sway);
     if (draw.joints < 0) draw.joints = moving;
     if (sway != 0) draw.turret = turnedTurret(draw.turret, library_->models[slot].turretPivot, sway);
     draw.simplified = draw.pose < 0 && smallOnScreen(frame, index, at);

@@ -35,6 +35,10 @@ const Terrain& flatGround() {
 
 // --- Buildings ---------------------------------------------------------------------------------------------
 
+bool ModelRenderer::turnsTurret(const formats::BuildingTemplate& rules) {
+    return formats::Templates::isBuildingArt(rules.art) || rules.canFire;
+}
+
 bool ModelRenderer::placeBuilding(const Terrain& terrain, const game::Building& building, Placed& out) const {
     const int index = building.inUse == 1 ? library_->modelOf(building, nullptr) : -1;
     if (!uploaded(index)) return false;
@@ -74,8 +78,7 @@ bool ModelRenderer::placeBuilding(const Terrain& terrain, const game::Building& 
         shape[5] = pose.squash;
         out.model = moved(centre + Vec3{0, pose.height, 0}) * shape * moved(centre * -1) * out.model;
     }
-    const bool turns = formats::Templates::isBuildingArt(rules.art) || rules.canFire;
-    const float angle = turns ? static_cast<float>(building.turretFacing & 31) * kFacing : 0;
+    const float angle = turnsTurret(rules) ? static_cast<float>(building.turretFacing & 31) * kFacing : 0;
     out.turret = turnedTurret(out.model, model.turretPivot, angle);
     return true;
 }

@@ -153,6 +153,33 @@ TEST(ModelRenderer, CargoHangsBelowItsCarryall) {
     }
 }
 
+// Whoever is drawn as a picture is one under a carryall's model, too.
+TEST(ModelRenderer, SoldiersAreSeenUnderTheirCarryall) {
+    Battlefield field;
+    ASSERT_TRUE(field.renderer);
+    game::Side& side = field.world.sides[0];
+    const int slot = field.addUnit(field.world.special(game::Special::CarryallType), 10, 10);
+    ASSERT_GE(slot, 0);
+    game::Unit& carrier = side.units[static_cast<std::size_t>(slot)];
+    carrier.flags |= FlyerGhosts::kBringsUnit;
+    carrier.x = carrier.y = 336 << 16;
+    auto& brought = side.deliveries[carrier.stillTicks % side.deliveries.size()].types[0];
+    brought = 0;
+    while (!field.data.templates.unit(brought).isInfantry) ++brought;
+    const auto cardsInTheAir = [&] {
+        field.draw(336, 336);
+        return std::ranges::count_if(field.renderer->scene.cards.list, &Card::air);
+    };
+    EXPECT_EQ(cardsInTheAir(), 0) << "it has a model";
+    ModelLibrary& library = field.models->library();
+    library.infantryAsSprites = field.options.originalInfantry = true;
+    field.renderer->scene.originalSprites = &field.sprites;
+    EXPECT_EQ(cardsInTheAir(), 1) << "by choice";
+    field.options.originalInfantry = false;
+    library.source = ModelLibrary::Source::Ps1Disc;
+    EXPECT_EQ(cardsInTheAir(), 1) << "the console's disc has no soldiers";
+}
+
 TEST(ModelRenderer, AHarvesterSlidesToTheInletOfItsRefinery) {
     Battlefield field;
     ASSERT_TRUE(field.renderer);
