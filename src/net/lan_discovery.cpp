@@ -9,6 +9,7 @@ namespace {
 constexpr u64 kEveryMs = 2000, kForgottenMs = 6000;
 constexpr std::size_t kLongestTitle = 64;
 constexpr int kReadAtOnce = 64;
+constexpr std::uint32_t kLoopback = 0x7f000001;
 
 // Another program may hold the port: then any other serves, and only answers arrive.
 void open(corvane::UdpSocket& socket, u16 port) {
@@ -19,7 +20,7 @@ void open(corvane::UdpSocket& socket, u16 port) {
 // Broadcasts do not reach a program on the same machine that has no network.
 void announce(corvane::UdpSocket& socket, u16 port, Bytes datagram) {
     socket.sendTo({0xffffffff, port}, datagram);
-    socket.sendTo({0x7f000001, port}, datagram);
+    socket.sendTo({kLoopback, port}, datagram);
 }
 
 } // namespace
@@ -90,7 +91,9 @@ void LanScanner::poll(u64 now) {
 void LanScanner::hear(const corvane::Endpoint& from, Bytes datagram, u64 now) {
     LanGame game = decodeBeacon(datagram);
     if (game.port == 0) game.port = from.port;
-    game.address = corvane::Endpoint{from.ip, game.port}.str();
+    // A host on this computer is heard by way of each network: that is one game.
+    const bool here = std::ranges::contains(corvane::localIPv4Addresses(true), from.ip);
+    game.address = corvane::Endpoint{here ? kLoopback : from.ip, game.port}.str();
     const auto known = std::ranges::find(found, game.address, [](const Found& e) { return e.game.address; });
     if (known == found.end())
         found.push_back({std::move(game), now});

@@ -161,7 +161,12 @@ std::vector<std::string> NetConnect::statusLines() const {
             lines.emplace_back(tr("Connecting... (Esc cancels)"));
     }
     if (online) onlineStatusLines(*online, inviteLink(), lines);
-    if (!started() && net::firstFilesProblem(lobby()) >= 0) lines.push_back(blockerText(lobby()));
+    const bool lacksSave =
+        lobby().settings.savedGame != 0 && std::ranges::any_of(lobby().rows, [](const net::LobbyPlayer& row) {
+            return row.human && !row.hasSave;
+        });
+    if (!started() && (lacksSave || net::firstFilesProblem(lobby()) >= 0))
+        lines.push_back(trNet(blockerText(lobby())));
     if (!error.empty()) lines.push_back(trNet(error));
     return lines;
 }

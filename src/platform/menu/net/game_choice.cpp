@@ -1,5 +1,6 @@
 #include "platform/menu/net/game_choice.h"
 
+#include "formats/data/content.h"
 #include "formats/data/files.h"
 #include "formats/data/map_file.h"
 #include "formats/data/mis_file.h"
@@ -9,6 +10,8 @@
 #include "platform/data/game_data.h"
 #include "platform/menu/menu.h"
 #include "platform/multiplayer/coop_table.h"
+#include "platform/multiplayer/game_folders.h"
+#include "platform/multiplayer/start_records.h"
 
 #include <SDL3/SDL_log.h>
 
@@ -153,28 +156,32 @@ bool GameChoice::list(const SDL_FRect& rect, const std::vector<Entry>& entries, 
 
 void GameChoice::buildPreview(const std::string& name, bool mission) {
     const std::string& dataDir = menu_.dataDir_;
-    std::string tiles = formats::findFileNoCase(dataDir, formats::names::kCommonTiles);
     formats::BuiltinMission files;
     if (mission) files = formats::findBuiltinMission(dataDir, builtinMissionDirs(), formats::fileStem(name));
     if (files.mapPath.empty()) files.mapPath = formats::findDataMap(dataDir, name);
-    if (files.mapPath.empty()) return; // another player's map, not here yet
     if (mission && files.misPath.empty()) files.misPath = formats::findDataMission(dataDir, name);
-    if (!files.misPath.empty())
-        if (const std::string own =
-                formats::findFileNoCase(dataDir, formats::loadMis(files.misPath).tileSet + ".R16");
-            !own.empty())
-            tiles = own;
-    menu_.preview_.build(formats::loadMap(files.mapPath), tiles);
+    buildPicture(files.mapPath, files.misPath);
+}
+
+void GameChoice::buildPicture(const std::string& mapPath, const std::string& missionPath) {
+    if (mapPath.empty()) return; // another player's, not here yet
+    const std::string& dataDir = menu_.dataDir_;
+    std::string tiles;
+    if (!missionPath.empty())
+        tiles = formats::findFileNoCase(dataDir, formats::loadMis(missionPath).tileSet + ".R16");
+    if (tiles.empty()) tiles = formats::findFileNoCase(dataDir, formats::names::kCommonTiles);
+    menu_.preview_.build(formats::loadMap(mapPath), tiles);
     pictured_ = true;
 }
 
 // The skirmish page shares the picture, and notes its own map there.
-void GameChoice::preview(const std::string& name, bool mission, const SDL_FRect& frame) {
-    if (!name.empty() && (std::exchange(previewed_, name) != name || menu_.previewMap_ != -1)) {
+void GameChoice::drawPreview(const std::string& shown, const SDL_FRect& frame,
+                             const std::function<void()>& build) {
+    if (!shown.empty() && (std::exchange(previewed_, shown) != shown || menu_.previewMap_ != -1)) {
         menu_.previewMap_ = -1;
         pictured_ = false;
         try {
-            buildPreview(name, mission);
+            build();
         } catch (const std::exception& error) {
             SDL_Log("Map preview: %s", error.what());
         }
@@ -182,6 +189,26 @@ void GameChoice::preview(const std::string& name, bool mission, const SDL_FRect&
     menu_.ui_.fill(frame, 0xaa000000);
     if (pictured_) menu_.preview_.draw({frame.x + 4, frame.y + 4, frame.w - 8, frame.h - 8});
     menu_.ui_.outline(frame, 0xdc000000);
+}
+
+void GameChoice::preview(const std::string& name, bool mission, const SDL_FRect& frame) {
+    drawPreview(name, frame, [&] { buildPreview(name, mission); });
+}
+
+void GameChoice::preview(const net::LobbySettings& settings, const SDL_FRect& frame) {
+    const bool mission = settings.mode == net::LobbyMode::CoopMission;
+    const std::string& name = mission ? settings.mission : settings.map;
+    const std::string received = settings.contentHash == 0 ? "" : mpDownloadDir(settings.contentHash);
+    if (received.empty()) return preview(name, mission, frame);
+    drawPreview(received, frame, [&] {
+        const formats::ContentManifest content =
+            mpContent(menu_.dataDir_, mission, name, settings.folder, received);
+        const auto path = [&](std::string_view part) {
+            const auto file = std::ranges::find(content.files, part, &formats::ContentFile::name);
+            return file == content.files.end() || !file->present ? "" : file->path;
+        };
+        buildPicture(path("map"), path(mission ? "mission" : "tilesource"));
+    });
 }
 
 } // namespace vyr::platform

@@ -7,6 +7,7 @@
 
 #include <SDL3/SDL_rect.h>
 
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -38,9 +39,12 @@ public:
     // Both in pixels. The list returns whether another entry was selected.
     bool list(const SDL_FRect& rect, const std::vector<Entry>& entries, int& selected, float& scroll);
     void preview(const std::string& name, bool mission, const SDL_FRect& frame);
+    void preview(const net::LobbySettings& settings, const SDL_FRect& frame); // also of files from the host
 
 private:
     void buildPreview(const std::string& name, bool mission);
+    void buildPicture(const std::string& mapPath, const std::string& missionPath);
+    void drawPreview(const std::string& shown, const SDL_FRect& frame, const std::function<void()>& build);
 
     Menu& menu_;
     std::vector<MpMap> maps_;

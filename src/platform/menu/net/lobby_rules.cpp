@@ -196,7 +196,7 @@ void LobbyPages::rulesPanel(const View& view) {
     ui_.panel(panel, 0xd60d141e);
     net::LobbySettings settings = view.state.settings;
     const bool mission = settings.mode == LobbyMode::CoopMission;
-    games_.preview(mission ? settings.mission : settings.map, mission, at(434, 60, 184, 92));
+    games_.preview(settings, at(434, 60, 184, 92));
 
     const float unit = menu_.stageScale_, t = menu_.bodyScale_;
     const float top = ui_.beginScroll(at(432, 156, 186, 198), rulesScroll, rulesHeight_ * unit, 4 * unit);
