@@ -161,12 +161,11 @@ std::vector<std::string> NetConnect::statusLines() const {
             lines.emplace_back(tr("Connecting... (Esc cancels)"));
     }
     if (online) onlineStatusLines(*online, inviteLink(), lines);
-    const bool lacksSave =
-        lobby().settings.savedGame != 0 && std::ranges::any_of(lobby().rows, [](const net::LobbyPlayer& row) {
-            return row.human && !row.hasSave;
-        });
-    if (!started() && (lacksSave || net::firstFilesProblem(lobby()) >= 0))
-        lines.push_back(trNet(blockerText(lobby())));
+    if (!started() && net::firstFilesProblem(lobby()) >= 0) lines.push_back(blockerText(lobby()));
+    if (!started() && lobby().settings.savedGame != 0)
+        for (const net::LobbyPlayer& row : lobby().rows)
+            if (row.ready && !row.hasSave)
+                lines.push_back(trf("%s does not have this saved game", row.name.c_str()));
     if (!error.empty()) lines.push_back(trNet(error));
     return lines;
 }
