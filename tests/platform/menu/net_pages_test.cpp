@@ -1,11 +1,14 @@
 // Two menus on one machine: one hosts, the other joins, and both start the same game.
 #include "menu_pages.h"
+#include "platform/multiplayer/game_folders.h"
 #include "platform/multiplayer/net_connect.h"
 #include "support/port.h"
 #include "support/rendezvous_server.h"
+#include "support/temp_dir.h"
 
 #include <gtest/gtest.h>
 
+#include <filesystem>
 #include <thread>
 
 using namespace vyr;
@@ -64,6 +67,37 @@ TEST_F(Lobbies, AGameIsHostedJoinedAndStarted) {
     const auto host = menu.takeNet(), joined = guest.menu.takeNet();
     EXPECT_EQ(host->start(), joined->start());
     EXPECT_EQ(joined->start().players[1].name, "Ben");
+}
+
+TEST_F(Lobbies, AMapFromTheHostIsPictured) {
+    namespace fs = std::filesystem;
+    const test::TempDir dir;
+    const fs::path sample = CORVANE_SAMPLE_DIR, own = dir / "host";
+    fs::create_directories(own / "data");
+    for (const fs::directory_entry& entry : fs::directory_iterator(sample / "data"))
+        if (entry.path().filename() != "maps")
+            fs::create_symlink(entry.path(), own / "data" / entry.path().filename());
+    fs::create_directory(own / "data/maps");
+    fs::copy_file(sample / "data/maps/_SPAWN.MIS", own / "data/maps/_SPAWN.MIS");
+    fs::copy_file(sample / "data/maps/2PLAY1.MAP", own / "data/maps/2ANN.MAP");
+    setMpDownloadsRoot((dir / "received").string());
+    menu.setData((own / "data").string());
+    click("Multiplayer");
+    click("Host on LAN");
+    click("Host game");
+    guest.click("Multiplayer");
+    guest.click("Join on LAN");
+    guest.click("Join game");
+    ASSERT_TRUE(await(guest, "Press Ready when you are set."));
+    ASSERT_TRUE(await(guest, "OK")); // the same files
+    const auto lit = [&] {
+        guest.frame();
+        return render::redOf(guest.screen.pixel(1052, 212)) > 100; // sand
+    };
+    for (int i = 0; i < 200 && !lit(); ++i) await(guest, "OK");
+    EXPECT_TRUE(lit());
+    guest.screen.save("lobby-received");
+    setMpDownloadsRoot("");
 }
 
 TEST_F(Lobbies, ALostHostIsTold) {
