@@ -38,6 +38,11 @@ struct FrameProbe {
             probe.entries[static_cast<std::size_t>(probe.count++)] = {name, value};
     }
 
+    // Shown as this number, in place of milliseconds.
+    static void addNumber(const char* name, double value) {
+        if (get().enabled) add(name, static_cast<std::uint64_t>(value * 1e6));
+    }
+
     // Adds the time it lives, when the probe was enabled at its start.
     class Scope {
     public:

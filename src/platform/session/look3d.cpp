@@ -473,7 +473,7 @@ void Session::drawBattlefield3d(float seconds, render::VehicleMotion* vehicles,
     render::Effects* effects = map_->effects();
     if (state.models) // first, as lamps and effects ask how far buildings have arrived
         state.models->setMotion(vehicles, drive, effects,
-                                std::clamp(static_cast<float>(ticksOwed_), 0.0f, 1.0f));
+                                settings_.smoothMotion ? static_cast<float>(ticksOwed_) : 0);
     const render::DropInSource* dropIn = view.models() ? state.models.get() : nullptr;
     if (lamps_) lamps_->dropIn = dropIn;
     const bool lit = prepareLighting(area);
@@ -482,11 +482,12 @@ void Session::drawBattlefield3d(float seconds, render::VehicleMotion* vehicles,
     configureMap(seconds, lit, vehicles);
     static const bool noWrecks = !environment("VYR_WRECKS_OFF").empty();
     const bool wrecks = map_->reimagined && map_->wrecks && !noWrecks && view.models();
+    constexpr int kDropIn = 1;
+    const bool fromAbove = dropIn && settings_.buildingPlacement == kDropIn;
     if (effects) {
         const render::FrameProbe::Scope scope("fxUpdate3d");
         if (view.models()) effects->anchors = state.renderer.get();
-        constexpr int kDropIn = 1;
-        effects->dropInSource = settings_.buildingPlacement == kDropIn ? dropIn : nullptr;
+        effects->dropInSource = fromAbove ? dropIn : nullptr;
         effects->assemblySource = view.models() ? state.models.get() : nullptr;
         effects->viewTilt = pose.tilt;
         effects->cinematicFeed = map_->reimagined;
@@ -499,6 +500,7 @@ void Session::drawBattlefield3d(float seconds, render::VehicleMotion* vehicles,
 
     render3d::Options3D options{*map_};
     options.wrecks = wrecks;
+    options.hidePlacementRings = fromAbove; // dust rises where they come down
     options.snapCamera = std::exchange(state.jump, false);
     options.effects = effects;
     if (options.aerialHaze && settings_.deviceProfile != "lite") { // bright light spreads by day, too
@@ -527,6 +529,7 @@ void Session::drawBattlefield3d(float seconds, render::VehicleMotion* vehicles,
     options.targetScale = settings_.resolution3d >= 1
                               ? options.renderScale
                               : Resolution3D::largest(viewWidth, fieldHeight, settings_.msaa);
+    render::FrameProbe::addNumber("3dScale%", 100 * static_cast<double>(options.renderScale));
     {
         const render::FrameProbe::Scope scope("3dRender");
         state.renderer->render(*world, pose, viewWidth, fieldHeight, seconds, options);

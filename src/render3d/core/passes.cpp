@@ -1,4 +1,5 @@
 #include "game/world/world.h"
+#include "render/frame_probe.h"
 #include "render3d/core/gpu.h"
 #include "render3d/core/renderer3d.h"
 #include "render3d/core/switches.h"
@@ -57,6 +58,7 @@ void Renderer3D::drawRange(SDL_GPURenderPass* pass, IndexRange range) {
 }
 
 void Renderer3D::shadowPass(SDL_GPUCommandBuffer* commands, const ModelFrame& models) {
+    const render::FrameProbe::Scope scope("3dShadowRec");
     SDL_GPURenderPass* pass = beginDepthPass(commands, shadowMap_.get());
     if (!pass) return;
     SDL_BindGPUGraphicsPipeline(pass, terrainDepthPipe_.get());

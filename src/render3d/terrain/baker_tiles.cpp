@@ -1,5 +1,6 @@
 // Draws the painted ground, and paints small tiles of it for near views.
 #include "render/battlefield/camera.h"
+#include "render/frame_probe.h"
 #include "render3d/core/gpu.h"
 #include "render3d/terrain/terrain_baker.h"
 
@@ -262,6 +263,7 @@ void TerrainBaker::updateTiles(const render::Camera& camera, int w, int h) {
         pixels += cost;
     }
     if (jobs.empty()) return;
+    render::FrameProbe::addNumber("detailMTexels", static_cast<double>(pixels) / 1e6);
     const bool submitted = paint(std::move(jobs), false, first ? "first view" : "tiles");
     tilesPaintedAt_ = frame_;
     allowance_ = std::min(tuning_.pixelsPerFrame, 2 * allowance_);

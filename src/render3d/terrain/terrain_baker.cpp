@@ -2,6 +2,7 @@
 
 #include "game/world/world.h"
 #include "render/battlefield/scene_light.h"
+#include "render/frame_probe.h"
 #include "render/sprites/tile_atlas.h"
 #include "render3d/core/gpu.h"
 #include "render3d/core/switches.h"
@@ -343,7 +344,9 @@ void TerrainBaker::noteChanges(const game::World& world) {
 void TerrainBaker::repaintChanges() {
     const auto chunk = std::ranges::find_if(chunks_, [](const Surface& each) { return !each.dirty.empty(); });
     if (chunk == chunks_.end()) return;
-    if (paint({{&*chunk, chunk->dirty}}, false, "re-baked")) chunk->dirty = {};
+    if (!paint({{&*chunk, chunk->dirty}}, false, "re-baked")) return;
+    render::FrameProbe::addNumber("chunkRebakeCells", chunk->dirty.count());
+    chunk->dirty = {};
 }
 
 bool TerrainBaker::update(const game::World& world, const render::TileAtlas& atlas) {
