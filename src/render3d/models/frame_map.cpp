@@ -4,6 +4,7 @@
 #include "formats/text/text_tools.h"
 
 #include <algorithm>
+#include <charconv>
 #include <cmath>
 #include <optional>
 
@@ -25,9 +26,13 @@ std::optional<Value> readObject(const std::string& path) {
     return root;
 }
 
+// Numbers may also stand in quotation marks; what is no number is 0.
 float number(const Value* value, float missing) {
-    if (!value || value->kind != Value::Kind::Number) return missing;
-    return static_cast<float>(std::clamp(value->number, -1e9, 1e9));
+    if (!value) return missing;
+    double result = value->kind == Value::Kind::Number ? value->number : 0;
+    if (value->kind == Value::Kind::String)
+        std::from_chars(value->string.data(), value->string.data() + value->string.size(), result);
+    return std::isfinite(result) ? static_cast<float>(std::clamp(result, -1e9, 1e9)) : 0;
 }
 
 std::vector<std::int32_t> wholeNumbers(const Value& root, std::string_view name) {

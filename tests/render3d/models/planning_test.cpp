@@ -265,7 +265,7 @@ TEST(FrameMaps, ReadPicturesAndPoses) {
         return loadFrameMap(folder / "a.json", map, error);
     };
     ASSERT_TRUE(load(R"({"dirs":1.9,"frames":{"0":{"anim":"a","frame":2.5,"shift":[1,2,3],"alpha":0.5},
-        "2":{"anim":"b","shift":[7]},"3":{"frame":1},"4096":{"anim":"c"},"4097":{"anim":"d"},"-1":{"anim":"e"},
+        "2":{"anim":"b","yaw":"45.5","shift":[7]},"3":{"frame":1},"4096":{"anim":"c"},"4097":{"anim":"d"},"-1":{"anim":"e"},
         "5":7}})"));
     EXPECT_EQ(map.dirs, 1);
     ASSERT_EQ(map.frames.size(), 4097u);
@@ -273,6 +273,7 @@ TEST(FrameMaps, ReadPicturesAndPoses) {
     EXPECT_EQ(map.frames[0].shiftY, 2);
     EXPECT_EQ(map.frames[0].scale, 1);
     EXPECT_EQ(map.frames[2].shiftX, 0);
+    EXPECT_EQ(map.frames[2].yaw, 45.5f);
     EXPECT_TRUE(map.frames[3].anim.empty());
     EXPECT_FALSE(load(R"({"frames":{"1":{}}})"));
     EXPECT_EQ(error, "");

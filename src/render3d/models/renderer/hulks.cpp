@@ -10,6 +10,7 @@
 #include "render3d/models/unit_pose.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace vyr::render3d {
 
@@ -66,7 +67,11 @@ void ModelRenderer::addWrecks(const ModelFrame& frame) {
         if (!hulk.active) continue;
         if (!hulk.posed) poseWreck(frame, hulk, nullptr);
         const int index = library_->unitModel[static_cast<std::size_t>(hulk.type)];
-        if (!uploaded(index) || hulk.life <= 0 || frame.view->pointHidden(hulk.x, hulk.z)) continue;
+        // Aircraft are also seen to crash beyond the map.
+        const bool onMap = frame.world->cellAt(static_cast<int>(std::floor(hulk.x / 32)),
+                                               static_cast<int>(std::floor(hulk.z / 32)));
+        if (!uploaded(index) || hulk.life <= 0 || (onMap && frame.view->pointHidden(hulk.x, hulk.z)))
+            continue;
         const Wrecks::HulkPose pose = Wrecks::pose(hulk);
         const Vec3 at = hulk.crashing ? pose.at : Vec3{hulk.model[12], hulk.model[13], hulk.model[14]};
         if (!inView(frame.view->camera, at, 400)) continue;
