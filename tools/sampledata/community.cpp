@@ -3,6 +3,7 @@
 #include "formats/text/languages.h"
 #include "sampledata/writers/bytes_writer.h"
 
+#include <format>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -96,7 +97,43 @@ constexpr FileRow kFiles[] = {
                                    "Briefing=Hold the well. The others are thirsty too.\n"},
     {"campaigns/emperor/hall.ini", "[Basic]\nName=The Guard - The Hall - Mission 4\nSideId=0\nBaseMap=V4V1\n"
                                    "Briefing=The last of them sit in their hall and wait for you.\n"},
-    {"campaigns/sample/alpha.fr.ini", "[Basic]\nName=L'aube - Mission 1\nBriefing=Tenez le plateau.\n"},
+};
+
+// The same missions in other languages: name and briefing.
+struct LocalRow {
+    std::string_view file, name, briefing;
+};
+constexpr LocalRow kLocalRows[] = {
+    {"sample/alpha.fr", "L'aube - Mission 1", "Tenez le plateau."},
+    {"sample/alpha.de", "Erstes Licht - Mission 1", "Halten Sie das Plateau."},
+    {"sample/alpha.es", "Primera luz - Misión 1", "Defiende la meseta."},
+    {"sample/alpha.ru", "Первый свет - Миссия 1", "Удержите гряду."},
+    {"emperor/gate.fr", "La Garde - La porte - Mission 1",
+     "Personne ne passe la porte. Qui campe devant devra partir, de gré ou de force."},
+    {"emperor/gate.de", "Die Garde - Das Tor - Mission 1",
+     "Niemand kommt durch das Tor. Wer davor lagert, zieht weiter, oder wir helfen nach."},
+    {"emperor/gate.es", "La Guardia - La puerta - Misión 1",
+     "Nadie cruza la puerta. Quien acampe delante se irá, por las buenas o por las malas."},
+    {"emperor/gate.ru", "Стража - Ворота - Миссия 1",
+     "Никто не пройдёт через ворота. Кто встал перед ними лагерем, уйдёт сам, или ему помогут."},
+    {"emperor/road.fr", "La Garde - La route - Mission 2",
+     "La route doit être libre avant l'arrivée du ravitaillement."},
+    {"emperor/road.de", "Die Garde - Die Straße - Mission 2",
+     "Die Straße muss frei sein, bevor der Nachschub kommt."},
+    {"emperor/road.es", "La Guardia - El camino - Misión 2",
+     "El camino debe quedar libre antes de que lleguen los suministros."},
+    {"emperor/road.ru", "Стража - Дорога - Миссия 2", "Дорога должна быть свободна до прихода припасов."},
+    {"emperor/well.fr", "La Garde - Le puits - Mission 3", "Tenez le puits. Les autres ont soif, eux aussi."},
+    {"emperor/well.de", "Die Garde - Der Brunnen - Mission 3",
+     "Halten Sie den Brunnen. Auch die anderen haben Durst."},
+    {"emperor/well.es", "La Guardia - El pozo - Misión 3", "Defiende el pozo. Los demás también tienen sed."},
+    {"emperor/well.ru", "Стража - Колодец - Миссия 3", "Удержите колодец. Другие тоже хотят пить."},
+    {"emperor/hall.fr", "La Garde - La grande salle - Mission 4",
+     "Les derniers d'entre eux vous attendent dans leur grande salle."},
+    {"emperor/hall.de", "Die Garde - Die Halle - Mission 4",
+     "Die Letzten von ihnen sitzen in ihrer Halle und warten auf Sie."},
+    {"emperor/hall.es", "La Guardia - El salón - Misión 4", "Los últimos están en su salón y te esperan."},
+    {"emperor/hall.ru", "Стража - Чертог - Миссия 4", "Последние из них сидят в своём чертоге и ждут вас."},
 };
 
 void copyFile(const fs::path& from, const fs::path& to) {
@@ -118,6 +155,9 @@ void writeCommunityMissions(const fs::path& root) {
         writeFile(missions / (stem + ".ini"), lang::recode(row.ini, lang::kUtf8, row.codepage));
     }
     for (const FileRow& row : kFiles) writeFile(root / row.path, row.text);
+    for (const LocalRow& row : kLocalRows)
+        writeFile(root / "campaigns" / (std::string(row.file) + ".ini"),
+                  std::format("[Basic]\nName={}\nBriefing={}\n", row.name, row.briefing));
     copyFile(script("V1V1"), root / "campaigns/sample/alpha.MIS");
     for (const auto& [mission, battlefield] :
          {std::pair{"gate", "V1V2"}, {"road", "V2V1"}, {"well", "V3V1"}, {"hall", "V4V1"}})

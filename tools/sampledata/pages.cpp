@@ -197,7 +197,7 @@ std::vector<Page> menuPages() {
     int y = 250;
     for (const auto& [name, text, range] : {std::array{"unitCountBar", "Units", "0 10 1 10"},
                                             {"techLevelBar", "Tech level", "1 9 1 7"},
-                                            {"creditBar", "Credits", "1000 20000 500 5000"},
+                                            {"creditBar", "Money", "1000 20000 500 5000"},
                                             {"aiBar", "Opponents", "1 7 1 1"}}) {
         append(skirmish, {label(std::string(name) + "Text", 296, y, 100, text), bar(name, 410, y, range)});
         y += 20;
@@ -346,8 +346,10 @@ const std::vector<Page>& allPages() {
     return pages;
 }
 
+// Its words stand in the text table. The button that the program always hides spells its caption out, as
+// pages may do.
 bool isText(const Widget& widget) {
-    return widget.kind.starts_with("TEXTBOX");
+    return widget.kind.starts_with("TEXTBOX") || (widget.kind == "BUTTON" && widget.name != "Debug");
 }
 std::string keyOf(const Page& page, const Widget& widget) {
     return page.name + "_" + widget.name;
@@ -365,8 +367,15 @@ std::vector<std::string> fixedFields(const Page& page, const Widget& widget) {
     const std::string_view kind = widget.kind;
     if (kind.starts_with("BUTTON")) {
         const std::string face = widget.width < 80 ? "but2" : widget.width == 80 ? "But8" : "but1";
-        return {own,          "LightRed",  "VDarkRed", "Red", "DarkRed", "ButtonUpColour", "ButtonDownColour",
-                face + "_up", face + "_dn"};
+        return {isText(widget) ? keyOf(page, widget) : own,
+                "LightRed",
+                "VDarkRed",
+                "Red",
+                "DarkRed",
+                "ButtonUpColour",
+                "ButtonDownColour",
+                face + "_up",
+                face + "_dn"};
     }
     if (isText(widget))
         return {"NONE", "NONE", "NONE", "LGrey", own.empty() ? "NoText" : keyOf(page, widget)};

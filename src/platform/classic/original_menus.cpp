@@ -206,6 +206,7 @@ void OriginalMenus::enter(const std::string& name, UilState& state) {
 
 void OriginalMenus::overrides(const std::string& name, UilOverrides& changes) {
     using namespace pages;
+    if (name == kSettings) labelPictureButtons(changes);
     const render::EnglishTexts texts = addedTexts();
     if (name == kMain) {
         changes.hidden.insert("startNewGame");

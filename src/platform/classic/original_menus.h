@@ -117,6 +117,7 @@ private:
 
     void enterSettings(UilState& state) const;
     void settingsEvent(const UilEvents& events, UilState& state);
+    void labelPictureButtons(UilOverrides& changes);
     void settingsOverrides(UilOverrides& changes);
     void cycleGraphics();
     void enterLanguages(UilState& state);

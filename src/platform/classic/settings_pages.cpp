@@ -13,6 +13,8 @@ namespace vyr::platform {
 namespace lang = formats::lang;
 using render::tr;
 
+static constexpr float kLanguageWidth = 200; // of a row in the list of languages
+
 void OriginalMenus::enterSettings(UilState& state) const {
     state.checks["fullscreen"] = settings.fullscreen;
     state.checks["smoothMotion"] = settings.smoothMotion;
@@ -34,22 +36,25 @@ void OriginalMenus::settingsEvent(const UilEvents& events, UilState& state) {
     }
 }
 
+// The two buttons that lead to pages in the player's language.
+void OriginalMenus::labelPictureButtons(UilOverrides& changes) {
+    const int preset = std::clamp(static_cast<int>(settings.activePreset()), 0, 4);
+    const char* look = Settings::kPresetLabels[static_cast<std::size_t>(preset)];
+    changes.texts["graphics"] = ui.ellipsize(tr("Graphics") + std::string(": ") + tr(look), 133, 1);
+    changes.texts["artPack"] = ui.ellipsize(render::trOf("Button", "Art pack"), 74, 1);
+}
+
 void OriginalMenus::settingsOverrides(UilOverrides& changes) {
     // The older game's colour depths say nothing any more.
     changes.hidden.insert({"8bit", "8bitText", "16bit", "16bitText"});
-    const int preset = std::clamp(static_cast<int>(settings.activePreset()), 0, 4);
     const auto label = [&](const char* widget, const std::string& text, float width) {
         changes.texts[widget] = ui.ellipsize(text, width, 1);
     };
-    label("graphics",
-          tr("Graphics") + std::string(": ") + tr(Settings::kPresetLabels[static_cast<std::size_t>(preset)]),
-          133);
     label("fullscreenText", tr("Fullscreen"), 130);
     label("smoothMotionText", tr("Smooth unit motion"), 130);
     label("modernMouseText", tr("Modern mouse"), 130);
     label("cutscenesText", tr("Cutscenes"), 130);
     label("resolution", tr("Res: ") + Settings::resolutionLabel(settings.resolution), 74);
-    label("artPack", tr("Art pack"), 74);
     label("gameSettings", originalUi.text("GameSettings"), 74);
     label("language", tr("Language"), 74);
     label("dataFolder", tr("Data Folder"), 74);
@@ -78,7 +83,9 @@ void OriginalMenus::enterLanguages(UilState& state) {
     for (const lang::Id id : lang::kAll) {
         const lang::Availability has = lang::availability(id, languageSources());
         if (lang::code(id) == settings.language) list.selected = static_cast<int>(list.rows.size());
-        list.rows.push_back(lang::displayName(id, lang::activeCodepage()));
+        const std::string name = lang::displayName(id, lang::activeCodepage());
+        const bool fits = ui.textWidth(name, 1) <= kLanguageWidth; // the whole name also stands beside the list
+        list.rows.push_back(fits ? name : lang::displayName(id, lang::activeCodepage(), true));
         list.dimmed.push_back(!has.text && !has.voices && !has.cutscenes);
     }
     describeLanguage(state);

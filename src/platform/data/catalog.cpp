@@ -276,7 +276,7 @@ private:
     }
 
     void loadReferenceText() {
-        if (activeLanguage().ownTextFile.empty()) return;
+        if (activeLanguage().ownTextFile.empty() && activeLanguage().textFile.empty()) return;
         try {
             const std::string path =
                 formats::findFileInFolder(formats::dataSubdir(dataDir, names::kUiData), names::kTextTable);

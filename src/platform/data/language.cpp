@@ -105,7 +105,8 @@ std::int32_t aiVoicesGeneration() {
 std::string defaultTranslationDir(const std::string& dataDir) {
     if (dataDir.empty()) return {};
     const std::string game = formats::parentFolder(fs::path(dataDir).lexically_normal().string());
-    const std::string installation = formats::parentFolder(game);
+    // The sample game brings its own; for others it lies beside the game's folder.
+    const std::string installation = isSampleGame(dataDir) ? game : formats::parentFolder(game);
     for (const char* name : {"ru-pc", "ru_pc", "Russian"}) {
         std::error_code error;
         const std::string found = findFileNoCase(installation, name);

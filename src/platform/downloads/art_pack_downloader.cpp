@@ -6,6 +6,7 @@
 #include "platform/downloads/addresses.h"
 #include "platform/downloads/http.h"
 #include "platform/downloads/update_checker.h"
+#include "render/text/translate.h"
 
 #include <SDL3/SDL_log.h>
 #include <SDL3/SDL_timer.h>
@@ -247,6 +248,12 @@ std::string formatBytes(std::uint64_t bytes) {
     if (bytes >= 1'000'000'000) return std::format("{:.1f} GB", number / 1e9);
     if (bytes >= 1'000'000) return std::format("{:.0f} MB", number / 1e6);
     return std::format("{:.0f} KB", number / 1e3);
+}
+
+std::string shownBytes(std::uint64_t bytes) {
+    const std::string text = formatBytes(bytes);
+    const std::size_t unit = text.find(' ') + 1;
+    return text.substr(0, unit) + render::tr(text.c_str() + unit);
 }
 
 } // namespace vyr::platform

@@ -146,5 +146,6 @@ private:
 };
 
 std::string formatBytes(std::uint64_t bytes);
+std::string shownBytes(std::uint64_t bytes); // the same in the player's language
 
 } // namespace vyr::platform

@@ -207,7 +207,7 @@ void Imports::showError(const ImportResult& result) {
 }
 
 std::string Imports::errorSize() const {
-    return errorBytes_ > 0 && menu_.pageMessage == sizedError_ ? formatBytes(errorBytes_) : std::string();
+    return errorBytes_ > 0 && menu_.pageMessage == sizedError_ ? shownBytes(errorBytes_) : std::string();
 }
 
 Imports::Running Imports::state() const {

@@ -2,6 +2,7 @@
 #include "formats/data/files.h"
 #include "formats/data/map_file.h"
 #include "platform/menu/menu.h"
+#include "platform/multiplayer/game_rules.h"
 #include "platform/options/option_rows.h"
 
 #include <SDL3/SDL_log.h>
@@ -171,8 +172,7 @@ void Menu::skirmishRows(int mostOpponents, const std::function<SDL_FRect(int)>& 
     settingRow(ui_, s, row(12), &Settings::modernAi, "AI");
     switchRow(ui_, row(8), "Crates", s.skirmishCrates, "Off", "On");
     index = std::clamp(s.skirmishWorms, 0, 3);
-    if (ui_.choice(row(9), tr("Worms"), index, trList({"Off", "Low", "Medium", "High"})))
-        s.skirmishWorms = index;
+    if (ui_.choice(row(9), tr("Worms"), index, wormWords())) s.skirmishWorms = index;
     const auto* colour = std::ranges::find(kColours, s.skirmishColour);
     index = colour == kColours.end() ? 0 : static_cast<int>(colour - kColours.begin());
     if (ui_.choice(row(7), tr("Your colour"), index,

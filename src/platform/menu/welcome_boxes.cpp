@@ -111,7 +111,7 @@ float WelcomePage::artBox(const SDL_FRect& rect, const BoxSizes& sizes, bool dra
             status_.state == State::Verifying ? tr("Checking the download...")
             : status_.state == State::Installing
                 ? tr("Installing...")
-                : trf("%s of %s", formatBytes(status_.done).c_str(), formatBytes(status_.total).c_str());
+                : trf("%s of %s", shownBytes(status_.done).c_str(), shownBytes(status_.total).c_str());
         box.text(phase + " - " + tr("you can continue: it goes on in the background (Options > Art pack)."),
                  theme::kText);
         if (box.buttons({{tr("Cancel")}}) == 0) packs.cancel();

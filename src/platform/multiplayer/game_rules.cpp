@@ -14,6 +14,12 @@ int nearestMpSpeed(int gameSpeed) {
     return *std::ranges::min_element(kMpSpeeds, {}, [&](int each) { return std::abs(each - gameSpeed); });
 }
 
+std::vector<std::string> wormWords() {
+    std::vector<std::string> words;
+    for (const char* word : {"Off", "Low", "Medium", "High"}) words.emplace_back(render::trOf("Worms", word));
+    return words;
+}
+
 std::vector<std::pair<std::string, std::string>> mpRulesRows(const game::MpStart& start) {
     std::vector<std::pair<std::string, std::string>> rows;
     const auto add = [&](const char* label, std::string value) {
@@ -35,7 +41,7 @@ std::vector<std::pair<std::string, std::string>> mpRulesRows(const game::MpStart
         add("Tech level", std::to_string(start.techLevel));
         add("Starting units",
             start.startingUnits == 0 ? tr("MCV only") : trf("MCV + %d", start.startingUnits));
-        add("Worms", choice(start.worms, {"Off", "Low", "Medium", "High"}));
+        add("Worms", wormWords()[static_cast<std::size_t>(std::clamp(start.worms, 0, 3))]);
         add("Crates", choice(start.crates, {"Off", "On"}));
         add("AI difficulty", difficulty());
     }

@@ -39,6 +39,8 @@ int nearestMpSpeed(int gameSpeed);                      // a player's own may li
 inline constexpr std::array kMpPauses{0, 1, 3, 5, -1};  // -1: any number
 inline constexpr std::array kMpPauseSeconds{0, 30, 60}; // 0: no limit
 
+std::vector<std::string> wormWords(); // how many worms there are, translated
+
 // What was played by, as label and value, translated.
 std::vector<std::pair<std::string, std::string>> mpRulesRows(const game::MpStart& start);
 

@@ -89,6 +89,12 @@ const char* tr(const char* text) {
     return *translated == '\0' || std::strcmp(translated, "-") == 0 ? text : translated;
 }
 
+const char* trOf(std::string_view what, const char* word) {
+    const std::string key = std::string(what).append(": ").append(word);
+    const char* translated = tr(key.c_str());
+    return translated == key.c_str() ? tr(word) : translated;
+}
+
 std::string trf(const char* format, ...) {
     char buffer[1024];
     va_list arguments;

@@ -26,6 +26,8 @@ private:
 
 // The text in the selected language, or the argument itself when there is no translation.
 [[gnu::format_arg(1)]] const char* tr(const char* text);
+// A word whose translation depends on what it is said of: "Worms: Low" has a row of its own.
+const char* trOf(std::string_view what, const char* word);
 // Translates the format, then fills it in as printf does: at most 1023 bytes, cut between characters.
 [[gnu::format(printf, 1, 2)]] std::string trf(const char* format, ...);
 

@@ -1,4 +1,5 @@
 // The sample game from end to end: everything in its lists can be loaded.
+#include "formats/data/string_table.h"
 #include "formats/text/community.h"
 #include "platform/base/safefs.h"
 #include "platform/data/catalog.h"
@@ -103,17 +104,48 @@ TEST(SampleGame, SpeaksEveryLanguage) {
         return formats::lang::toUtf8(*loadGameText(kData).findNoCase(key), formats::lang::activeCodepage());
     };
     EXPECT_EQ(ready("fr"), "Prêt");
-    EXPECT_EQ(ready("de"), "Bereit");
+    EXPECT_EQ(ready("de"), "Fertig");
     EXPECT_EQ(ready("es"), "Listo");
     EXPECT_EQ(ready("ru-pc"), "Готово");
     EXPECT_EQ(ready("ru-pc", "Hold"), "Остановлено") << "from the text fixes";
-    EXPECT_EQ(ready("ru-pc", "Guard"), "Охрана");
+    EXPECT_EQ(ready("ru-pc", "Guard"), "Охранять");
     EXPECT_EQ(activeLanguage().voices, Id::RussianPc);
     settings.russianText = "corvane";
     settings.aiVoicesDir = kRoot + "/voices";
     EXPECT_EQ(ready("ru-ai"), "Всё готово");
     EXPECT_EQ(activeLanguage().voices, Id::RussianAi);
     EXPECT_EQ(ready("en"), "Ready");
+}
+
+TEST(SampleGame, EveryTextIsTranslated) {
+    const formats::StringTable english = formats::loadUib(kData + "/UI_DATA/Text.UIB");
+    for (const std::string file : {"data/UI_DATA/TextFre.UIB", "data/UI_DATA/TextGer.UIB",
+                                   "data/UI_DATA/TextSpa.UIB", "ru-pc/Ui_data/Text.uib"}) {
+        const formats::StringTable translated = formats::loadUib(kRoot + "/" + file);
+        std::vector<std::string> missing; // names, and what nobody reads
+        for (const auto& [key, text] : english.entries)
+            if (!text.empty() && !translated.findNoCase(key)) missing.push_back(key);
+        EXPECT_THAT(missing, testing::UnorderedElementsAre("KHEMRATIS", "DALVIS", "ZAZIV_UVUR",
+                                                           "VersionNumber", "mve_fast", "OddBytes"))
+            << file;
+    }
+}
+
+TEST(SampleGame, MapsHaveTheirNamesInEveryLanguage) {
+    setenv("VYR_SAMPLE_GAME", kRoot.c_str(), 1); // its Russian text is found without a setting
+    Settings settings;
+    settings.graphics = Settings::kEnhancedLook;
+    for (const auto& [language, title] : {std::pair{"fr", "Trois puits"},
+                                          {"de", "Drei Brunnen"},
+                                          {"es", "Tres pozos"},
+                                          {"ru-pc", "Три колодца"},
+                                          {"en", "Three Wells"}}) {
+        settings.language = language;
+        applyLanguage(settings, kData);
+        const Catalog catalog = Catalog::load(kData);
+        EXPECT_TRUE(std::ranges::contains(catalog.skirmishMaps, title, &SkirmishMap::title)) << title;
+    }
+    unsetenv("VYR_SAMPLE_GAME");
 }
 
 } // namespace

@@ -3,6 +3,7 @@
 
 #include "formats/archives/sha256.h"
 #include "render/sprites/art_pack.h"
+#include "render/text/translate.h"
 #include "support/bytes.h"
 #include "support/http_server.h"
 #include "support/temp_dir.h"
@@ -296,4 +297,7 @@ TEST(FormatBytes, RoundsToWhatFits) {
     const std::pair<std::uint64_t, const char*> cases[]{
         {0, "0 KB"}, {999, "1 KB"}, {999'999, "1000 KB"}, {1'000'000, "1 MB"}, {1'500'000'000, "1.5 GB"}};
     for (const auto& [bytes, text] : cases) EXPECT_EQ(formatBytes(bytes), text);
+    render::setUiLanguage("fr");
+    EXPECT_EQ(shownBytes(12'000'000), "12 Mo");
+    render::setUiLanguage("en");
 }

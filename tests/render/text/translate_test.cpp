@@ -74,6 +74,10 @@ TEST_F(Translate, FollowsTheLanguage) {
     EXPECT_STREQ(tr("Loading"), "Loading"); // English on purpose
     EXPECT_STREQ(tr("Password "), "Password ");
     EXPECT_EQ(tr(nullptr), nullptr);
+    setUiLanguage("es");
+    EXPECT_STREQ(tr("Low"), "Baja");
+    EXPECT_STREQ(trOf("Worms", "Low"), "Pocos");
+    EXPECT_STREQ(trOf("Quality", "Low"), "Baja") << "without a row of its own";
 }
 
 TEST_F(Translate, FormatsAreCutBetweenCharacters) {

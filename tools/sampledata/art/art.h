@@ -60,9 +60,11 @@ std::vector<Frame> fixedFrames();
 enum class TileSet { Base, Tree, Waste, Winter, Default };
 std::vector<Frame> groundTiles(TileSet set);
 
-std::vector<Frame> interfaceFrames(); // UI_ENG.R16: 55
-std::vector<Frame> cursorFrames();    // MOUSE.R16: 264, at most 48 x 48
-Frame interfaceBackdrop();            // UIBB.R16: 640 x 400, RGB555
+// UI_ENG.R16: 55. Its words are English, French, German, Spanish or Russian.
+inline constexpr int kLanguages = 5;
+std::vector<Frame> interfaceFrames(int language = 0);
+std::vector<Frame> cursorFrames(); // MOUSE.R16: 264, at most 48 x 48
+Frame interfaceBackdrop();         // UIBB.R16: 640 x 400, RGB555
 // A picture of the menus by its file's stem in capitals ("TITLE", "BUT1"); RGB555.
 Frame menuPicture(std::string_view name);
 

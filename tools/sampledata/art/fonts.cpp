@@ -33,7 +33,19 @@ int codePointOf(std::string_view utf8) {
     return utf8.size() > 2 ? (byte(0) & 15) << 12 | (byte(1) & 63) << 6 | (byte(2) & 63) : 0;
 }
 
+std::vector<int> codePointsOf(std::string_view words) {
+    std::vector<int> letters;
+    for (std::size_t at = 0; at < words.size(); ++at)
+        if ((static_cast<unsigned char>(words[at]) & 0xc0) != 0x80)
+            letters.push_back(codePointOf(words.substr(at)));
+    return letters;
+}
+
 } // namespace
+
+int lettersIn(std::string_view words) {
+    return static_cast<int>(codePointsOf(words).size());
+}
 
 int write(ColourCanvas& canvas, std::string_view words, double centreX, int top, double size,
           std::uint16_t colour) {
@@ -42,14 +54,15 @@ int write(ColourCanvas& canvas, std::string_view words, double centreX, int top,
     const float scale = stbtt_ScaleForPixelHeight(&face, static_cast<float>(size));
     int ascent = 0;
     stbtt_GetFontVMetrics(&face, &ascent, nullptr, nullptr);
+    const std::vector<int> letters = codePointsOf(words);
     float width = 0;
-    for (const char letter : words) {
+    for (const int letter : letters) {
         int advance = 0;
         stbtt_GetCodepointHMetrics(&face, letter, &advance, nullptr);
         width += static_cast<float>(advance) * scale;
     }
     float x = static_cast<float>(centreX) - width / 2;
-    for (const char letter : words) {
+    for (const int letter : letters) {
         int advance = 0, w = 0, h = 0, dx = 0, dy = 0;
         stbtt_GetCodepointHMetrics(&face, letter, &advance, nullptr);
         unsigned char* ink = stbtt_GetCodepointBitmap(&face, scale, scale, letter, &w, &h, &dx, &dy);

@@ -90,8 +90,7 @@ Frame plate(int width, int height, std::string_view words, bool pressed) {
         const Frame drawn = sketch.frame(24, pressed ? 0.95 : 1.1);
         paste(canvas, {24, 24, 12, 12, drawn.indexed, {}}, width / 2 + pressed, height / 2 + pressed, 0);
     } else {
-        const double size =
-            std::min({height - 3.0, 13.0, (width - 6) / (0.78 * static_cast<double>(words.size() + 1))});
+        const double size = std::min({height - 3.0, 13.0, (width - 6) / (0.78 * (lettersIn(words) + 1))});
         const int top = static_cast<int>((height - size) / 2) + pressed;
         write(canvas, words, width / 2.0 + pressed + 1, top + 1, size, kShade);
         write(canvas, words, width / 2.0 + pressed, top, size, pressed ? kGlow : kPale);
@@ -107,6 +106,22 @@ constexpr ButtonRow kButtons[15] = {
     {30, 24, "UP"},   {30, 24, "DN"},      {30, 24, "UP"},   {30, 24, "DN"},     {24, 26, "R"},
     {24, 26, "S"},    {22, 20, "M"},       {24, 26, "G"},    {24, 26, "B"},      {60, 15, "UPGRADE"},
     {60, 15, "PORT"}, {70, 20, "OPTIONS"}, {60, 15, "BACK"}, {60, 15, "CANCEL"}, {60, 24, "BUY"}};
+
+// The words on the pictures, in English, French, German, Spanish and Russian. The signs need none.
+using Words = std::array<std::string_view, kLanguages>;
+constexpr Words kWords[] = {{"UPGRADE", "AMÉLIORER", "AUSBAU", "MEJORAR", "УЛУЧШИТЬ"},
+                            {"PORT", "PORT", "HAFEN", "PUERTO", "ПОРТ"},
+                            {"OPTIONS", "OPTIONS", "OPTIONEN", "OPCIONES", "НАСТРОЙКИ"},
+                            {"BACK", "RETOUR", "ZURÜCK", "ATRÁS", "НАЗАД"},
+                            {"CANCEL", "ANNULER", "ABBRUCH", "CANCELAR", "ОТМЕНА"},
+                            {"BUY", "ACHETER", "KAUFEN", "COMPRAR", "КУПИТЬ"},
+                            {"VICTORY", "VICTOIRE", "SIEG", "VICTORIA", "ПОБЕДА"},
+                            {"DEFEAT", "DÉFAITE", "NIEDERLAGE", "DERROTA", "ПОРАЖЕНИЕ"}};
+std::string_view translated(std::string_view english, int language) {
+    for (const Words& words : kWords)
+        if (words[0] == english) return words[static_cast<std::size_t>(language)];
+    return english;
+}
 
 // A house's sign: wings, a hammer, a coil.
 void emblem(ColourCanvas& canvas, int house, int x, int y) {
@@ -198,11 +213,12 @@ int houseOf(std::string_view name) {
 
 } // namespace
 
-std::vector<Frame> interfaceFrames() {
+std::vector<Frame> interfaceFrames(int language) {
     std::vector<Frame> frames;
     for (const ButtonRow& button : kButtons) {
-        frames.push_back(plate(button.width, button.height, button.words, false));
-        frames.push_back(plate(button.width, button.height, button.words, true));
+        const std::string_view words = translated(button.words, language);
+        frames.push_back(plate(button.width, button.height, words, false));
+        frames.push_back(plate(button.width, button.height, words, true));
         frames.push_back(plate(button.width, button.height, "", false));
     }
     for (const std::uint16_t colour : {kShade, kHouseColours[1], kGlow, kHouseColours[2]}) { // power
@@ -223,8 +239,11 @@ std::vector<Frame> interfaceFrames() {
         slab(end, 6, 6, 188, 28, false, 0.5);
         for (const int x : {2, 195})
             for (const int y : {2, 35}) rivet(end, x, y);
-        write(end, words, 101, 9, 24, kShade);
-        write(end, words, 100, 8, 24, words == "VICTORY" ? kGlow : kHouseColours[1]);
+        const std::string_view shown = translated(words, language);
+        const double size = std::min(24.0, 200.0 / lettersIn(shown));
+        const int top = static_cast<int>(20 - size / 2);
+        write(end, shown, 101, top + 1, size, kShade);
+        write(end, shown, 100, top, size, words == "VICTORY" ? kGlow : kHouseColours[1]);
         frames.push_back(std::move(end).frame());
     }
     for (int house = 0; house < 3; ++house) { // the radar while it is off
@@ -351,8 +370,8 @@ Frame menuPicture(std::string_view name) {
     ColourCanvas page(640, 400);
     if (name == "TITLE") {
         paintDesert(page, Scene::Evening, 0);
-        write(page, "SAMPLE GAME", 323, 41, 64, kShade);
-        write(page, "SAMPLE GAME", 320, 38, 64, kPale);
+        write(page, "CORVANE", 323, 41, 64, kShade);
+        write(page, "CORVANE", 320, 38, 64, kPale);
         return std::move(page).frame();
     }
     if (name.ends_with("ACCT") || (name.size() > 4 && name.ends_with("BACK"))) {

@@ -41,10 +41,10 @@ bool DownloadPages::modelsInstalled() {
 std::string DownloadPages::downloadSize(bool for3d) {
     const Packs::Status status = Packs::instance().status();
     if (!status.hasManifest) return tr("about 600 MB");
-    if (!for3d) return formatBytes(status.manifest.size);
+    if (!for3d) return shownBytes(status.manifest.size);
     Names names = missingFor3d(status);
     if (!std::ranges::contains(names, status.manifest.name)) names.push_back(status.manifest.name);
-    return formatBytes(Packs::sizeOf(status.manifest, names));
+    return shownBytes(Packs::sizeOf(status.manifest, names));
 }
 
 bool DownloadPages::offerWanted(bool for3d) {
@@ -67,7 +67,7 @@ float DownloadPages::offer(float x, float y, float w, bool for3d) {
 
     std::string title = tr(extrasOnly ? "3D Reimagined extras" : "Corvane 3D art pack");
     if (status.hasManifest)
-        title += ", " + formatBytes(for3d ? Packs::sizeOf(status.manifest, missing) : status.manifest.size);
+        title += ", " + shownBytes(for3d ? Packs::sizeOf(status.manifest, missing) : status.manifest.size);
     const bool busy = packs.busy() && status.state != State::Checking;
     std::string detail = extrasOnly ? extras : tr("Redesigned 3D models and sprites");
     if (!extrasOnly && !extras.empty()) detail += ", " + extras;

@@ -27,7 +27,7 @@ std::string licenceLabel(const std::string& id) {
 }
 
 std::string sizeAndLicence(const ArtPackDownloader::Manifest& item) {
-    return formatBytes(item.size) + (item.licence.empty() ? "" : ", " + licenceLabel(item.licence));
+    return shownBytes(item.size) + (item.licence.empty() ? "" : ", " + licenceLabel(item.licence));
 }
 
 // How to mend a pack that was unpacked by hand into the wrong place.
@@ -146,8 +146,8 @@ void DownloadPages::progress(const Packs::Status& status) {
         text += tr("Installing...");
     } else {
         text +=
-            trf("Downloading: %s of %s", formatBytes(status.done).c_str(), formatBytes(status.total).c_str());
-        if (status.bytesPerSecond > 1) text += std::format("  ({:.1f} MB/s)", status.bytesPerSecond / 1e6);
+            trf("Downloading: %s of %s", shownBytes(status.done).c_str(), shownBytes(status.total).c_str());
+        if (status.bytesPerSecond > 1) text += "  (" + trf("%.1f MB/s", status.bytesPerSecond / 1e6) + ")";
     }
     line(text, theme::kText, 8);
     if (button(116, 130, tr("Cancel"))) Packs::instance().cancel();
@@ -193,7 +193,7 @@ void DownloadPages::packButtons(const Packs::Status& status, const InstalledArtP
     float x = 116;
     if (!current || failed || status.state == State::Cancelled) {
         std::string label = tr(failed ? "Retry" : update ? "Update" : "Download");
-        if (status.hasManifest) label += " (" + formatBytes(status.manifest.size) + ")";
+        if (status.hasManifest) label += " (" + shownBytes(status.manifest.size) + ")";
         if (button(x, 170, label, ButtonStyle::Emphasised, !busy)) packs.download();
         x = 292;
     }
@@ -217,7 +217,7 @@ std::string DownloadPages::extras(const Packs::Status& status) {
     heading(tr(allFor3d ? "Extras for 3D (Reimagined)" : "Extras"), theme::kAccent, body(), 0);
     if (!missing.empty() &&
         ui_.button(at(354, top - 2, 170, 18),
-                   tr("Get all for 3D") + (" (" + formatBytes(Packs::sizeOf(status.manifest, missing)) + ")"),
+                   tr("Get all for 3D") + (" (" + shownBytes(Packs::sizeOf(status.manifest, missing)) + ")"),
                    ButtonStyle::Emphasised, true, 0.85f))
         Packs::instance().download({Packs::kAllFor3d});
     lineY_ = top + 20;

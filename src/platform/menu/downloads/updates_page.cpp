@@ -80,7 +80,7 @@ void DownloadPages::updatesPage() {
             const std::string size =
                 status.assetIndex >= 0
                     ? " (" +
-                          formatBytes(
+                          shownBytes(
                               status.release.assets[static_cast<std::size_t>(status.assetIndex)].size) +
                           ")"
                     : "";

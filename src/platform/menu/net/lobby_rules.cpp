@@ -75,7 +75,7 @@ void mapRules(Rows& rows, net::LobbySettings& s) {
     s.techLevel =
         1 + rows.choice("Tech level", std::clamp(s.techLevel, 1, 7) - 1, {"1", "2", "3", "4", "5", "6", "7"});
     rows.number("Starting units", s.startingUnits, kMpUnits, 3, units);
-    s.worms = rows.choice("Worms", std::clamp(s.worms, 0, 3), trList({"Off", "Low", "Medium", "High"}));
+    s.worms = rows.choice("Worms", std::clamp(s.worms, 0, 3), wormWords());
     rows.flag("Crates", s.crates);
     s.difficulty =
         rows.choice("AI difficulty", std::clamp(s.difficulty, 0, 2), trList({"Easy", "Normal", "Hard"}));
