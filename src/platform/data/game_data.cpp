@@ -1,6 +1,7 @@
 #include "platform/data/game_data.h"
 
 #include "formats/data/files.h"
+#include "formats/data/free_memory.h"
 #include "formats/data/names.h"
 #include "formats/text/folders.h"
 #include "formats/text/languages.h"
@@ -254,7 +255,7 @@ private:
         data.spritesRaw = formats::readFile(spritesPath);
         data.sprites =
             reading(spritesPath, [&](const std::string&) { return formats::parseR16(data.spritesRaw); });
-        if (data.spritesRaw.size() < kRawSpritesFrom) data.spritesRaw = {};
+        if (data.spritesRaw.size() < kRawSpritesFrom) formats::freeMemory(data.spritesRaw);
         data.templates = reading(binFile(names::kTemplates), formats::loadTemplates);
         data.tileData = reading(binFile(names::kTileData), formats::loadTileData);
 

@@ -1,5 +1,6 @@
 #include "render3d/models/gltf_import.h"
 
+#include "formats/data/free_memory.h"
 #include "formats/text/text_tools.h"
 #include "render3d/models/gltf_file.h"
 #include "render3d/models/skinning.h"
@@ -590,7 +591,7 @@ void Importer::prepareTextures() {
                              TexKind kind) {
         const float share = static_cast<float>(width) / static_cast<float>(model_.albedoWidth);
         PreparedTexture texture = prepareTexture(pixels, width, height, kind, density * share, caps);
-        pixels = {};
+        formats::freeMemory(pixels);
         return texture;
     };
     model_.albedoTexture = prepare(model_.albedo, model_.albedoWidth, model_.albedoHeight, TexKind::Colour);

@@ -1,3 +1,4 @@
+#include "formats/data/free_memory.h"
 #include "render3d/core/gpu.h"
 #include "render3d/core/shaders.h"
 #include "render3d/core/view3d.h"
@@ -147,7 +148,7 @@ bool GroundClutter::uploadPack(SDL_GPUCommandBuffer* commands) {
     }
     SDL_EndGPUCopyPass(pass);
     SDL_GenerateMipmapsForGPUTexture(commands, texture_.get());
-    for (Layer& layer : layers_) layer.pixels = {};
+    for (Layer& layer : layers_) formats::freeMemory(layer.pixels);
     return true;
 }
 

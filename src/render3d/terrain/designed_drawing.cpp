@@ -1,4 +1,5 @@
 // The designed ground on the GPU.
+#include "formats/data/free_memory.h"
 #include "render3d/core/switches.h"
 #include "render3d/terrain/designed_pipelines.h"
 #include "render3d/terrain/designed_terrain.h"
@@ -245,12 +246,12 @@ void DesignedTerrain::submitted(bool done) {
     }
     if (copied.pack) {
         for (auto* pictures : {&materialAlbedo, &materialNormal})
-            for (auto& picture : *pictures) picture = {};
-        for (auto& picture : rockAlbedo) picture = {};
+            for (auto& picture : *pictures) formats::freeMemory(picture);
+        for (auto& picture : rockAlbedo) formats::freeMemory(picture);
     }
     if (copied.guide) {
-        guide.texels = {};
-        guide.bakeHeight = {};
+        formats::freeMemory(guide.texels);
+        formats::freeMemory(guide.bakeHeight);
     }
 }
 

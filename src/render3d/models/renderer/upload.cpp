@@ -1,4 +1,5 @@
 // Brings what the library has read since the last call to the GPU: all its triangles in one pair of buffers.
+#include "formats/data/free_memory.h"
 #include "render3d/core/gpu.h"
 #include "render3d/core/switches.h"
 #include "render3d/models/memory.h"
@@ -193,7 +194,7 @@ void keepPoints(MeshPart& part) {
     part.points.reserve(3 * part.vertices.size());
     for (const MeshVertex& v : part.vertices)
         part.points.insert(part.points.end(), {v.position.x, v.position.y, v.position.z});
-    part.vertices = {};
+    formats::freeMemory(part.vertices);
 }
 
 void dropUploaded(Model3D& model) {
@@ -204,7 +205,7 @@ void dropUploaded(Model3D& model) {
     for (MeshPart& pose : model.meshPoses) pose = {};
     for (PreparedTexture* texture : {&model.albedoTexture, &model.materialTexture, &model.normalTexture})
         *texture = {};
-    for (auto* pixels : {&model.albedo, &model.materialMap, &model.normalMap}) *pixels = {};
+    for (auto* pixels : {&model.albedo, &model.materialMap, &model.normalMap}) formats::freeMemory(*pixels);
 }
 
 // Wheels that are joints of their own are turned by these.

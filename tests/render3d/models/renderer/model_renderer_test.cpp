@@ -301,6 +301,19 @@ TEST(ModelRenderer, TheGreatMissileClimbsFromItsLaunchLine) {
     EXPECT_NEAR(high.direction.y, 0.97f, 0.01f) << "nose up";
 }
 
+// Models of a whole game would fill the main memory; only what a click needs stays there.
+TEST(ModelRenderer, KeepsNoCopyOfWhatTheGpuHolds) {
+    Battlefield field;
+    ASSERT_TRUE(field.renderer);
+    field.draw(300, 300);
+    std::size_t kept = 0;
+    for (const Model3D& model : field.models->library().models) {
+        kept += model.body.vertices.capacity() + model.turret.vertices.capacity() + model.albedo.capacity();
+        EXPECT_FALSE(model.body.points.empty()) << model.name;
+    }
+    EXPECT_EQ(kept, 0u);
+}
+
 // A layer of a flattened model more must not make its shadow darker.
 TEST(ModelRenderer, ShadowsWithoutSunAreEven) {
     Battlefield field;
