@@ -8,6 +8,7 @@ add_library(corvane_flags INTERFACE)
 target_compile_options(corvane_flags INTERFACE
   -Wall -Wextra -Wshadow -Wnon-virtual-dtor -Woverloaded-virtual -Wimplicit-fallthrough
   $<$<BOOL:${CORVANE_WERROR}>:-Werror>)
+target_compile_definitions(corvane_flags INTERFACE $<$<CONFIG:Debug>:CORVANE_CHECKS_WORLD>)
 if(CORVANE_SANITIZE)
   target_compile_options(corvane_flags INTERFACE
     -fsanitize=${CORVANE_SANITIZE} -fno-sanitize-recover=all -fno-omit-frame-pointer)

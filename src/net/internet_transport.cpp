@@ -1,6 +1,7 @@
 #include "net/internet_transport.h"
 
 #include "rendezvous/room_code.h"
+#include "switches/switches.h"
 
 #include <algorithm>
 #include <charconv>
@@ -33,7 +34,7 @@ std::string onlineServerUnavailable(const std::string& server) {
 }
 
 InternetTransport::InternetTransport() : sessionId_(randomId()) {
-    const char* const off = std::getenv("VYR_NET_NO_PUNCH");
+    const char* const off = switchValue("VYR_NET_NO_PUNCH");
     punchEnabled = !off || *off == 0 || *off == '0';
 }
 

@@ -10,6 +10,7 @@
 #include "platform/downloads/version.h"
 #include "platform/multiplayer/game_folders.h"
 #include "render/sprites/art_pack.h"
+#include "switches/switches.h"
 
 #include <ctime>
 #include <filesystem>
@@ -37,7 +38,7 @@ App::App(Options given) : options(std::move(given)), scripted(options.frames) {
     setArtPackFolders(options.artpackDir);
     settings = Settings::load();
     interactive = !scriptedRun;
-    if (interactive && !std::getenv("VYR_NO_LOG_FILE")) openLog();
+    if (interactive && !switchValue("VYR_NO_LOG_FILE")) openLog();
     if (!options.renderPreviews.empty() || !options.renderClips.empty()) preparePreviewPack();
     if (!interactive && !options.paintPreviews) {
         // Pictures and tests must not depend on what the user chose.

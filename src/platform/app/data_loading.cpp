@@ -48,7 +48,7 @@ bool App::loadData(const std::string& dataDir) {
                       settings.textLanguage());
     previews->painterArguments = options.args;
     previews->painterArguments.insert(previews->painterArguments.end(), {"--data", dataDir});
-    previews->synchronous = !interactive && !std::getenv("VYR_PREVIEWS_ASYNC");
+    previews->synchronous = !interactive && !switchValue("VYR_PREVIEWS_ASYNC");
 
     menu->previews = previews.get();
     render::setUiLanguage(settings.textLanguage()); // pages may open before the first frame

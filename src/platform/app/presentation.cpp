@@ -113,7 +113,7 @@ void App::applyRenderScale() {
     if (settings.fullscreen && interactive && window_mode::isFullscreen(window) &&
         settings.fullscreenScale < 100)
         scale = static_cast<float>(settings.fullscreenScale) / 100;
-    if (const char* forced = std::getenv("VYR_FORCE_RENDER_SCALE"))
+    if (const char* forced = switchValue("VYR_FORCE_RENDER_SCALE"))
         scale = std::clamp(static_cast<float>(std::atof(forced)) / 100, 0.25f, 1.0f);
 
     SDL_Point size{};
@@ -147,7 +147,7 @@ const char* App::resizeFlushMode() const {
     for (const char* mode : {"blank", "idle", "skip", "wait", "hide"})
         if (wanted == mode) return mode;
     if (wanted == "rebuild") return "hide";
-    return std::getenv("VYR_FORCE_AMD") && render3d::gpuIsAmd() ? "wait" : "blank";
+    return switchValue("VYR_FORCE_AMD") && render3d::gpuIsAmd() ? "wait" : "blank";
 }
 
 void App::flushAfterResize() {

@@ -18,8 +18,8 @@ using render::FrameProbe;
 
 namespace {
 
-int numberOr(const char* variable, int fallback) {
-    const char* value = std::getenv(variable);
+int numberOr(SwitchName variable, int fallback) {
+    const char* value = switchValue(variable);
     return value ? std::atoi(value) : fallback;
 }
 
@@ -134,7 +134,7 @@ std::string App::captureOf() {
         path = options.menuScreenshot.empty() ? options.screenshot : options.menuScreenshot;
 
     // VYR_MP_SHOT=file,tick: one picture of a network game, which then ends.
-    if (const char* shot = std::getenv("VYR_MP_SHOT"); shot && runningGame && runningGame->netGame) {
+    if (const char* shot = switchValue("VYR_MP_SHOT"); shot && runningGame && runningGame->netGame) {
         const std::string wanted = shot;
         const std::size_t comma = wanted.rfind(',');
         const auto tick = static_cast<std::uint32_t>(

@@ -135,8 +135,8 @@ void App::resolveDriverSwitches() {
     render::uploadBandsAlways() = wantsUploadBands(bands, renderer);
     render3d::gpuResolveMsaaAmdD3d12(settings.msaaAmdD3d12, device);
 
-    const auto variable = [](const char* name) {
-        const char* value = std::getenv(name);
+    const auto variable = [](SwitchName name) {
+        const char* value = switchValue(name);
         return value ? value : "-";
     };
     SDL_Log(

@@ -2,6 +2,8 @@
 // sets it and starts itself anew, once.
 #pragma once
 
+#include "switches/switches.h"
+
 #include <climits>
 #include <cstdlib>
 
@@ -10,7 +12,7 @@
 namespace vyr::platform {
 
 inline void relaunchWithAllocatorSetting(char** argv) {
-    if (std::getenv("MallocLargeCache") || std::getenv("VYR_MALLOC_CACHE")) return;
+    if (std::getenv("MallocLargeCache") || switchValue("VYR_MALLOC_CACHE")) return;
     char path[PATH_MAX];
     const ssize_t length = readlink("/proc/self/exe", path, sizeof path - 1);
     if (length <= 0) return;

@@ -4,6 +4,7 @@
 #include "formats/data/names.h"
 #include "render/shipped_files.h"
 #include "render/sprites/art_pack.h"
+#include "switches/switches.h"
 
 #include <SDL3/SDL_log.h>
 
@@ -78,7 +79,7 @@ std::string normalizeDataDir(const std::string& path) {
 
 // The sample game's folder; empty when there is none.
 static std::string sampleGame() {
-    const char* sample = std::getenv("VYR_SAMPLE_GAME");
+    const char* sample = switchValue("VYR_SAMPLE_GAME");
     return sample ? sample : std::string();
 }
 
@@ -146,7 +147,7 @@ std::string portableMoviesDir() {
 }
 
 std::string builtinCampaignsDir() {
-    if (const char* chosen = std::getenv("VYR_CAMPAIGNS_DIR"); chosen && *chosen)
+    if (const char* chosen = switchValue("VYR_CAMPAIGNS_DIR"); chosen && *chosen)
         return isDir(chosen) && std::string_view(chosen) != "-" ? chosen : std::string();
     if (gSampleInUse) return joined(sampleGame(), "campaigns");
     const fs::path campaigns = render::shippedPath("campaigns");

@@ -1,4 +1,5 @@
 #include "platform/data/download_watch.h"
+#include "switches/switches.h"
 
 #include <SDL3/SDL_filesystem.h>
 
@@ -14,7 +15,7 @@ namespace vyr::platform {
 namespace fs = std::filesystem;
 
 std::string downloadsDir() {
-    if (const char* chosen = std::getenv("VYR_DOWNLOADS_DIR"); chosen && *chosen)
+    if (const char* chosen = switchValue("VYR_DOWNLOADS_DIR"); chosen && *chosen)
         return std::string_view(chosen) == "-" ? "" : chosen;
     if (const char* folder = SDL_GetUserFolder(SDL_FOLDER_DOWNLOADS); folder && *folder) return folder;
     const char* home = std::getenv("HOME");

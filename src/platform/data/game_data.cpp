@@ -10,6 +10,7 @@
 #include "formats/text/text_tools.h"
 #include "platform/data/data_folder.h"
 #include "platform/data/game_text.h"
+#include "switches/switches.h"
 
 #include <SDL3/SDL_log.h>
 
@@ -275,7 +276,7 @@ private:
 
     // A campaign with art of its own: which of it still stands for the base game's.
     void analyseArt() {
-        const char* setting = std::getenv("VYR_MOD_ART");
+        const char* setting = switchValue("VYR_MOD_ART");
         const std::string_view chosen = setting ? setting : "";
         if (data.modsDataDir.empty() || chosen.starts_with('0')) return;
         render::ModArtInput input;

@@ -5,6 +5,7 @@
 #include "platform/menu/imports.h"
 #include "platform/menu/menu.h"
 #include "platform/sound/movies.h"
+#include "switches/switches.h"
 
 #include <SDL3/SDL_error.h>
 #include <SDL3/SDL_log.h>
@@ -140,7 +141,7 @@ static void drawImport(DataFolderPage& column, Imports& imports) {
 }
 
 bool Menu::watchesDownloads() const {
-    return dataDir_.empty() || imports_->watchDownloads || std::getenv("VYR_DOWNLOADS_DIR");
+    return dataDir_.empty() || imports_->watchDownloads || switchValue("VYR_DOWNLOADS_DIR");
 }
 
 // Data from the community edition, a folder, an installer or the older game's disc.

@@ -329,7 +329,7 @@ int HeadlessGame::desync() {
 }
 
 std::string HeadlessGame::writeReplay() {
-    if (options_.mpReplay.empty() && !std::getenv("VYR_MP_REPLAY_DIR")) return "";
+    if (options_.mpReplay.empty() && !switchValue("VYR_MP_REPLAY_DIR")) return "";
     std::string error;
     const std::string path = writeReplayFile(session_->replay(), *world_, resumed_, gameStartOf(start_).title,
                                              error, options_.mpReplay);

@@ -20,7 +20,7 @@ constexpr int kEmperorsHouse = 3;
 
 // The house that a side's buildings are to be of. The emperor's side is his in every way.
 std::string chosenHouse(const DemoStage& on, int owner) {
-    const std::string house = demoSettingOr("HOUSE", kVelantis);
+    const std::string house = demoSettingOr("VYR_VFX_DEMO_HOUSE", kVelantis);
     if (house != kImperial && house != kEmperor) return house;
     on.world.sides[DemoStage::at(owner)].house = kEmperorsHouse;
     return std::string(kImperial);
@@ -40,10 +40,10 @@ constexpr Spot kBaseUnits[] = {{kMorvaskarTank, 7, 4}, {kMorvaskarTank, 9, 4}, {
 
 void base(const DemoStage& on) {
     if (on.t != 1) return;
-    std::string house = demoSettingOr("HOUSE", kMorvaskar);
+    std::string house = demoSettingOr("VYR_VFX_DEMO_HOUSE", kMorvaskar);
     if (house == kImperial || house == kEmperor) house = chosenHouse(on, 0);
     const int plain = on.building(kMorvaskarConcrete);
-    if (demoSwitch("APRON")) {
+    if (demoSwitch("VYR_VFX_DEMO_APRON")) {
         const int own = on.building(house + " " + std::string(kConcrete));
         for (int y = -6; y <= 4; y += 2)
             for (int x = -7; x <= 7; x += 2) on.addSlab(own < 0 ? plain : own, on.fx + x, on.fy + y);
@@ -74,7 +74,7 @@ void slabs(const DemoStage& on) {
 void buildOnSlabs(const DemoStage& on, bool buildsUp) {
     slabs(on);
     if (on.t != 12) return;
-    const int type = on.building(demoSettingOr("BUILDING", kMorvaskarWindTrap));
+    const int type = on.building(demoSettingOr("VYR_VFX_DEMO_BUILDING", kMorvaskarWindTrap));
     if (type < 0) return;
     const int slot = on.addBuilding(0, type, on.fx - 1, on.fy - 1, kOnConcrete);
     if (game::Building* built = on.standing(0, slot); built && buildsUp) {
@@ -116,7 +116,7 @@ void harvest(const DemoStage& on) {
 void yardAndSilo(const DemoStage& on) {
     static int yard = -1;
     if (on.t == 1) {
-        const std::string house = demoSettingOr("HOUSE", kVelantis);
+        const std::string house = demoSettingOr("VYR_VFX_DEMO_HOUSE", kVelantis);
         const auto add = [&](std::string_view name, int x) {
             return on.addBuilding(on.side, on.houseBuilding(house, name), on.fx + x, on.fy - 1, kOnConcrete);
         };
@@ -139,8 +139,8 @@ int stockedOffer(const DemoStage& on) {
 
 void starport(const DemoStage& on) {
     if (on.t == 1 && !on.world.starportOpen(on.side))
-        on.addBuilding(on.side, on.houseBuilding(demoSettingOr("HOUSE", kVelantis), kStarport), on.fx, on.fy,
-                       kStandingStill);
+        on.addBuilding(on.side, on.houseBuilding(demoSettingOr("VYR_VFX_DEMO_HOUSE", kVelantis), kStarport),
+                       on.fx, on.fy, kStandingStill);
     if (on.t == 600)
         if (const int type = stockedOffer(on); type >= 0) on.world.orderStarportPick(on.side, type);
     if (on.t == 840) on.world.orderStarportPurchase(on.side);
@@ -149,7 +149,7 @@ void starport(const DemoStage& on) {
 // Everything that comes out of a building, without end.
 void exits(const DemoStage& on) {
     static int port = -1, pad = -1;
-    const int cx = on.fx + demoNumber("DX"), cy = on.fy + demoNumber("DY");
+    const int cx = on.fx + demoNumber("VYR_VFX_DEMO_DX"), cy = on.fy + demoNumber("VYR_VFX_DEMO_DY");
     game::World& world = on.world;
     game::Side& own = world.sides[DemoStage::at(on.side)];
     if (on.t == 1) {
@@ -212,7 +212,7 @@ void walls(const DemoStage& on) {
     constexpr std::pair<int, int> kDamaged[] = {{5, -1}, {6, -1}, {7, -1}, {6, 0},
                                                 {6, 1},  {5, 3},  {6, 3},  {6, 4}};
     if (on.t != 1) return;
-    const int type = on.houseBuilding(demoSettingOr("HOUSE", kVelantis), kWall);
+    const int type = on.houseBuilding(demoSettingOr("VYR_VFX_DEMO_HOUSE", kVelantis), kWall);
     for (const auto& [x, y] : kWhole) on.addBuilding(on.side, type, on.fx + x, on.fy + y, kStandingStill);
     for (const auto& [x, y] : kDamaged) {
         const int slot = on.addBuilding(on.side, type, on.fx + x, on.fy + y, kStandingStill);
@@ -242,7 +242,7 @@ void parkUnits(const DemoStage& on, int type, int x, int y, const std::string& h
 
 void addAllBuildings(const DemoStage& on, int left, int top) {
     constexpr game::u32 kOnlyMiddleOnTop = 0x7772;
-    const std::string house = demoSettingOr("HOUSE", kVelantis);
+    const std::string house = demoSettingOr("VYR_VFX_DEMO_HOUSE", kVelantis);
     const int silo = on.houseBuilding(house, kSilo);
     int x = left - 8, y = top - 5, rowHeight = 0;
     for (int type = 0; type < on.world.buildingTypeCount(); ++type) {
@@ -259,20 +259,20 @@ void addAllBuildings(const DemoStage& on, int left, int top) {
             on.addBuilding(on.side, silo, x, y, kStandingStill);
             on.addBuilding(on.side, silo, x + 2, y, kStandingStill);
         }
-        if (slot >= 0 && demoSwitch("PARK")) parkUnits(on, type, x, y, house);
+        if (slot >= 0 && demoSwitch("VYR_VFX_DEMO_PARK")) parkUnits(on, type, x, y, house);
         x += w;
         rowHeight = std::max(rowHeight, h);
     }
-    for (int k = 0; k < demoNumber("POWER"); ++k)
+    for (int k = 0; k < demoNumber("VYR_VFX_DEMO_POWER"); ++k)
         on.addBuilding(on.side, on.houseBuilding(house, kWindTrap), left - 8 + 2 * k, y + rowHeight,
                        kStandingStill);
     on.applyHealthWish(on.side);
 }
 
 void allBuildings(const DemoStage& on) {
-    const int left = on.fx + demoNumber("DX"), top = on.fy + demoNumber("DY");
+    const int left = on.fx + demoNumber("VYR_VFX_DEMO_DX"), top = on.fy + demoNumber("VYR_VFX_DEMO_DY");
     if (on.t == 1) addAllBuildings(on, left, top);
-    if (demoSwitch("WORK")) {
+    if (demoSwitch("VYR_VFX_DEMO_WORK")) {
         for (game::Building& each : liveBuildings(on.world.sides[DemoStage::at(on.side)])) {
             const int kind = on.world.classOf(each);
             if (kind == buildingclass::ConstructionYard || kind == buildingclass::RepairPad || kind == 13 ||
@@ -284,7 +284,7 @@ void allBuildings(const DemoStage& on) {
         }
         on.cycleSpice();
     }
-    if (on.t <= 399 && on.every(30, 2) && !demoSwitch("PARK")) {
+    if (on.t <= 399 && on.every(30, 2) && !demoSwitch("VYR_VFX_DEMO_PARK")) {
         const int k = on.t / 30, y = k / 2 % 2 == 0 ? top - 3 : top + 1;
         const int slot = on.addUnit(on.side, k % 2 ? kTrike : kLightInfantry, left - 9, y);
         if (slot >= 0 && on.world.onMap(left + 9, y)) on.world.orderMove(on.side, slot, left + 9, y);
@@ -294,10 +294,10 @@ void allBuildings(const DemoStage& on) {
 void factories(const DemoStage& on) {
     static std::vector<int> made;
     if (on.t == 1) {
-        const bool light = demoSetting("HOUSE") == "light";
+        const bool light = demoSetting("VYR_VFX_DEMO_HOUSE") == "light";
         const std::span<const std::string_view> row =
             light ? std::span<const std::string_view>(kLightFactories) : kHeavyFactories;
-        int x = on.fx - (light ? 10 : 8) + demoNumber("DX");
+        int x = on.fx - (light ? 10 : 8) + demoNumber("VYR_VFX_DEMO_DX");
         for (const std::string_view name : row) {
             const int type = on.building(name);
             if (type < 0) continue;
@@ -305,7 +305,7 @@ void factories(const DemoStage& on) {
                 made.push_back(slot);
             x += on.cellsWide(type);
         }
-        for (int k = 0; k < demoNumber("POWER"); ++k)
+        for (int k = 0; k < demoNumber("VYR_VFX_DEMO_POWER"); ++k)
             on.addBuilding(on.side, kMorvaskarWindTrap, on.fx - 12 + 2 * k, on.fy + 5, kStandingStill);
     }
     for (const int slot : made)

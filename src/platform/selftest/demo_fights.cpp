@@ -30,10 +30,10 @@ void missile(const DemoStage& on) {
         on.addBuilding(on.side, kMorvaskarPalace, on.fx - 2, on.fy - 1, kReady);
         on.addBuilding(on.side, kMorvaskarWindTrap, on.fx - 6, on.fy - 2, kReady);
         on.addBuilding(on.side, kMorvaskarWindTrap, on.fx - 6, on.fy + 1, kReady);
-        if (!demoSetting("REVEAL").starts_with('0')) world.orderCheatRevealMap(-1);
+        if (!demoSetting("VYR_VFX_DEMO_REVEAL").starts_with('0')) world.orderCheatRevealMap(-1);
     }
     if (!on.every(240, 10)) return;
-    const auto [x, y] = demoCell("TARGET").value_or(std::pair{on.fx + 6, on.fy});
+    const auto [x, y] = demoCell("VYR_VFX_DEMO_TARGET").value_or(std::pair{on.fx + 6, on.fy});
     auto& slots = world.sides[DemoStage::at(on.side)].unitSlots;
     if (const auto free = std::ranges::find_if(slots, [](const auto& slot) { return slot.type < 0; });
         free != slots.end()) {
@@ -134,7 +134,7 @@ void tankFight(const DemoStage& on) {
     if (!on.findFreeSide(other)) return;
     if (on.t == 1) {
         on.makeEnemies(on.side, other);
-        const int percent = std::clamp(demoNumber("HP", 100), 1, 100);
+        const int percent = std::clamp(demoNumber("VYR_VFX_DEMO_HP", 100), 1, 100);
         const auto place = [&](int owner, std::string_view name, int x, int y) {
             game::Unit* unit = on.living(owner, on.placeUnit(owner, name, x, y));
             if (unit && percent < 100) on.setHealth(*unit, percent);
@@ -245,8 +245,9 @@ void wrecks(const DemoStage& on) {
     static int other = -1, driver = -1;
     static std::vector<int> row;
     if (!on.findFreeSide(other)) return;
-    const std::string only = demoSetting("UNIT");
-    const int kill = demoNumber("KILL", 40), stagger = demoNumber("STAGGER"), drive = demoNumber("DRIVE", -1);
+    const std::string only = demoSetting("VYR_VFX_DEMO_UNIT");
+    const int kill = demoNumber("VYR_VFX_DEMO_KILL", 40), stagger = demoNumber("VYR_VFX_DEMO_STAGGER"),
+              drive = demoNumber("VYR_VFX_DEMO_DRIVE", -1);
     const int left = only.empty() ? on.fx - 6 : on.fx;
     if (on.t == 1) {
         on.makeHostile(on.side, other);
@@ -310,8 +311,9 @@ struct Showcase {
 
 Showcase showcaseOf(const DemoStage& on) {
     Showcase made{on.side, on.fx, on.fy};
-    if (!demoSetting("SIDE").empty()) made.side = std::clamp(demoNumber("SIDE"), 0, game::kSides - 1);
-    std::sscanf(demoSetting("ANCHOR").c_str(), "%d %d", &made.x, &made.y);
+    if (!demoSetting("VYR_VFX_DEMO_SIDE").empty())
+        made.side = std::clamp(demoNumber("VYR_VFX_DEMO_SIDE"), 0, game::kSides - 1);
+    std::sscanf(demoSetting("VYR_VFX_DEMO_ANCHOR").c_str(), "%d %d", &made.x, &made.y);
     return made;
 }
 
@@ -334,16 +336,16 @@ void showcase(const DemoStage& on) {
     static const Showcase at = showcaseOf(on);
     static std::vector<int> tanks;
     if (on.t == 1) {
-        const int windTrap = on.houseBuilding(demoSettingOr("HOUSE", kVelantis), kWindTrap);
+        const int windTrap = on.houseBuilding(demoSettingOr("VYR_VFX_DEMO_HOUSE", kVelantis), kWindTrap);
         on.placeBuilding(at.side, kVelantisYard, at.x - 9, at.y - 4, kOnConcrete);
         on.placeBuilding(at.side, kVelantisRefinery, at.x - 9, at.y, kOnConcrete);
         on.placeBuilding(at.side, windTrap, at.x - 5, at.y - 4, kOnConcrete);
         on.placeBuilding(at.side, windTrap, at.x - 5, at.y, kOnConcrete);
-        if (demoSetting("BASE") == "full") placeWholeBase(on, at);
-        for (int k = 0; k < 6 * std::clamp(demoNumber("ROWS", 6), 1, 16); ++k)
+        if (demoSetting("VYR_VFX_DEMO_BASE") == "full") placeWholeBase(on, at);
+        for (int k = 0; k < 6 * std::clamp(demoNumber("VYR_VFX_DEMO_ROWS", 6), 1, 16); ++k)
             tanks.push_back(on.placeUnit(at.side, kVelantisTank, at.x - 1 + k % 6 * 2, at.y - 4 + k / 6 * 2));
     }
-    if (demoSwitch("WORK"))
+    if (demoSwitch("VYR_VFX_DEMO_WORK"))
         for (game::Building& each : liveBuildings(on.world.sides[DemoStage::at(at.side)]))
             if (const int kind = on.world.classOf(each); kind > 17 || (kind > 6 && kind < 13))
                 each.flags |= game::building::Producing;

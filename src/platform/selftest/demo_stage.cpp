@@ -2,6 +2,7 @@
 
 #include "platform/selftest/demo_world.h"
 #include "platform/selftest/selftest.h"
+#include "switches/switches.h"
 
 #include <SDL3/SDL_log.h>
 
@@ -16,29 +17,29 @@ namespace cell = game::cell;
 
 // --- Settings ----------------------------------------------------------------------------------------------
 
-std::string demoSetting(const char* name) {
-    return environment((std::string("VYR_VFX_DEMO_") + name).c_str());
+std::string demoSetting(SwitchName name) {
+    return environment(name);
 }
 
-std::string demoSettingOr(const char* name, std::string_view usual) {
+std::string demoSettingOr(SwitchName name, std::string_view usual) {
     const std::string value = demoSetting(name);
     return value.empty() ? std::string(usual) : value;
 }
 
-int demoNumber(const char* name, int usual) {
-    const char* value = std::getenv((std::string("VYR_VFX_DEMO_") + name).c_str());
+int demoNumber(SwitchName name, int usual) {
+    const char* value = switchValue(name);
     return value ? static_cast<int>(std::strtol(value, nullptr, 10)) : usual;
 }
 
-bool demoSwitch(const char* name) {
+bool demoSwitch(SwitchName name) {
     return demoSetting(name).starts_with('1');
 }
 
 bool demoLogs() {
-    return std::getenv("VYR_VFX_DEMO_LOG") != nullptr;
+    return switchValue("VYR_VFX_DEMO_LOG") != nullptr;
 }
 
-std::optional<std::pair<int, int>> demoCell(const char* name) {
+std::optional<std::pair<int, int>> demoCell(SwitchName name) {
     int x = 0, y = 0;
     if (std::sscanf(demoSetting(name).c_str(), "%d,%d", &x, &y) != 2) return std::nullopt;
     return std::pair{x, y};
@@ -153,9 +154,9 @@ void DemoStage::setHealth(game::Building& building, int percent) const {
 }
 
 void DemoStage::applyHealthWish(int owner) const {
-    const int percent = std::min(demoNumber("HEALTH"), 100);
+    const int percent = std::min(demoNumber("VYR_VFX_DEMO_HEALTH"), 100);
     if (percent <= 0) return;
-    const std::string wish = demoSetting("HEALTH");
+    const std::string wish = demoSetting("VYR_VFX_DEMO_HEALTH");
     const std::string part = wish.contains(':') ? wish.substr(wish.find(':') + 1) : "";
     for (game::Building& each : liveBuildings(world.sides[at(owner)]))
         if (world.templates().buildingName(static_cast<int>(each.type)).contains(part))
@@ -271,7 +272,7 @@ std::optional<std::pair<int, int>> findBaseSite(const World& world) {
 }
 
 std::optional<std::pair<int, int>> wishedSite(const World& world) {
-    if (demoSetting("SITE") != "auto") return demoCell("SITE");
+    if (demoSetting("VYR_VFX_DEMO_SITE") != "auto") return demoCell("VYR_VFX_DEMO_SITE");
     static const auto site = [&] {
         const auto found = findBaseSite(world);
         const auto [x, y] = found.value_or(std::pair{0, 0});
@@ -285,7 +286,7 @@ std::optional<std::pair<int, int>> wishedSite(const World& world) {
 } // namespace
 
 void vfxDemoTick(World& world, int px, int py) {
-    if (world.ticks == 1 && std::getenv("VYR_VFX_DEMO_DUMP")) printMap(world);
+    if (world.ticks == 1 && switchValue("VYR_VFX_DEMO_DUMP")) printMap(world);
     if (const auto site = wishedSite(world))
         std::tie(px, py) = std::pair{site->first * 32, site->second * 32};
 

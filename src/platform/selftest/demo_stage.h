@@ -91,13 +91,13 @@ struct DemoStage {
     static std::size_t at(int index) { return static_cast<std::size_t>(index); }
 };
 
-// The variables of the scenes, without "VYR_VFX_DEMO_" in front.
-std::string demoSetting(const char* name);
-std::string demoSettingOr(const char* name, std::string_view usual); // when unset or empty
-int demoNumber(const char* name, int usual = 0);
-bool demoSwitch(const char* name); // begins with "1"
+// The variables of the scenes.
+std::string demoSetting(SwitchName name);
+std::string demoSettingOr(SwitchName name, std::string_view usual); // when unset or empty
+int demoNumber(SwitchName name, int usual = 0);
+bool demoSwitch(SwitchName name); // begins with "1"
 bool demoLogs();
-std::optional<std::pair<int, int>> demoCell(const char* name); // "12,9"
+std::optional<std::pair<int, int>> demoCell(SwitchName name); // "12,9"
 
 struct DemoScene {
     std::string_view name;

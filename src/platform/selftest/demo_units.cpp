@@ -46,7 +46,7 @@ void infantry(const DemoStage& on) {
     static std::vector<Pair> pairs;
     if (on.t == 1) {
         const int enemy = on.firstEnemy();
-        for (int row = 0; row < std::clamp(demoNumber("ROWS", 1), 1, 12); ++row)
+        for (int row = 0; row < std::clamp(demoNumber("VYR_VFX_DEMO_ROWS", 1), 1, 12); ++row)
             for (int k = 0; k < static_cast<int>(std::size(kSoldiers)); ++k) {
                 const std::string_view name = kSoldiers[k];
                 if (on.unit(name) < 0) continue;
@@ -69,14 +69,14 @@ void infantry(const DemoStage& on) {
 // A turret under the shroud fires at who drives by.
 void turretInFog(const DemoStage& on) {
     static int mover = -1;
-    static const int start = demoNumber("START", 20);
+    static const int start = demoNumber("VYR_VFX_DEMO_START", 20);
     if (on.t == 1) {
         const int enemy = on.activeEnemy();
         SDL_Log("turretfog: enemy side %d", enemy);
         if (enemy >= 0) {
             on.addBuilding(enemy, kMorvaskarWindTrap, on.fx + 8, on.fy - 3, kOnBareGround);
             on.addBuilding(enemy, kMorvaskarWindTrap, on.fx + 10, on.fy - 3, kOnBareGround);
-            const std::string name = demoSettingOr("UNIT", kGunTurret);
+            const std::string name = demoSettingOr("VYR_VFX_DEMO_UNIT", kGunTurret);
             if (const int type = on.building(name); type >= 0)
                 on.addBuilding(enemy, type, on.fx + 4, on.fy, kOnBareGround);
             else if (const int unitType = on.unit(name); unitType >= 0)
@@ -84,7 +84,7 @@ void turretInFog(const DemoStage& on) {
             else
                 SDL_Log("turretfog: no building or unit type '%s'", name.c_str());
         }
-        mover = on.addUnit(on.side, demoSettingOr("MOVER", kQuad), on.fx - 5, on.fy);
+        mover = on.addUnit(on.side, demoSettingOr("VYR_VFX_DEMO_MOVER", kQuad), on.fx - 5, on.fy);
     }
     if (on.t == start && on.living(on.side, mover)) on.world.orderMove(on.side, mover, on.fx + 3, on.fy);
     if (demoLogs() && on.every(5))
@@ -127,7 +127,7 @@ void airDefence(const DemoStage& on) {
     if (on.t == 1) {
         const int enemy = on.enemyWithBase();
         SDL_Log("airdefence: enemy side %d", enemy);
-        if (demoSwitch("REVEAL")) on.world.orderCheatRevealMap(-1);
+        if (demoSwitch("VYR_VFX_DEMO_REVEAL")) on.world.orderCheatRevealMap(-1);
         if (enemy >= 0) {
             struct Spot {
                 std::string_view name;
@@ -139,7 +139,7 @@ void airDefence(const DemoStage& on) {
                 on.addBuilding(enemy, spot.name, on.fx + spot.x, on.fy + spot.y, kOnBareGround);
             for (int x = -3; x <= 3; x += 2) on.addUnit(enemy, kTrooper, on.fx + x, on.fy + 5);
         }
-        if (const auto radar = demoCell("RADAR")) {
+        if (const auto radar = demoCell("VYR_VFX_DEMO_RADAR")) {
             const auto [x, y] = *radar;
             on.addBuilding(on.side, kMorvaskarOutpost, x, y, kOnBareGround);
             on.addBuilding(on.side, kMorvaskarWindTrap, x + 3, y, kOnBareGround);
@@ -162,15 +162,17 @@ void orderDelivery(const DemoStage& on, const std::string& name, int edge) {
 }
 
 void carryall(const DemoStage& on) {
-    if (on.t == 1) orderDelivery(on, demoSettingOr("UNIT", kHarvester), demoNumber("EDGE", -1));
+    if (on.t == 1)
+        orderDelivery(on, demoSettingOr("VYR_VFX_DEMO_UNIT", kHarvester),
+                      demoNumber("VYR_VFX_DEMO_EDGE", -1));
 }
 
 // Aircraft that are shot down, alone or with what they carry.
 class CrashScene {
 public:
     void play(const DemoStage& on) {
-        const std::string mode = demoSetting("UNIT");
-        const int row = on.fy + (mode.empty() ? 3 : 0), kill = demoNumber("KILL", 40);
+        const std::string mode = demoSetting("VYR_VFX_DEMO_UNIT");
+        const int row = on.fy + (mode.empty() ? 3 : 0), kill = demoNumber("VYR_VFX_DEMO_KILL", 40);
         if (on.t == 1) setUp(on, mode);
         if (done_) return;
         if (on.t < kill) {
@@ -198,7 +200,7 @@ private:
 
     void setUp(const DemoStage& on, const std::string& mode) {
         const int shift = mode.empty() ? 3 : 0;
-        const std::string cargoName = demoSettingOr("CARGO", kHarvester);
+        const std::string cargoName = demoSettingOr("VYR_VFX_DEMO_CARGO", kHarvester);
         if (mode.empty() || mode == kOrnithopter)
             if (game::Unit* flyer = addFlyer(on, kOrnithopter, on.fx - 9, on.fy - shift)) {
                 ornithopter_ = static_cast<int>(flyer->slot);
@@ -279,8 +281,8 @@ void refinery(const DemoStage& on) {
     static int dock = -1;
     static std::array<int, 2> harvesters{-1, -1};
     if (on.t == 1) {
-        dock = on.addBuilding(on.side, demoSettingOr("REFINERY", kMorvaskarRefinery), on.fx - 1, on.fy - 2,
-                              kOnConcrete);
+        dock = on.addBuilding(on.side, demoSettingOr("VYR_VFX_DEMO_REFINERY", kMorvaskarRefinery), on.fx - 1,
+                              on.fy - 2, kOnConcrete);
         for (std::size_t i = 0; i < 2; ++i) {
             harvesters[i] = on.addUnit(on.side, kHarvester, on.fx + (i ? 2 : -2), on.fy + 3);
             if (game::Unit* harvester = on.living(on.side, harvesters[i]))
@@ -428,12 +430,13 @@ void lamps(const DemoStage& on) {
         kTrike,     kRaider,      kStealthRaider, kQuad,           kVelantisTank, kMorvaskarTank, kIlvarTank,
         kSiegeTank, kMissileTank, kSonicTank,     kDevastatorTank, kDeviator,     kMcv,           kHarvester};
     if (on.t != 1) return;
-    const std::string only = demoSetting("ONLY");
+    const std::string only = demoSetting("VYR_VFX_DEMO_ONLY");
     std::vector<int> types;
     for (const std::string_view name : kVehicles)
         if (const int type = on.unit(name); type >= 0 && (only.empty() || only == name))
             types.push_back(type);
-    const int count = static_cast<int>(types.size()), columns = std::clamp(demoNumber("COLS", 4), 1, 16);
+    const int count = static_cast<int>(types.size()),
+              columns = std::clamp(demoNumber("VYR_VFX_DEMO_COLS", 4), 1, 16);
     const int left = on.fx - (std::min(columns, count) * 3 - 3) / 2;
     const int top = on.fy - ((count + columns - 1) / columns * 3 - 3) / 2;
     for (int k = 0; k < count; ++k) {
@@ -441,7 +444,8 @@ void lamps(const DemoStage& on) {
             on.addUnit(on.side, types[DemoStage::at(k)], left + k % columns * 3, top + k / columns * 3);
         game::Unit* vehicle = on.living(on.side, slot);
         if (!vehicle) continue;
-        vehicle->facing = vehicle->turretFacing = vehicle->turretWanted = demoNumber("FACING", 12) & 31;
+        vehicle->facing = vehicle->turretFacing = vehicle->turretWanted =
+            demoNumber("VYR_VFX_DEMO_FACING", 12) & 31;
         vehicle->modernHeading = -1;
     }
 }

@@ -100,7 +100,7 @@ void attackMoveDemoScene(World& world, int side, int cellX, int cellY) {
 }
 
 void facingDemoScene(World& world, int side, std::string_view list, int cellX, int cellY) {
-    const auto count = [](const char* name, int otherwise) {
+    const auto count = [](SwitchName name, int otherwise) {
         const std::string value = environment(name);
         return value.empty() ? otherwise : std::max(intFrom(value).value_or(1), 1);
     };

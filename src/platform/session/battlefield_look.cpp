@@ -9,9 +9,9 @@
 namespace vyr::platform {
 
 void followSettings(render::BattlefieldLook& look, const Settings& settings) {
-    static const bool hazeOff = std::getenv("VYR_HAZE_OFF"), driftOff = std::getenv("VYR_SAND_DRIFT_OFF"),
-                      fadeOff = std::getenv("VYR_SHROUD_FADE_OFF"), gradeOff = std::getenv("VYR_GRADE_OFF"),
-                      aerialOff = std::getenv("VYR_AERIAL_OFF");
+    static const bool hazeOff = switchValue("VYR_HAZE_OFF"), driftOff = switchValue("VYR_SAND_DRIFT_OFF"),
+                      fadeOff = switchValue("VYR_SHROUD_FADE_OFF"), gradeOff = switchValue("VYR_GRADE_OFF"),
+                      aerialOff = switchValue("VYR_AERIAL_OFF");
     static const std::string numbers = environment("VYR_GROUP_NUMBERS");
     const bool modern = settings.graphics != Settings::kOriginalLook;
     look.originalLook = !modern;

@@ -273,7 +273,7 @@ bool Session::seesWholeMap3d() const {
 // Where the middle of the view may lie.
 SDL_FRect Session::centreRange3d() const {
     static const std::string margin = environment("VYR_CAM_MARGIN");
-    static const bool stormOff = std::getenv("VYR_SANDSTORM_OFF") != nullptr;
+    static const bool stormOff = switchValue("VYR_SANDSTORM_OFF") != nullptr;
     // A map that fits into the window may lie anywhere in the storm around it.
     if (settings_.shroudLook == 1 && !stormOff && seesWholeMap3d()) return {-1e7f, -1e7f, 2e7f, 2e7f};
     const float beyond = !margin.empty() ? std::strtof(margin.c_str(), nullptr) * 32

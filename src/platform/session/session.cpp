@@ -173,7 +173,7 @@ void Session::restart() {
     pause_.endShownAt = 0;
     replayPrompted_ = false;
     lastFrameNs_ = SDL_GetTicksNS();
-    if (!std::getenv("VYR_TEST_RESTART")) return;
+    if (!switchValue("VYR_TEST_RESTART")) return;
     for (int i = 1; i < 8; ++i) // points at the new world from everywhere
         for (int j = 1; j < 8; ++j)
             cursorAt(static_cast<float>(viewWidth * i / 8), static_cast<float>(fieldHeight * j / 8));

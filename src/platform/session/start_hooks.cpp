@@ -83,24 +83,23 @@ void Session::addDemoScenes() {
     const auto place = [&](int dx, int dy) {
         return config_.at ? std::pair{x + dx, y + dy} : std::pair{4, 4};
     };
-    if (config_.previewFlag || std::getenv("VYR_PREVIEW_SCENE")) presetPreviewScene(*world, side);
-    if (std::getenv("VYR_ATTACK_MOVE_DEMO")) {
+    if (config_.previewFlag || switchValue("VYR_PREVIEW_SCENE")) presetPreviewScene(*world, side);
+    if (switchValue("VYR_ATTACK_MOVE_DEMO")) {
         const auto [atX, atY] = place(-8, 0);
         attackMoveDemoScene(*world, side, atX, atY);
     }
-    if (std::getenv("VYR_INFANTRY_DEMO")) {
+    if (switchValue("VYR_INFANTRY_DEMO")) {
         // Three cells with all five of their spots taken.
         using namespace formats::names;
         auto [atX, atY] = place(-1, 0);
         for (const std::string_view name : {kLightInfantry, kTrooper, kLightInfantry}) {
             const int type = demoUnitType(*world, name);
             for (int spot = 0; spot < 5; ++spot)
-                if (type >= 0 && world->onMap(atX, atY))
-                    world->addUnit(side, type, atX, atY, atX, atY, 0, 0);
+                if (type >= 0 && world->onMap(atX, atY)) world->addUnit(side, type, atX, atY, atX, atY, 0, 0);
             ++atX;
         }
     }
-    if (const char* list = std::getenv("VYR_FACING_DEMO")) {
+    if (const char* list = switchValue("VYR_FACING_DEMO")) {
         const auto [atX, atY] = place(-10, -3);
         facingDemoScene(*world, side, list, atX, atY);
     }
@@ -110,7 +109,7 @@ void Session::addDemoScenes() {
 void Session::showBuildUp() {
     using namespace formats::names;
     const std::string wish = environment("VYR_BUILDUP");
-    if (!std::getenv("VYR_BUILDUP")) return;
+    if (!switchValue("VYR_BUILDUP")) return;
     const double share = std::min(realFrom(wish).value_or(0), 1.0);
     const bool sells = wish.contains('s');
     if (wish.contains('g')) {

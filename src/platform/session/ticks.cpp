@@ -1,4 +1,5 @@
 // Frame time becomes ticks, and what a tick leaves behind becomes messages, sounds and moves of the view.
+#include "game/world/world_check.h"
 #include "platform/base/environment.h"
 #include "platform/base/numbers.h"
 #include "platform/session/session.h"
@@ -10,6 +11,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdio>
+#include <cstdlib>
 
 namespace vyr::platform {
 
@@ -17,6 +19,7 @@ namespace {
 
 constexpr int kMostTicks = 10, kMostReplayTicks = 80; // in one frame
 constexpr std::uint32_t kMessageTicks = 400;
+[[maybe_unused]] constexpr std::uint32_t kCheckEvery = 256; // ticks
 
 } // namespace
 
@@ -51,6 +54,13 @@ void Session::stepSimulation(double seconds) {
 }
 
 void Session::afterTick() {
+#ifdef CORVANE_CHECKS_WORLD // debug builds
+    if (world->ticks % kCheckEvery == 0) {
+        const std::vector<std::string> faults = game::findFaults(*world);
+        for (const std::string& fault : faults) SDL_Log("Tick %u: %s", world->ticks, fault.c_str());
+        if (!faults.empty()) std::abort();
+    }
+#endif
     // A mission may hand the player another side.
     if (!world->mpRules && world->localSide != side) playSide(world->localSide);
     for (const game::MissionMessage& message : world->messages)

@@ -10,7 +10,7 @@ namespace vyr::platform {
 namespace names = formats::names;
 
 ChannelOutput::ChannelOutput(Audio* audio, SoundBank* bank)
-    : audio_(audio), bank_(bank), log_(environmentFlag("VYR_SOUND_LOG")) {}
+    : audio_(audio), bank_(bank), log_(isOn("VYR_SOUND_LOG")) {}
 
 bool ChannelOutput::busy(int channel) const {
     return audio_ && audio_->channelBusy(channel);

@@ -44,7 +44,7 @@ const char* voiceFolder(lang::Id id) {
 
 } // namespace
 
-SoundBank::SoundBank(const std::string& dataDir) : dataDir_(dataDir), log_(environmentFlag("VYR_SOUND_LOG")) {
+SoundBank::SoundBank(const std::string& dataDir) : dataDir_(dataDir), log_(isOn("VYR_SOUND_LOG")) {
     voicesDir_ = activeLanguage().voicesDir;
     const std::string& disc = activeLanguage().voicesDisc;
     if (!disc.empty() && !ps1Speech_.open(disc))

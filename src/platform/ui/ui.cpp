@@ -2,6 +2,7 @@
 
 #include "formats/text/languages.h"
 #include "render/drawn_items.h"
+#include "switches/switches.h"
 
 #include <SDL3/SDL_keyboard.h>
 #include <SDL3/SDL_mouse.h>
@@ -28,7 +29,7 @@ Ui::Ui(SDL_Renderer* target)
     : renderer(target), fontRegular(loadFont(target, "play_regular")),
       fontBold(loadFont(target, "play_bold")) {
     // Screenshots of hover help need a pointer that stands still.
-    const char* hover = std::getenv("VYR_TEST_HOVER");
+    const char* hover = switchValue("VYR_TEST_HOVER");
     SDL_FPoint point;
     if (hover && std::sscanf(hover, "%f,%f", &point.x, &point.y) == 2) testPointer_ = point;
 }

@@ -4,6 +4,7 @@
 #include "game/world/world.h"
 #include "render/battlefield/noise.h"
 #include "render/battlefield/scene_lights.h"
+#include "switches/switches.h"
 
 #include <algorithm>
 #include <cmath>
@@ -215,7 +216,7 @@ bool hidesWorkingArt(const game::World& world, const game::Building& building, c
 
 void weldGlows(const game::World& world, const game::Building& building, const formats::Templates& templates,
                const EffectAnchors& anchors, std::vector<GlowSpot>& out) {
-    static const bool all = std::getenv("VYR_WELD_ALL") != nullptr;
+    static const bool all = switchValue("VYR_WELD_ALL") != nullptr;
     out.clear();
     std::vector<EffectAnchor> places;
     if (!anchors.buildingAnchors(world, static_cast<int>(building.side), static_cast<int>(building.slot),
@@ -233,7 +234,7 @@ void weldGlows(const game::World& world, const game::Building& building, const f
 
 void workGlows(const game::World& world, const game::Building& building, const formats::Templates& templates,
                const EffectAnchors& anchors, std::vector<GlowSpot>& out) {
-    static const bool all = std::getenv("VYR_WORK_ALL") != nullptr;
+    static const bool all = switchValue("VYR_WORK_ALL") != nullptr;
     out.clear();
     const int side = static_cast<int>(building.side), slot = static_cast<int>(building.slot);
     std::vector<EffectAnchor> places;

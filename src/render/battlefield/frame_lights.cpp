@@ -5,6 +5,7 @@
 #include "render/battlefield/scene_lights.h"
 #include "render/effects/effects.h"
 #include "render/frame_probe.h"
+#include "switches/switches.h"
 
 #include <algorithm>
 #include <cmath>
@@ -45,7 +46,7 @@ void MapRenderer::drawGlows(std::vector<GlowDraw>& glows) {
 }
 
 void MapRenderer::drawLights(const game::World& world, const Camera& camera, int w, int h, bool tinted) {
-    static const bool coverOff = std::getenv("VYR_FLYER_COVER_OFF") != nullptr;
+    static const bool coverOff = switchValue("VYR_FLYER_COVER_OFF") != nullptr;
     const Rgb tint = tinted ? ambientTint : Rgb{1, 1, 1};
     if (sceneLights) {
         for (std::size_t i = 0; i < 3; ++i) sceneLights->gain[i] = 1 / std::max(tint[i], 0.25f);

@@ -1,4 +1,5 @@
 #include "render/battlefield/haze_look.h"
+#include "switches/switches.h"
 
 #include <algorithm>
 #include <cmath>
@@ -19,7 +20,7 @@ float smooth(float t) {
 
 double hazeClockStart() {
     static const double start = [] {
-        const char* text = std::getenv("VYR_HAZE_CLOCK");
+        const char* text = switchValue("VYR_HAZE_CLOCK");
         return text && *text ? std::clamp(std::atof(text), 0.0, 3599.0) : 0.0;
     }();
     return start;
@@ -54,7 +55,7 @@ HazeLook hazeLook(const SceneLight* light, double clockSeconds, float mapWidth, 
     const float h = std::hypot(s[0], s[2]);
     look.lo[3] = std::clamp(h / std::max(s[1], 0.2f) / 1.19f, 0.8f, 1.5f);
     look.mid[3] = 1;
-    if (const char* detail = std::getenv("VYR_HAZE_DETAIL"); detail && *detail)
+    if (const char* detail = switchValue("VYR_HAZE_DETAIL"); detail && *detail)
         look.mid[3] = std::clamp(static_cast<float>(std::atof(detail)), 0.0f, 2.0f);
     look.hi[3] = 1 - 0.25f * night;
     look.wind = {0.9079593f, -0.4190582f, static_cast<float>(clockSeconds), 1};

@@ -1,4 +1,5 @@
 #include "render/battlefield/hdr.h"
+#include "switches/switches.h"
 
 #include <SDL3/SDL_error.h>
 #include <SDL3/SDL_log.h>
@@ -31,8 +32,8 @@ struct Uniforms {
 };
 static_assert(sizeof(Uniforms) == 80);
 
-float fromEnvironment(const char* name, float otherwise, float low, float high) {
-    const char* text = std::getenv(name);
+float fromEnvironment(SwitchName name, float otherwise, float low, float high) {
+    const char* text = switchValue(name);
     return text && *text ? std::clamp(static_cast<float>(std::atof(text)), low, high) : otherwise;
 }
 
@@ -62,7 +63,7 @@ DisplayAdjust DisplayAdjust::fromSettings(int brightness, int contrast, int gamm
 Grade Grade::natural(float strength) {
     static const std::array<float, 4> base = [] {
         std::array<float, 4> v{0.22f, 0.035f, 1.0f, 0.03f};
-        if (const char* text = std::getenv("VYR_GRADE"))
+        if (const char* text = switchValue("VYR_GRADE"))
             std::sscanf(text, "%f,%f,%f,%f", &v[0], &v[1], &v[2], &v[3]);
         v[0] = std::clamp(v[0], 0.001f, 0.9f);
         return v;

@@ -13,6 +13,7 @@
 #include "render/effects/effects.h"
 #include "render/frame_probe.h"
 #include "render/wildlife/wildlife_sprites.h"
+#include "switches/switches.h"
 
 #include <algorithm>
 #include <cmath>
@@ -68,7 +69,7 @@ double MapRenderer::ticksShown(const game::World& world) const {
 void MapRenderer::updateEffects(const game::World& world, const Camera& camera, int w, int h) {
     if (!effects_) return;
     static const double speed = [] {
-        const char* value = std::getenv("VYR_FX_DT_SCALE");
+        const char* value = switchValue("VYR_FX_DT_SCALE");
         return value ? std::atof(value) : 1.0;
     }();
     const double now = ticksShown(world);
@@ -128,7 +129,7 @@ void MapRenderer::draw(const game::World& world, const game::Scenario& scenario,
     viewHeight_ = h;
     const float light = sceneLight && !sceneLight->neutral ? sceneLight->specular : 1;
 
-    static const bool warpOff = std::getenv("VYR_NO_SHADOW_WARP") != nullptr;
+    static const bool warpOff = switchValue("VYR_NO_SHADOW_WARP") != nullptr;
     shadowWarp_ = sceneLight && !originalLook ? spriteShadowWarp(*sceneLight, sunAzimuth) : ShadowWarp{};
     if (warpOff) shadowWarp_.on = false;
 
@@ -297,7 +298,7 @@ bool MapRenderer::drawShroudPass(const game::World& world, const Camera& camera,
     if (!softShroud_) softShroud_ = std::make_unique<SoftShroud>(renderer_);
     softShroud_->pendingSeconds += frameSeconds;
     softShroud_->animate = shroudFade;
-    if (!sandstormHaze || std::getenv("VYR_SANDSTORM_OFF")) {
+    if (!sandstormHaze || switchValue("VYR_SANDSTORM_OFF")) {
         softShroud_->draw(world, camera, w, h, nullptr, nullptr);
         return false;
     }
@@ -307,7 +308,7 @@ bool MapRenderer::drawShroudPass(const game::World& world, const Camera& camera,
         lightning_ = std::make_unique<StormLightning>();
         gusts_ = std::make_unique<StormGusts>();
     }
-    static const bool mapOnly = std::getenv("VYR_STORM_MAP_ONLY") != nullptr;
+    static const bool mapOnly = switchValue("VYR_STORM_MAP_ONLY") != nullptr;
     if (hazeClock_ < 0) hazeClock_ = hazeClockStart();
     hazeClock_ = std::fmod(hazeClock_ + frameSeconds, 3600);
     HazeLook look = hazeLook(sceneLight, hazeClock_, static_cast<float>(world.width * 32),

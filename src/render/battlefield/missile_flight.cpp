@@ -1,6 +1,7 @@
 #include "render/battlefield/missile_flight.h"
 
 #include "game/world/world.h"
+#include "switches/switches.h"
 
 #include <algorithm>
 #include <cmath>
@@ -14,7 +15,7 @@ constexpr float kSlope = 0.25f; // what is left of the way over the map
 
 bool isFlat() {
     static const bool flat = [] {
-        const char* value = std::getenv("VYR_ZAZIV_UVUR_FLAT");
+        const char* value = switchValue("VYR_ZAZIV_UVUR_FLAT");
         return value && *value == '1';
     }();
     return flat;

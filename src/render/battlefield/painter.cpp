@@ -7,6 +7,7 @@
 #include "render/battlefield/target_scope.h"
 #include "render/effects/effects.h"
 #include "render/frame_probe.h"
+#include "switches/switches.h"
 
 #include <algorithm>
 #include <cmath>
@@ -35,7 +36,7 @@ bool MapRenderer::nearView(float x, float y, float margin, const Camera& camera)
 
 void MapRenderer::collect(const game::World& world, const Camera& camera) {
     static const bool hideUnits = [] {
-        const char* value = std::getenv("VYR_HIDE_UNITS");
+        const char* value = switchValue("VYR_HIDE_UNITS");
         return value && *value && *value != '0';
     }();
     constexpr std::uint32_t kElsewhere =
@@ -110,7 +111,7 @@ void MapRenderer::drawSilhouettes(const game::World& world, const Camera& camera
 // Leaves in silhouetteBlur_ how much of the scene's light remains. False when the mask is to be used as it
 // is.
 bool MapRenderer::blurMask(SDL_Texture* mask, float opacity, float radius) {
-    static const bool off = std::getenv("VYR_SHADOW_NOBLUR") != nullptr;
+    static const bool off = switchValue("VYR_SHADOW_NOBLUR") != nullptr;
     if (off || radius < 0.75f) return false;
     const int w = (mask->w + 1) / 2, h = (mask->h + 1) / 2;
     if (!silhouetteBlur_ || silhouetteBlur_->w != w || silhouetteBlur_->h != h) {

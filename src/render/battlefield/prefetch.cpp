@@ -2,6 +2,7 @@
 #include "formats/data/templates.h"
 #include "game/world/world.h"
 #include "render/battlefield/map_renderer.h"
+#include "switches/switches.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -9,7 +10,7 @@
 namespace vyr::render {
 
 void MapRenderer::enableArtPrefetch() {
-    const char* async = std::getenv("VYR_SPRITE_ASYNC");
+    const char* async = switchValue("VYR_SPRITE_ASYNC");
     if (async && *async == '0') return;
     std::vector<std::int32_t> first;
     for (const std::vector<std::int32_t>* art :

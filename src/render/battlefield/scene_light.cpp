@@ -1,4 +1,5 @@
 #include "render/battlefield/scene_light.h"
+#include "switches/switches.h"
 
 #include <algorithm>
 #include <cmath>
@@ -135,7 +136,7 @@ SceneLight cycleLight(LightingStyle style, double clockSeconds) {
 
 double cycleLength() {
     static const double length = [] {
-        const char* value = std::getenv("VYR_CYCLE_SECONDS");
+        const char* value = switchValue("VYR_CYCLE_SECONDS");
         const double seconds = value ? std::atof(value) : 0;
         return seconds > 1 ? seconds : 5400;
     }();

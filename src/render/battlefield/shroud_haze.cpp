@@ -1,6 +1,7 @@
 #include "render/battlefield/shroud_haze.h"
 
 #include "render/battlefield/shroud_haze_layers.h"
+#include "switches/switches.h"
 
 #include <SDL3/SDL_error.h>
 #include <SDL3/SDL_log.h>
@@ -23,7 +24,7 @@ ShroudHaze2D::~ShroudHaze2D() = default;
 
 bool ShroudHaze2D::shaderReady() {
     if (useShader_) return *useShader_;
-    const char* off = std::getenv("VYR_HAZE_NO_SHADER");
+    const char* off = switchValue("VYR_HAZE_NO_SHADER");
     const bool forced = off && *off && *off != '0';
     if (!forced && shader_.create(kShader, 2)) {
         noise_ = std::make_unique<HazeTextures>(shader_.device());

@@ -1,6 +1,7 @@
 #include "formats/data/templates.h"
 #include "game/world/world.h"
 #include "render/battlefield/motion.h"
+#include "switches/switches.h"
 
 #include <algorithm>
 #include <cmath>
@@ -325,7 +326,7 @@ void SmoothDrive::unit(const game::World& world, const game::Unit& unit, int fac
     turnTurret(state, fixedTurret ? state.drawnFacing : simulatedTurret);
     measure(state, {x, y}, turned);
 
-    static const char* const debug = std::getenv("VYR_DRIVE_DEBUG");
+    static const char* const debug = switchValue("VYR_DRIVE_DEBUG");
     if (debug && std::atoi(debug) == static_cast<int>(unit.slot))
         std::fprintf(
             stderr,

@@ -3,6 +3,7 @@
 #include "formats/data/templates.h"
 #include "game/world/world.h"
 #include "render/battlefield/shroud_haze.h"
+#include "switches/switches.h"
 
 #include <algorithm>
 #include <cmath>
@@ -13,13 +14,13 @@ namespace vyr::render {
 
 namespace {
 
-float setting(const char* name, float otherwise) {
-    const char* value = std::getenv(name);
+float setting(SwitchName name, float otherwise) {
+    const char* value = switchValue(name);
     return value && *value ? static_cast<float>(std::atof(value)) : otherwise;
 }
 
-bool switchedOff(const char* name) {
-    const char* value = std::getenv(name);
+bool switchedOff(SwitchName name) {
+    const char* value = switchValue(name);
     return value && *value == '0';
 }
 
@@ -36,7 +37,7 @@ ShroudField::Tuning tuning() {
 
 // Every 60th state of the darkness as a grey picture, for whoever looks into it.
 void dump(const ShroudField& field) {
-    static const char* const path = std::getenv("VYR_SHROUD_DUMP");
+    static const char* const path = switchValue("VYR_SHROUD_DUMP");
     static int count = 0;
     if (!path || !*path || ++count % 60 != 0) return;
     std::ofstream out(path, std::ios::binary);

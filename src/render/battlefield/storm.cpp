@@ -3,6 +3,7 @@
 #include "formats/data/templates.h"
 #include "game/world/world.h"
 #include "render/battlefield/noise.h"
+#include "switches/switches.h"
 
 #include <algorithm>
 #include <cmath>
@@ -65,7 +66,7 @@ struct Forced {
 };
 const std::optional<Forced>& forcedFlash() {
     static const std::optional<Forced> forced = []() -> std::optional<Forced> {
-        const char* text = std::getenv("VYR_STORM_FLASH");
+        const char* text = switchValue("VYR_STORM_FLASH");
         float x = 0, y = 0;
         char bolt = 0, hold = 0;
         if (!text || std::sscanf(text, "%f,%f,%c%*[^,],%c", &x, &y, &bolt, &hold) < 2) return std::nullopt;
@@ -316,7 +317,7 @@ static bool nearStorm(const game::World& world, int column, int row, bool beyond
 int stormClearDiscs(const game::World& world, const formats::Templates& templates, int side,
                     const ViewQuad& view, bool beyondMap, HazeLook& look) {
     look.disc = {};
-    if (std::getenv("VYR_STORM_CLEAR_OFF") || side < 0 || side >= game::kSides) return 0;
+    if (switchValue("VYR_STORM_CLEAR_OFF") || side < 0 || side >= game::kSides) return 0;
     const auto span = [&](std::size_t axis) {
         const auto [low, high] = std::minmax({view[0][axis], view[1][axis], view[2][axis], view[3][axis]});
         return std::pair{low - 96, high + 96};

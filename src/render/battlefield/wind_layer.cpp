@@ -2,6 +2,7 @@
 
 #include "game/world/world.h"
 #include "render/battlefield/noise.h"
+#include "switches/switches.h"
 
 #include <SDL3/SDL_error.h>
 #include <SDL3/SDL_log.h>
@@ -134,7 +135,7 @@ bool WindLayer::makeTextures() {
 }
 
 void WindLayer::update(double seconds, float night) {
-    static const char* const fixed = std::getenv("VYR_SAND_DRIFT_ACT");
+    static const char* const fixed = switchValue("VYR_SAND_DRIFT_ACT");
     clock_ = seconds;
     night_ = std::clamp(night, 0.0f, 1.0f);
     const double gust = 0.42 + 0.28 * std::sin(0.21 * seconds + 1) + 0.24 * std::sin(0.077 * seconds + 4) +
@@ -188,7 +189,7 @@ void WindLayer::buildMasks(const game::World& world) {
 
 void WindLayer::drawDrift(const game::World& world, const Camera& camera, int w, int h) {
     static const bool forced = [] {
-        const char* value = std::getenv("VYR_SAND_DRIFT_FORCE");
+        const char* value = switchValue("VYR_SAND_DRIFT_FORCE");
         return value && *value && *value != '0';
     }();
     const double zoom = std::max(camera.zoom, 0.01f);
@@ -252,7 +253,7 @@ void WindLayer::drawDrift(const game::World& world, const Camera& camera, int w,
     if (indices_.empty()) return;
 
     static const std::string_view mode = [] {
-        const char* value = std::getenv("VYR_SAND_DRIFT_MODE");
+        const char* value = switchValue("VYR_SAND_DRIFT_MODE");
         return value ? value : "both";
     }();
     struct Layer {

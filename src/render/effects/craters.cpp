@@ -4,6 +4,7 @@
 #include "render/effects/effect_maths.h"
 #include "render/effects/effects.h"
 #include "render/sprites/tile_atlas.h"
+#include "switches/switches.h"
 
 #include <SDL3/SDL_surface.h>
 
@@ -182,7 +183,7 @@ Colour groundOf(const TileAtlas& atlas, int tile, float saturation, float bright
 
 void Effects::buildCraterTexture() {
     const std::vector<Colour>& pixels = craterPixels();
-    if (const char* path = std::getenv("VYR_CRATER_DUMP"); path && *path) {
+    if (const char* path = switchValue("VYR_CRATER_DUMP"); path && *path) {
         if (SDL_Surface* surface = SDL_CreateSurfaceFrom(kWidth, kHeight, SDL_PIXELFORMAT_ABGR8888,
                                                          const_cast<Colour*>(pixels.data()), kWidth * 4)) {
             SDL_SaveBMP(surface, path);

@@ -1,6 +1,7 @@
 // Everything becomes a quad of one texture, and all quads of one way of blending one draw.
 #include "render/effects/effect_maths.h"
 #include "render/effects/effects.h"
+#include "switches/switches.h"
 
 #include <SDL3/SDL_log.h>
 
@@ -146,7 +147,7 @@ void Effects::drawAir(const Camera& camera) {
 
 bool Effects::hideParticles() {
     static const bool hidden = [] {
-        const char* value = std::getenv("VYR_FX_HIDE");
+        const char* value = switchValue("VYR_FX_HIDE");
         return value && *value && *value != '0';
     }();
     return hidden;

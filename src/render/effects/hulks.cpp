@@ -4,6 +4,7 @@
 #include "render/battlefield/map_renderer.h"
 #include "render/effects/effect_maths.h"
 #include "render/effects/effects.h"
+#include "switches/switches.h"
 
 #include <algorithm>
 #include <cmath>
@@ -65,7 +66,7 @@ void Effects::makeHulk(const game::World& world, float x, float y) {
 }
 
 void Effects::updateHulks(const Frame& frame) {
-    static const bool off = std::getenv("VYR_WRECKS_OFF") != nullptr;
+    static const bool off = switchValue("VYR_WRECKS_OFF") != nullptr;
     if (hulksOn && !off)
         for (const SDL_FPoint& point : deathPoints_) makeHulk(frame.world, point.x, point.y);
     deathPoints_.clear();

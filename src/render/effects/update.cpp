@@ -2,6 +2,7 @@
 #include "game/world/world.h"
 #include "render/effects/effect_maths.h"
 #include "render/effects/effects.h"
+#include "switches/switches.h"
 
 #include <SDL3/SDL_log.h>
 
@@ -113,7 +114,7 @@ void Effects::updateBudget(const Frame& frame) {
     busy_ += (1 - std::exp(-frame.seconds / (busy_ < target ? 0.6f : 4.0f))) * (target - busy_);
     if (busy_ < 0.0001f) busy_ = 0;
 
-    static const bool logs = std::getenv("VYR_FX_BUDGET_LOG") != nullptr;
+    static const bool logs = switchValue("VYR_FX_BUDGET_LOG") != nullptr;
     if (logs && static_cast<int>(clock) != static_cast<int>(clock - static_cast<double>(frame.seconds))) {
         static constexpr const char* kLevels[] = {"clean", "balanced", "cinematic"};
         SDL_Log("fx budget: t %.0f s, %s, load %.1f x area %.2f, busy %.2f, particles %zu", clock,

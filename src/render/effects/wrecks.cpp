@@ -3,6 +3,7 @@
 #include "game/world/world.h"
 #include "render/effects/effect_maths.h"
 #include "render/effects/effects.h"
+#include "switches/switches.h"
 
 #include <algorithm>
 #include <bit>
@@ -324,7 +325,7 @@ void Effects::wreckSmoke(Wreck& wreck, float from, float to) {
 
 bool Effects::collapseLook(int side, int slot, CollapseLook& look, float ageSeconds) const {
     static const bool fades = [] {
-        const char* value = std::getenv("VYR_BUILDING_DEATH_FADE");
+        const char* value = switchValue("VYR_BUILDING_DEATH_FADE");
         return !value || *value != '0';
     }();
     const auto found = std::ranges::find_if(

@@ -6,6 +6,7 @@
 #include "render/sprites/pictures.h"
 #include "render/sprites/sprite_key.h"
 #include "render/sprites/sprite_workers.h"
+#include "switches/switches.h"
 
 #include <SDL3/SDL_error.h>
 #include <SDL3/SDL_log.h>
@@ -41,7 +42,7 @@ static std::string budgetText(std::uint64_t budget) {
 }
 
 SpriteCache::~SpriteCache() {
-    if (std::getenv("VYR_SPRITE_LOG") && !sprites_.empty())
+    if (switchValue("VYR_SPRITE_LOG") && !sprites_.empty())
         SDL_Log("sprite cache: %zu sprites, %.0f MB of textures (peak %.0f MB, budget %s, %llu evicted)",
                 sprites_.size(), megabytes(bytes), megabytes(peak), budgetText(budget).c_str(),
                 static_cast<unsigned long long>(evicted));
@@ -118,7 +119,7 @@ const Sprite* SpriteCache::get(std::int32_t frame, std::int32_t house, bool grey
 
     if (FrameProbe::get().enabled) {
         FrameProbe::add("syncLoads", 1'000'000); // shows as one millisecond each
-        static const bool kLog = std::getenv("VYR_SPRITE_LOG") != nullptr;
+        static const bool kLog = switchValue("VYR_SPRITE_LOG") != nullptr;
         if (kLog) SDL_Log("sprite: sync build of frame %d house %d%s", frame, house, grey ? " grey" : "");
     }
     const Sprite* sprite = finish(key, frame, prepare(frame, house, grey));

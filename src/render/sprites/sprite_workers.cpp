@@ -6,6 +6,7 @@
 #include "render/frame_probe.h"
 #include "render/sprites/patience.h"
 #include "render/sprites/sprite_key.h"
+#include "switches/switches.h"
 
 #include <SDL3/SDL_log.h>
 #include <SDL3/SDL_timer.h>
@@ -215,7 +216,7 @@ void SpriteCache::uploadFinished(double ms) {
     if (!async_) return;
     async_->spentNs = 0;
     if (async_->plain && settled()) async_->plain.reset();
-    static const bool kLog = std::getenv("VYR_SPRITE_LOG") != nullptr;
+    static const bool kLog = switchValue("VYR_SPRITE_LOG") != nullptr;
     const std::uint64_t start = SDL_GetTicksNS();
     while (static_cast<double>(SDL_GetTicksNS() - start) < ms * 1e6) {
         std::unique_lock lock(async_->mutex);

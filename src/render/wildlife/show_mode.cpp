@@ -3,6 +3,7 @@
 #include "render/wildlife/wildlife.h"
 
 #include "render/effects/effect_maths.h"
+#include "switches/switches.h"
 
 #include <SDL3/SDL_log.h>
 
@@ -14,8 +15,8 @@ namespace vyr::render {
 
 const Wildlife::Switches& Wildlife::switches() {
     static const Switches read = [] {
-        const auto text = [](const char* name) {
-            const char* value = std::getenv(name);
+        const auto text = [](SwitchName name) {
+            const char* value = switchValue(name);
             return std::string(value ? value : "");
         };
         Switches s;
@@ -24,7 +25,7 @@ const Wildlife::Switches& Wildlife::switches() {
         s.show = text("VYR_WILDLIFE_SHOW");
         s.act = text("VYR_WILDLIFE_ACT");
         s.hawkHeight = text("VYR_WILDLIFE_HAWK_Z");
-        s.log = std::getenv("VYR_WILDLIFE_LOG") != nullptr;
+        s.log = switchValue("VYR_WILDLIFE_LOG") != nullptr;
         return s;
     }();
     return read;

@@ -23,7 +23,7 @@ const render::SceneLight* litBy(const Options3D& options) {
 std::array<float, 2> modelGrade() {
     static const std::array<float, 2> grade = [] {
         std::array<float, 2> result{0.7f, 1};
-        const std::string text(environment("VYR_GRADE_MODELS"));
+        const std::string text(switchText("VYR_GRADE_MODELS"));
         if (text.empty()) return result;
         result[0] = std::clamp(std::strtof(text.c_str(), nullptr), 0.3f, 1.0f);
         if (const std::size_t comma = text.find(','); comma != std::string::npos)
@@ -35,7 +35,7 @@ std::array<float, 2> modelGrade() {
 
 // Gusts come and go.
 float gustiness(double clock) {
-    static const std::string forced(environment("VYR_SAND_DRIFT_ACT"));
+    static const std::string forced(switchText("VYR_SAND_DRIFT_ACT"));
     const double activity = !forced.empty()
                                 ? std::strtod(forced.c_str(), nullptr)
                                 : 0.42 + 0.28 * std::sin(1 + 0.21 * clock) +
@@ -44,7 +44,7 @@ float gustiness(double clock) {
 }
 
 Float4 driftMode() {
-    static const std::string_view mode = environment("VYR_SAND_DRIFT_MODE");
+    static const std::string_view mode = switchText("VYR_SAND_DRIFT_MODE");
     return {mode == "ground" ? 0.0f : 1.0f, mode == "ribbons" ? 0.0f : 1.0f, 0, 0};
 }
 

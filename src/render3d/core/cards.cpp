@@ -154,7 +154,7 @@ void Cards::groundQuad(SDL_GPUTexture* texture, SDL_FPoint centre, float halfWid
 
 // Cut into pieces that follow the ground, unless it is flat.
 void Cards::pushGround(Card card, SDL_FPoint origin, SDL_FPoint a, SDL_FPoint b, float lift, bool fade) {
-    static const bool cut = environment("VYR_MARK_GRID") != "0";
+    static const bool cut = switchText("VYR_MARK_GRID") != "0";
     constexpr int kMost = 8;
     struct Point {
         Vec3 at;

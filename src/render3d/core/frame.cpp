@@ -178,7 +178,7 @@ void Renderer3D::updateGround(const game::World& world, const Options3D& options
 
 void Renderer3D::updateCamera(const CameraPose& pose, int width, int height, float dt, bool snap,
                               const Options3D& options) {
-    static const std::string_view forced = environment("VYR_CAMERA_GROUND");
+    static const std::string_view forced = switchText("VYR_CAMERA_GROUND");
     float ground = 0; // around the focus, so that a single hill does not lift the view
     if (!forced.empty()) {
         ground = std::strtof(forced.data(), nullptr);

@@ -13,9 +13,9 @@ namespace vyr::render3d {
 namespace {
 
 constexpr int kPhase = 30, kWarmUp = 120, kReportEvery = 600, kWindow = 120; // frames
-constexpr std::array<const char*, FrameTiming::kFeatures> kSwitches{"VYR_PHOTO_AB",      "VYR_SSAO_AB",
-                                                                    "VYR_SAND_DRIFT_AB", "VYR_SANDSTORM_AB",
-                                                                    "VYR_STORM_PUFF_AB", "VYR_CLUTTER_AB"};
+constexpr std::array<SwitchName, FrameTiming::kFeatures> kSwitches{"VYR_PHOTO_AB",      "VYR_SSAO_AB",
+                                                                   "VYR_SAND_DRIFT_AB", "VYR_SANDSTORM_AB",
+                                                                   "VYR_STORM_PUFF_AB", "VYR_CLUTTER_AB"};
 constexpr std::array<const char*, FrameTiming::kFeatures> kNames{
     "photo terrain", "ambient occlusion", "sand drift", "sandstorm shroud", "storm puffs", "clutter"};
 

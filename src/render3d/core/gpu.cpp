@@ -30,7 +30,7 @@ bool containsNoCase(std::string_view text, std::string_view part) {
 }
 
 SDL_Window* createWindowOnDisplay(const char* title, int width, int height, SDL_WindowFlags flags) {
-    const std::string_view wanted = environment("VYR_DISPLAY");
+    const std::string_view wanted = switchText("VYR_DISPLAY");
     if (wanted.empty()) return nullptr;
     int count = 0;
     SDL_DisplayID* displays = SDL_GetDisplays(&count);
@@ -53,7 +53,7 @@ SDL_Window* createWindowOnDisplay(const char* title, int width, int height, SDL_
 }
 
 SDL_Renderer* createGpuRenderer(SDL_Window* window, bool withShaders, bool withFeatures) {
-    const std::string_view features = environment("VYR_GPU_FEATURES");
+    const std::string_view features = switchText("VYR_GPU_FEATURES");
     const bool clamp = withFeatures && features != "aniso";
     const bool anisotropy = withFeatures && features != "clamp";
 
@@ -74,8 +74,8 @@ SDL_Renderer* createGpuRenderer(SDL_Window* window, bool withShaders, bool withF
 
 SDL_Renderer* createRenderer(SDL_Window* window) {
     SDL_Renderer* renderer = nullptr;
-    if (environment("VYR_RENDERER") != "sdl" && !SDL_GetHint(SDL_HINT_RENDER_DRIVER)) {
-        if (environment("VYR_GPU_FEATURES") != "0") {
+    if (switchText("VYR_RENDERER") != "sdl" && !SDL_GetHint(SDL_HINT_RENDER_DRIVER)) {
+        if (switchText("VYR_GPU_FEATURES") != "0") {
             renderer = createGpuRenderer(window, true, true);
             if (!renderer)
                 SDL_Log("GPU renderer with depth clamp + anisotropy unavailable (%s): trying without",
@@ -106,7 +106,7 @@ void describeDevice(SDL_GPUDevice* device) {
 
     gAmd = containsNoCase(name, "AMD") || containsNoCase(name, "Radeon") || containsNoCase(name, "ATI ") ||
            containsNoCase(driver, "AMD") || containsNoCase(driver, "Radeon");
-    if (const std::string_view forced = environment("VYR_FORCE_AMD"); !forced.empty())
+    if (const std::string_view forced = switchText("VYR_FORCE_AMD"); !forced.empty())
         gAmd = forced.front() == '1';
     gSoftware = containsNoCase(name, "llvmpipe") || containsNoCase(name, "SwiftShader");
 
@@ -157,7 +157,7 @@ void logCapabilities(SDL_GPUDevice* device, SDL_Window* window) {
 // Several features fail on Direct3D 12 drivers and are off there unless asked for.
 void applyDriverLimits(std::string_view driver) {
     const bool direct3d12 = driver == "direct3d12";
-    const auto allowed = [&](const char* name) { return !direct3d12 || environment(name).starts_with('1'); };
+    const auto allowed = [&](SwitchName name) { return !direct3d12 || switchText(name).starts_with('1'); };
     gAnisotropy = gAnisotropy && allowed("VYR_D3D12_ANISO");
     gHdrOk = allowed("VYR_D3D12_HDR");
     render::gShadersAllowed = allowed("VYR_D3D12_RENDERSTATE");
@@ -210,7 +210,7 @@ SDL_GPUTexture* gpuTextureOf(SDL_Texture* texture) {
 }
 
 bool modelTextureCaps(SDL_GPUDevice* device) {
-    if (!device || environment("VYR_TEX_BC").starts_with('0')) return false;
+    if (!device || switchText("VYR_TEX_BC").starts_with('0')) return false;
     return std::ranges::all_of(
         std::initializer_list<SDL_GPUTextureFormat>{SDL_GPU_TEXTUREFORMAT_BC1_RGBA_UNORM,
                                                     SDL_GPU_TEXTUREFORMAT_BC3_RGBA_UNORM,
@@ -244,7 +244,7 @@ bool gpuRenderStateOk() {
 }
 
 void gpuResolveSync3d(const std::string& setting, SDL_GPUDevice* device) {
-    const std::string_view given = environment("VYR_3D_SYNC");
+    const std::string_view given = switchText("VYR_3D_SYNC");
     const std::string_view text = given.empty() ? std::string_view(setting) : given;
     gSync3dFence = text == "fence" && device;
     SDL_Log("3D sync: %s (gpuSync3d=%s%s)",
@@ -260,7 +260,7 @@ bool gpuSync3dFence() {
 }
 
 void gpuResolveMsaaAmdD3d12(const std::string& setting, SDL_GPUDevice*) {
-    const std::string_view given = environment("VYR_MSAA_AMD_D3D12");
+    const std::string_view given = switchText("VYR_MSAA_AMD_D3D12");
     const std::string_view text = given.empty() ? std::string_view(setting) : given;
     SDL_Log("3D MSAA: %s (msaaAmdD3d12=%s)", "as set in Options (not overridden)",
             text == "on"    ? "on"

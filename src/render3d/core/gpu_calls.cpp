@@ -1,6 +1,7 @@
 #include "render3d/core/gpu.h"
 
 #include "render/drawing.h"
+#include "switches/switches.h"
 
 #include <SDL3/SDL_log.h>
 
@@ -50,7 +51,7 @@ void noteFailure(const char* label, std::string_view message, bool lost, bool lo
 // VYR_GPU_FAIL=kind:N lets the N-th submission fail; "lost" stands for a lost device, "sdllost" for one that
 // SDL reports in its log only.
 bool injectedFailure(bool& lost) {
-    static const char* const value = std::getenv("VYR_GPU_FAIL");
+    static const char* const value = switchValue("VYR_GPU_FAIL");
     static std::atomic<int> submissions = 0;
     if (!value || !*value) return false;
     const std::string_view text = value;

@@ -88,12 +88,12 @@ void Scene3D::addBeams(const render::SceneLights& lights, float night, double se
     static const bool off = isSet("VYR_BEAMS_OFF");
     static const std::size_t most = [] {
         int wanted = 96;
-        const std::string_view text = environment("VYR_MAX_BEAMS");
+        const std::string_view text = switchText("VYR_MAX_BEAMS");
         std::from_chars(text.data(), text.data() + text.size(), wanted);
         return static_cast<std::size_t>(std::max(wanted, 1));
     }();
     static const float gain = [] {
-        const std::string_view text = environment("VYR_SHAFT_GAIN");
+        const std::string_view text = switchText("VYR_SHAFT_GAIN");
         return text.empty() ? 1.0f : std::strtof(text.data(), nullptr);
     }();
     SDL_GPUTexture* texture = cards.textureOf(lights.shaftTexture());

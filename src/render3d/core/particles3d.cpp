@@ -53,7 +53,7 @@ void Renderer3D::updateParticles(const game::World& world, float dt, const Optio
 
 void Renderer3D::prepareParticles(const game::World& world, SDL_GPUCommandBuffer* commands,
                                   const Options3D& options) {
-    static const bool noHalf = environment("VYR_FX_HALF").starts_with('0');
+    static const bool noHalf = switchText("VYR_FX_HALF").starts_with('0');
     if (!particlesOn_) return;
     const FrameProbe::Scope scope("3dCinematicPrep");
     const Camera3D& camera = view.camera;

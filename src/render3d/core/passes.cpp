@@ -115,7 +115,7 @@ bool Renderer3D::viewDepthPass(SDL_GPUCommandBuffer* commands, SDL_GPUTexture* d
 
 void Renderer3D::occlusionPass(SDL_GPUCommandBuffer* commands, ModelFrame& models, const Options3D& options) {
     static const bool off = isSet("VYR_SSAO_OFF");
-    static const auto tuning = Ssao::Tuning::from(environment("VYR_SSAO"));
+    static const auto tuning = Ssao::Tuning::from(switchText("VYR_SSAO"));
     models.occlusion = occlusion_ = {white_.get(), linear_.get()};
     occlusionDepthDrawn_ = false;
     if (!richGround() || !options.ambientOcclusion || off || timing_.leavesOut(FrameTiming::Occlusion) ||

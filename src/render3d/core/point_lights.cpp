@@ -20,7 +20,7 @@ constexpr float kFadeSeconds = 0.3f;
 std::size_t mostLights() {
     static const std::size_t most = [] {
         int wanted = -1;
-        const std::string_view text = environment("VYR_MAX_LIGHTS");
+        const std::string_view text = switchText("VYR_MAX_LIGHTS");
         std::from_chars(text.data(), text.data() + text.size(), wanted);
         return wanted < 0 ? LightGrid::kMostLights
                           : std::min<std::size_t>(static_cast<std::size_t>(wanted), LightGrid::kMostLights);
@@ -101,7 +101,7 @@ GridLight lampLight(const render::Lamp& lamp, float ground, float weight) {
     const bool beam = !lamp.cold;
     const float above = beam ? 1 : 2, aim = (beam ? 0.9f : 0.5f) * lamp.reach;
     static const float beamGain =
-        isSet("VYR_BEAM_GAIN") ? std::strtof(environment("VYR_BEAM_GAIN").data(), nullptr) : 1.4f;
+        isSet("VYR_BEAM_GAIN") ? std::strtof(switchText("VYR_BEAM_GAIN").data(), nullptr) : 1.4f;
     GridLight light = roundLight({lamp.x, ground + lamp.height + above, lamp.y},
                                  (beam ? 1.25f : 1.1f) * lamp.reach, colour * (beam ? beamGain : 1.8f));
     light.beam = beam;

@@ -146,7 +146,7 @@ void Renderer3D::drawStorm(const game::World& world, SDL_GPUCommandBuffer* comma
 
 bool Renderer3D::drawMarched(SDL_GPUCommandBuffer* commands, const render::HazeLook& look,
                              const ShroudHaze3D::View& seen) {
-    static const int wanted = std::atoi(std::string(environment("VYR_STORM_STEPS")).c_str());
+    static const int wanted = std::atoi(std::string(switchText("VYR_STORM_STEPS")).c_str());
     static const bool still = isSet("VYR_STORM_NO_JITTER");
     static bool logged = false;
     storm_->dust.steps = wanted > 0 ? wanted : seen.depthSize[0] * seen.depthSize[1] <= 1.3e6f ? 8 : 6;

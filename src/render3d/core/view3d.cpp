@@ -24,7 +24,7 @@ float distanceToRay(Vec3 point, Vec3 origin, Vec3 direction) {
 
 bool logsPicks() {
     static const bool on =
-        !environment("VYR_PICK_LOG").empty() && !environment("VYR_PICK_LOG").starts_with('0');
+        !switchText("VYR_PICK_LOG").empty() && !switchText("VYR_PICK_LOG").starts_with('0');
     return on;
 }
 

@@ -131,7 +131,7 @@ void CinematicFx::dropIn(const Terrain& terrain, float x0, float z0, float x1, f
 
 // Buildings that stand there already ring no more: only those seen to appear do.
 void CinematicFx::placementRings(const game::World& map, const Terrain& terrain, const Hidden& hidden) {
-    static const float demo = std::strtof(environment("VYR_RING_DEMO").data(), nullptr); // seconds
+    static const float demo = std::strtof(switchText("VYR_RING_DEMO").data(), nullptr); // seconds
     constexpr int kFresh = 12; // steps of the build-up
     const bool on = ringsOn && groundDustK() > 0;
     bool replay = false;

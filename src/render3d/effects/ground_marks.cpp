@@ -107,7 +107,7 @@ void CinematicFx::scorchMark(const Terrain& terrain, float x, float z, float siz
 // A mark on uneven ground is drawn as a grid of cells, each with the heights of its own corners. A corner's
 // whole part is its height in quarter pixels, its fraction how much shows there.
 int CinematicFx::emitGroundMark(const Inst& inst, const Terrain& terrain) {
-    static const bool grids = environment("VYR_MARK_GRID") != "0";
+    static const bool grids = switchText("VYR_MARK_GRID") != "0";
     static const bool logs = isSet("VYR_FX_MARK_LOG");
     constexpr std::size_t kMost = 8;
     struct Point {

@@ -1,4 +1,5 @@
 #include "render3d/models/memory.h"
+#include "switches/switches.h"
 
 #include <SDL3/SDL_log.h>
 
@@ -58,7 +59,7 @@ void releaseFreeMemory() {
 }
 
 bool enabled() {
-    static const char* const value = std::getenv("VYR_MEM");
+    static const char* const value = switchValue("VYR_MEM");
     return value && value[0] == '1';
 }
 

@@ -3,6 +3,7 @@
 #include "render3d/models/gltf_import.h"
 #include "render3d/models/model_library.h"
 #include "render3d/models/wing_beat.h"
+#include "switches/switches.h"
 
 #include <SDL3/SDL_log.h>
 
@@ -35,8 +36,8 @@ bool exists(const std::string& path) {
 // Whether the player wants the model's previous form. `byName`: and has named it.
 bool wantsPrevious(const std::string& key, bool byName) {
     static const std::string list = [] {
-        const char* keys = std::getenv("VYR_MODEL_PREVIOUS");
-        const char* windTrap = std::getenv("VYR_WINDTRAP_OLD");
+        const char* keys = switchValue("VYR_MODEL_PREVIOUS");
+        const char* windTrap = switchValue("VYR_WINDTRAP_OLD");
         std::string text = std::string(",") + (keys ? keys : "");
         if (windTrap && *windTrap == '1') text.append(",").append(formats::names::kWindTrapModel);
         return text + ",";

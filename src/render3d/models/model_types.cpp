@@ -1,6 +1,7 @@
 #include "formats/data/names.h"
 #include "render3d/models/model_library.h"
 #include "render3d/models/surface_grid.h"
+#include "switches/switches.h"
 
 #include <SDL3/SDL_log.h>
 
@@ -68,7 +69,7 @@ void ModelLibrary::fitModel(int model, int buildingType, const std::string& key)
                 static_cast<double>(placed.east), static_cast<double>(placed.south),
                 static_cast<double>(placed.fit.scale));
     static const bool report = [] {
-        const char* value = std::getenv("VYR_MODEL_FIT_REPORT");
+        const char* value = switchValue("VYR_MODEL_FIT_REPORT");
         return value && *value == '1';
     }();
     if (report && !housed) SDL_Log("3D models: %s", fitReport(models[at], building, key).c_str());

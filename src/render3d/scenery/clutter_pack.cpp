@@ -43,7 +43,7 @@ bool staysInside(const fs::path& name) {
 GroundClutter::GroundClutter() = default;
 
 std::string GroundClutter::packDir() {
-    if (const std::string_view chosen = environment("VYR_CLUTTER_PACK"); !chosen.empty())
+    if (const std::string_view chosen = switchText("VYR_CLUTTER_PACK"); !chosen.empty())
         return hasPack(chosen) ? std::string(chosen) : std::string();
     for (const std::string& dir : render::ArtPack::searchDirs())
         if (const fs::path pack = fs::path(dir) / "ground-clutter" / "clutter"; hasPack(pack))

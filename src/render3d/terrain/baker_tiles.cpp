@@ -3,6 +3,7 @@
 #include "render/frame_probe.h"
 #include "render3d/core/gpu.h"
 #include "render3d/terrain/terrain_baker.h"
+#include "switches/switches.h"
 
 #include <SDL3/SDL_log.h>
 
@@ -61,7 +62,7 @@ namespace {
 render::Camera panned(render::Camera camera, std::uint64_t frame, int mapWidth, int mapHeight, int w, int h) {
     static const std::array<float, 2> speed = [] {
         std::array<float, 2> result{};
-        if (const char* text = std::getenv("VYR_BAKE_PAN"))
+        if (const char* text = switchValue("VYR_BAKE_PAN"))
             std::sscanf(text, "%f %f", &result[0], &result[1]);
         return result;
     }();

@@ -64,7 +64,7 @@ template<class Uniforms> Uniforms commonUniforms(const Frame& frame) {
 Float4 photoLook() {
     static const Float4 look = [] {
         Float4 result{1, 1.0f, 0.85f, 0.5f};
-        const char* at = std::getenv("VYR_PHOTO_LOOK");
+        const char* at = switchValue("VYR_PHOTO_LOOK");
         for (std::size_t i = 1; at && i < 4; ++i) {
             char* end = nullptr;
             const float value = std::strtof(at, &end);

@@ -3,6 +3,7 @@
 
 #include "game/world/world.h"
 #include "render/sprites/tile_atlas.h"
+#include "switches/switches.h"
 
 #include <SDL3/SDL_error.h>
 #include <SDL3/SDL_log.h>
@@ -47,7 +48,7 @@ constexpr std::array<ConcreteStyle, 5> kConcreteStyles{{
 
 std::size_t concreteStyle() {
     constexpr std::size_t kUsual = 4;
-    const char* wanted = std::getenv("VYR_CONCRETE_STYLE");
+    const char* wanted = switchValue("VYR_CONCRETE_STYLE");
     const int style = wanted ? std::atoi(wanted) : -1;
     return style >= 0 && style < 4 ? static_cast<std::size_t>(style) : kUsual;
 }

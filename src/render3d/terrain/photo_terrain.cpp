@@ -133,7 +133,7 @@ std::vector<std::uint32_t> PhotoTexture::pixels(std::uint32_t index) const {
 // --- The pack ----------------------------------------------------------------------------------------------
 
 std::string PhotoTerrain::packDir() {
-    if (const std::string_view chosen = environment("VYR_PHOTO_PACK"); !chosen.empty())
+    if (const std::string_view chosen = switchText("VYR_PHOTO_PACK"); !chosen.empty())
         return isComplete(chosen) ? std::string(chosen) : std::string();
     for (const std::string& dir : render::ArtPack::searchDirs())
         if (const fs::path pack = fs::path(dir) / "photo-terrain"; isComplete(pack)) return pack.string();
@@ -170,7 +170,7 @@ bool PhotoTerrain::load(SDL_GPUDevice* device, const fs::path& folder, int aniso
     constexpr const char* kLabel = "3D photo terrain upload";
     const std::uint64_t start = SDL_GetTicksNS();
     const bool compressed = samplesCompressed(device);
-    const Repeats repeat = repeats(environment("VYR_PHOTO_SCALE"));
+    const Repeats repeat = repeats(switchText("VYR_PHOTO_SCALE"));
     SDL_GPUCommandBuffer* commands = gpuAcquire(device, kLabel);
     if (!commands) return false;
     SDL_GPUCopyPass* pass = SDL_BeginGPUCopyPass(commands);

@@ -49,8 +49,8 @@ void TerrainBaker::Cells::add(const Cells& other) {
 // --- Making it ---------------------------------------------------------------------------------------------
 
 TerrainBaker::Tuning::Tuning() {
-    const auto number = [](const char* name, int otherwise) {
-        return isSet(name) ? std::atoi(std::getenv(name)) : otherwise;
+    const auto number = [](SwitchName name, int otherwise) {
+        return isSet(name) ? std::atoi(switchValue(name)) : otherwise;
     };
     repeats = isSet("VYR_BAKE_TIMING") ? std::max(number("VYR_BAKE_TIMING", 1), 1) : 0;
     tiles = number("VYR_BAKE_DETAIL", 1) != 0;
@@ -180,7 +180,7 @@ bool TerrainBaker::makeChunks() {
     chunksX_ = (mapWidth_ + kChunk - 1) / kChunk;
     chunksY_ = (mapHeight_ + kChunk - 1) / kChunk;
     pxPerCell_ = pixelsPerCell(chunksX_ * chunksY_);
-    if (const char* wanted = std::getenv("VYR_BAKE_PPC")) pxPerCell_ = std::clamp(std::atoi(wanted), 8, 128);
+    if (const char* wanted = switchValue("VYR_BAKE_PPC")) pxPerCell_ = std::clamp(std::atoi(wanted), 8, 128);
     targetSize_ = kChunk * pxPerCell_;
     if (!tilesOff_) targetSize_ = std::max(targetSize_, 1024);
     const bool many = samples_ != SDL_GPU_SAMPLECOUNT_1;

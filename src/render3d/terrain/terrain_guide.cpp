@@ -81,7 +81,7 @@ bool TerrainGuide::build(const game::World& world, const render::TileAtlas* atla
     texelsPerCell = isResolution(params.texelsPerCell)    ? params.texelsPerCell
                     : std::max(mapWidth, mapHeight) <= 96 ? 32
                                                           : 16;
-    if (const int wanted = std::atoi(std::string(environment("VYR_GUIDE_RES")).c_str()); isResolution(wanted))
+    if (const int wanted = std::atoi(std::string(switchText("VYR_GUIDE_RES")).c_str()); isResolution(wanted))
         texelsPerCell = wanted;
     texWidth = mapWidth * texelsPerCell;
     texHeight = mapHeight * texelsPerCell;
@@ -129,7 +129,7 @@ bool TerrainGuide::build(const game::World& world, const render::TileAtlas* atla
         "broken rock %s, %zu stones",
         texWidth, texHeight, texelsPerCell, static_cast<double>(SDL_GetTicksNS() - start) / 1e6,
         text(sandColour).c_str(), text(rockColour).c_str(), tones.c_str(), stones.size());
-    if (const char* folder = std::getenv("VYR_GUIDE_DUMP")) {
+    if (const char* folder = switchValue("VYR_GUIDE_DUMP")) {
         dump(folder);
         relief.dump(folder);
     }

@@ -3,6 +3,7 @@
 #include "formats/data/player_colours.h"
 #include "platform/menu/net/net_pages.h"
 #include "rendezvous/room_code.h"
+#include "switches/switches.h"
 
 #include <SDL3/SDL_log.h>
 #include <SDL3/SDL_timer.h>
@@ -100,7 +101,7 @@ bool NetPages::openPreview(const std::string& name) {
         lobby().aside = LobbyPages::Aside::Colour;
         if (name != "lobby-colour")
             colours.open(kColourLikeRed, -1);
-        else if (std::getenv("VYR_PICKER_PRESET"))
+        else if (switchValue("VYR_PICKER_PRESET"))
             colours.open(formats::presetRgb(2), 2);
         else
             colours.open(kCustomColour, -1);

@@ -35,7 +35,7 @@ constexpr int kMostWalkIds = 254; // the stencil's last number marks shadows
 // For pictures of the running gear: as if every vehicle had driven and turned this much further.
 std::array<float, 2> gearTest() {
     std::array<float, 2> moved{};
-    const std::string text(environment("VYR_GEAR_ODO"));
+    const std::string text(switchText("VYR_GEAR_ODO"));
     std::sscanf(text.c_str(), "%f,%f", &moved[0], &moved[1]);
     return moved;
 }
@@ -81,7 +81,7 @@ void ModelRenderer::collect(const ModelFrame& frame) {
 void ModelRenderer::addBuilding(const ModelFrame& frame, const game::Building& building) {
     using namespace game::building;
     static const bool lifeless = isOne("VYR_BUILDING_LIFE_OFF"),
-                      burnsOut = !lifeless && !environment("VYR_BUILDING_DEATH_FADE").starts_with('0');
+                      burnsOut = !lifeless && !switchText("VYR_BUILDING_DEATH_FADE").starts_with('0');
     const game::World& world = *frame.world;
     const int index = library_->modelOf(building, &world), side = static_cast<int>(building.side);
     Placed place;
@@ -326,7 +326,7 @@ void ModelRenderer::colour(Draw& draw, int slot, bool building, bool damaged) co
 // A model with a simpler version shows it from afar.
 bool ModelRenderer::smallOnScreen(const ModelFrame& frame, int model, Vec3 at) const {
     static const float cellOnScreen =
-        isSet("VYR_MODEL_LOD") ? std::strtof(environment("VYR_MODEL_LOD").data(), nullptr) : 44;
+        isSet("VYR_MODEL_LOD") ? std::strtof(switchText("VYR_MODEL_LOD").data(), nullptr) : 44;
     return models_[static_cast<std::size_t>(model)].simplified &&
            32 * frame.view->pixelsPerWorldPixel(at) < cellOnScreen;
 }

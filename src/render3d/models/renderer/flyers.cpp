@@ -28,7 +28,7 @@ float heightOf(const game::Unit& unit) {
 
 std::FILE* fadeLog() { // null: not wanted
     static std::FILE* const file =
-        isSet("VYR_FLYER_FADE_LOG") ? std::fopen(environment("VYR_FLYER_FADE_LOG").data(), "w") : nullptr;
+        isSet("VYR_FLYER_FADE_LOG") ? std::fopen(switchText("VYR_FLYER_FADE_LOG").data(), "w") : nullptr;
     return file;
 }
 

@@ -30,7 +30,7 @@ bool hasStencil(SDL_GPUTextureFormat format) {
 // How much of the relief, the sun's highlight, the sky's reflection and the occlusion is shown.
 std::array<Float4, 2> materialTuning() {
     std::array<float, 5> factors{1, 1, 1, 1, 1};
-    const std::string text(environment("VYR_PBR"));
+    const std::string text(switchText("VYR_PBR"));
     std::sscanf(text.c_str(), "%f %f %f %f %f", &factors[0], &factors[1], &factors[2], &factors[3],
                 &factors[4]);
     return {{{factors[0], factors[1], factors[2], factors[3]}, {factors[4], 0, 0, 0}}};
