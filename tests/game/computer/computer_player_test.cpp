@@ -298,6 +298,18 @@ TEST(ComputerPlayer, GoesOnBuildingOnceThereIsMoney) {
     EXPECT_FALSE(keeper.own.buildingSlot.onHold);
 }
 
+// Side 0 has 15 tanks from this cell on, who are to attack side 1.
+void gatherArmy(Game& game, int x, int y) {
+    game.world.aiDefaults(0);
+    AiController player(game.world, 0);
+    player.set(mind::attackSide, 1);
+    player.set(mind::attackSideTimer, 1000);
+    player.set(mind::newUnitsGroup, 2);
+    player.set(mind::trackBaseAreas, 0);
+    player.gSB(2, group::InUse, 1);
+    for (int i = 0; i < 15; ++i) game.at(0, game.unit(0, Tank, x + i % 5, y + i / 5)).group = 2;
+}
+
 // An army of full size marches; its turn comes every 32 ticks, and the start costs one draw.
 TEST(ComputerPlayer, ModernArmyMarchesWhenItHasGathered) {
     Game game;
@@ -305,15 +317,8 @@ TEST(ComputerPlayer, ModernArmyMarchesWhenItHasGathered) {
     game.world.difficulty = 0;
     game.building(0, Yard, 5, 5);
     game.building(1, Yard, 55, 55);
-    game.world.aiDefaults(0);
+    gatherArmy(game, 10, 10);
     game.world.ai[0][1] = 1;
-    AiController player(game.world, 0);
-    player.set(mind::attackSide, 1);
-    player.set(mind::attackSideTimer, 1000);
-    player.set(mind::newUnitsGroup, 2);
-    player.set(mind::trackBaseAreas, 0);
-    player.gSB(2, group::InUse, 1);
-    for (int i = 0; i < 15; ++i) game.at(0, game.unit(0, Tank, 10 + i % 5, 10 + i / 5)).group = 2;
 
     ModernAiState& army = game.world.modernArmies[0];
     for (int turn = 0; turn < 60 && army.phase < 2; ++turn) {
@@ -344,14 +349,7 @@ TEST(ComputerPlayer, ModernArmyNeedsNoDistance) {
     game.building(0, Yard, 5, 5);
     game.building(1, Wall, 12, 30);
     game.building(2, Yard, 26, 5);
-    game.world.aiDefaults(0);
-    AiController player(game.world, 0);
-    player.set(mind::attackSide, 1);
-    player.set(mind::attackSideTimer, 1000);
-    player.set(mind::newUnitsGroup, 2);
-    player.set(mind::trackBaseAreas, 0);
-    player.gSB(2, group::InUse, 1);
-    for (int i = 0; i < 15; ++i) game.at(0, game.unit(0, Tank, 8 + i % 5, 10 + i / 5)).group = 2;
+    gatherArmy(game, 8, 10);
     const ModernAiState& army = game.world.modernArmies[0];
     for (int turn = 0; turn < 60 && army.waves == 0; ++turn) {
         game.world.ai[0][1] = 1;

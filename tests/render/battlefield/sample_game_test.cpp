@@ -1,15 +1,7 @@
 // The sample game's own pictures, rules and maps on the battlefield; saved when CORVANE_SCREENSHOTS names a
 // folder.
-#include "formats/data/map_file.h"
-#include "formats/data/mis_file.h"
-#include "formats/data/rules_tables.h"
-#include "formats/data/templates.h"
-#include "game/world/world.h"
-#include "render/battlefield/map_renderer.h"
 #include "render/battlefield/motion.h"
-#include "render/sprites/sprite_cache.h"
-#include "render/sprites/tile_atlas.h"
-#include "support/test_screen.h"
+#include "render/hud/skirmish.h"
 
 #include <gtest/gtest.h>
 
@@ -19,38 +11,6 @@
 using namespace vyr;
 
 namespace {
-
-const std::string kData = std::string(CORVANE_SAMPLE_DIR) + "/data/";
-
-struct SampleGame {
-    formats::Templates templates = formats::loadTemplates(kData + "bin/Templates.bin");
-    formats::R16File sprites = formats::loadR16(kData + "DATA.R16");
-    formats::R16File tiles = formats::loadR16(kData + "BLOXBASE.R16");
-    formats::MapFile map = formats::loadMap(kData + "maps/2PLAY1.MAP");
-    formats::MisFile mission = formats::loadMis(kData + "maps/_SPAWN.MIS");
-    formats::TileAtr tileAttributes = formats::loadTileAtr(kData + "bin/TILEATR2.BIN");
-    game::TileData tileData = formats::loadTileData(kData + "bin/TILEDATA.BIN");
-    formats::SpeedTable speeds = formats::loadSpeed(kData + "bin/SPEED.BIN");
-    formats::ArmourTable armour = formats::loadArmour(kData + "bin/ARMOUR.BIN");
-    formats::TechPos techPositions = formats::loadTechPos(kData + "bin/TECHPOS.BIN");
-    render::HouseColours colours{};
-
-    SampleGame() {
-        const auto table = formats::loadColours(kData + "bin/COLOURS.BIN");
-        for (std::size_t i = 0; i < table.size(); ++i) colours[i / 16][i % 16] = table[i];
-    }
-    game::World skirmish() const {
-        game::SkirmishSetup setup;
-        setup.techPositions = &techPositions;
-        setup.aiPlayers = 1;
-        setup.techLevel = 9;
-        setup.credits = 10000;
-        setup.startingUnits = 9;
-        game::World world(map, mission, tileAttributes, tileData,
-                          {.templates = &templates, .terrainSpeeds = &speeds, .warheads = &armour}, setup);
-        return world;
-    }
-};
 
 // A line of every building and every unit, in the middle of the map.
 void showRoster(game::World& world, const formats::Templates& templates) {
@@ -73,8 +33,8 @@ void showRoster(game::World& world, const formats::Templates& templates) {
 } // namespace
 
 TEST(SampleGame, LooksRightOnTheBattlefield) {
-    const SampleGame data;
-    game::World world = data.skirmish();
+    const test::SkirmishData& data = test::skirmishData();
+    game::World world = test::newSkirmish();
     showRoster(world, data.templates);
     for (int i = 0; i < 100; ++i) world.tick(); // units look around
     const game::Scenario scenario;

@@ -48,8 +48,8 @@ inline const SkirmishData& skirmishData() {
     return data;
 }
 
-// Side 0 has one building of every kind its house can have, and money.
-inline game::World skirmishWorld() {
+// With money.
+inline game::World newSkirmish() {
     const SkirmishData& data = skirmishData();
     game::SkirmishSetup setup;
     setup.techPositions = &data.techPositions;
@@ -57,12 +57,21 @@ inline game::World skirmishWorld() {
     setup.techLevel = 9;
     setup.credits = 25000;
     setup.startingUnits = 9;
-    game::World world(data.map, data.mission, data.tileAttributes, data.tileData,
-                      {.templates = &data.templates,
-                       .terrainSpeeds = &data.speeds,
-                       .warheads = &data.armour,
-                       .gameRules = &data.vars},
-                      setup);
+    return {data.map,
+            data.mission,
+            data.tileAttributes,
+            data.tileData,
+            {.templates = &data.templates,
+             .terrainSpeeds = &data.speeds,
+             .warheads = &data.armour,
+             .gameRules = &data.vars},
+            setup};
+}
+
+// Side 0 has one building of every kind its house can have.
+inline game::World skirmishWorld() {
+    const SkirmishData& data = skirmishData();
+    game::World world = newSkirmish();
     int x = 4, y = 4;
     for (int group = 0; group < data.templates.buildingCount(); ++group) {
         const int type = world.buildingFor(group, world.sides[0].house);
