@@ -86,14 +86,16 @@ void AiController::doDefence() {
 
 // Who waits at home does not look on when something there is shot at: special infantry until there are enough
 // for an attack, and, as the modern army leaves nobody to defend the base, its recruits and the army itself
-// while it gathers.
-void AiController::answerFromHome(const Unit& attacker) {
+// while it gathers. Everybody at home runs at somebody who wants to enter a building; `defenders` come, too.
+void AiController::answerFromHome(const Unit& attacker, int defenders) {
     if (!world.hostile(side, static_cast<int>(attacker.side))) return;
     const bool modern = world.modernAi == 1;
     const bool gathers = modern && world.modernArmies[static_cast<u32>(side)].phase <= 1;
+    const bool all = modern || defenders != group::kNone;
     clearSelection();
     for (Unit& unit : liveUnits(own)) {
-        const bool waits = unit.group == group::kNone || (modern && unit.group == get(mind::newUnitsGroup)) ||
+        const bool waits = unit.group == group::kNone || unit.group == defenders ||
+                           (all && unit.group == get(mind::newUnitsGroup)) ||
                            (gathers && isArmyGroup(unit.group));
         const int away =
             std::max(std::abs(unit.cellX - attacker.cellX), std::abs(unit.cellY - attacker.cellY));

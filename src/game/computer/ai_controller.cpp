@@ -86,25 +86,38 @@ void AiController::sellOff() {
     const int mode = get(mind::sellOffMode);
     if (mode != 1 && mode != 2) return;
     // What trains fighters, and the power for it, goes last: the money is for them.
-    const auto isAffordable = [this](int type) {
+    const u32 purse = money() + static_cast<u32>(own.creditsDrip);
+    const auto fights = [this](int type) {
         const formats::UnitTemplate& model = templates.unit(type);
-        return model.primaryWeapon != -1 && model.cost != 0 &&
-               money() >= static_cast<u32>(world.unitCost(type, side));
+        return model.primaryWeapon != -1 && model.cost != 0;
     };
     const auto trains = [&](const formats::BuildingTemplate& model) {
         return std::ranges::any_of(own.buildableUnits, [&](int type) {
-            return isAffordable(type) && templates.unit(type).builtAt == model.group;
+            return fights(type) && templates.unit(type).builtAt == model.group;
         });
     };
-    const bool spends = money() > kPoor && std::ranges::any_of(own.buildableUnits, isAffordable);
+    bool spends = purse > kPoor && std::ranges::any_of(own.buildableUnits, [&](int type) {
+                      return fights(type) && purse >= static_cast<u32>(world.unitCost(type, side));
+                  });
+    int power = own.powerOutput - own.powerDrain; // that is left when all is sold that is on sale
+    for (const Building& building : liveBuildings(std::as_const(own))) {
+        const formats::BuildingTemplate& model = world.templateOf(building);
+        const bool onSale = building.flags & (building::Selling | building::SoldAtOnce);
+        const bool goesFirst = !(building.flags & kSaleOrdered) && model.power >= 0 && !trains(model) &&
+                               saleOf(building) != 0 && world.classOf(building) != buildingclass::Wall;
+        spends |= onSale || goesFirst;
+        if (onSale) power += std::min<int>(model.power, 0);
+    }
     for (Building& building : liveBuildings(own)) {
         if (building.flags & (kSaleOrdered | building::BuildingUp | building::Selling)) continue;
-        if (const auto& model = world.templateOf(building); spends && (model.power < 0 || trains(model)))
-            continue;
+        const formats::BuildingTemplate& model = world.templateOf(building);
+        if (spends && (trains(model) || (model.power < 0 && power + model.power < 0))) continue;
         world.draw();
         if (world.seed & 0x1f0000 || world.classOf(building) == buildingclass::Wall) continue;
         world.append(OrderType::SellBuilding, side, static_cast<int>(building.slot));
         building.flags |= kSaleOrdered;
+        power += std::min<int>(model.power, 0);
+        spends = true; // of what it brings
     }
     sendStragglers();
     const int g = static_cast<int>(world.ticks % group::kCount);

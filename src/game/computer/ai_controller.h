@@ -163,6 +163,7 @@ public:
     bool savesForMcv(int type) const;
     int findBestUnitToBuild();
     bool isEasygoing() const;
+    int harvestersEach() const;
     bool shouldIBuildNow();
     void doBuildUnits();
     void doBuildCarryalls();
@@ -235,7 +236,7 @@ public:
     void doAttackBuildings();
     void doProtection();
     void doDefence();
-    void answerFromHome(const Unit& attacker);
+    void answerFromHome(const Unit& attacker, int defenders = group::kNone);
     void doDefendChecks();
     void protectWithGroup(const Unit& unit);
     int groupsOf(int task) const;

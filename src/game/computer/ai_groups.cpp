@@ -542,6 +542,8 @@ bool AiController::scanArea(int g, int record, bool& enemySeen) {
                                    : unitKind == kind::Capturer                 ? 4
                                                                                 : 2;
                 if (sendNearestUnit(g, x, y) && delaysAttack) delay += weight;
+                const bool entersBuildings = unitKind == kind::Saboteur || unitKind == kind::Capturer;
+                if (entersBuildings && !isEasygoing()) answerFromHome(*unit, g);
             } else if (flags & cell::Building) {
                 const Building* building = world.buildingAt(x, y, foundSide, slot);
                 if (!building || building->flags & 0x4000 || world.classOf(*building) == buildingclass::Wall)

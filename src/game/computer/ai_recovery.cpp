@@ -50,7 +50,9 @@ AiController::Lifeline AiController::missing() const {
     if (working == 0 && makesHarvesters && resourceLeft()) return unit(harvester, true);
     if (own.primary[0] == kNoSlot) return lacksMcv() && inIconList(mcv) ? unit(mcv, true) : Lifeline{};
     if (!resourceLeft()) return {};
-    if (earnsMoney()) return working < refineries && makesHarvesters ? unit(harvester, false) : Lifeline{};
+    if (earnsMoney())
+        return working < refineries * harvestersEach() && makesHarvesters ? unit(harvester, false)
+                                                                          : Lifeline{};
 
     // A new refinery brings a harvester. It may need another building first.
     int type = world.sideVersionOfBuilding(side, world.special(Special::RefineryGroup), false);

@@ -24,7 +24,7 @@ bool AiController::canBuildUnit(int type) const {
 
 bool AiController::shouldIBuildUnit(int type) const {
     return money() > get(mind::unitReserve) + static_cast<u32>(world.unitCost(type, side)) ||
-           get(mind::ignoreUnitReserve) || get(mind::areaEnemySeen);
+           get(mind::ignoreUnitReserve) || get(mind::areaEnemySeen) || get(mind::sellOffMode) != 0;
 }
 
 bool AiController::lacksMcv() const {
@@ -44,9 +44,7 @@ bool AiController::savesForMcv(int type) const {
 // The type that the army lacks most, by the proportions it should have; -1 for none.
 int AiController::findBestUnitToBuild() {
     const int harvester = world.special(Special::HarvesterType);
-    const int perRefinery =
-        isEasygoing() ? std::min<int>(get(mind::harvestersPerRefinery), 1) : get(mind::harvestersPerRefinery);
-    const bool needed = (own.harvesterCount & 0xff) < perRefinery * (ownedRefineries() & 0xff);
+    const bool needed = (own.harvesterCount & 0xff) < harvestersEach() * (ownedRefineries() & 0xff);
     set(mind::needHarvester, needed);
     if (needed && get(mind::sellOffMode) == 0 && canBuildUnit(harvester)) return harvester;
     if (lacksMcv() && world.draw() % 8 == 1) return world.special(Special::McvType);
@@ -64,7 +62,7 @@ int AiController::findBestUnitToBuild() {
     int best = -1;
     float bestScore = kWorstScore;
     for (int type = 0; type < kUnitTypes; ++type) {
-        if (!inIconList(type)) continue;
+        if (!inIconList(type) || (get(mind::sellOffMode) != 0 && !canBuildUnit(type))) continue;
         const float wanted =
             static_cast<float>(static_cast<double>(get(mind::unitWeights, type)) / allWeights);
         const float present =
@@ -86,6 +84,12 @@ int AiController::findBestUnitToBuild() {
 // what else the difficulty changes is their money at the start and the size of their armies.
 bool AiController::isEasygoing() const {
     return world.skirmish && world.difficulty == 0;
+}
+
+// The harvesters that it wants for each refinery.
+int AiController::harvestersEach() const {
+    const int wanted = get(mind::harvestersPerRefinery);
+    return isEasygoing() ? std::min(wanted, 1) : wanted;
 }
 
 bool AiController::shouldIBuildNow() {

@@ -144,6 +144,7 @@ TEST(ComputerPlayer, RecoversFromPovertyUnlessItIsLate) {
                 for (const Building& building : liveBuildings(own))
                     left += world->classOf(building) != buildingclass::Wall;
                 EXPECT_LE(left, 1) << loss;
+                EXPECT_LT(own.credits + own.spice, 2000) << loss; // the rest has become fighters
             } else {
                 EXPECT_TRUE(player.earnsMoney()) << loss;
                 EXPECT_NE(own.primary[0], kNoSlot) << loss;
@@ -241,6 +242,31 @@ TEST(ComputerPlayer, KnowsWhenThereIsNothingLeftToEarn) {
     harvester.cloakCounter = 0;
     game.world.cellAt(40, 40)->flags |= cell::Spice;
     EXPECT_TRUE(player.earnsMoney());
+}
+
+// A second harvester for each refinery comes before soldiers; the easiest opponent does with one.
+TEST(ComputerPlayer, BuysItsHarvestersFirst) {
+    Data rules;
+    rules.templates.unit(Harvester).builtAt = Factory;
+    Game game(64, 64, 1, rules);
+    for (const auto& [type, x] : {std::pair{Yard, 10}, {Refinery, 20}, {Factory, 30}})
+        game.building(0, type, x, 10);
+    game.unit(0, Harvester, 20, 20);
+    game.world.cellAt(40, 40)->flags |= cell::Spice;
+    Side& own = game.world.sides[0];
+    own.harvesterCount = 1;
+    own.techLevel = 9;
+    own.credits = 400;
+    game.world.updateIcons(0);
+    game.world.aiDefaults(0);
+    game.world.skirmish = 1;
+    AiController player(game.world, 0);
+    player.set(mind::rebuildMcv, 1);
+    for (const int difficulty : {0, 1, 2}) {
+        game.world.difficulty = difficulty;
+        EXPECT_EQ(player.lifeline().type, difficulty == 0 ? -1 : Harvester);
+        EXPECT_EQ(player.canAfford(300), difficulty == 0);
+    }
 }
 
 // A side that has lost its yard pays for a new base vehicle before it pays for soldiers, unless enemies
@@ -398,4 +424,20 @@ TEST(ComputerPlayer, ModernArmyDefendsItsBase) {
     int tick = 0;
     for (; tick < 500 && !answered(); ++tick) game.run(1);
     EXPECT_LT(tick, 500);
+}
+
+// An engineer harms nobody until it has entered the yard. Those who stand about stop it before.
+TEST(ComputerPlayer, StopsWhoWantsToEnterItsYard) {
+    Game game;
+    const int yard = game.building(0, Yard, 20, 20);
+    game.world.aiDefaults(0);
+    game.world.ai[0][1] = 1;
+    game.world.aiActivate(0);
+    for (int i = 0; i < 8; ++i) game.unit(0, Infantry, 12 + i % 2, 12 + 2 * i);
+    game.run(1000);
+    const int engineer = game.unit(1, Engineer, 50, 20);
+    game.world.orderAttackBuilding(1, engineer, 0, yard);
+    game.run(3000);
+    EXPECT_NE(game.world.sides[0].primary[0], kNoSlot);
+    EXPECT_EQ(game.world.sides[1].unitsLost, 1);
 }
