@@ -192,8 +192,19 @@ vec3 sandstone(vec2 p, vec3 n, float ground, float px, out vec3 bump) {
         bump += w.y * vec3(d1 - d, d2 - d, 0) / e;
     }
     bump = clamp(bump * 0.35, vec3(-0.9), vec3(0.9));
-    colour *= 0.8 + 0.2 * smoothstep(2.0, 22.0, ground);
-    return colour / max(w.x + w.y, 0.0001);
+    colour *= (0.8 + 0.2 * smoothstep(2.0, 22.0, ground)) / max(w.x + w.y, 0.0001);
+    // What fell down lies at the foot.
+    bool lookX = w.x > w.y;
+    float along = lookX ? p.y : p.x, heap = 1.0 - smoothstep(5.0, 15.0, ground + 9.0 * (hzNoise(vec2(along / 8.0, 3.0)) - 0.5));
+    if (heap > 0.01) {
+        vec2 q = vec2(along, 1.2 * y);
+        vec4 stone = pebbles(q, 6.5, 1.0), small = pebbles(q + 2.7, 3.6, 1.0);
+        if (small.x > stone.x) stone = small;
+        heap *= 0.85 * (1.0 - smoothstep(1.5, 4.0, px));
+        colour = mix(colour, weathered(level[3].rgb) * stone.y * mix(0.62, 0.95, stone.x), heap);
+        bump = mix(bump, vec3(lookX ? 0.0 : stone.z, stone.w, lookX ? stone.z : 0.0) * 0.7, heap * stone.x);
+    }
+    return colour;
 }
 
 // --- Close-up pictures -------------------------------------------------------------------------------------
