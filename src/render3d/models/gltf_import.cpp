@@ -477,15 +477,18 @@ bool Importer::readPrimitive(const Value& primitive, std::size_t node, const std
     MeshVertex sample;
     sample.normal = {};
     sample.params.house = material.name.starts_with("HOUSE") ? 1.0f : 0.0f;
+    const bool wearsTexture =
+        adjust_.skipTextures ? material.baseTexture.has_value() : materialIndex && materialIndex == textured_;
     if (material.strongestEmission() > 0.05f) {
         const std::string name = formats::upperCase(material.name);
+        // Where a picture tells what glows, the sun lights the rest as usual.
+        const bool tells = wearsTexture && material.emissionTexture;
         sample.params.lit =
             name.contains("GLOW") || name.contains("LIGHT") || name.contains("LAMP") || name.contains("FLASH")
                 ? 0
-                : 0.35f;
+            : tells ? 1
+                    : 0.35f;
     }
-    const bool wearsTexture =
-        adjust_.skipTextures ? material.baseTexture.has_value() : materialIndex && materialIndex == textured_;
     sample.params.textured = hasUv && wearsTexture ? 1.0f : 0.0f;
     sample.pbr.gloss = material.metallicRoughness ? std::clamp(1 - material.roughness, 0.02f, 1.0f) : 0.02f;
     sample.pbr.metallic = material.metallicRoughness ? unit(material.metallic) : 0;

@@ -133,7 +133,7 @@ TEST_F(Gltf, MaterialsBecomeColoursAndTextures) {
     EXPECT_EQ(model.materialMap, std::vector<std::uint32_t>{0x0080ffff});
     const MeshVertex &skin = model.body.vertices[0], &lamp = model.body.vertices[3];
     EXPECT_EQ(skin.params.textured, 1);
-    EXPECT_EQ(skin.params.lit, 0.35f);
+    EXPECT_EQ(skin.params.lit, 1); // around what glows in its picture
     EXPECT_EQ(lamp.params.textured, 0);
     EXPECT_EQ(lamp.params.house, 1);
     EXPECT_EQ(lamp.params.lit, 0);
@@ -148,6 +148,7 @@ TEST_F(Gltf, MaterialsBecomeColoursAndTextures) {
     ASSERT_TRUE(load(file, {.skipTextures = true}));
     EXPECT_TRUE(model.albedo.empty());
     EXPECT_EQ(model.body.vertices[0].params.textured, 1);
+    EXPECT_EQ(model.body.vertices[0].params.lit, 1);
 }
 
 TEST_F(Gltf, BrokenFilesFailOrLoseTheirBrokenParts) {
