@@ -335,8 +335,9 @@ private:
     };
     struct SonicBeam {
         std::int32_t serial = 0;
-        float startX = 0, startY = 0, endX = 0, endY = 0;
-        float age = -1; // since its end; negative: it still flies
+        float startX = 0, startY = 0, endX = 0, endY = 0; // as drawn
+        float startZ = 0, endZ = 0;                       // heights
+        float age = -1;                                   // since its end; negative: it still flies
         float phase = 0, time = 0;
         bool touched = false;
     };

@@ -109,6 +109,7 @@ void Effects::watchProjectile(const Frame& frame, const game::Bullet& bullet, in
             beams_.push_back({.serial = seen.beam,
                               .startX = x,
                               .startY = y - z,
+                              .startZ = z,
                               .phase = 100 * rnd(),
                               .time = frame.first ? 0.2f : 0});
             beam = beams_.end() - 1;
@@ -118,10 +119,12 @@ void Effects::watchProjectile(const Frame& frame, const game::Bullet& bullet, in
                 const game::Unit& unit = owner.units[static_cast<std::size_t>(slot)];
                 beam->startX = static_cast<float>(unit.x) / 65536;
                 beam->startY = static_cast<float>(unit.y) / 65536;
+                beam->startZ = 0;
             }
         }
         beam->endX = x;
         beam->endY = y - z;
+        beam->endZ = z;
         beam->touched = true;
     }
     seen.visible = frame.view(96, 128).has(x, y) && !frame.hidden(x, y);
@@ -172,12 +175,12 @@ void Effects::layTrail(const Frame&, WeaponClass kind, int house, SlotSeen& seen
 // (x, y) is the place on the screen, z the height there.
 void Effects::trailPuff(WeaponClass kind, int house, const SlotSeen& seen, float x, float y, float z,
                         Way way) {
-    const float sideX = -way.y, sideY = way.x;
+    const float sideX = -way.y, sideY = way.x, ground = y + z;
     switch (kind) {
     case WeaponClass::Cannon:
     case WeaponClass::Artillery:
         add({.x = x,
-             .y = y + z,
+             .y = ground,
              .z = z,
              .vx = rnd(-0.2f, 5.8f),
              .vy = rnd(-3, 3),
@@ -194,7 +197,7 @@ void Effects::trailPuff(WeaponClass kind, int house, const SlotSeen& seen, float
     case WeaponClass::Rocket: {
         const float across = rnd(-5, 5);
         add({.x = x + rnd(-1, 1) * sideX,
-             .y = y + z + rnd(-1, 1) * sideY,
+             .y = ground + rnd(-1, 1) * sideY,
              .z = z,
              .vx = rnd(-0.2f, 5.8f) + across * sideX,
              .vy = rnd(-3, 3) + across * sideY,
@@ -212,7 +215,7 @@ void Effects::trailPuff(WeaponClass kind, int house, const SlotSeen& seen, float
     }
     case WeaponClass::Debris:
         add({.x = x,
-             .y = y + z,
+             .y = ground,
              .z = z,
              .vx = rnd(-0.2f, 5.8f),
              .vy = rnd(-3, 3),
@@ -228,7 +231,7 @@ void Effects::trailPuff(WeaponClass kind, int house, const SlotSeen& seen, float
         break;
     case WeaponClass::SpiceBloom:
         add({.x = x,
-             .y = y + z,
+             .y = ground,
              .z = z,
              .vx = rnd(-0.5f, 7.5f),
              .vy = rnd(-3, 3),
@@ -244,12 +247,13 @@ void Effects::trailPuff(WeaponClass kind, int house, const SlotSeen& seen, float
              .spin = rnd(-1, 1)});
         break;
     case WeaponClass::Devastator: { // two bolts, 8 pixels apart
-        const float leftX = x - 4 * sideX, leftY = y - 4 * sideY, rightX = x + 4 * sideX,
-                    rightY = y + 4 * sideY;
+        const float leftX = x - 4 * sideX, leftY = ground - 4 * sideY, rightX = x + 4 * sideX,
+                    rightY = ground + 4 * sideY;
         for (const auto& [atX, atY] : {std::pair{leftX, leftY}, {rightX, rightY}}) {
             const float life = rnd(0.22f, 0.32f);
             add({.x = atX,
                  .y = atY,
+                 .z = z,
                  .life = life,
                  .size0 = rnd(10, 13),
                  .size1 = 3,
@@ -258,6 +262,7 @@ void Effects::trailPuff(WeaponClass kind, int house, const SlotSeen& seen, float
                  .blend = EffectBlend::Additive});
             add({.x = atX,
                  .y = atY,
+                 .z = z,
                  .life = life,
                  .size0 = rnd(8, 10),
                  .size1 = 3,
@@ -266,6 +271,7 @@ void Effects::trailPuff(WeaponClass kind, int house, const SlotSeen& seen, float
         }
         add({.x = rightX,
              .y = rightY,
+             .z = z,
              .vx = rnd(-5, 5),
              .vy = rnd(-5, 5),
              .vz = rnd(2, 6),
@@ -283,6 +289,7 @@ void Effects::trailPuff(WeaponClass kind, int house, const SlotSeen& seen, float
             const float speed = rnd(20, 60);
             add({.x = rightX,
                  .y = rightY,
+                 .z = z,
                  .vx = speed * any.x,
                  .vy = speed * any.y,
                  .vz = rnd(0, 20),
@@ -303,7 +310,8 @@ void Effects::trailPuff(WeaponClass kind, int house, const SlotSeen& seen, float
         const float s = rnd(-1, 1), vx = s * rnd(6, 16) * sideX + rnd(4, 16) * way.x + 2.1f,
                     vy = s * rnd(6, 16) * sideY + rnd(4, 16) * way.y, vz = rnd(2, 8);
         add({.x = x,
-             .y = y,
+             .y = ground,
+             .z = z,
              .vx = 0.3f * vx,
              .vy = 0.3f * vy,
              .vz = vz,
@@ -316,7 +324,8 @@ void Effects::trailPuff(WeaponClass kind, int house, const SlotSeen& seen, float
              .blend = EffectBlend::Additive});
         if (rnd() < 0.35f)
             add({.x = x,
-                 .y = y,
+                 .y = ground,
+                 .z = z,
                  .vx = s * sideX * rnd(8, 22),
                  .vy = s * sideY * rnd(8, 22),
                  .vz = rnd(4, 14),
@@ -329,7 +338,8 @@ void Effects::trailPuff(WeaponClass kind, int house, const SlotSeen& seen, float
                  .tex = Tex::Glow,
                  .blend = EffectBlend::Additive});
         add({.x = x,
-             .y = y,
+             .y = ground,
+             .z = z,
              .vx = vx,
              .vy = vy,
              .vz = vz,
@@ -351,7 +361,8 @@ void Effects::trailPuff(WeaponClass kind, int house, const SlotSeen& seen, float
                     fade = std::clamp(1.1f - away / 260, 0.45f, 1.0f);
         const auto ring = [&](float back, float age, EffectBlend blend, Colour from, float alpha, Colour to) {
             add({.x = x - back * width * way.x,
-                 .y = y - back * width * way.y,
+                 .y = ground - back * width * way.y,
+                 .z = z,
                  .vx = 34 * way.x,
                  .vy = 34 * way.y,
                  .age = age,
@@ -371,7 +382,8 @@ void Effects::trailPuff(WeaponClass kind, int house, const SlotSeen& seen, float
         for (const Colour colour : {rgba(160, 225, 255, 230), rgba(235, 250, 255, 240)}) {
             const float s = rnd(-1, 1);
             add({.x = x + 8 * s * sideX,
-                 .y = y + 8 * s * sideY,
+                 .y = ground + 8 * s * sideY,
+                 .z = z,
                  .vx = rnd(20, 70) * way.x + s * rnd(5, 18) * sideX,
                  .vy = rnd(20, 70) * way.y + s * rnd(5, 18) * sideY,
                  .vz = rnd(-4, 10),
@@ -436,6 +448,10 @@ void Effects::projectileBody(WeaponClass kind, float x, float y, float z, float 
         shadow(25, 80, 8);
         look(0, Tex::Dot, kAdd, 0x7878c4ff, 9);
         look(0, Tex::Slab, kMix, 0xff40484e, 3.6f, 7, onScreen);
+        looks_.back().streak = true; // it climbs and falls along its way
+        looks_.back().vx = vx;
+        looks_.back().vy = vy;
+        looks_.back().vz = vz;
         break;
     case WeaponClass::Devastator:
         look(0, Tex::Dot, kAdd, 0x5aff50c8, 34 * pulse);

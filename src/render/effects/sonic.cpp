@@ -45,11 +45,14 @@ void Effects::buildBeams() {
         const auto at = [&](float d, float aside) {
             return SDL_FPoint{beam.startX + ux * d - uy * aside, beam.startY + uy * d + ux * aside};
         };
-        const auto look = [&](SDL_FPoint a, SDL_FPoint b, float z, float width, EffectBlend blend,
+        const auto look = [&](SDL_FPoint a, SDL_FPoint b, float lift, float width, EffectBlend blend,
                               Colour colour, float alpha) {
             const Colour shade = fx::faded(colour, alpha);
-            looks_.push_back({.x = (a.x + b.x) / 2,
-                              .y = (a.y + b.y) / 2 + z,
+            const float x = (a.x + b.x) / 2, y = (a.y + b.y) / 2;
+            const float share = ((x - beam.startX) * ux + (y - beam.startY) * uy) / length,
+                        z = std::lerp(beam.startZ, beam.endZ, share) + lift;
+            looks_.push_back({.x = x,
+                              .y = y + z,
                               .z = z,
                               .size0 = width,
                               .size1 = width,

@@ -49,9 +49,10 @@ void Scene3D::addEffects(const render::Effects& effects) {
                 const SDL_FPoint along = seen({std::cos(p.angle), 0, std::sin(p.angle)});
                 if (p.length > 0) width *= std::max(std::hypot(along.x, along.y), 0.2f);
                 turn = std::atan2(along.y, along.x);
-            } else if (p.streak && p.length <= 0) {
+            } else if (p.streak) {
                 const SDL_FPoint speed = seen({p.vx, p.vz, p.vy});
-                width = std::max(std::min(0.03f * std::hypot(speed.x, speed.y), 6 * size), size);
+                if (p.length <= 0)
+                    width = std::max(std::min(0.03f * std::hypot(speed.x, speed.y), 6 * size), size);
                 turn = std::atan2(speed.y, speed.x);
             }
             Cards::Look look{pipeOf(p.blend), {colour.r, colour.g, colour.b, colour.a}, 0, 6};
