@@ -122,14 +122,7 @@ void Effects::drawMarks(const Camera& camera) {
     for (const GroundMark& mark : marks_)
         quad(batchOf(mark.blend), camera.exactX(mark.x), camera.exactY(mark.y), mark.halfLength * camera.zoom,
              mark.halfWidth * camera.zoom, mark.angle, floatColour(mark.colour), mark.tex);
-    if (tintOn) {
-        for (SDL_Vertex& vertex : alphaBatch_) {
-            vertex.color.r *= tint[0];
-            vertex.color.g *= tint[1];
-            vertex.color.b *= tint[2];
-        }
-    }
-    flush(alphaBatch_, EffectBlend::Alpha);
+    flush(alphaBatch_, EffectBlend::Alpha); // the tint of the hour comes over them with the ground
     flush(lightBatch_, EffectBlend::Lighten);
     flush(addBatch_, EffectBlend::Additive);
 }
