@@ -10,6 +10,7 @@
 #include "net/session.h"
 
 #include <algorithm>
+#include <tuple>
 #include <utility>
 
 namespace vyr::net {
@@ -127,23 +128,36 @@ void NetSession::compareOrders(u64 now) {
     for (int i = 0; i < humans_; ++i) {
         if (i == localPlayer) continue;
         Player& player = players[i];
-        for (LinkState& link : links) { // whose source does not have what he said
-            if (link.player != player.source || now - std::max(player.onTimeMs, player.newsMs) <= kFreshMs)
-                continue;
-            link.distrustedUntilMs = now + (kDistrustMs << std::min(link.lies++, 20));
-            player.source = -1;
-        }
+        checkSource(player, i, now);
         if (player.source == i && !missing(i, currentTick + 1)) player.source = -1;
         checkHandedOn(i, now);
-        if (const LinkState* right = rightVersion(i, now)) adopt(i, *right);
+        if (LinkState* right = rightVersion(i, now)) adopt(i, *right, now);
     }
+}
+
+// Not asked again for a while, a longer one each time.
+void NetSession::distrust(LinkState& link, u64 now) {
+    link.distrustedUntilMs = now + (kDistrustMs << std::min(link.lies++, 20));
+}
+
+// Does the source deliver what it said to hold?
+void NetSession::checkSource(Player& player, int index, u64 now) {
+    const u64 delivered = player.promisedTick == 0 ? 0 : digestAt(index, player.promisedTick);
+    const bool silent = now - std::max(player.onTimeMs, player.newsMs) > kFreshMs;
+    if (delivered == player.promised) player.promisedTick = 0;
+    if (player.source < 0 || player.promisedTick == 0 || (delivered == 0 && !silent)) return;
+    for (LinkState& link : links)
+        if (link.player == player.source) distrust(link, now);
+    if (player.source != index && player.doubt == 0) player.doubt = player.promisedTick;
+    player.source = -1;
+    player.promisedTick = 0;
 }
 
 // Who has the version of the player's orders that counts; null when it is the one held here, or not known
 // yet.
-const NetSession::LinkState* NetSession::rightVersion(int player, u64 now) {
-    std::vector<const LinkState*> others; // who got the orders too
-    for (const LinkState& link : links)
+NetSession::LinkState* NetSession::rightVersion(int player, u64 now) {
+    std::vector<LinkState*> others; // who got the orders too
+    for (LinkState& link : links)
         if (link.player != player && active(link.player) && now - link.reportedMs < kFreshMs &&
             now >= link.distrustedUntilMs)
             others.push_back(&link);
@@ -173,10 +187,10 @@ const NetSession::LinkState* NetSession::rightVersion(int player, u64 now) {
     struct Version {
         u64 digest;
         int holders = 0, first = 0;
-        const LinkState* from = nullptr;
+        LinkState* from = nullptr;
     };
     std::vector<Version> versions;
-    const auto add = [&](u64 digest, int holder, const LinkState* from) {
+    const auto add = [&](u64 digest, int holder, LinkState* from) {
         auto same = std::ranges::find(versions, digest, &Version::digest);
         if (same == versions.end()) same = versions.insert(same, {.digest = digest, .first = holder});
         if (++same->holders == 1 || holder < same->first) {
@@ -186,7 +200,7 @@ const NetSession::LinkState* NetSession::rightVersion(int player, u64 now) {
     };
     const u32 doubt = players[player].doubt;
     if (doubt == 0 || decisive < doubt) add(digestAt(player, decisive), localPlayer, nullptr);
-    for (const LinkState* link : others)
+    for (LinkState* link : others)
         if (const auto digest = link->digests[player].find(decisive); digest != link->digests[player].end())
             add(digest->second, link->player, link);
     const Version& right = *std::ranges::max_element(
@@ -197,28 +211,32 @@ const NetSession::LinkState* NetSession::rightVersion(int player, u64 now) {
 // What others handed on counts until the player himself is heard again.
 void NetSession::checkHandedOn(int player, u64 now) {
     u32& doubt = players[player].doubt;
-    const LinkState* link = linkTo(player);
-    if (doubt == 0 || !link || now < link->distrustedUntilMs) return;
+    const auto link = std::ranges::find(links, player, &LinkState::player);
+    if (doubt == 0 || link == links.end() || now < link->distrustedUntilMs) return;
     for (const auto& [tick, digest] : link->digests[player]) {
         const u64 own = digestAt(player, tick);
         if (tick < doubt || own == 0) continue;
-        if (own != digest) return adopt(player, *link);
+        if (own != digest) return adopt(player, *link, now);
         doubt = tick >= players[player].knownTick ? 0 : tick + 1;
     }
 }
 
 // The player's orders after the last tick for which both hold the same are to come from there.
-void NetSession::adopt(int player, const LinkState& from) {
+void NetSession::adopt(int player, LinkState& from, u64 now) {
     Player& of = players[player];
-    u32 agreed = std::max(snapshots_.empty() ? 0 : snapshots_.front().tick, openingTick());
+    const std::map<u32, u64>& theirs = from.digests[player];
+    u32 agreed = 0;
+    for (const auto& [tick, digest] : theirs)
+        if (digestAt(player, tick) == digest) agreed = tick;
     if (from.player == player) agreed = std::max(agreed, of.doubt - 1); // up to there it was his own word
-    for (const auto& [tick, digest] : from.digests[player])
-        if (tick > agreed && digestAt(player, tick) == digest) agreed = tick;
-    if (digestAt(player, agreed) == 0) return; // too long ago
+    if (agreed == 0 && theirs.begin()->first <= openingTick() + 3 * kMarkEvery) agreed = openingTick();
+    // A difference shows after a few marks. Who never held the same has something else in mind.
+    if (agreed == 0 || digestAt(player, agreed) == 0) return distrust(from, now);
     of.batches.erase(of.batches.upper_bound(agreed), of.batches.end());
     of.knownTick = std::min(of.knownTick, agreed);
     if (of.leftAt >= agreed) of.leftAt = kNever;
     of.source = from.player;
+    std::tie(of.promisedTick, of.promised) = *theirs.rbegin();
     of.doubt = 0;
     of.disputedMs = 0;
     correct(agreed);

@@ -176,7 +176,9 @@ public:
         u32 resumeMark = 0; // the number of the pause that the player last asked to end
         int source = -1;    // whose word alone counts for the player's orders: he told others something else
         u32 doubt = 0;      // the first batch that others handed on and the player has not confirmed; 0: none
-        u64 disputedMs = 0; // since when others hold other orders of his; 0: they do not
+        u32 promisedTick = 0; // for which the source has to deliver what it said to hold; 0: it has
+        u64 promised = 0;     // its digest there
+        u64 disputedMs = 0;   // since when others hold other orders of his; 0: they do not
     };
     struct Reported { // by a peer, of one player
         u32 knownTick = 0;
@@ -313,9 +315,11 @@ private:
     u32 newestMark(int player) const;
     void addDigest(int player, u32 tick);
     void compareOrders(u64 now);
-    const LinkState* rightVersion(int player, u64 now);
+    void checkSource(Player& player, int index, u64 now);
+    LinkState* rightVersion(int player, u64 now);
     void checkHandedOn(int player, u64 now);
-    void adopt(int player, const LinkState& from);
+    void adopt(int player, LinkState& from, u64 now);
+    void distrust(LinkState& link, u64 now);
     void correct(u32 after);
     void keepSnapshot(u32 tick, std::vector<u8> world);
     void playAgain(game::World& world);

@@ -5,6 +5,7 @@
 #include "net/transport.h"
 
 #include <algorithm>
+#include <functional>
 #include <memory>
 #include <random>
 #include <set>
@@ -60,9 +61,10 @@ public:
     }
 
     std::uint64_t now = 1000;
-    int lost = 0, doubled = 0;    // percent
-    int delay = 0, jitter = 0;    // ms
-    std::size_t largest = 65'507; // bytes
+    int lost = 0, doubled = 0;                                                // percent
+    int delay = 0, jitter = 0;                                                // ms
+    std::size_t largest = 65'507;                                             // bytes
+    std::function<void(int from, int to, std::vector<std::uint8_t>&)> tamper; // with what is sent
 
 private:
     void carry(int from, int to, std::span<const std::uint8_t> datagram) {
@@ -70,12 +72,13 @@ private:
         if (machines_[from]->unplugged || machines_[to]->unplugged || datagram.size() > largest ||
             cuts_.contains({from, to}))
             return;
+        std::vector<std::uint8_t> bytes(datagram.begin(), datagram.end());
+        if (tamper) tamper(from, to, bytes);
         for (int copies = percent(lost) ? 0 : percent(doubled) ? 2 : 1; copies > 0; --copies)
             machines_[to]->waiting.push_back(
                 {now + static_cast<std::uint64_t>(
                            delay + (jitter > 0 ? static_cast<int>(random_() % (2 * jitter)) - jitter : 0)),
-                 from,
-                 {datagram.begin(), datagram.end()}});
+                 from, bytes});
     }
 
     std::mt19937 random_;

@@ -273,3 +273,23 @@ TEST_F(Lockstep, WhoTellsEachSomethingElseHarmsHimselfAlone) {
         expectOthersPlayOn(1000, each.liar, each.humans);
     }
 }
+
+// Right about what each holds himself, wrong about what others hold.
+TEST_F(Lockstep, WhoMisreportsTheOthersHarmsHimselfAlone) {
+    for (const int humans : {3, 4})
+        for (const int liar : {0, 1, humans - 1}) {
+            SCOPED_TRACE(testing::Message() << humans << " players, liar " << liar);
+            begin(humans);
+            network->delay = 30;
+            network->tamper = [&](int from, int to, std::vector<u8>& datagram) {
+                constexpr std::size_t kHead = 7, kRow = 16, kDigest = 8;
+                if (from != liar || datagram[4] != static_cast<u8>(MsgType::OrderReport)) return;
+                for (int i = 0; i < humans; ++i)
+                    if (i != to && i != liar) datagram[kHead + kRow * i + kDigest] ^= 0x55;
+            };
+            const u64 before = network->now;
+            run(1000, wander);
+            expectOthersPlayOn(1000, liar, humans);
+            EXPECT_LT(network->now - before, 45'000u); // 40 seconds of play
+        }
+}

@@ -93,7 +93,7 @@ private:
 
     std::string chatLine_;
     bool colourOffered_ = false; // a joined player's own
-    float rulesHeight_ = 700;    // of all rows, in stage units; a guess until they have been drawn
+    float rulesHeight_ = 0;      // of all rows, in stage units; 0 until they have been drawn
     std::vector<MpSaveEntry> saves_;
     std::uint64_t savesReadAt_ = 0;
     int pickerRow_ = 0;

@@ -199,7 +199,8 @@ void LobbyPages::rulesPanel(const View& view) {
     games_.preview(settings, at(434, 60, 184, 92));
 
     const float unit = menu_.stageScale_, t = menu_.bodyScale_;
-    const float top = ui_.beginScroll(at(432, 156, 186, 198), rulesScroll, rulesHeight_ * unit, 4 * unit);
+    const float height = std::max(rulesHeight_, mission ? 342.0f : 396.0f);
+    const float top = ui_.beginScroll(at(432, 156, 186, 198), rulesScroll, height * unit, 4 * unit);
     const float start = (top - menu_.stageY_) / unit;
     Rows rows{.ui = ui_,
               .scale = view.scale,
