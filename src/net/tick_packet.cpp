@@ -238,6 +238,7 @@ void NetSession::handleTick(LinkState& link, Bytes datagram, u64 now) {
     link.lastHeardMs = now;
     link.heard = true;
     measure(link, packet.echo, packet.hold, now);
+    const bool latest = static_cast<game::i32>(packet.stamp - link.peerStamp) >= 0 || link.peerStamp == 0;
     link.peerStamp = packet.stamp;
     link.stampAtMs = now;
     link.peerTick = packet.tick;
@@ -252,7 +253,7 @@ void NetSession::handleTick(LinkState& link, Bytes datagram, u64 now) {
             if (reported.leftAt != kNever && held.leftAt == kNever)
                 link.threwOut = now - link.ackedMs > 1000 && !paused;
         }
-        held.knownTick = std::max(held.knownTick, std::min(reported.knownTick, furthestTick()));
+        if (latest) held.knownTick = std::min(reported.knownTick, furthestTick());
         held.chat = std::max(held.chat, reported.chat);
         held.leftAt = reported.leftAt;
     }
