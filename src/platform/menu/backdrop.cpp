@@ -58,6 +58,8 @@ void Menu::fitStage() {
     bodyScale_ = Ui::bodyScaleFor(static_cast<int>(w), static_cast<int>(h));
     ui_.labelScale = Ui::labelScaleFor(static_cast<int>(w), static_cast<int>(h));
     ui_.minRowHeight = 0;
+    stageLeft_ = stageX_;
+    stageWide_ = stageScale_;
     if (phoneDp_ > 0) {
         const auto atLeast = [&](float scale, float points) {
             return std::max(std::round(2 * points * phoneDp_ / 12.5f) / 2, scale);
@@ -65,6 +67,9 @@ void Menu::fitStage() {
         ui_.labelScale = atLeast(ui_.labelScale, 16);
         bodyScale_ = atLeast(bodyScale_, 13);
         ui_.minRowHeight = std::round(40 * phoneDp_); // a finger's
+        const SDL_FRect safe = safeArea();
+        stageWide_ = std::max(safe.w / 640, stageScale_);
+        stageLeft_ = std::round(safe.x + (safe.w - 640 * stageWide_) / 2);
     }
     ui_.bodyScale = bodyScale_;
 }
@@ -74,16 +79,30 @@ void Menu::backdrop(const render::UiImage& picture, float dim) {
     const auto [w, h] = drawingSize();
     SDL_SetRenderDrawColor(renderer_, 0, 0, 0, 255);
     SDL_RenderClear(renderer_);
-    if (picture.texture) {
+    if (picture.texture && stageWide_ > stageScale_ && page != MenuPage::Main) {
+        const float cover = std::max(w / 640, h / 400); // no frame's edge runs through the wide pages
+        ui_.image(picture.texture.get(),
+                  {(w - 640 * cover) / 2, (h - 400 * cover) / 2, 640 * cover, 400 * cover});
+    } else if (picture.texture) {
         // Beside the stage the picture goes on, enlarged and faint.
         const float cover = std::max(w / 640, h / 400) * 1.08f;
         ui_.image(picture.texture.get(),
                   {(w - 640 * cover) / 2, (h - 400 * cover) / 2, 640 * cover, 400 * cover}, 0.28f);
-        ui_.image(picture.texture.get(), onStage(0, 0, 640, 400));
+        ui_.image(picture.texture.get(), {stageX_, stageY_, 640 * stageScale_, 400 * stageScale_});
     } else {
         ui_.gradient({0, 0, w, h}, 0xff0e1a28, 0xff030406);
     }
     if (dim > 0) ui_.fill({0, 0, w, h}, static_cast<Colour>(dim * 255) << 24);
+}
+
+// For pages whose lines lie close to one another.
+void Menu::keepTextsLow(float bodyHeight, float labelHeight) {
+    if (!phoneUi()) return;
+    const auto most = [&](float scale, float height) {
+        return scale * std::min(height * stageScale_ / ui_.textHeight(scale), 1.0f);
+    };
+    ui_.labelScale = most(ui_.labelScale, labelHeight);
+    ui_.bodyScale = bodyScale_ = most(bodyScale_, bodyHeight);
 }
 
 void Menu::title(std::string_view text, float x, float y) {

@@ -97,8 +97,9 @@ MenuResult Menu::pageBriefing() {
                  width, t),
              x, y, theme::kDim, t);
 
-    const SDL_FRect text{panel.x + margin, panel.y + margin + 70 * s, panel.w - 2 * margin,
-                         panel.h - 2 * margin - 70 * s};
+    const float head = std::max(70 * s, y + ui_.textHeight(t) + 12 * s - panel.y - margin);
+    const SDL_FRect text{panel.x + margin, panel.y + margin + head, panel.w - 2 * margin,
+                         panel.h - 2 * margin - head};
     ui_.fill({text.x, text.y - 8 * s, text.w, 1}, 0xb4346696);
     const std::string briefing = briefingCommunity_          ? communityBriefingText(*mission)
                                  : mission->briefing.empty() ? tr("(No briefing text.)")

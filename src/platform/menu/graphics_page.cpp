@@ -127,20 +127,23 @@ float Menu::presetCard(const OptionListLayout& layout, float top, int active) {
     paragraph(tr(kDescriptions[preset]), theme::kText);
     paragraph(choicesOf(settings_, preset), theme::kDim);
     const SDL_FRect row{words.x, y, 170 * stageScale_, 20 * stageScale_};
-    if (preset == static_cast<int>(Preset::ThreeD) && models)
+    const bool toggle = preset == static_cast<int>(Preset::ThreeD) && models,
+               button = preset == static_cast<int>(Preset::Enhanced) && !redesignArtPackInstalled();
+    if (toggle)
         ui_.toggle({row.x, row.y, 240 * stageScale_, row.h}, tr("Realistic grade"), settings_.naturalGrade);
-    if (preset == static_cast<int>(Preset::Enhanced) && !redesignArtPackInstalled() &&
+    if (button &&
         ui_.button(row, downloads_->downloadRuns() ? downloads_->artPackLabel() : tr("Get the art pack"),
                    ButtonStyle::Emphasised))
         downloads_->openArtPacks(MenuPage::Graphics);
-    const float bottom = words.y + words.h;
+    if (button || toggle) y += row.h + gap;
+    const float bottom = std::max(words.y + words.h, y + (missing ? 2 : 1) * line);
     if (missing)
         ui_.wrapped(tr("needs the Corvane 3D art pack"), {words.x, bottom - 2 * line, words.w, 2 * line},
                     theme::kBad, s);
     else if (preset == active)
         ui_.text(tr("Active"), words.x, bottom - line, kGood, s);
 
-    float below = top + 170;
+    float below = top + 170 + (bottom - words.y - words.h) / stageScale_;
     if (needsModels(preset))
         below += downloads_->offer(56, below, 528, preset == static_cast<int>(Preset::ThreeD));
     below += optionHeader(ui_, layout, below, "Display", "Not part of a preset");

@@ -159,9 +159,11 @@ private:
     // Every page but those of the original look begins with it: fits the stage, clears and draws.
     void backdrop(const render::UiImage& picture, float dim);
     void title(std::string_view text, float x, float y); // stage units
+    // On a phone the stage is as wide as the window, which gives the larger texts their room.
     SDL_FRect onStage(float x, float y, float w, float h) const {
-        return {stageX_ + x * stageScale_, stageY_ + y * stageScale_, w * stageScale_, h * stageScale_};
+        return {stageLeft_ + x * stageWide_, stageY_ + y * stageScale_, w * stageWide_, h * stageScale_};
     }
+    void keepTextsLow(float bodyHeight, float labelHeight); // on a phone: stage units
 
     // ---------------------------------------------------------------- main_page.cpp, load_page.cpp,
     // data_folder_page.cpp
@@ -222,6 +224,8 @@ private:
     MenuResult pageOptions();
     SDL_FRect onOptions(float x, float y, float w, float h) const; // page units
     SDL_FRect optionsPanel() const;
+    SDL_FRect optionsFrame(const char* words); // title and panel
+    bool optionsBack();
     int optionsTabs(int current); // the tab that is current now
     void soundRows(const std::function<SDL_FRect(int)>& row);
     float folderRows(float y); // pixels
@@ -243,6 +247,7 @@ private:
 
     // The stage of the last backdrop
     float stageX_ = 0, stageY_ = 0, stageScale_ = 1; // pixels
+    float stageLeft_ = 0, stageWide_ = 1;            // what onStage uses sideways
     float bodyScale_ = 1;
     float phoneDp_ = 0; // 0: no phone's layout
     std::array<float, 4> phoneInsets_{};

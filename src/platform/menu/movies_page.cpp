@@ -57,7 +57,8 @@ bool MoviesPage::frame(Ui& ui, Movies* movies) {
             body);
     std::string where = tr("The VQA files are looked up in:");
     if (movies)
-        for (const std::string& folder : movies->searchFolders()) where += "\n" + folder;
+        for (const std::string& folder : movies->searchFolders())
+            where += "\n" + ui.foldPath(folder, panel.w - 24 * s, body);
     where += "\n\n" + std::string(tr("The data-folder page can add a Fenwright cutscene installer (.exe)."));
     const float whereTop = top + ui.textHeight(body) + 10 * body;
     ui.wrapped(where, {left, whereTop, panel.w - 24 * s, panel.y + panel.h - 10 * s - whereTop}, theme::kDim,

@@ -33,7 +33,7 @@ SDL_FRect Menu::onOptions(float x, float y, float w, float h) const {
 
 int Menu::optionsTabs(int current) {
     SDL_FRect first = onStage(104, 60, 105, 22);
-    float step = 107 * stageScale_;
+    float step = onStage(0, 0, 107, 0).w;
     if (phoneUi() && page != MenuPage::Graphics) {
         const SDL_FRect panel = optionsPanel();
         const float unit = onOptions(0, 0, 1, 1).w;
@@ -66,15 +66,26 @@ SDL_FRect Menu::optionsPanel() const {
     return panel;
 }
 
-MenuResult Menu::pageOptions() {
-    backdrop(backPicture_, 0.25f);
+// The title and the panel below it, which is returned.
+SDL_FRect Menu::optionsFrame(const char* words) {
     if (phoneUi())
-        ui_.text(tr("Options"), onOptions(110, 0, 0, 0).x, std::round(8 * dp()), theme::kTitle,
+        ui_.text(words, onOptions(110, 0, 0, 0).x, std::round(8 * dp()), theme::kTitle,
                  std::round(1.3f * ui_.labelScale));
     else
-        title(tr("Options"), 110, 30);
+        title(words, 110, 30);
     const SDL_FRect panel = optionsPanel();
     ui_.panel(panel, 0xd60d141e);
+    return panel;
+}
+
+bool Menu::optionsBack() {
+    return ui_.button(onOptions(100, 377, 110, phoneUi() ? kRowPitch : 22), tr("Back")) |
+           std::exchange(ui_.back, false);
+}
+
+MenuResult Menu::pageOptions() {
+    backdrop(backPicture_, 0.25f);
+    const SDL_FRect panel = optionsFrame(tr("Options"));
     if (optionsTabs(optionsTab_) == 3) return {};
 
     const float unitX = onOptions(0, 0, 1, 1).w, unitY = onOptions(0, 0, 1, 1).h;
@@ -112,9 +123,7 @@ MenuResult Menu::pageOptions() {
     }
     ui_.endScroll();
 
-    if (ui_.button(onOptions(100, 377, 110, phoneUi() ? kRowPitch : 22), tr("Back")) |
-        std::exchange(ui_.back, false))
-        open(MenuPage::Main);
+    if (optionsBack()) open(MenuPage::Main);
     MenuResult result;
     imports_->takeFolder(result);
     return result;

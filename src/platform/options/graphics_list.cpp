@@ -32,13 +32,22 @@ public:
         y_ += layout_.rowHeight * share + layout_.rowGap;
         return rect;
     }
-    template<class Value> void one(const SDL_FRect& rect, Value Settings::* field) {
+    // Beside one another, or below where their labels would be cut.
+    struct Pair {
+        SDL_FRect left, right;
+    };
+    Pair pair() {
+        const SDL_FRect whole = row();
+        if (whole.w < 380 * ui_.labelScale) return {whole, row()};
+        return {leftPart(whole), rightPart(whole)};
+    }
+    template<class Value> void one(const SDL_FRect& rect, Value Settings::*field) {
         settingRow(ui_, settings_, rect, field);
     }
-    template<class Left, class Right> void two(Left Settings::* left, Right Settings::* right) {
-        const SDL_FRect r = row();
-        one(leftPart(r), left);
-        one(rightPart(r), right);
+    template<class Left, class Right> void two(Left Settings::*left, Right Settings::*right) {
+        const Pair r = pair();
+        one(r.left, left);
+        one(r.right, right);
     }
     // Draws a widget and remembers whether the player points at it.
     template<class Draw> void probed(PictureOption option, const Draw& draw) {
@@ -48,10 +57,10 @@ public:
         if (ours(ui_.hotId)) pointed_ = {option, ui_.hotSide};
         if (ours(ui_.focus)) focused_ = option;
     }
-    template<class Value> void probed(PictureOption option, Value Settings::* field, const SDL_FRect& rect) {
+    template<class Value> void probed(PictureOption option, Value Settings::*field, const SDL_FRect& rect) {
         probed(option, [&] { one(rect, field); });
     }
-    void packToggle(const SDL_FRect& rect, bool Settings::* field, OptionalPack pack,
+    void packToggle(const SDL_FRect& rect, bool Settings::*field, OptionalPack pack,
                     const char* label = nullptr) {
         packToggleNote(ui_, pack);
         settingRow(ui_, settings_, rect, field, label);
@@ -104,40 +113,39 @@ void List::modeToLighting(const char* note) {
     probed(PictureOption::Art, [&] { artChoice(ui_, settings_, row()); });
 
     header("Effects", note);
-    SDL_FRect r = row();
-    probed(PictureOption::Effects, &Settings::effects, leftPart(r));
-    one(rightPart(r), &Settings::effectsIntensity);
+    Pair r = pair();
+    probed(PictureOption::Effects, &Settings::effects, r.left);
+    one(r.right, &Settings::effectsIntensity);
     two(&Settings::vehicleAnimation, &Settings::smoothDriving);
     two(&Settings::vehicleWrecks, &Settings::wildlife);
     two(&Settings::dustHaze, &Settings::sandDrift);
 
     header("Lighting", note);
-    r = row();
-    probed(PictureOption::TimeOfDay, &Settings::timeOfDay, leftPart(r));
-    probed(PictureOption::Lighting, &Settings::lighting, rightPart(r));
+    r = pair();
+    probed(PictureOption::TimeOfDay, &Settings::timeOfDay, r.left);
+    probed(PictureOption::Lighting, &Settings::lighting, r.right);
 }
 
 void List::qualityToInterface(const char* note) {
     header("Quality", note);
-    SDL_FRect r = row();
+    Pair r = pair();
     probed(PictureOption::Quality, [&] {
         constexpr int kHigh = 2, kCustom = 3;
         const int before = static_cast<int>(settings_.quality());
         int level = before;
-        if (!ui_.choice(leftPart(r), tr("Quality"), level, trList({"Low", "Medium", "High", "Custom"})))
-            return;
+        if (!ui_.choice(r.left, tr("Quality"), level, trList({"Low", "Medium", "High", "Custom"}))) return;
         if (level == kCustom) level = before == 0 ? kHigh : 0; // other settings lead to it, no click does
         settings_.applyQuality(static_cast<Settings::Quality>(level));
     });
-    probed(PictureOption::AntiAliasing, &Settings::msaa, rightPart(r));
-    r = row();
-    probed(PictureOption::TextureFiltering, &Settings::aniso, leftPart(r));
-    one(rightPart(r), &Settings::resolution3d);
+    probed(PictureOption::AntiAliasing, &Settings::msaa, r.right);
+    r = pair();
+    probed(PictureOption::TextureFiltering, &Settings::aniso, r.left);
+    one(r.right, &Settings::resolution3d);
 
     header("Shroud", note);
-    r = row();
-    probed(PictureOption::Shroud, &Settings::shroud, leftPart(r));
-    one(rightPart(r), &Settings::shroudLook);
+    r = pair();
+    probed(PictureOption::Shroud, &Settings::shroud, r.left);
+    one(r.right, &Settings::shroudLook);
     one(row(), &Settings::stormLightning);
 
     header("Interface", note);
@@ -151,10 +159,10 @@ void List::threeD() {
     const char* note = settings_.graphics == Settings::k3dLook ? nullptr : "3D only";
     header("3D", Settings::modelPackInstalled() ? note : kNeedsModels);
     probed(PictureOption::Terrain3d, &Settings::terrain3d, row());
-    const SDL_FRect r = row();
-    probed(PictureOption::SunShadows, &Settings::shadows3d, leftPart(r));
+    const Pair r = pair();
+    probed(PictureOption::SunShadows, &Settings::shadows3d, r.left);
     probed(PictureOption::Models3d, [&] {
-        choiceRow(ui_, rightPart(r), rowOf(&Settings::models3d).label, settings_.models3d,
+        choiceRow(ui_, r.right, rowOf(&Settings::models3d).label, settings_.models3d,
                   {"New (art pack)", settings_.ps1Image.empty() ? "PS1 (no disc)" : "PS1 (disc)"});
     });
     if (settings_.models3d == 1) {
@@ -171,9 +179,9 @@ void List::threeD() {
     surroundChoice(ui_, settings_, row());
     one(row(), &Settings::tiltWithZoom);
     one(row(), &Settings::naturalGrade);
-    const SDL_FRect last = row();
-    packToggle(leftPart(last), &Settings::photoTerrain, OptionalPack::PhotoTerrain);
-    one(rightPart(last), &Settings::ambientOcclusion);
+    const Pair last = pair();
+    packToggle(last.left, &Settings::photoTerrain, OptionalPack::PhotoTerrain);
+    one(last.right, &Settings::ambientOcclusion);
     one(row(), &Settings::buildingPlacement);
 }
 
@@ -204,18 +212,18 @@ float displayOptionList(Ui& ui, Settings& settings, const OptionListLayout& layo
                         SDL_Window* window) {
     List list(ui, settings, layout, y);
     resolutionOrScale(ui, settings, list.row());
-    SDL_FRect r = list.row();
+    List::Pair r = list.pair();
     const bool fullscreen = settings.fullscreen;
-    list.one(leftPart(r), &Settings::fullscreen);
+    list.one(r.left, &Settings::fullscreen);
     if (settings.fullscreen != fullscreen && window) window_mode::setFullscreen(window, settings.fullscreen);
-    renderChoice(ui, settings, rightPart(r));
+    renderChoice(ui, settings, r.right);
     list.one(list.row(), &Settings::fullscreenScale);
     list.two(&Settings::touchLayout, &Settings::phoneUiSize);
     list.two(&Settings::vsync, &Settings::fpsLimit);
-    r = list.row();
-    list.one(leftPart(r), &Settings::hdr);
+    r = list.pair();
+    list.one(r.left, &Settings::hdr);
     const ActiveDisplay& display = ActiveDisplay::get();
-    switchRow(ui, rightPart(r),
+    switchRow(ui, r.right,
               settings.hdrOutput == display.hdrOutputWanted ? rowOf(&Settings::hdrOutput).label
                                                             : "Restart to apply",
               settings.hdrOutput, "Off", display.hdrOutput ? "On (active)" : "On");

@@ -1,6 +1,7 @@
 #include "platform/previews/clip_maker.h"
 
 #include "formats/data/names.h"
+#include "platform/base/safefs.h"
 #include "platform/previews/preview_game.h"
 #include "platform/selftest/demo_world.h"
 #include "platform/session/rally.h"
@@ -403,6 +404,10 @@ void makeClip(PreviewGame& game, const Clip& clip, const std::string& folder) {
 
 int renderOptionClips(SDL_Renderer* renderer, render::TextRenderer& text, const std::string& dataDir,
                       const std::string& folder, const std::string& only) {
+    if (std::string error; !safefs::ensureDir(folder, &error)) {
+        SDL_Log("--render-clips: %s", error.c_str());
+        return 1;
+    }
     int failures = 0;
     bool any = false;
     PreviewGame game(renderer, text, loadPreviewScene(dataDir), Settings());

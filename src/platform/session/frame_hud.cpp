@@ -20,14 +20,29 @@ constexpr int kRadarFadeFrames = 64;
 } // namespace
 
 void Session::drawMessages() {
-    float x = 12 * density, y = skin_->px(22) + skin_->px(8);
+    float x = 12 * density, y = skin_->px(22) + skin_->px(8), right = static_cast<float>(fieldWidth);
     if (phoneLayout) {
         x = (minimapRect.w > 0 ? minimapRect.x + minimapRect.w : phone.safeRect.x) + 8 * density;
         y = phoneHud_->bar.y + phoneHud_->bar.h + 6 * density;
+        right = phoneHud_->drawer.w > 0 ? phoneHud_->tab.x : phone.safeRect.x + phone.safeRect.w;
     }
-    for (const MessageLine& line : messages) {
-        text_->draw(line.text, x, y, rgba(240, 225, 190), density, true);
+    const float room = right - x - 8 * density;
+    const auto draw = [&](std::string_view words) {
+        text_->draw(words, x, y, rgba(240, 225, 190), density, true);
         y += static_cast<float>(text_->lineHeight() + 3) * density;
+    };
+    for (const MessageLine& message : messages) {
+        std::string_view rest = message.text;
+        while (text_->width(rest, density) > room) { // goes on in the next line, not under the panels
+            std::size_t end = rest.rfind(' ');
+            while (end != 0 && end != std::string_view::npos &&
+                   text_->width(rest.substr(0, end), density) > room)
+                end = rest.rfind(' ', end - 1);
+            if (end == 0 || end == std::string_view::npos) break;
+            draw(rest.substr(0, end));
+            rest.remove_prefix(end + 1);
+        }
+        draw(rest);
     }
 }
 

@@ -91,6 +91,8 @@ public:
     Wrapped wrapped(std::string_view text, const SDL_FRect& rect, Colour colour, float scale,
                     float offset = 0, bool draw = true);
     // Shortened with "..." where it is wider than maxWidth.
+    // A folder's name in as many lines as it needs, broken behind its slashes.
+    std::string foldPath(std::string_view path, float maxWidth, float scale) const;
     std::string ellipsize(std::string_view text, float maxWidth, float scale) const;
     // The first scale at which the wrapped text is no taller than the rectangle, else the last.
     float fitScale(std::string_view text, const SDL_FRect& rect, const std::vector<float>& scales);
@@ -229,6 +231,7 @@ private:
     void drawHelpPanel();
 
     void rowHighlight(const SDL_FRect& row, const Interaction& it);
+    float scaleWithin(std::string_view text, float room, float scale) const;
     void rowLabel(const SDL_FRect& row, std::string_view label, float right);
     bool sliderImpl(const SDL_FRect& row, std::string_view label, float& fraction, std::string_view valueText,
                     float keyStep);

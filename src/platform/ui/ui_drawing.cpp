@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <utility>
 
 namespace vyr::platform {
 
@@ -166,6 +167,19 @@ Ui::Wrapped Ui::wrapped(std::string_view text, const SDL_FRect& rect, Colour col
         }
     }
     return {static_cast<int>(lines.size()), static_cast<float>(lines.size()) * step};
+}
+
+std::string Ui::foldPath(std::string_view path, float maxWidth, float scale) const {
+    std::string folded, line;
+    while (!path.empty()) {
+        const std::size_t slash = path.find_first_of("/\\", 1);
+        const std::string_view part = path.substr(0, slash == std::string_view::npos ? slash : slash + 1);
+        path.remove_prefix(part.size());
+        if (!line.empty() && textWidth(line + std::string(part), scale) > maxWidth)
+            folded += std::exchange(line, {}) + "\n";
+        line += part;
+    }
+    return folded + line;
 }
 
 std::string Ui::ellipsize(std::string_view text, float maxWidth, float scale) const {

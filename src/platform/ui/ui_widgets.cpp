@@ -93,9 +93,15 @@ void Ui::rowHighlight(const SDL_FRect& row, const Interaction& it) {
     if (it.focused) focusRing(row);
 }
 
+// A phone's texts are large: there a long one becomes smaller before it is shortened.
+float Ui::scaleWithin(std::string_view text, float room, float scale) const {
+    if (minRowHeight <= 0) return scale;
+    return scale * std::clamp(room / std::max(textWidth(text, scale), 1.0f), 0.7f, 1.0f);
+}
+
 // The label and its info mark, in the room between the row's left margin and `right`.
 void Ui::rowLabel(const SDL_FRect& row, std::string_view label, float right) {
-    const float s = labelScale, x = row.x + 10 * s;
+    const float x = row.x + 10 * labelScale, s = scaleWithin(label, right - x, labelScale);
     text(ellipsize(label, std::max(right - x, 0.0f), s), x, centredY(row, textHeight(s)), theme::kText, s);
     infoMark(row, label, right);
 }
@@ -246,8 +252,9 @@ bool Ui::choice(const SDL_FRect& row, std::string_view label, int& index,
         text(arrow, rect.x + rect.w / 2, textY, theme::kText, s, Align::Centre);
     }
     const std::string& shown = texts[static_cast<std::size_t>(std::clamp(index, 0, count - 1))];
-    text(ellipsize(shown, valueW - 8 * s, s), (previous.x + box + next.x) / 2, textY, theme::kAccent, s,
-         Align::Centre);
+    const float size = scaleWithin(shown, valueW - 8 * s, s);
+    text(ellipsize(shown, valueW - 8 * s, size), (previous.x + box + next.x) / 2,
+         centredY(row, textHeight(size)), theme::kAccent, size, Align::Centre);
     return index != before;
 }
 

@@ -133,16 +133,20 @@ protected:
 // what comes.
 TEST_F(AllRows, CanBeSteppedThroughBothWays) {
     ui.modernText = true;
-    const Page pages[]{
-        [](Ui& to, Settings& s) { generalGameRows(to, s, rowAt()); },
-        [](Ui& to, Settings& s) { controlsOptionRows(to, s, rowAt()); },
-        [](Ui& to, Settings& s) { rulesOptionRows(to, s, rowAt()); },
-        [](Ui& to, Settings& s) { inGameGraphicsRows(to, s, rowAt()); },
-        [](Ui& to, Settings& s) {
-            const OptionListLayout list{
-                [](float y, float height) { return SDL_FRect{0, y, 900, height}; }, 24, 1, 24, {}};
-            graphicsOptionList(to, s, list, 0, nullptr, nullptr);
-        }};
+    const Page pages[]{[](Ui& to, Settings& s) { generalGameRows(to, s, rowAt()); },
+                       [](Ui& to, Settings& s) { controlsOptionRows(to, s, rowAt()); },
+                       [](Ui& to, Settings& s) { rulesOptionRows(to, s, rowAt()); },
+                       [](Ui& to, Settings& s) { inGameGraphicsRows(to, s, rowAt()); },
+                       [](Ui& to, Settings& s) {
+                           const OptionListLayout list{[](float y, float height) {
+                                                           return SDL_FRect{0, y, 900, height};
+                                                       },
+                                                       24,
+                                                       1,
+                                                       24,
+                                                       {}};
+                           graphicsOptionList(to, s, list, 0, nullptr, nullptr);
+                       }};
     Settings usual;
     usual.applyPreset(Settings::GraphicsPreset::Enhanced);
     int rows = 0;
@@ -176,6 +180,34 @@ TEST_F(AllRows, CanBeSteppedThroughBothWays) {
         }
     }
     EXPECT_GT(rows, 60);
+}
+
+TEST_F(OptionPages, APhoneScrollsToTheEndOfTheDownloadPages) {
+    menu.forcePhoneUi(2, {});
+    for (const char* page : {"artpack", "updates-available"}) {
+        ASSERT_TRUE(menu.openByName(page));
+        frame();
+        const auto bottom = [&] {
+            const SDL_FRect row = find("Check for updates when Options opens")->rect;
+            return row.y + row.h;
+        };
+        const float end = find("Back")->rect.y;
+        EXPECT_LE(end + find("Back")->rect.h, 800) << page;
+        EXPECT_GT(bottom(), end) << page;
+        SDL_Event event{};
+        event.type = SDL_EVENT_MOUSE_MOTION;
+        event.motion.x = 640;
+        event.motion.y = 400;
+        ui.handleEvent(event);
+        for (int i = 0; i < 40; ++i) {
+            event = {};
+            event.type = SDL_EVENT_MOUSE_WHEEL;
+            event.wheel.y = -1;
+            ui.handleEvent(event);
+            frame();
+        }
+        EXPECT_LT(bottom(), end) << page;
+    }
 }
 
 TEST(MapPreview, ShowsTheGroundTheResourceAndTheStarts) {

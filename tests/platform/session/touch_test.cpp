@@ -310,4 +310,22 @@ TEST_F(Fingers, PinsAndSettingsChangeThePhonesBarAtOnce) {
     EXPECT_TRUE(session->paused);
 }
 
+TEST_F(Fingers, ALongMessageStaysBesideTheOpenDrawer) {
+    play(1);
+    session->phone.drawerOpen = true;
+    std::string text = "first";
+    while (text.size() < 200) text += " and then";
+    session->messages.push_back({text + " last", session->world->ticks + 1000});
+    draw();
+    const auto tab = std::ranges::find(drawn, "tab", &render::DrawnItem::text);
+    ASSERT_NE(tab, drawn.end());
+    int lines = 0;
+    for (const render::DrawnItem& item : drawn) {
+        if (!item.text.contains("and then")) continue;
+        ++lines;
+        EXPECT_LE(item.rect.x + item.rect.w, tab->rect.x) << item.text;
+    }
+    EXPECT_GT(lines, 1);
+}
+
 } // namespace

@@ -74,6 +74,9 @@ float DownloadPages::offer(float x, float y, float w, bool for3d) {
     if (busy) detail = tr("Downloading...");
 
     const float scale = 0.9f * base();
+    const auto at = [this](float left, float top, float width, float height) {
+        return menu_.onStage(left, top, width, height);
+    };
     ui_.fill(at(x, y, w, 40), 0xc814283c);
     ui_.outline(at(x, y, w, 40), theme::kAccent);
     const SDL_FRect first = at(x + 6, y + 4, w - 190, 0), second = at(x + 6, y + 21, w - 190, 0);

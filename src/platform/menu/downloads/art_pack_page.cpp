@@ -75,13 +75,13 @@ void DownloadPages::artPackPage() {
     paragraph(
         tr("Redesigned sprites for the Enhanced graphics and 3D models for the 3D mode, made for Corvane. "
            "Optional: the game works without it, with the original art."),
-        theme::kText, 40, 8);
+        theme::kText, 8);
     row("Installed",
         !pack.installed        ? tr("not installed")
         : pack.version.empty() ? tr("yes (version unknown)")
                                : "v" + pack.version,
         pack.installed ? theme::kText : theme::kDim);
-    if (!pack.installed && !pack.layoutProblemFolder.empty()) paragraph(repairHint(pack), 0xff6ebee6, 60, 6);
+    if (!pack.installed && !pack.layoutProblemFolder.empty()) paragraph(repairHint(pack), 0xff6ebee6, 6);
     row("Latest",
         status.hasManifest                   ? "v" + manifest.version + ", " + sizeAndLicence(manifest)
         : status.state == State::Checking    ? tr("checking...")
@@ -95,14 +95,13 @@ void DownloadPages::artPackPage() {
     const std::string hovered = extras(status);
     automaticChecksRow();
 
-    std::string footer = hovered;
+    std::string words = hovered;
     if (hovered.empty()) {
         const std::string url = Packs::instance().manifestUrl();
-        if (addresses::isChosen(url)) footer = tr("Downloaded from") + (" " + addresses::hostOf(url)) + ". ";
-        footer += trf("%s: %s", tr("Installed in"), uiUtf8(render::ArtPack::userDir()).c_str());
+        if (addresses::isChosen(url)) words = tr("Downloaded from") + (" " + addresses::hostOf(url)) + ". ";
+        words += trf("%s: %s", tr("Installed in"), folder(render::ArtPack::userDir()).c_str());
     }
-    ui_.wrapped(footer, at(116, lineY_, 408, 30), hovered.empty() ? theme::kDim : theme::kText,
-                0.95f * body());
+    footer(words, hovered.empty() ? theme::kDim : theme::kText);
     endPage(packsFrom_);
 }
 
@@ -112,7 +111,7 @@ void DownloadPages::packAction(const Packs::Status& status, const InstalledArtPa
         paragraph(trs("Downloading in the game is not available here (%s). Download the zip from the release "
                       "page and unpack it into the folder below.",
                       status.message),
-                  theme::kBad, 50, 6);
+                  theme::kBad, 6);
         const std::string page = downloadPage(status);
         if (button(116, 200, tr("Open download page"), ButtonStyle::Emphasised, addresses::isChosen(page)))
             openWeb(page);
@@ -137,7 +136,7 @@ void DownloadPages::progress(const Packs::Status& status) {
                                                     1.0f);
     ui_.fill(at(116, lineY_, 408, 14), 0xff05080c);
     ui_.fill(at(116, lineY_, 408 * part, 14), theme::kAccent);
-    ui_.outline(at(116, lineY_, 408, 14), theme::kEdge, menu_.stageScale_);
+    ui_.outline(at(116, lineY_, 408, 14), theme::kEdge, unit_);
     lineY_ += 20;
     std::string text = progressPrefix(status);
     if (status.state == State::Verifying) {
@@ -171,7 +170,7 @@ void DownloadPages::outcome(const Packs::Status& status, const InstalledArtPack&
                                : tr("Installed. The redesigned art is selected (Options > Graphics).");
         if (holdsVoices(status))
             text += std::string(" ") + tr("Russian AI voices: Options > Language > Русский (AI).");
-        paragraph(text, kGood, 36, 6);
+        paragraph(text, kGood, 6);
         break;
     }
     case State::Cancelled:
@@ -182,7 +181,7 @@ void DownloadPages::outcome(const Packs::Status& status, const InstalledArtPack&
                       tr(status.state == State::Failed ? "Download failed"
                                                        : "Could not check for the latest version"),
                       uiUtf8(status.message).c_str()),
-                  theme::kBad, 36, 2);
+                  theme::kBad, 2);
     }
 }
 
@@ -236,7 +235,8 @@ std::string DownloadPages::extraRow(const Packs::Manifest& extra, const Packs::S
     const InstalledArtPack pack = pretended_ >= 0 ? InstalledArtPack() : Packs::installed(extra);
     const bool update = Packs::isUpdate(extra, pack);
     const bool runs = Packs::instance().busy() && status.currentName == extra.name;
-    const SDL_FRect left = at(116, lineY_ + 2, 218, 0), right = at(338, lineY_ + 2, 0, 0);
+    const float down = menu_.phoneUi() ? (height - 2 - unitsHigh(body())) / 2 : 2;
+    const SDL_FRect left = at(116, lineY_ + down, 218, 0), right = at(338, lineY_ + down, 0, 0);
     const std::string title = tr(extra.title.c_str()) + (", " + sizeAndLicence(extra));
     ui_.text(ui_.ellipsize(title, left.w, body()), left.x, left.y, theme::kText, body());
     const std::string state = runs                   ? tr("downloading...")

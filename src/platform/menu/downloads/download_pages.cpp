@@ -33,6 +33,7 @@ void DownloadPages::poll() {
 }
 
 void DownloadPages::pageOpened(MenuPage page) {
+    scroll_ = 0;
     const bool updates = page == MenuPage::Options || page == MenuPage::Updates;
     if (updates) Updates::instance().autoCheck(settings_.artPackUpdateCheck);
     if (updates || page == MenuPage::Graphics || page == MenuPage::ArtPack || page == MenuPage::Welcome)
@@ -146,15 +147,28 @@ void DownloadPages::openWeb(const std::string& url) {
 
 static constexpr float kLeft = 116, kWidth = 408, kValues = 226;
 
+// As on the options page: in units of the stage, on a phone in rows as high as a finger.
+SDL_FRect DownloadPages::at(float x, float y, float w, float h) const {
+    SDL_FRect rect = menu_.onOptions(x, 0, w, h);
+    rect.y = originY_ + y * unit_;
+    return rect;
+}
+
 void DownloadPages::beginPage(const char* title) {
+    constexpr float kTop = 58;
     menu_.backdrop(menu_.backPicture_, 0.25f);
-    menu_.title(title, 110, 30);
-    ui_.panel(at(100, 56, 440, 318), 0xd60d141e);
-    lineY_ = 66;
+    const SDL_FRect panel = menu_.optionsFrame(title), one = menu_.onOptions(0, 0, 1, 1);
+    unit_ = one.h;
+    const SDL_FRect view{panel.x + 4 * one.w, panel.y + 2 * unit_, panel.w - 14 * one.w, panel.h - 4 * unit_};
+    originY_ = ui_.beginScroll(view, scroll_, height_ * unit_, std::max(5 * one.w, 4.0f)) - kTop * unit_;
+    lineY_ = kTop + 8;
 }
 
 void DownloadPages::endPage(MenuPage back) {
-    if (ui_.button(at(100, 377, 110, 22), tr("Back")) | std::exchange(ui_.back, false)) menu_.open(back);
+    height_ = (at(0, lineY_, 0, 0).y - at(0, 58, 0, 0).y) / unit_;
+    ui_.scrollContent = height_ * unit_;
+    ui_.endScroll();
+    if (menu_.optionsBack()) menu_.open(back);
 }
 
 void DownloadPages::heading(const std::string& text, Colour colour, float scale, float gap) {
@@ -185,19 +199,29 @@ void DownloadPages::note(const std::string& text) {
     lineY_ += unitsHigh(0.95f * body()) + 4;
 }
 
-void DownloadPages::paragraph(const std::string& text, Colour colour, float most, float gap) {
-    lineY_ +=
-        ui_.wrapped(text, at(kLeft, lineY_, kWidth, most), colour, body()).height / menu_.stageScale_ + gap;
+void DownloadPages::paragraph(const std::string& text, Colour colour, float gap) {
+    lineY_ += ui_.wrapped(text, at(kLeft, lineY_, kWidth, 1000), colour, body()).height / unit_ + gap;
+}
+
+std::string DownloadPages::folder(const std::string& path) {
+    const float width = at(0, 0, kWidth, 0).w, scale = 0.95f * body();
+    const std::string name = uiUtf8(path);
+    return ui_.textWidth(name, scale) > width ? "\n" + ui_.foldPath(name, width, scale) : name;
+}
+
+void DownloadPages::footer(const std::string& text, Colour colour) {
+    lineY_ += ui_.wrapped(text, at(kLeft, lineY_, kWidth, 1000), colour, 0.95f * body()).height / unit_ + 2;
 }
 
 bool DownloadPages::button(float x, float w, const std::string& label, ButtonStyle style, bool enabled) {
     const SDL_FRect rect = at(x, lineY_, w, 24);
-    return ui_.button(rect, ui_.ellipsize(label, rect.w - 8 * menu_.stageScale_, base()), style, enabled);
+    return ui_.button(rect, ui_.ellipsize(label, rect.w - 8 * unit_, base()), style, enabled);
 }
 
 // Eight dots in a ring; the brightest goes round with the clock.
 void DownloadPages::spinner(float x, float y) {
-    const SDL_FRect box = at(x, y, 14, 14);
+    SDL_FRect box = at(x, y, 14, 14);
+    box.h = box.w;
     const float dot = std::max(0.2f * box.w, 2.0f), radius = 0.38f * box.w;
     const std::uint64_t step = SDL_GetTicks() / 100;
     for (std::uint64_t i = 0; i < 8; ++i) {

@@ -66,18 +66,20 @@ private:
     static Packs::Status shownStatus(const Packs::Status& status);
     static Updates::Status shownStatus(const Updates::Status& status);
 
-    // Lines below one another, from lineY_ on
+    // Lines below one another, from lineY_ on; what does not fit is scrolled to
     float base() const { return ui_.labelScale; }
     float body() const { return 0.85f * ui_.labelScale; }
-    SDL_FRect at(float x, float y, float w, float h) const { return menu_.onStage(x, y, w, h); }
-    float unitsHigh(float scale) const { return ui_.textHeight(scale) / menu_.stageScale_; }
+    SDL_FRect at(float x, float y, float w, float h) const;
+    float unitsHigh(float scale) const { return ui_.textHeight(scale) / unit_; }
     void beginPage(const char* title);
     void endPage(MenuPage back);
     void heading(const std::string& text, Colour colour, float scale, float gap);
     void row(const char* label, const std::string& value, Colour colour);
     void line(const std::string& text, Colour colour, float gap = 4);
     void note(const std::string& text); // small; nothing when it is empty
-    void paragraph(const std::string& text, Colour colour, float most, float gap);
+    void paragraph(const std::string& text, Colour colour, float gap);
+    std::string folder(const std::string& path); // on a line of its own when it is long
+    void footer(const std::string& text, Colour colour);
     bool button(float x, float w, const std::string& label, ButtonStyle style = ButtonStyle::Normal,
                 bool enabled = true);
     void spinner(float x, float y);
@@ -104,7 +106,9 @@ private:
     MenuPage packsFrom_ = MenuPage::Options; // where "Back" leads
     bool offerDismissed_ = false;            // until the next start
     int pretended_ = -1; // for pictures: whether the main pack counts as installed; -1: ask the disk
-    float lineY_ = 0;    // stage units
+    float lineY_ = 0;    // page units
+    float unit_ = 1, originY_ = 0;  // a page unit's height and the page's upper edge, in pixels
+    float scroll_ = 0, height_ = 0; // pixels; page units
 
     Remembered packKey_, missingKey_;
     InstalledArtPack pack_;

@@ -72,7 +72,7 @@ void DownloadPages::updatesPage() {
         if (status.state == State::Failed) {
             paragraph(
                 trf("%s: %s", tr("Could not check for the latest version"), uiUtf8(status.message).c_str()),
-                theme::kBad, 36, 2);
+                theme::kBad, 2);
             note(checkedAt);
         } else if (status.hasRelease && status.newer) {
             newRelease(status);
@@ -94,7 +94,7 @@ void DownloadPages::updatesPage() {
         } else if (!settings_.artPackUpdateCheck) {
             paragraph(
                 trs("Automatic checks are off. Check now looks once (%s).", addresses::hostOf(updates.url())),
-                theme::kDim, 30, 6);
+                theme::kDim, 6);
         }
         const bool failed = status.state == State::Failed;
         if (button(x, 110, tr(failed ? "Retry" : "Check now"), ButtonStyle::Normal, !updates.busy())) {
@@ -110,8 +110,7 @@ void DownloadPages::updatesPage() {
 
     packRow();
     automaticChecksRow();
-    ui_.wrapped(trf("%s: %s", tr("App data folder"), uiUtf8(prefPath()).c_str()), at(116, lineY_, 408, 30),
-                theme::kDim, 0.95f * body());
+    footer(trf("%s: %s", tr("App data folder"), folder(prefPath()).c_str()), theme::kDim);
     endPage(MenuPage::Options);
 }
 
@@ -122,7 +121,7 @@ void DownloadPages::newRelease(const Updates::Status& status) {
                ? "Install it the same way as this app (see the release page)."
                : "Download it and replace this app. Game data, settings, saves and art packs stay in the app "
                  "data folder: nothing has to be downloaded or imported again."),
-        theme::kText, 40, 2);
+        theme::kText, 2);
 }
 
 void DownloadPages::packRow() {
@@ -132,9 +131,11 @@ void DownloadPages::packRow() {
     const bool checking = shownStatus(now).state == Packs::State::Checking, update = packUpdate(now);
     if (checking) spinner(116, lineY_ + 4);
     const SDL_FRect text = at(checking ? 136 : 116, lineY_ + 4, 0, 0);
-    ui_.text(checking ? trf("%s: %s", tr("Art pack"), tr("checking...")) : artPackLabel(), text.x, text.y,
+    const SDL_FRect show = at(404, lineY_, 120, 22);
+    const std::string label = checking ? trf("%s: %s", tr("Art pack"), tr("checking...")) : artPackLabel();
+    ui_.text(ui_.ellipsize(label, show.x - text.x, base()), text.x, text.y,
              update && !checking ? kGood : theme::kText, base());
-    if (ui_.button(at(404, lineY_, 120, 22), tr(update ? "Update" : "Show") + std::string("  >")))
+    if (ui_.button(show, tr(update ? "Update" : "Show") + std::string("  >")))
         openArtPacks(MenuPage::Updates);
     lineY_ += 26;
     if (!checking) note(checkedAtText(now.lastCheckTime));

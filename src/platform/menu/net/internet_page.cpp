@@ -76,6 +76,7 @@ RegionDirectory& NetPages::regions() {
 }
 
 void NetPages::internetTab() {
+    menu_.keepTextsLow(10, 13);
     RegionDirectory& directory = regions();
     const bool joining = connect_ && connect_->lobbyClient;
     const float t = menu_.bodyScale_, gap = ui_.labelScale;

@@ -69,6 +69,8 @@ void LobbyPages::draw() {
     const float titleHeight = ui_.textHeight(std::round(1.5f * ui_.labelScale)) + 6 * menu_.bodyScale_;
     menu_.title(std::string(tr("Lobby")) + "  -  " + gameTitle(settings), 30,
                 std::min(18.0f, 44 - titleHeight / menu_.stageScale_));
+    menu_.keepTextsLow(11, 11);
+    if (menu_.phoneUi()) view.scale = ui_.labelScale;
     const float labelScale = std::exchange(ui_.labelScale, view.scale);
     const SDL_FRect line = at(32, 44, connect_->online ? 466 : 580, 0);
     ui_.text(ui_.ellipsize(header(view), line.w, view.scale), line.x, line.y, theme::kDim, view.scale);
@@ -171,9 +173,11 @@ bool LobbyPages::cell(const View& view, float x, float y, float w, const std::st
                       Colour colour) {
     const SDL_FRect rect = at(x, y, w, 16);
     if (clickable) return ui_.button(rect, text);
-    const float s = view.scale;
-    ui_.text(ui_.ellipsize(text, rect.w, s), rect.x + 3 * s, rect.y + (rect.h - ui_.textHeight(s)) / 2,
-             colour, s);
+    const float room = rect.w - 3 * view.scale,
+                s = view.scale *
+                    std::clamp(room / std::max(ui_.textWidth(text, view.scale), 1.0f), 0.85f, 1.0f);
+    ui_.text(ui_.ellipsize(text, room, s), rect.x + 3 * s, rect.y + (rect.h - ui_.textHeight(s)) / 2, colour,
+             s);
     return false;
 }
 
@@ -217,7 +221,7 @@ void LobbyPages::seatRow(const View& view, int index) {
     constexpr const char* kDifficulties[]{"Easy", "Normal", "Hard"};
     const auto state = [&](const std::string& words, Colour colour) { // a narrow column, beside "x"
         const float width = view.hosts && index > 0 ? 29 : 44;
-        const float more = ui_.textWidth(words, s) / menu_.stageScale_ - width;
+        const float more = ui_.textWidth(words, s) / at(0, 0, 1, 0).w - width;
         const float extra = std::clamp(more, 0.0f, 36.0f); // there the column before has only a "-"
         text(words, 372 - extra, width + extra, colour);
     };

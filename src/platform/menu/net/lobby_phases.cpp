@@ -25,7 +25,7 @@ std::string joined(const std::vector<std::string>& names) {
 
 } // namespace
 
-void LobbyPages::markOwnRow(bool net::LobbyPlayer::* mark) {
+void LobbyPages::markOwnRow(bool net::LobbyPlayer::*mark) {
     if (!connect_->lobbyClient) return;
     connect_->lobbyClient->want.*mark = true;
     connect_->lobbyClient->dirty = true;
@@ -151,6 +151,7 @@ void LobbyPages::moviePage(const net::LobbyState& state) {
 void LobbyPages::colourPage() {
     menu_.backdrop(menu_.backPicture_, 0.4f);
     menu_.title(tr("Choose your colour"), 30, 18);
+    menu_.keepTextsLow(11, 12);
     const net::LobbyState state = connect_->lobby();
     const int me = connect_->lobbyHost ? 0 : connect_->lobbyClient->you;
     if (me < 0) {
@@ -171,8 +172,8 @@ void LobbyPages::colourPage() {
         const formats::CustomColourCheck check = colourVerdict(state, me, rgb);
         return {kMessages[std::clamp(check.verdict, 0, 4)], check.suggestion};
     };
-    const ColourPicker::Result result =
-        colours.draw(ui_, [this](float x, float y, float w, float h) { return at(x, y, w, h); }, judge);
+    const ColourPicker::Result result = colours.draw(
+        ui_, [this](float x, float y, float w, float h) { return at(x, y, w, h); }, judge);
     if (result == ColourPicker::Result::Choosing) return;
     aside = Aside::None;
     if (result == ColourPicker::Result::Cancel) return;

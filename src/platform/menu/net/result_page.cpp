@@ -25,6 +25,7 @@ MenuResult NetPages::resultPage() {
     }
     const auto& [start, won, scored, score] = *ended_;
     menu_.title(tr(!scored ? "You left the game" : won ? "Victory" : "Defeat"), 30, 18);
+    menu_.keepTextsLow(11, 13);
     const float t = menu_.bodyScale_;
     const auto text = [&](const std::string& words, float x, float y, Colour colour, float width = 0,
                           Align align = Align::Left) {
