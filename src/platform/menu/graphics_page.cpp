@@ -55,7 +55,8 @@ std::string choicesOf(const Settings& settings, int preset) {
 MenuResult Menu::pageGraphics() {
     backdrop(backPicture_, 0.25f);
     title(tr("Options"), 50, 30);
-    ui_.panel(onStage(40, 56, 560, 318), 0xd60d141e);
+    const float lift = phoneUi() ? 8.0f : 0.0f; // off the display's edge, where fingers miss
+    ui_.panel(onStage(40, 56, 560, 318 - lift), 0xd60d141e);
     if (optionsTabs(3) != 3) return {};
 
     const int active = static_cast<int>(settings_.activePreset());
@@ -85,7 +86,7 @@ MenuResult Menu::pageGraphics() {
         [this, width](float y, float height) { return onStage(56, y, width, height); }, 20, 1, 18,
         [this] { downloads_->openArtPacks(MenuPage::Graphics); }};
     const float least = custom ? 797.0f : 170 + 18 + 231;
-    const SDL_FRect view = onStage(44, 120, width + 18, 251);
+    const SDL_FRect view = onStage(44, 120, width + 18, 251 - lift);
     const float top =
         ui_.beginScroll(view, graphicsScroll_, (std::max(graphicsHeight_, least) + 6) * stageScale_,
                         std::max(5 * stageScale_, 4.0f));
@@ -100,7 +101,7 @@ MenuResult Menu::pageGraphics() {
     if (previews) previews->prefetch(settings_);
     ui_.labelScale = labelScale;
 
-    if (ui_.button(onStage(40, 377, 110, 22), tr("Back")) | std::exchange(ui_.back, false))
+    if (ui_.button(onStage(40, 377 - lift, 110, 22), tr("Back")) | std::exchange(ui_.back, false))
         open(MenuPage::Options);
     return {};
 }
