@@ -12,7 +12,8 @@ namespace {
 constexpr u32 kFreeBuildableMask = 0x93f8;
 constexpr u32 kFreeOpenMask = 0x23f8;
 constexpr u32 kFreePassableMask = 0x63f8;
-constexpr int kNearby = 2;          // cells
+constexpr int kNearby = 2; // cells
+constexpr u8 kBuildingHere = 1, kConcreteHere = 2;
 constexpr std::size_t kPlenty = 40; // places for a factory
 constexpr std::ptrdiff_t kFew = 8;
 
@@ -44,19 +45,27 @@ template<class F> bool spiral(int x, int y, int lastLeg, F f) {
 
 } // namespace
 
+// What of this side a cell holds.
+void AiController::ownership(int x, int y, u8& mask) const {
+    if (y < 1) return;
+    const Cell* cell = world.cellAt(x, y);
+    if (!cell) return;
+    const u32 owner = static_cast<u32>(side);
+    if (cell->flags & cell::Building && (cell->flags & cell::Side) == owner) mask |= kBuildingHere;
+    if (cell->flags & cell::Concrete &&
+        (cell->flags & cell::ConcreteSide) >> cell::ConcreteSideShift == owner)
+        mask |= kConcreteHere;
+}
+
 // Whether the cells around hold something of this side, and how many of them are free of buildings.
 bool AiController::ownThingsNear(int x, int y, bool concreteCounts, int& open) const {
     bool near = false;
     for (int cy = std::max(y - kNearby, 0); cy <= std::min(y + kNearby, world.height - 1); ++cy) {
         for (int cx = std::max(x - kNearby, 0); cx <= std::min(x + kNearby, world.width - 1); ++cx) {
-            const u32 flags = world.cells[world.cellIndex(cx, cy)].flags;
-            const bool built = flags & cell::Building;
-            open += !built;
-            if (cy == 0) continue;
-            if (built && (flags & cell::Side) == static_cast<u32>(side)) near = true;
-            if (concreteCounts && flags & cell::Concrete &&
-                (flags & cell::ConcreteSide) >> cell::ConcreteSideShift == static_cast<u32>(side))
-                near = true;
+            u8 held = 0;
+            ownership(cx, cy, held);
+            near |= (held & (concreteCounts ? kBuildingHere | kConcreteHere : kBuildingHere)) != 0;
+            open += !(world.cells[world.cellIndex(cx, cy)].flags & cell::Building);
         }
     }
     return near;
@@ -113,17 +122,6 @@ bool AiController::noFriendlyUnits(int type, int x, int y) const {
         return !cell || !(cell->flags & cell::Buildable) || !(cell->flags & cell::Occupied) ||
                (cell->flags & cell::Side) != static_cast<u32>(side);
     });
-}
-
-void AiController::ownership(int x, int y, u8& mask) const {
-    if (y < 1) return;
-    const Cell* cell = world.cellAt(x, y);
-    if (!cell) return;
-    const u32 owner = static_cast<u32>(side);
-    if (cell->flags & cell::Building && (cell->flags & cell::Side) == owner) mask |= 1;
-    if (cell->flags & cell::Concrete &&
-        (cell->flags & cell::ConcreteSide) >> cell::ConcreteSideShift == owner)
-        mask |= 2;
 }
 
 bool AiController::findAlternativePlace(int& x, int& y) const {

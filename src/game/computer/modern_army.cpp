@@ -76,15 +76,6 @@ int World::modernWaveSize(int level) const {
     return level <= 0 ? 15 : level == 1 ? 30 : 50;
 }
 
-int World::modernArmySize(int side) const {
-    const int group = modernArmies[static_cast<u32>(side) & 7].group;
-    int count = 0;
-    if (group < 0) return 0;
-    for (const Unit& unit : liveUnits(sides[static_cast<u32>(side) & 7]))
-        count += unit.group == (group & 0xff) && unit.state != UnitState::Dead;
-    return count;
-}
-
 bool World::retargetAttackMove(int side, int slot, int x, int y) {
     const auto entry = std::ranges::find_if(
         attackMoves, [&](const AttackMove& move) { return move.side == side && move.slot == slot; });
@@ -480,11 +471,7 @@ void ModernAiController::sendTo(Unit& unit, int x, int y) {
         if (cellDistance(unit, x, y) >= 2) world.orderAttackMove(side, slot, x, y);
         return;
     case UnitState::AttackUnit:
-    case UnitState::AttackBuilding:
-        if (!ordered) return;
-        entry->x = x;
-        entry->y = y;
-        return;
+    case UnitState::AttackBuilding: world.retargetAttackMove(side, slot, x, y); return;
     case UnitState::Moving:
         if (ordered) world.orderAttackMove(side, slot, x, y);
         return;

@@ -918,7 +918,6 @@ public:
     void modernAiRelease(int side);
     bool modernAiSkipsHarvester(const Unit& unit, const Unit& target) const;
     int modernWaveSize(int difficulty) const;
-    int modernArmySize(int side) const;
     bool retargetAttackMove(int side, int slot, int x, int y);
 };
 
