@@ -25,7 +25,7 @@ constexpr u32 kMarksKept = 24;
 constexpr u32 kFarBack = 30; // ticks
 constexpr u64 kReportEveryMs = 100, kFreshMs = 1000;
 constexpr u64 kDistrustMs = 10'000;
-constexpr u64 kAllHeardMs = 500; // after which those who say nothing are not waited for
+constexpr u64 kAllHeardMs = 1500; // after which those who say nothing are not waited for
 constexpr std::size_t kSnapshotsKept = 3;
 
 u64 digestOf(u64 before, u64 next) {
@@ -162,27 +162,27 @@ NetSession::LinkState* NetSession::rightVersion(int player, u64 now) {
             now >= link.distrustedUntilMs)
             others.push_back(&link);
 
-    // The newest tick of which all have reported, or else the newest with a difference.
+    // The newest tick of which all have reported decides, after a while also one of which some have.
     const u32 newest = newestMark(player), oldest = newest - std::min(newest, kMarkEvery * kMarksKept);
-    u32 decisive = 0;
-    bool complete = false, differ = false;
-    for (u32 tick = newest; tick > oldest && !complete; tick -= kMarkEvery) {
+    u32 decisive = 0, oddTick = 0;
+    for (u32 tick = newest; tick > oldest; tick -= kMarkEvery) {
         const u64 own = digestAt(player, tick);
         if (own == 0) continue;
-        complete = true;
-        bool odd = false;
+        bool complete = true, odd = false;
         for (const LinkState* link : others) {
             const auto digest = link->digests[player].find(tick);
             const bool told = digest != link->digests[player].end();
             complete &= told;
             odd |= told && digest->second != own;
         }
-        differ |= odd;
-        if (complete || (odd && decisive == 0)) decisive = tick;
+        if (odd && oddTick == 0) oddTick = tick;
+        if (odd && complete) decisive = tick;
+        if (complete) break;
     }
     u64& since = players[player].disputedMs;
-    since = !differ ? 0 : since == 0 ? now : since;
-    if (!differ || (!complete && now - since < kAllHeardMs)) return nullptr;
+    since = oddTick == 0 ? 0 : since == 0 ? now : since;
+    if (oddTick == 0 || (decisive == 0 && now - since < kAllHeardMs)) return nullptr;
+    if (decisive == 0) decisive = oddTick;
 
     struct Version {
         u64 digest;
