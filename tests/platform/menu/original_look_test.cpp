@@ -274,6 +274,13 @@ TEST_F(OriginalLook, SettingsAreThoseOfEveryLook) {
     EXPECT_EQ(menu.page, MenuPage::Main);
 }
 
+TEST_F(OriginalLook, ButtonsToOtherLooksAreInThePlayersLanguage) {
+    render::setUiLanguage("de");
+    menu.openByName("settings");
+    EXPECT_THAT(texts(), testing::IsSupersetOf({"Grafik: Original", "Bilder", "Fullscreen"}));
+    render::setUiLanguage("en");
+}
+
 TEST_F(OriginalLook, GamesNearAndFarHaveTheirTabsAndLeadBack) {
     settings.mpServers = "host.invalid";
     ASSERT_TRUE(menu.openByName("mptype"));

@@ -378,7 +378,6 @@ Frame menuPicture(std::string_view name) {
         const int house = name == "MISBACK" ? 0 : houseOf(name);
         constexpr Scene kScenes[] = {Scene::Morning, Scene::Storm, Scene::Night};
         paintDesert(page, kScenes[house], house);
-        if (name.ends_with("ACCT")) emblem(page, house, 40, 40);
         return std::move(page).frame();
     }
     cover(page, 0.8);
