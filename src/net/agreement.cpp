@@ -208,6 +208,15 @@ NetSession::LinkState* NetSession::rightVersion(int player, u64 now) {
     return right.digest == digestAt(player, decisive) ? nullptr : right.from;
 }
 
+// Everybody's orders up to this tick.
+bool NetSession::holdsTheSame(const LinkState& link, u32 tick) const {
+    for (int i = 0; i < humans_; ++i) {
+        const auto mark = link.digests[i].lower_bound(tick);
+        if (mark == link.digests[i].end() || digestAt(i, mark->first) != mark->second) return false;
+    }
+    return true;
+}
+
 // What others handed on counts until the player himself is heard again.
 void NetSession::checkHandedOn(int player, u64 now) {
     u32& doubt = players[player].doubt;

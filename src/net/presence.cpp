@@ -172,12 +172,15 @@ void NetSession::checkDifference(u64 now) {
     }
     if (!detail) return;
     int all = 1, same = 1, open = 0;
-    bool reported = false;
+    bool reported = false, sameOrders = true;
     for (const LinkState& link : links) {
         if (!active(link.player)) continue;
         ++all;
         reported |= now - link.reportedMs < kQuietMs;
-        if (link.oddTick != 0) continue;
+        if (link.oddTick != 0) {
+            sameOrders &= holdsTheSame(link, tick);
+            continue;
+        }
         ++(link.lastCompared >= tick ? same : open);
     }
     if (2 * (same + open) > all) {
@@ -186,7 +189,7 @@ void NetSession::checkDifference(u64 now) {
     }
     if (oddSinceMs_ == 0) oddSinceMs_ = now;
     // With more than two players the orders may turn out to differ, and be set right.
-    if (all > 2 && reported && now - oddSinceMs_ < kSetRightMs) return;
+    if (all > 2 && reported && !sameOrders && now - oddSinceMs_ < kSetRightMs) return;
     enterDesync(tick, std::string(*detail));
 }
 

@@ -318,6 +318,7 @@ private:
     void checkSource(Player& player, int index, u64 now);
     LinkState* rightVersion(int player, u64 now);
     void checkHandedOn(int player, u64 now);
+    bool holdsTheSame(const LinkState& link, u32 tick) const;
     void adopt(int player, LinkState& from, u64 now);
     void distrust(LinkState& link, u64 now);
     void correct(u32 after);
