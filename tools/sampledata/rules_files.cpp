@@ -259,17 +259,17 @@ void writeWeapons(TemplatesWriter& out) {
     const auto rows = weaponRows();
     for (std::size_t i = 0; i < rows.size(); ++i) {
         const WeaponRow& row = rows[i];
-        vyr::formats::WeaponTemplate& model = out.templates->weapon(static_cast<int>(i));
-        model.speed = static_cast<std::int32_t>(std::lround(row.speed * 65536));
-        model.damage = row.damage;
-        model.flags = row.flags;
-        model.sound = soundNumber(row.sound);
-        model.art = static_cast<std::uint8_t>(required(bulletArt(row.bullet), row.bullet));
-        model.hitExplosion = static_cast<std::int8_t>(explosion(row.hit));
-        model.trailExplosion = static_cast<std::uint8_t>(explosion(row.trail));
-        model.antiAir = row.antiAir;
-        model.warhead = static_cast<std::uint8_t>(row.warhead);
-        model.range = static_cast<std::uint32_t>(std::lround(row.range * 32));
+        vyr::formats::WeaponTemplate& traits = out.templates->weapon(static_cast<int>(i));
+        traits.speed = static_cast<std::int32_t>(std::lround(row.speed * 65536));
+        traits.damage = row.damage;
+        traits.flags = row.flags;
+        traits.sound = soundNumber(row.sound);
+        traits.art = static_cast<std::uint8_t>(required(bulletArt(row.bullet), row.bullet));
+        traits.hitExplosion = static_cast<std::int8_t>(explosion(row.hit));
+        traits.trailExplosion = static_cast<std::uint8_t>(explosion(row.trail));
+        traits.antiAir = row.antiAir;
+        traits.warhead = static_cast<std::uint8_t>(row.warhead);
+        traits.range = static_cast<std::uint32_t>(std::lround(row.range * 32));
         out.text(kWeaponNames, i, 50, row.name);
     }
     out.byte(kBulletArtCount, static_cast<int>(bulletRows().size()));

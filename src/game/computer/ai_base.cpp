@@ -29,17 +29,17 @@ void AiController::getInitialBuildingPositions() {
     for (int group = 0; group < kBuildingTypes; ++group) set(mind::buildingTargets, 0, group);
     int count = 0;
     for (const Building& building : liveBuildings(own)) {
-        const formats::BuildingTemplate& model = world.templateOf(building);
-        if (model.buildingClass == buildingclass::Wall || count == kMostPlanned) continue;
+        const formats::BuildingTemplate& traits = world.templateOf(building);
+        if (traits.buildingClass == buildingclass::Wall || count == kMostPlanned) continue;
         PlannedBuilding planned = get(mind::basePlan, count);
         planned.x = static_cast<u8>(pixelOf(building.x) / 32);
-        planned.y = static_cast<u8>(pixelOf(building.y) / 32 - model.offsetY / 32);
+        planned.y = static_cast<u8>(pixelOf(building.y) / 32 - traits.offsetY / 32);
         planned.slot = static_cast<u16>(building.slot);
         planned.type = static_cast<u8>(building.type);
         planned.present = 1;
         set(mind::basePlan, planned, count++);
-        if (model.group < kBuildingTypes)
-            set(mind::buildingTargets, get(mind::buildingTargets, model.group) + 1, model.group);
+        if (traits.group < kBuildingTypes)
+            set(mind::buildingTargets, get(mind::buildingTargets, traits.group) + 1, traits.group);
     }
     set(mind::basePlanCount, static_cast<u8>(count));
 }
@@ -133,8 +133,8 @@ void AiController::chooseSite() {
     set(mind::siteActive, 1);
     set(mind::siteFailures, 0);
     buildingPickOrder(own.buildableBuildings.front());
-    const formats::BuildingTemplate& model = templates.building(type);
-    const bool wide = model.pixelWidth >= kMoreThanTwoCells, high = model.offsetY >= kMoreThanTwoCells;
+    const formats::BuildingTemplate& traits = templates.building(type);
+    const bool wide = traits.pixelWidth >= kMoreThanTwoCells, high = traits.offsetY >= kMoreThanTwoCells;
     set(mind::sitePieces, static_cast<u8>(1 | (wide ? 2 : 0) | (high ? 4 : 0) | (wide && high ? 8 : 0)));
     set(mind::noGoX1, x);
     set(mind::noGoY1, y);

@@ -88,12 +88,12 @@ void AiController::sellOff() {
     // What trains fighters, and the power for it, goes last: the money is for them.
     const u32 purse = money() + static_cast<u32>(own.creditsDrip);
     const auto fights = [this](int type) {
-        const formats::UnitTemplate& model = templates.unit(type);
-        return model.primaryWeapon != -1 && model.cost != 0;
+        const formats::UnitTemplate& traits = templates.unit(type);
+        return traits.primaryWeapon != -1 && traits.cost != 0;
     };
-    const auto trains = [&](const formats::BuildingTemplate& model) {
+    const auto trains = [&](const formats::BuildingTemplate& traits) {
         return std::ranges::any_of(own.buildableUnits, [&](int type) {
-            return fights(type) && templates.unit(type).builtAt == model.group;
+            return fights(type) && templates.unit(type).builtAt == traits.group;
         });
     };
     bool spends = purse > kPoor && std::ranges::any_of(own.buildableUnits, [&](int type) {
@@ -101,22 +101,22 @@ void AiController::sellOff() {
                   });
     int power = own.powerOutput - own.powerDrain; // that is left when all is sold that is on sale
     for (const Building& building : liveBuildings(std::as_const(own))) {
-        const formats::BuildingTemplate& model = world.templateOf(building);
+        const formats::BuildingTemplate& traits = world.templateOf(building);
         const bool onSale = building.flags & (building::Selling | building::SoldAtOnce);
-        const bool goesFirst = !(building.flags & kSaleOrdered) && model.power >= 0 && !trains(model) &&
+        const bool goesFirst = !(building.flags & kSaleOrdered) && traits.power >= 0 && !trains(traits) &&
                                saleOf(building) != 0 && world.classOf(building) != buildingclass::Wall;
         spends |= onSale || goesFirst;
-        if (onSale) power += std::min<int>(model.power, 0);
+        if (onSale) power += std::min<int>(traits.power, 0);
     }
     for (Building& building : liveBuildings(own)) {
         if (building.flags & (kSaleOrdered | building::BuildingUp | building::Selling)) continue;
-        const formats::BuildingTemplate& model = world.templateOf(building);
-        if (spends && (trains(model) || (model.power < 0 && power + model.power < 0))) continue;
+        const formats::BuildingTemplate& traits = world.templateOf(building);
+        if (spends && (trains(traits) || (traits.power < 0 && power + traits.power < 0))) continue;
         world.draw();
         if (world.seed & 0x1f0000 || world.classOf(building) == buildingclass::Wall) continue;
         world.append(OrderType::SellBuilding, side, static_cast<int>(building.slot));
         building.flags |= kSaleOrdered;
-        power += std::min<int>(model.power, 0);
+        power += std::min<int>(traits.power, 0);
         spends = true; // of what it brings
     }
     sendStragglers();
@@ -156,9 +156,9 @@ void AiController::activate() {
     set(starportPriceFactor, static_cast<float>((world.draw() % 30 + 60) * kPercent));
     set(repairPadType, 255);
     for (int type = 0; type < kBuildingTypes; ++type) {
-        const formats::BuildingTemplate& model = templates.building(type);
-        if (model.buildingClass != buildingclass::RepairPad || !(model.houseMask >> side & 1)) continue;
-        set(repairPadType, model.group);
+        const formats::BuildingTemplate& traits = templates.building(type);
+        if (traits.buildingClass != buildingclass::RepairPad || !(traits.houseMask >> side & 1)) continue;
+        set(repairPadType, traits.group);
         break;
     }
     const int first = drawSpread(get(timerSpread));
@@ -241,14 +241,14 @@ void AiController::doRepairUnits(int group1, int group2) {
     for (Unit& unit : liveUnits(own)) {
         if ((unit.group != group1 && unit.group != group2) || unit.sinceHit <= 12 || unit.sinceFired <= 12)
             continue;
-        const formats::UnitTemplate& model = world.templateOf(unit);
+        const formats::UnitTemplate& traits = world.templateOf(unit);
         const int type = static_cast<int>(unit.type);
-        if (unit.health >= toInt(static_cast<double>(model.maxHealth) * get(mind::repairThresholds, type)))
+        if (unit.health >= toInt(static_cast<double>(traits.maxHealth) * get(mind::repairThresholds, type)))
             continue;
         const bool free =
             unit.state == UnitState::Idle || (unit.state == UnitState::Guarding && get(mind::repairGuarding));
-        if (!free || sent >= get(mind::repairMaxUnits) || model.isInfantry) continue;
-        if (world.unitCost(type, side) / static_cast<i32>(std::max(model.maxHealth, 1u)) / 2 >= spare)
+        if (!free || sent >= get(mind::repairMaxUnits) || traits.isInfantry) continue;
+        if (world.unitCost(type, side) / static_cast<i32>(std::max(traits.maxHealth, 1u)) / 2 >= spare)
             continue;
         unit.group = static_cast<u8>(g);
         ++sent;

@@ -30,10 +30,11 @@ int AiController::firstFreeGroup() const {
 
 int AiController::unitStrength(const Unit& unit, int task) const {
     if (unit.state == UnitState::Dead) return 0;
-    const formats::UnitTemplate& model = world.templateOf(unit);
-    return toInt(static_cast<double>(model.maxHealth) *
+    const formats::UnitTemplate& traits = world.templateOf(unit);
+    return toInt(static_cast<double>(traits.maxHealth) *
                  static_cast<double>(get(mind::hitPointWeights, task))) +
-           toInt(static_cast<double>(model.speed >> 16) * static_cast<double>(get(mind::valueWeights, task)));
+           toInt(static_cast<double>(traits.speed >> 16) *
+                 static_cast<double>(get(mind::valueWeights, task)));
 }
 
 int AiController::groupStrength(int group, int task) const {

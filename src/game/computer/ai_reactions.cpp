@@ -31,15 +31,15 @@ bool AiController::doStopStartStuff(int group, int spread, bool retarget) {
     int waiting = 0;
     for (Unit& u : liveUnits(own)) {
         if (u.group != group) continue;
-        const formats::UnitTemplate& model = world.templateOf(u);
+        const formats::UnitTemplate& traits = world.templateOf(u);
 
         if (u.flags & unit::OwnFight) {
             if (u.targetSlot == kNoSlot) {
                 u.flags &= ~unit::OwnFight;
             } else if (const Unit* target =
                            world.unit(static_cast<int>(u.targetSide), static_cast<int>(u.targetSlot))) {
-                const u32 range = std::max(world.weaponRange(model.primaryWeapon),
-                                           world.weaponRange(model.secondaryWeapon)) /
+                const u32 range = std::max(world.weaponRange(traits.primaryWeapon),
+                                           world.weaponRange(traits.secondaryWeapon)) /
                                   32;
                 const u32 away = distance2(u, *target);
                 if (range * range < away && static_cast<u32>(world.vars().ignoredistance) < away - range) {
@@ -88,7 +88,7 @@ bool AiController::doStopStartStuff(int group, int spread, bool retarget) {
         if (u.state == UnitState::Guarding || u.trackedSlot == kNoSlot ||
             world.alliance[static_cast<u32>(side)][u.trackedSide & 7] == kAllied)
             continue;
-        if (model.primaryWeapon == -1) {
+        if (traits.primaryWeapon == -1) {
             selectOnly(u);
             reacted = true;
             if (u.state != UnitState::Idle) continue;

@@ -77,18 +77,18 @@ AiController::Lifeline AiController::lifeline() const {
 }
 
 bool AiController::canSpare(const Building& building, const Lifeline& needed) const {
-    const formats::BuildingTemplate& model = world.templateOf(building);
+    const formats::BuildingTemplate& traits = world.templateOf(building);
     if (building.flags & (kOnSale | building::BuildingUp | kSaleOrdered) ||
-        building.state == UnitState::Dead || model.power < 0)
+        building.state == UnitState::Dead || traits.power < 0)
         return false;
-    switch (model.buildingClass) {
+    switch (traits.buildingClass) {
     case buildingclass::ConstructionYard:
     case buildingclass::Refinery:
     case buildingclass::Wall:
     case buildingclass::Concrete: return false;
     default:
-        return needed.building || model.group != templates.unit(needed.type).builtAt ||
-               owned(model.group) > 1;
+        return needed.building || traits.group != templates.unit(needed.type).builtAt ||
+               owned(traits.group) > 1;
     }
 }
 

@@ -174,9 +174,9 @@ bool AiController::findNewPosition(int& x, int& y, int type) {
 // block must stay in one piece. Without this, bases wall in their own docks and factory gates.
 bool AiController::leavesWay(int type, int x, int y) const {
     constexpr int kSize = 6; // the block and one cell around it
-    const formats::BuildingTemplate& model = templates.building(type);
+    const formats::BuildingTemplate& traits = templates.building(type);
     int columns = 0, rows = 0;
-    everyCell(model.placementMask | model.footprint, [&](int column, int row) {
+    everyCell(traits.placementMask | traits.footprint, [&](int column, int row) {
         columns = std::max(columns, column + 1);
         rows = std::max(rows, row + 1);
         return true;
@@ -186,7 +186,7 @@ bool AiController::leavesWay(int type, int x, int y) const {
         for (int column = 0; column < columns + 2; ++column) {
             const Cell* cell = world.cellAt(x + column - 1, y + row - 1);
             const bool inBlock = row > 0 && row <= rows && column > 0 && column <= columns;
-            const bool solid = inBlock && model.footprint >> (4 * (row - 1) + column - 1) & 1;
+            const bool solid = inBlock && traits.footprint >> (4 * (row - 1) + column - 1) & 1;
             if (cell && !solid && (cell->flags & (cell::VehiclesPass | cell::Building)) == cell::VehiclesPass)
                 free |= u64{1} << (kSize * row + column);
         }
@@ -210,9 +210,9 @@ std::vector<PathPoint> AiController::placesForFactory(int besideType, int left, 
         if (get(mind::buildingTargets, group) == 0 || owned(group) != 0) continue;
         const int type = world.sideVersionOfBuilding(side, group, false);
         if (type < 0 || type == besideType || templates.building(type).techLevel > own.techLevel) continue;
-        const formats::BuildingTemplate& model = templates.building(type);
-        if (buildingclass::primaryIndex(model.buildingClass) > 0)
-            lacking.emplace_back(-std::popcount(model.placementMask), type);
+        const formats::BuildingTemplate& traits = templates.building(type);
+        if (buildingclass::primaryIndex(traits.buildingClass) > 0)
+            lacking.emplace_back(-std::popcount(traits.placementMask), type);
     }
     std::ranges::sort(lacking);
     std::vector<PathPoint> places;

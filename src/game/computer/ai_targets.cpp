@@ -107,9 +107,9 @@ bool AiController::nearestHostileThing(int& x, int& y, int& slot, int& targetSid
     for (int t = 0; t < kSides; ++t) {
         if (!world.hostile(side, t)) continue;
         for (const Building& building : liveBuildings(std::as_const(world.sides[static_cast<u32>(t)]))) {
-            const formats::BuildingTemplate& model = world.templateOf(building);
-            if (building.state == UnitState::Dead || model.buildingClass == buildingclass::Wall ||
-                model.group == ignored)
+            const formats::BuildingTemplate& traits = world.templateOf(building);
+            if (building.state == UnitState::Dead || traits.buildingClass == buildingclass::Wall ||
+                traits.group == ignored)
                 continue;
             consider(markX(building), markY(building), t, building.slot);
         }

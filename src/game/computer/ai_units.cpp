@@ -121,11 +121,12 @@ bool AiController::shouldIBuyUnit(int type) {
     float factor = get(mind::starportPriceFactor);
     if (own.buildableUnits.size() < 4) factor = 1.2f;
     if (static_cast<u32>(own.storage - 200) <= static_cast<u32>(own.spice)) factor = 5;
-    const formats::UnitTemplate& model = templates.unit(type);
+    const formats::UnitTemplate& traits = templates.unit(type);
     if (static_cast<float>(own.starportPrice[static_cast<u32>(type)]) >
         factor * static_cast<float>(world.unitCost(type, side)))
         return false;
-    if (model.primaryWeapon != -1 || (model.kind == kind::Harvester && get(mind::needHarvester))) return true;
+    if (traits.primaryWeapon != -1 || (traits.kind == kind::Harvester && get(mind::needHarvester)))
+        return true;
     return type == world.special(Special::McvType) && lacksMcv() &&
            own.starportPicked[static_cast<u32>(type)] == 0 && world.draw() % 8 == 5;
 }

@@ -61,19 +61,19 @@ void AiController::dealWithMcv(Unit& mcv) {
 void AiController::monitorHarvesters() {
     if ((world.ticks + static_cast<u32>(side)) % 32 != 0) return;
     for (Unit& unit : liveUnits(own)) {
-        const formats::UnitTemplate& model = world.templateOf(unit);
+        const formats::UnitTemplate& traits = world.templateOf(unit);
         const bool justHit = unit.sinceHit <= kJustHit;
-        if (model.primaryWeapon == -1 && model.crushes && justHit && unit.state != UnitState::Dead) {
+        if (traits.primaryWeapon == -1 && traits.crushes && justHit && unit.state != UnitState::Dead) {
             const Unit* attacker = world.unit(unit.trackedSide, static_cast<int>(unit.trackedSlot));
             if (attacker && world.templateOf(*attacker).isInfantry && world.unitCanTakeOrders(&unit, false)) {
                 selectOnly(unit);
                 moveOrder(cellOf(attacker->x), cellOf(attacker->y));
             }
         }
-        if (model.kind != kind::Harvester || unit.flags & unit::Carried) continue;
+        if (traits.kind != kind::Harvester || unit.flags & unit::Carried) continue;
         if (get(mind::sellOffMode) != 0 && ownedRefineries() == 0) continue;
         if (unit.state == UnitState::Idle) world.unitAdjustState(unit, UnitState::MovingToHarvest);
-        if (justHit && unit.health < static_cast<i32>(model.maxHealth / 4) &&
+        if (justHit && unit.health < static_cast<i32>(traits.maxHealth / 4) &&
             unit.state != UnitState::MovingToRefinery)
             world.unitAdjustState(unit, UnitState::MovingToRefinery);
     }
@@ -104,10 +104,10 @@ void AiController::doRepairs() {
     const u32 interval = static_cast<u32>(get(mind::buildingRepairInterval));
     if (interval == 0 || money() <= 10 || get(mind::sellOffMode) != 0) return;
     for (Building& building : liveBuildings(own)) {
-        const formats::BuildingTemplate& model = world.templateOf(building);
-        if (building.slot % interval != world.ticks % interval || !(model.flags & kMayBeRepaired)) continue;
+        const formats::BuildingTemplate& traits = world.templateOf(building);
+        if (building.slot % interval != world.ticks % interval || !(traits.flags & kMayBeRepaired)) continue;
         const double threshold = get(mind::buildingRepairThresholds, static_cast<int>(building.type));
-        if (building.health < toInt(model.maxHealth * threshold)) building.flags |= building::Repairing;
+        if (building.health < toInt(traits.maxHealth * threshold)) building.flags |= building::Repairing;
     }
 }
 
@@ -127,8 +127,8 @@ void AiController::doOverrides() {
 
     bool repairing = false;
     for (Building& building : liveBuildings(own)) {
-        const formats::BuildingTemplate& model = world.templateOf(building);
-        if (model.power >= 0 || building.health >= static_cast<i32>(model.maxHealth)) continue;
+        const formats::BuildingTemplate& traits = world.templateOf(building);
+        if (traits.power >= 0 || building.health >= static_cast<i32>(traits.maxHealth)) continue;
         building.flags |= building::Repairing;
         repairing = true;
     }
@@ -142,11 +142,11 @@ void AiController::sellForPower() {
     Building* dearest = nullptr;
     int highest = 0;
     for (Building& building : liveBuildings(own)) {
-        const formats::BuildingTemplate& model = world.templateOf(building);
-        if (!needsPower && model.weaponsNeedPower) needsPower = &building;
-        if (!dying && building.health < 0.1 * model.maxHealth && building.sinceHit < 10) dying = &building;
-        if (model.sellRank <= highest) continue;
-        highest = model.sellRank;
+        const formats::BuildingTemplate& traits = world.templateOf(building);
+        if (!needsPower && traits.weaponsNeedPower) needsPower = &building;
+        if (!dying && building.health < 0.1 * traits.maxHealth && building.sinceHit < 10) dying = &building;
+        if (traits.sellRank <= highest) continue;
+        highest = traits.sellRank;
         dearest = &building;
     }
     Building* sold = needsPower ? needsPower : dying ? dying : dearest;

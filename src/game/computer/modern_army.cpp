@@ -180,10 +180,10 @@ void ModernAiController::absorb() {
         if (unit.state == UnitState::Dead) continue;
         guarding += unit.group == guards;
         marching += unit.group == state.group;
-        const formats::UnitTemplate& model = world.templateOf(unit);
+        const formats::UnitTemplate& traits = world.templateOf(unit);
         if (unit.group == recruits && unit.state != UnitState::LeavingBuilding &&
             unit.state != UnitState::MovingAway && unit.state != UnitState::Unused20 && unit.stepsLeft == 0 &&
-            !(unit.flags & kElsewhere) && model.primaryWeapon != -1 && isSoldier(model.kind))
+            !(unit.flags & kElsewhere) && traits.primaryWeapon != -1 && isSoldier(traits.kind))
             candidates.push_back(&unit);
     }
     const int reserve = 2 * std::clamp(world.difficulty, 0, 2) + 4;
@@ -267,9 +267,9 @@ PathPoint ModernAiController::centre() const {
 }
 
 i64 ModernAiController::worth(const Unit& unit) const {
-    const formats::UnitTemplate& model = world.templateOf(unit);
-    const i64 whole = std::max(static_cast<i32>(model.maxHealth), 1);
-    return std::min<i64>(std::max(unit.health, 0), whole) * std::max(model.cost, 50) / whole;
+    const formats::UnitTemplate& traits = world.templateOf(unit);
+    const i64 whole = std::max(static_cast<i32>(traits.maxHealth), 1);
+    return std::min<i64>(std::max(unit.health, 0), whole) * std::max(traits.cost, 50) / whole;
 }
 
 i64 ModernAiController::strength() const {
@@ -282,8 +282,8 @@ void ModernAiController::findThreats() {
     for (int i = 0; i < kSides; ++i) {
         if (i == side || !world.hostile(side, i)) continue;
         for (const Unit& unit : liveUnits(std::as_const(world.sides[static_cast<u32>(i)]))) {
-            const formats::UnitTemplate& model = world.templateOf(unit);
-            if (!isGone(unit) && model.primaryWeapon != -1 && isThreat(model.kind))
+            const formats::UnitTemplate& traits = world.templateOf(unit);
+            if (!isGone(unit) && traits.primaryWeapon != -1 && isThreat(traits.kind))
                 threats.push_back({unit.cellX, unit.cellY, worth(unit)});
         }
     }
@@ -449,10 +449,10 @@ void ModernAiController::regroup() {
     const auto places = formation(army, state.rallyX, state.rallyY, state.stageX, state.stageY);
     for (std::size_t i = 0; i < army.size(); ++i) {
         const Unit& unit = *army[i];
-        const formats::UnitTemplate& model = world.templateOf(unit);
+        const formats::UnitTemplate& traits = world.templateOf(unit);
         const int slot = static_cast<int>(unit.slot);
         world.cancelAttackMove(side, slot);
-        if (repairs && !model.isInfantry && i64{unit.health} * 3 < i64{model.maxHealth} * 2)
+        if (repairs && !traits.isInfantry && i64{unit.health} * 3 < i64{traits.maxHealth} * 2)
             world.append(OrderType::RepairUnit, side, slot, 0, 0, side);
         else
             world.append(OrderType::Move, side, slot, places[i].x, places[i].y);

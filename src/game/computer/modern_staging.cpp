@@ -42,8 +42,8 @@ int clampTo(int value, int size) {
 }
 
 // How far a unit or building shoots, in pixels.
-template<class Template> u32 reachOf(const World& world, const Template& model) {
-    return std::max(world.weaponRange(model.primaryWeapon), world.weaponRange(model.secondaryWeapon));
+template<class Template> u32 reachOf(const World& world, const Template& traits) {
+    return std::max(world.weaponRange(traits.primaryWeapon), world.weaponRange(traits.secondaryWeapon));
 }
 
 int signOrZero(int along, int across) {
@@ -187,9 +187,9 @@ std::vector<PathPoint> ModernAiController::formation(const std::vector<Unit*>& u
 
     std::array<std::vector<std::size_t>, 4> classes;
     for (std::size_t i = 0; i < units.size(); ++i) {
-        const formats::UnitTemplate& model = world.templateOf(*units[i]);
-        const std::size_t heavy = model.maxHealth < 180 ? 1 : 2;
-        classes[model.isInfantry ? 0 : reachOf(world, model) > 191 ? 3 : heavy].push_back(i);
+        const formats::UnitTemplate& traits = world.templateOf(*units[i]);
+        const std::size_t heavy = traits.maxHealth < 180 ? 1 : 2;
+        classes[traits.isInfantry ? 0 : reachOf(world, traits) > 191 ? 3 : heavy].push_back(i);
     }
     const int root = static_cast<int>(squareRoot(units.size()));
     const int width = root <= 1 ? 4 : std::min(root, 10) + 2;
@@ -247,15 +247,15 @@ void ModernAiController::placeStage() {
         if (i != side && !world.hostile(side, i)) continue;
         for (const Building& building : liveBuildings(std::as_const(world.sides[static_cast<u32>(i)]))) {
             if (building.state == UnitState::Dead) continue;
-            const formats::BuildingTemplate& model = world.templateOf(building);
+            const formats::BuildingTemplate& traits = world.templateOf(building);
             const int x = (building.cellX + building.rightCell) / 2,
                       y = (building.cellY + building.bottomCell) / 2;
-            const bool wall = model.buildingClass == buildingclass::Wall;
+            const bool wall = traits.buildingClass == buildingclass::Wall;
             if (i == side) {
                 if (!wall) ownFarthest = std::max(ownFarthest, distance2(x, y, home.x, home.y));
                 continue;
             }
-            if (model.primaryWeapon != -1) guns.push_back({x, y, (reachOf(world, model) >> 5) + 3});
+            if (traits.primaryWeapon != -1) guns.push_back({x, y, (reachOf(world, traits) >> 5) + 3});
             if (i == state.targetSide && !wall)
                 farthest = std::max(farthest, distance2(x, y, state.targetX, state.targetY));
         }

@@ -216,14 +216,14 @@ bool World::evaluateExists(int side, bool units) {
     hasUnits[index] = 0;
     u8 defenceless = 3; // bit 0: no unarmed infantry, bit 1: no unarmed vehicle; 0: the side can act
     for (const Unit& u : liveUnits(s)) {
-        const auto& t = templateOf(u);
-        if ((u.flags & unit::Airborne) || t.kind == kind::Worm) continue;
+        const auto& traits = templateOf(u);
+        if ((u.flags & unit::Airborne) || traits.kind == kind::Worm) continue;
         hasUnits[index] = 1;
-        if (hasBuildings[index] || t.primaryWeapon != -1 ||
-            (!t.isInfantry && static_cast<int>(u.type) == special(Special::McvType))) {
+        if (hasBuildings[index] || traits.primaryWeapon != -1 ||
+            (!traits.isInfantry && static_cast<int>(u.type) == special(Special::McvType))) {
             defenceless = 0;
         } else {
-            defenceless &= t.isInfantry ? 2 : 1;
+            defenceless &= traits.isInfantry ? 2 : 1;
         }
     }
     hasObjects[index] = defenceless;

@@ -427,7 +427,7 @@ void ExtEventRunner::objectAction(int kind, const std::array<i32, 4>& x, const s
     if (kind < 60) {
         Unit* u = world.unit(side, object);
         if (!u) return;
-        const auto& t = world.templateOf(*u);
+        const auto& traits = world.templateOf(*u);
         const bool dead = u->state == UnitState::Dead;
         switch (kind) {
         case 50:
@@ -442,7 +442,7 @@ void ExtEventRunner::objectAction(int kind, const std::array<i32, 4>& x, const s
             break;
         case 51:
             if (dead) break;
-            u->health = changedHealth(u->health, t.maxHealth);
+            u->health = changedHealth(u->health, traits.maxHealth);
             if (u->health == 0) world.destroyUnit(*u);
             break;
         case 52:
@@ -452,8 +452,8 @@ void ExtEventRunner::objectAction(int kind, const std::array<i32, 4>& x, const s
             if (v[4] != 0 || v[2] < 0 || v[2] >= kUnitTypes) break;
             {
                 const auto& next = world.unitTemplate(v[2]);
-                u->health = std::max(1, wrap(i64{next.maxHealth} + u->health - t.maxHealth));
-                u->flags = (u->flags & ~t.flags) | next.flags;
+                u->health = std::max(1, wrap(i64{next.maxHealth} + u->health - traits.maxHealth));
+                u->flags = (u->flags & ~traits.flags) | next.flags;
                 u->stepSpeed = static_cast<i32>(next.speed);
                 u->type = static_cast<u32>(v[2]);
             }
@@ -471,7 +471,7 @@ void ExtEventRunner::objectAction(int kind, const std::array<i32, 4>& x, const s
     }
     Building* b = world.building(side, object);
     if (!b) return;
-    const auto& t = world.templateOf(*b);
+    const auto& traits = world.templateOf(*b);
     const bool dead = b->state == UnitState::Dead;
     switch (kind) {
     case 60:
@@ -486,7 +486,7 @@ void ExtEventRunner::objectAction(int kind, const std::array<i32, 4>& x, const s
         break;
     case 61:
         if (dead) break;
-        b->health = changedHealth(b->health, t.maxHealth);
+        b->health = changedHealth(b->health, traits.maxHealth);
         if (b->health == 0) world.destroyBuilding(*b, false);
         break;
     case 62:
@@ -497,8 +497,8 @@ void ExtEventRunner::objectAction(int kind, const std::array<i32, 4>& x, const s
     case 63:
         if (v[2] >= 0 && v[2] < kBuildingTypes) {
             const auto& next = world.buildingTemplate(v[2]);
-            b->health = std::max(1, wrap(i64{next.maxHealth} + b->health - t.maxHealth));
-            b->flags = (b->flags & ~t.flags) | next.flags;
+            b->health = std::max(1, wrap(i64{next.maxHealth} + b->health - traits.maxHealth));
+            b->flags = (b->flags & ~traits.flags) | next.flags;
             b->type = static_cast<u32>(v[2]);
         }
         break;

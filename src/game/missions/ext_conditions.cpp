@@ -221,12 +221,12 @@ bool ExtEventRunner::evaluateCondition(int index) {
     case 28:
         for (const ProductionSlot& slot : s.unitSlots) {
             if (slot.type < 0) continue;
-            const auto& t = world.unitTemplate(slot.type);
+            const auto& traits = world.unitTemplate(slot.type);
             const int factory = b < 7 ? b : b + 3;
             const bool matches =
-                p5 == 0  ? t.group == a
+                p5 == 0  ? traits.group == a
                 : b == 0 ? true
-                         : b > 0 && b < 64 && t.builtAt == world.special(Special::CrateEffects, factory);
+                         : b > 0 && b < 64 && traits.builtAt == world.special(Special::CrateEffects, factory);
             if (matches) return p4 == 0 || slot.progress == kProgressDone;
         }
         return false;

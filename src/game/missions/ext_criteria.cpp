@@ -18,19 +18,19 @@ i64 percent(i64 health, i64 most) {
 } // namespace
 
 bool ExtEventRunner::unitCategory(const Unit& u, int side, int category) const {
-    const auto& t = world.templateOf(u);
-    const bool infantry = t.isInfantry != 0;
-    const bool civil = kind::holdsNoCell(t.kind);
+    const auto& traits = world.templateOf(u);
+    const bool infantry = traits.isInfantry != 0;
+    const bool civil = kind::holdsNoCell(traits.kind);
     const Cell* cell = world.cellAt(cellOf(u.x), cellOf(u.y));
     switch (category) {
     case 0: return infantry;
     case 1: return !infantry && !civil;
-    case 2: return !infantry && !civil && t.crushes == 0;
-    case 3: return !infantry && !civil && t.crushes != 0;
+    case 2: return !infantry && !civil && traits.crushes == 0;
+    case 3: return !infantry && !civil && traits.crushes != 0;
     case 4: return civil;
-    case 5: return t.primaryWeapon != -1;
-    case 6: return t.secondaryWeapon != -1;
-    case 7: return t.turretArt != -1;
+    case 5: return traits.primaryWeapon != -1;
+    case 6: return traits.secondaryWeapon != -1;
+    case 7: return traits.turretArt != -1;
     case 13: return chosen(u);
     case 15: return u.stepsLeft == 0;
     case 16: return cell && (cell->shroudByte & 15) == 0;
@@ -56,21 +56,21 @@ bool ExtEventRunner::unitCategory(const Unit& u, int side, int category) const {
 }
 
 bool ExtEventRunner::buildingCategory(const Building& b, int side, int category) const {
-    const auto& t = world.templateOf(b);
+    const auto& traits = world.templateOf(b);
     switch (category) {
-    case 0: return t.power > 0;
-    case 1: return t.power < 0;
-    case 2: return t.weaponsNeedPower != 0;
-    case 3: return t.shakes != 0;
+    case 0: return traits.power > 0;
+    case 1: return traits.power < 0;
+    case 2: return traits.weaponsNeedPower != 0;
+    case 3: return traits.shakes != 0;
     case 4:
     case 15:
     case 16:
     case 17:
     case 18: return true;
-    case 5: return t.primaryWeapon != -1;
-    case 6: return t.secondaryWeapon != -1;
-    case 7: return t.art != -1;
-    case 8: return world.canSideUpgradeGroup(side, t.group);
+    case 5: return traits.primaryWeapon != -1;
+    case 6: return traits.secondaryWeapon != -1;
+    case 7: return traits.art != -1;
+    case 8: return world.canSideUpgradeGroup(side, traits.group);
     case 13: return chosen(b);
     default: break;
     }
@@ -127,27 +127,27 @@ bool ExtEventRunner::objectCheck(int side, int slot, int kind, int px, int py, b
     };
     if (found == 1) {
         const Unit& u = *std::as_const(world).unit(side, slot);
-        const auto& t = world.templateOf(u);
+        const auto& traits = world.templateOf(u);
         switch (kind) {
         case 0: return same(u.type, value, atLeast);
-        case 1: return same(t.group, value, atLeast);
+        case 1: return same(traits.group, value, atLeast);
         case 2: return unitCategory(u, side, value);
         case 3: return same(u.dropMark, value, atLeast);
-        case 4: return same(t.armour, value, atLeast);
-        case 5: return weapons(t);
+        case 4: return same(traits.armour, value, atLeast);
+        case 5: return weapons(traits);
         default: return distance(pixelOf(u.x) - px, pixelOf(u.y) - py);
         }
     }
     const Building& b = *std::as_const(world).building(side, slot);
-    const auto& t = world.templateOf(b);
+    const auto& traits = world.templateOf(b);
     switch (kind) {
     case 0: return same(b.type, value, atLeast);
-    case 1: return same(t.group, value, atLeast);
+    case 1: return same(traits.group, value, atLeast);
     case 2: return buildingCategory(b, side, value);
     case 3: return same(b.mapMark, value, atLeast);
-    case 4: return same(t.armour, value, atLeast);
-    case 5: return weapons(t);
-    default: return distance(pixelOf(b.x) - px + 16, pixelOf(b.y) - py - t.offsetY + 16);
+    case 4: return same(traits.armour, value, atLeast);
+    case 5: return weapons(traits);
+    default: return distance(pixelOf(b.x) - px + 16, pixelOf(b.y) - py - traits.offsetY + 16);
     }
 }
 
@@ -194,16 +194,16 @@ bool ExtEventRunner::tileCheck(int x, int y, int kind, bool atLeast, int value) 
 }
 
 bool ExtEventRunner::unitCriteria(Unit& u, int side, int kind, bool negate, bool atLeast, int value) {
-    const auto& t = world.templateOf(u);
+    const auto& traits = world.templateOf(u);
     const int cx = cellOf(u.x);
     const int cy = cellOf(u.y);
-    const i64 health = static_cast<i32>(t.maxHealth);
+    const i64 health = static_cast<i32>(traits.maxHealth);
     const auto is = [&](i64 measured) { return same(measured, value, atLeast) != negate; };
     const auto yes = [&](bool result) { return result != negate; };
     const auto onCell = [&](int x, int y, int check) {
         return world.onMap(x, y) && yes(tileCheck(x, y, check, atLeast, value));
     };
-    const bool target = u.targetSlot != kNoSlot && !kind::holdsNoCell(t.kind);
+    const bool target = u.targetSlot != kNoSlot && !kind::holdsNoCell(traits.kind);
     const bool attacker = u.trackedSlot != kNoSlot;
     const bool travels = cx != u.destX || cy != u.destY;
     const auto object = [&](bool has, u32 objectSide, u32 slot, int check) {
@@ -220,19 +220,19 @@ bool ExtEventRunner::unitCriteria(Unit& u, int side, int kind, bool negate, bool
         return object(attacker, u.trackedSide, u.trackedSlot, kAttackerCheck[static_cast<u32>(kind - 46)]);
     switch (kind) {
     case 1: return is(u.type);
-    case 2: return is(t.group);
-    case 3: return is(t.kind);
+    case 2: return is(traits.group);
+    case 3: return is(traits.kind);
     case 4: return yes(unitCategory(u, side, value));
     case 5: return is(u.dropMark);
-    case 6: return yes((t.houseMask >> (value & 7) & 1) != 0);
-    case 7: return is(t.armour);
-    case 8: return is(t.speedClass);
-    case 9: return is(t.primaryWeapon);
-    case 10: return is(t.secondaryWeapon);
-    case 11: return is(t.sight);
-    case 12: return is(static_cast<i32>(world.weaponRange(t.primaryWeapon)));
-    case 13: return is(static_cast<i32>(t.speed) >> 12);
-    case 14: return is(t.reloadDelay);
+    case 6: return yes((traits.houseMask >> (value & 7) & 1) != 0);
+    case 7: return is(traits.armour);
+    case 8: return is(traits.speedClass);
+    case 9: return is(traits.primaryWeapon);
+    case 10: return is(traits.secondaryWeapon);
+    case 11: return is(traits.sight);
+    case 12: return is(static_cast<i32>(world.weaponRange(traits.primaryWeapon)));
+    case 13: return is(static_cast<i32>(traits.speed) >> 12);
+    case 14: return is(traits.reloadDelay);
     case 15: return is(health / 100);
     case 16: return is(u.health / 100);
     case 17: return is(percent(u.health, health));
@@ -273,15 +273,15 @@ bool ExtEventRunner::unitCriteria(Unit& u, int side, int kind, bool negate, bool
 }
 
 bool ExtEventRunner::buildingCriteria(Building& b, int side, int kind, bool negate, bool atLeast, int value) {
-    const auto& t = world.templateOf(b);
-    const i64 health = static_cast<i32>(t.maxHealth);
+    const auto& traits = world.templateOf(b);
+    const i64 health = static_cast<i32>(traits.maxHealth);
     const auto is = [&](i64 measured) { return same(measured, value, atLeast) != negate; };
     const auto yes = [&](bool result) { return result != negate; };
     const bool target = b.targetSlot != kNoSlot;
     const bool attacker = b.attackerSlot != kNoSlot;
     const auto object = [&](bool has, int objectSide, int slot, int check) {
         return has && yes(objectCheck(objectSide, slot, check, pixelOf(b.x) + 16,
-                                      pixelOf(b.y) - t.offsetY + 16, atLeast, value));
+                                      pixelOf(b.y) - traits.offsetY + 16, atLeast, value));
     };
     constexpr std::array<int, 6> kTargetCheck{0, 1, 2, 3, 4, 6};
     constexpr std::array<int, 6> kAttackerCheck{0, 2, 1, 3, 5, 6};
@@ -293,32 +293,34 @@ bool ExtEventRunner::buildingCriteria(Building& b, int side, int kind, bool nega
     switch (kind) {
     case 0: return yes(true);
     case 1: return is(b.type);
-    case 2: return is(t.group);
-    case 3: return is(t.buildingClass);
+    case 2: return is(traits.group);
+    case 3: return is(traits.buildingClass);
     case 4: return yes(buildingCategory(b, side, value));
     case 5: return is(b.mapMark);
-    case 6: return yes((t.houseMask >> (value & 7) & 1) != 0);
-    case 7: return is(t.armour);
-    case 8: return is(t.primaryWeapon);
-    case 9: return is(t.secondaryWeapon);
-    case 10: return is(t.sight);
-    case 11: return is(std::max(0, t.power));
-    case 12: return is(std::max<i64>(0, -i64{t.power}));
-    case 13: return is(static_cast<i32>(world.weaponRange(t.primaryWeapon)));
-    case 14: return is(t.reloadDelay);
+    case 6: return yes((traits.houseMask >> (value & 7) & 1) != 0);
+    case 7: return is(traits.armour);
+    case 8: return is(traits.primaryWeapon);
+    case 9: return is(traits.secondaryWeapon);
+    case 10: return is(traits.sight);
+    case 11: return is(std::max(0, traits.power));
+    case 12: return is(std::max<i64>(0, -i64{traits.power}));
+    case 13: return is(static_cast<i32>(world.weaponRange(traits.primaryWeapon)));
+    case 14: return is(traits.reloadDelay);
     case 15: return is(health / 100);
     case 16: return is(b.health / 100);
     case 17: return is(percent(b.health, health));
     case 18: return yes((b.flags >> (value & 31) & 1) != 0);
     case 19: return is(static_cast<u32>(b.state));
     case 20:
-        return is(t.group < kBuildingTypes ? world.sides[static_cast<u32>(side)].upgradeLevel[t.group] : 0);
+        return is(traits.group < kBuildingTypes
+                      ? world.sides[static_cast<u32>(side)].upgradeLevel[traits.group]
+                      : 0);
     case 21:
     case 22:
     case 23: {
         int needed = 0, present = 0;
-        world.buildingConcreteCount(static_cast<int>(b.type), cellOf(b.x), (pixelOf(b.y) - t.offsetY) >> 5,
-                                    needed, present);
+        world.buildingConcreteCount(static_cast<int>(b.type), cellOf(b.x),
+                                    (pixelOf(b.y) - traits.offsetY) >> 5, needed, present);
         return is(kind == 21 ? needed : kind == 22 ? present : percent(present, needed));
     }
     case 24:

@@ -167,19 +167,19 @@ bool ExtEventRunner::crateMatches(const Filter& filter, const Crate& crate) {
 bool ExtEventRunner::bulletMatches(const Filter& filter, const Bullet& b) {
     return evalFilterPosition(filter, pixelOf(b.x), pixelOf(b.y)) &&
            joined(*this, filter, [&](int kind, bool negate, bool atLeast, int value) {
-               const auto& t = world.weaponTemplate(static_cast<int>(b.weapon));
+               const auto& traits = world.weaponTemplate(static_cast<int>(b.weapon));
                const auto test = [&] {
                    switch (kind) {
                    case 0: return true;
                    case 1: return compared(b.weapon, value, atLeast);
-                   case 2: return value != 0 || t.antiAir != 0;
+                   case 2: return value != 0 || traits.antiAir != 0;
                    case 3: return compared(b.scriptTag, value, atLeast);
-                   case 4: return compared(t.damage, value, atLeast);
-                   case 5: return compared(static_cast<i32>(t.range), value, atLeast);
-                   case 6: return compared(t.speed, value, atLeast);
-                   case 7: return compared(t.warhead, value, atLeast);
-                   case 8: return compared(t.hitExplosion, value, atLeast);
-                   case 9: return compared(static_cast<i8>(t.trailExplosion), value, atLeast);
+                   case 4: return compared(traits.damage, value, atLeast);
+                   case 5: return compared(static_cast<i32>(traits.range), value, atLeast);
+                   case 6: return compared(traits.speed, value, atLeast);
+                   case 7: return compared(traits.warhead, value, atLeast);
+                   case 8: return compared(traits.hitExplosion, value, atLeast);
+                   case 9: return compared(static_cast<i8>(traits.trailExplosion), value, atLeast);
                    case 10: return (b.flags >> (value & 31) & 1) != 0;
                    case 11: return compared(b.ticksLeft, value, atLeast);
                    case 12: return compared(b.dxStep, value, atLeast);

@@ -120,9 +120,9 @@ void ExtEventRunner::addUnit(int x, int y, int side, int flags, int type, int pl
     int slot = -1;
     const auto fits = [&] {
         if (!cell || type < 0 || type >= kUnitTypes) return false;
-        const auto& t = world.unitTemplate(type);
-        return !((cell->flags & cell::Vehicle) && t.kind != kind::Worm) &&
-               !(t.isInfantry && (cell->flags & cell::Infantry) == cell::Infantry);
+        const auto& traits = world.unitTemplate(type);
+        return !((cell->flags & cell::Vehicle) && traits.kind != kind::Worm) &&
+               !(traits.isInfantry && (cell->flags & cell::Infantry) == cell::Infantry);
     };
     if (fits()) {
         const u32 owner = cell->flags & cell::Side;
@@ -284,9 +284,9 @@ void ExtEventRunner::changeMapTile(int x, int y, int tile, int mode) {
             const bool noInfantry = (a & 0x43f8) != cell::InfantryPasses;
             const bool vehicles = (a & 0x23f8) == cell::VehiclesPass;
             while (Unit* u = world.getNextUnitOnTile(x, y, side, slot)) {
-                const auto& t = world.templateOf(*u);
-                const bool infantry = t.isInfantry != 0;
-                const bool crushes = t.crushes != 0;
+                const auto& traits = world.templateOf(*u);
+                const bool infantry = traits.isInfantry != 0;
+                const bool crushes = traits.crushes != 0;
                 const bool drivable = (a & 0x2018) == cell::VehiclesPass;
                 const bool dies = (noInfantry && infantry) || !(vehicles || infantry || crushes) ||
                                   (!drivable && crushes && !infantry);

@@ -39,8 +39,8 @@ void World::processAttackMoveOrder(const Order& o) {
     Unit* u = unit(o.side, o.slot);
     if (!u || !cellAt(o.x, o.y)) return;
     cancelAttackMove(o.side, o.slot);
-    const auto& t = templateOf(*u);
-    if (t.primaryWeapon == -1 || kind::isAircraft(t.kind) || (u->flags & unit::Airborne)) {
+    const auto& traits = templateOf(*u);
+    if (traits.primaryWeapon == -1 || kind::isAircraft(traits.kind) || (u->flags & unit::Airborne)) {
         processOrder(
             {.type = OrderType::Move, .side = o.side, .slot = o.slot, .x = o.x, .y = o.y, .payload = {}});
         return;
@@ -105,12 +105,12 @@ void World::updateAttackMoves() {
 }
 
 bool World::attackMoveAcquire(Unit& u, AttackMove& r) {
-    const auto& t = templateOf(u);
+    const auto& traits = templateOf(u);
     const int side = static_cast<int>(u.side);
     const int px = u.cellX * 32 + 16;
     const int py = u.cellY * 32 + 16;
-    const int w1 = t.primaryWeapon;
-    const int w2 = t.secondaryWeapon;
+    const int w1 = traits.primaryWeapon;
+    const int w2 = traits.secondaryWeapon;
     const u32 reach = std::max(weaponRange(w1), weaponRange(w2));
     const auto attack = [&](UnitState state, int targetSide, int targetSlot) {
         if (!unitAdjustState(u, state)) return false;

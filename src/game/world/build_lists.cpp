@@ -20,9 +20,10 @@ bool contains(const std::vector<int>& list, int type) {
 
 // A template of the co-op partner's special buildings: both prerequisites set, the second of them the
 // partner house's own.
-bool isPartnerSpecial(const formats::BuildingTemplate& t) {
-    return t.houseMask == 8 && (t.techLevel & 0x80) && t.buildingClass == 0 && t.prerequisiteGroup != -1 &&
-           t.prerequisiteGroup2 != -1 && t.prerequisiteHouseMask2 == 8;
+bool isPartnerSpecial(const formats::BuildingTemplate& traits) {
+    return traits.houseMask == 8 && (traits.techLevel & 0x80) && traits.buildingClass == 0 &&
+           traits.prerequisiteGroup != -1 && traits.prerequisiteGroup2 != -1 &&
+           traits.prerequisiteHouseMask2 == 8;
 }
 
 } // namespace
@@ -35,10 +36,11 @@ int World::partnerSpecialTechLevel() const {
         const auto& s = buildingTemplate(special);
         if (!isPartnerSpecial(s)) continue;
         for (int i = 0; i < buildingTypeCount(); ++i) {
-            const auto& t = buildingTemplate(i);
-            if (t.buildingClass != 0 && !isPartnerSpecial(t) && t.techLevel >= 1 && t.techLevel <= 127 &&
-                t.prerequisiteGroup == s.prerequisiteGroup && t.prerequisiteGroup2 == s.prerequisiteGroup2)
-                level = std::min<int>(level, t.techLevel);
+            const auto& traits = buildingTemplate(i);
+            if (traits.buildingClass != 0 && !isPartnerSpecial(traits) && traits.techLevel >= 1 &&
+                traits.techLevel <= 127 && traits.prerequisiteGroup == s.prerequisiteGroup &&
+                traits.prerequisiteGroup2 == s.prerequisiteGroup2)
+                level = std::min<int>(level, traits.techLevel);
         }
     }
     return level == 128 ? 7 : level;
@@ -50,12 +52,12 @@ void World::measureBase(Side& s) const {
         box = {width, height, 0, 0};
         for (int slot = s.first(SlotKind::Building); slot != -1; slot = s.next(slot)) {
             const Building& b = s.buildings[slot];
-            const auto& t = templateOf(b);
+            const auto& traits = templateOf(b);
             const int x = (b.x >> 16) / 32;
             const int y = (b.y >> 16) / 32;
             box.minX = std::min(box.minX, x - 2);
-            box.minY = std::min(box.minY, y - 2 - t.offsetY / 32);
-            box.maxX = std::max(box.maxX, x + t.pixelWidth / 32 + 2);
+            box.minY = std::min(box.minY, y - 2 - traits.offsetY / 32);
+            box.maxX = std::max(box.maxX, x + traits.pixelWidth / 32 + 2);
             box.maxY = std::max(box.maxY, y + 2);
         }
     }
@@ -86,9 +88,9 @@ void World::updateIcons(int side) {
     std::array<u8, 100> owned{};
     bool yard = false;
     for (int slot = s.first(SlotKind::Building); slot != -1; slot = s.next(slot)) {
-        const auto& t = templateOf(s.buildings[slot]);
-        owned[t.group % 100] |= t.houseMask;
-        yard |= t.techLevel == 9;
+        const auto& traits = templateOf(s.buildings[slot]);
+        owned[traits.group % 100] |= traits.houseMask;
+        yard |= traits.techLevel == 9;
     }
     measureBase(s);
 
@@ -102,12 +104,14 @@ void World::updateIcons(int side) {
         const bool partner = mpRules && side == coopPartner && s.house == 3;
         const int partnerLevel = partner ? partnerSpecialTechLevel() : 0;
         for (int i = 0; i < buildingTypeCount(); ++i) {
-            const auto& t = buildingTemplate(i);
-            const int level = partner && isPartnerSpecial(t) ? partnerLevel : t.techLevel;
-            if (met(t.prerequisiteGroup, t.prerequisiteHouseMask, t.prerequisiteUpgradeLevel) &&
+            const auto& traits = buildingTemplate(i);
+            const int level = partner && isPartnerSpecial(traits) ? partnerLevel : traits.techLevel;
+            if (met(traits.prerequisiteGroup, traits.prerequisiteHouseMask,
+                    traits.prerequisiteUpgradeLevel) &&
                 s.techLevel >= level &&
-                (t.prerequisiteGroup2 == -1 ||
-                 met(t.prerequisiteGroup2, t.prerequisiteHouseMask2, t.prerequisiteUpgradeLevel2)))
+                (traits.prerequisiteGroup2 == -1 ||
+                 met(traits.prerequisiteGroup2, traits.prerequisiteHouseMask2,
+                     traits.prerequisiteUpgradeLevel2)))
                 s.templateAvailable[i] = 1;
         }
     }
@@ -117,15 +121,17 @@ void World::updateIcons(int side) {
         if (version != -1) s.buildableBuildings.push_back(version);
     }
     for (int i = 0; i < unitTypeCount(); ++i) {
-        const auto& t = unitTemplate(i);
-        if (!met(t.builtAt, t.factoryHouseMask, t.factoryUpgradeLevel)) continue;
-        if (t.prerequisiteGroup != -1 &&
-            (t.prerequisiteGroup < 0 || t.prerequisiteGroup >= 100 || !owned[t.prerequisiteGroup]))
+        const auto& traits = unitTemplate(i);
+        if (!met(traits.builtAt, traits.factoryHouseMask, traits.factoryUpgradeLevel)) continue;
+        if (traits.prerequisiteGroup != -1 &&
+            (traits.prerequisiteGroup < 0 || traits.prerequisiteGroup >= 100 ||
+             !owned[traits.prerequisiteGroup]))
             continue;
-        if (s.techLevel < t.techLevel) continue;
-        if (t.skirmishOnly && !((skirmish || mpRules) && (t.kind != kind::Thumper || wormsEnabled))) continue;
+        if (s.techLevel < traits.techLevel) continue;
+        if (traits.skirmishOnly && !((skirmish || mpRules) && (traits.kind != kind::Thumper || wormsEnabled)))
+            continue;
         if (s.buildableUnits.size() >= kMaxListed) break;
-        const int version = sideVersionOfUnit(side, t.group, true);
+        const int version = sideVersionOfUnit(side, traits.group, true);
         if (version != -1) s.buildableUnits.push_back(version);
     }
     applyBuildOverrides(side);
@@ -177,13 +183,13 @@ std::vector<BuildOption> World::upgradableBuildings(int side) const {
     std::vector<BuildOption> options;
     std::array<bool, 256> seen{};
     for (int i = 0; i < buildingTypeCount(); ++i) {
-        const auto& t = buildingTemplate(i);
-        if (t.upgradeTechLevel[0] == 255 || seen[t.group]) continue;
-        seen[t.group] = true;
-        if (!canSideUpgradeGroup(side, t.group)) continue;
-        const int version = sideVersionOfBuilding(side, t.group, false);
-        const int level = s.upgradeLevel[t.group];
-        options.push_back({version, t.group, buildingCost(version, level + 1, side),
+        const auto& traits = buildingTemplate(i);
+        if (traits.upgradeTechLevel[0] == 255 || seen[traits.group]) continue;
+        seen[traits.group] = true;
+        if (!canSideUpgradeGroup(side, traits.group)) continue;
+        const int version = sideVersionOfBuilding(side, traits.group, false);
+        const int level = s.upgradeLevel[traits.group];
+        options.push_back({version, traits.group, buildingCost(version, level + 1, side),
                            version + templates().buildingIconFrame, level});
     }
     return options;
@@ -263,10 +269,10 @@ AutoQueueState World::autoQueueFor(int side, int type) const {
 }
 
 bool World::canUnitBeBuilt(int side, int type, bool specialsAlways) const {
-    const auto& t = unitTemplate(type);
-    if (specialsAlways && kind::isSpecialWeapon(t.kind)) return true;
+    const auto& traits = unitTemplate(type);
+    if (specialsAlways && kind::isSpecialWeapon(traits.kind)) return true;
     return std::ranges::none_of(sides[side].unitSlots, [&](const ProductionSlot& slot) {
-        return slot.type >= 0 && unitTemplate(slot.type).builtAt == t.builtAt &&
+        return slot.type >= 0 && unitTemplate(slot.type).builtAt == traits.builtAt &&
                !kind::isSpecialWeapon(unitTemplate(slot.type).kind);
     });
 }

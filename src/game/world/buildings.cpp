@@ -19,10 +19,10 @@ struct Skirt {
     int column, row, width; // two rows from `row` on; width 0 when the type has none
 };
 
-Skirt skirtOf(const formats::BuildingTemplate& t, int x, int y) {
-    const int shape = t.pixelWidth;
+Skirt skirtOf(const formats::BuildingTemplate& traits, int x, int y) {
+    const int shape = traits.pixelWidth;
     if (shape < 64 || shape > 127) return {0, 0, 0};
-    return {x & 0xff, (y + t.offsetY / 32 - 2) & 0xff, shape >> 5};
+    return {x & 0xff, (y + traits.offsetY / 32 - 2) & 0xff, shape >> 5};
 }
 
 } // namespace
@@ -39,13 +39,13 @@ void World::rotateBuildingTurret(Building& b, int facing) {
 }
 
 void World::buildingFireAt(Building& b, int tx, int ty, int targetSide, int targetSlot, int kind) {
-    const auto& t = templateOf(b);
-    if (t.primaryWeapon == -1) return;
+    const auto& traits = templateOf(b);
+    if (traits.primaryWeapon == -1) return;
     const int side = static_cast<int>(b.side);
     const int cx = static_cast<u16>((b.x >> 16) + 16);
-    const int cy = static_cast<u16>((b.y >> 16) - t.offsetY + 16);
+    const int cy = static_cast<u16>((b.y >> 16) - traits.offsetY + 16);
     const int facing = (((headingOf(tx - cx, ty - cy) >> 4) + 64) >> 7) & 31;
-    if (!t.canFire || (t.weaponsNeedPower && sides[side].powerPercent <= 99)) return;
+    if (!traits.canFire || (traits.weaponsNeedPower && sides[side].powerPercent <= 99)) return;
     if (facing != b.turretFacing) {
         rotateBuildingTurret(b, facing);
         return;
@@ -53,8 +53,8 @@ void World::buildingFireAt(Building& b, int tx, int ty, int targetSide, int targ
     const double dx = cx - tx;
     const double dy = cy - ty;
     const int distance = static_cast<u16>(toInt(std::sqrt(dx * dx + dy * dy)));
-    const int weapon =
-        newBestBullet(t.primaryWeapon, t.secondaryWeapon, distance * distance, targetSide, targetSlot, kind);
+    const int weapon = newBestBullet(traits.primaryWeapon, traits.secondaryWeapon, distance * distance,
+                                     targetSide, targetSlot, kind);
     if (weapon < 0) return;
     if (distance >= 32) {
         const int scatter = distance / 32;
@@ -62,10 +62,10 @@ void World::buildingFireAt(Building& b, int tx, int ty, int targetSide, int targ
         tx = std::max(tx + draw() % (8 * scatter) - 4 * scatter, 0);
         ty = std::max(ty + draw() % (8 * scatter) - 4 * scatter, 0);
     }
-    if (t.muzzleFlash != -1) {
-        const int shift = buildingFrameSize(t.art, t.turretFrames[b.turretFacing]).width >> 1;
-        const int flash =
-            addExplosion(side, t.muzzleFlash, (b.x >> 16) + t.exitX + shift, (b.y >> 16) + t.exitY - shift);
+    if (traits.muzzleFlash != -1) {
+        const int shift = buildingFrameSize(traits.art, traits.turretFrames[b.turretFacing]).width >> 1;
+        const int flash = addExplosion(side, traits.muzzleFlash, (b.x >> 16) + traits.exitX + shift,
+                                       (b.y >> 16) + traits.exitY - shift);
         if (flash != -1) sides[side].explosions[flash].frame = static_cast<u8>(b.turretFacing);
     }
     playSound(weaponTemplate(weapon).sound, cx >> 5, cy >> 5);
@@ -79,15 +79,15 @@ void World::buildingFireAt(Building& b, int tx, int ty, int targetSide, int targ
     }
     addBullet(side, weapon, 0, static_cast<int>(b.slot), cx, cy, tx, ty, kind == 1 ? targetSlot : kNoSlot,
               kind == 1 ? targetSide : -1);
-    b.templ7 = t.reloadDelay;
+    b.templ7 = traits.reloadDelay;
 }
 
 bool World::buildingAutoTarget(Building& b) {
-    const auto& t = templateOf(b);
-    if (b.templ7 != 0 || (t.primaryWeapon == -1 && t.secondaryWeapon == -1)) return false;
+    const auto& traits = templateOf(b);
+    if (b.templ7 != 0 || (traits.primaryWeapon == -1 && traits.secondaryWeapon == -1)) return false;
     const int side = static_cast<int>(b.side);
     const int px = b.x >> 16;
-    const int py = (b.y >> 16) - t.offsetY;
+    const int py = (b.y >> 16) - traits.offsetY;
     if (b.targetSlot != kNoSlot && b.targetSide >= 0 && b.targetSide < 8 && b.targetSide != side) {
         if (const Building* other = building(b.targetSide, b.targetSlot)) {
             if (templateOf(*other).buildingClass == buildingclass::Turret) {
@@ -108,8 +108,8 @@ bool World::buildingAutoTarget(Building& b) {
         }
     }
     int hx = 0, hy = 0, targetSide = 0, targetSlot = 0;
-    if (findNearestEnemy(px + 16, py + 16, side, 0, hx, hy, targetSide, targetSlot, t.primaryWeapon,
-                         t.secondaryWeapon, false, true, true)) {
+    if (findNearestEnemy(px + 16, py + 16, side, 0, hx, hy, targetSide, targetSlot, traits.primaryWeapon,
+                         traits.secondaryWeapon, false, true, true)) {
         if (const Unit* target = unit(targetSide, targetSlot)) {
             int otherSide = 0, otherSlot = 0;
             if (templateOf(*target).kind == kind::Worm && getUnitOnTile(hx, hy, otherSide, otherSlot, false))
@@ -121,8 +121,8 @@ bool World::buildingAutoTarget(Building& b) {
         return true;
     }
     // A player's own defences leave enemy buildings alone unless they are turrets.
-    if (findNearestEnemyBuilding(px + 16, py + 16, side, hx, hy, targetSide, targetSlot, t.primaryWeapon,
-                                 t.secondaryWeapon, !aiActive(side))) {
+    if (findNearestEnemyBuilding(px + 16, py + 16, side, hx, hy, targetSide, targetSlot, traits.primaryWeapon,
+                                 traits.secondaryWeapon, !aiActive(side))) {
         buildingFireAt(b, hx, hy, targetSide, targetSlot, 2);
         b.targetSide = targetSide;
         b.targetSlot = targetSlot;
@@ -157,14 +157,14 @@ bool World::buildingAttackBuilding(Building& b) {
 }
 
 void World::animateBuilding(Building& b) {
-    const auto& t = templateOf(b);
+    const auto& traits = templateOf(b);
     if (b.flags & building::BuildingUp) {
         ++b.sellCountdown;
-        if (b.sellCountdown / 3 >= special(Special::BuildUpFrames, t.buildUpArt % 100))
+        if (b.sellCountdown / 3 >= special(Special::BuildUpFrames, traits.buildUpArt % 100))
             b.flags &= ~(building::BuildingUp | building::Selling);
     } else if (b.flags & building::Selling) {
         if (b.sellCountdown == 1 ||
-            (b.sellCountdown == 60 && t.buildingClass == buildingclass::ConstructionYard)) {
+            (b.sellCountdown == 60 && traits.buildingClass == buildingclass::ConstructionYard)) {
             b.state = UnitState::Dead;
             b.flags |= building::SoldAtOnce;
         } else {
@@ -172,10 +172,10 @@ void World::animateBuilding(Building& b) {
         }
     } else if ((b.flags & building::HasWorkingArt) &&
                (b.flags & (building::Producing | building::WorksOnce)) &&
-               b.health >= static_cast<int>(t.maxHealth) / 2) {
+               b.health >= static_cast<int>(traits.maxHealth) / 2) {
         ++b.animTick;
-        if (b.animTick / std::max<int>(t.workingSpeed, 1) >=
-            special(Special::WorkingFrames, t.workingArt % 100)) {
+        if (b.animTick / std::max<int>(traits.workingSpeed, 1) >=
+            special(Special::WorkingFrames, traits.workingArt % 100)) {
             b.animTick = 0;
             if (b.flags & building::WorksOnce)
                 b.flags &= ~(building::WorksOnce | building::Selling | building::BuildingUp);
@@ -194,7 +194,7 @@ bool World::buildingTargetLives(const Building& b) const {
 }
 
 void World::smokeBuilding(Building& b) {
-    const auto& t = templateOf(b);
+    const auto& traits = templateOf(b);
     if (const auto* effects = rules.buildingEffects; effects && b.type < effects->size()) {
         const auto& emitters = (*effects)[b.type];
         for (int j = 0; j < std::min<int>(emitters.count, 8); ++j) {
@@ -206,7 +206,8 @@ void World::smokeBuilding(Building& b) {
                 addExplosion(static_cast<int>(b.side), emitters.explosion[j], (b.x >> 16) + emitters.x[j],
                              (b.y >> 16) + emitters.y[j] - buildingImageSize(b).height);
             draw();
-            if (((seed & 0x7f0000) == 0 && b.smokeTimer < 50) || b.health > static_cast<int>(t.maxHealth) / 2)
+            if (((seed & 0x7f0000) == 0 && b.smokeTimer < 50) ||
+                b.health > static_cast<int>(traits.maxHealth) / 2)
                 b.smokeEmitters &= ~bit;
         }
     }
@@ -214,15 +215,15 @@ void World::smokeBuilding(Building& b) {
 }
 
 bool World::updateBuilding(Building& b) {
-    const auto& t = templateOf(b);
-    const int maxHealth = static_cast<int>(t.maxHealth);
+    const auto& traits = templateOf(b);
+    const int maxHealth = static_cast<int>(traits.maxHealth);
     const int side = static_cast<int>(b.side);
     animateBuilding(b);
     if (b.templ7 != 0) --b.templ7;
     if (!buildingTargetLives(b)) b.targetSlot = kNoSlot;
 
     if ((b.flags & building::Selling) && !(b.flags & building::SurvivorsReleased) &&
-        b.sellCountdown / 3 == t.survivorsFrame)
+        b.sellCountdown / 3 == traits.survivorsFrame)
         b.flags |= building::ReleaseSurvivors;
     if ((b.flags & building::ReleaseSurvivors) && !(b.flags & building::SurvivorsReleased)) {
         releaseSurvivors(b);
@@ -242,13 +243,13 @@ bool World::updateBuilding(Building& b) {
             b.flags &= ~building::Hit;
         }
     }
-    if (b.smokeTimer != 0 && t.burns() && b.state != UnitState::Dead &&
+    if (b.smokeTimer != 0 && traits.burns() && b.state != UnitState::Dead &&
         !(b.flags & (building::BuildingUp | building::Selling)))
         smokeBuilding(b);
 
     switch (b.state) {
     case UnitState::Idle:
-        if (t.primaryWeapon != -1 && (eighth || b.targetSlot != kNoSlot)) buildingAutoTarget(b);
+        if (traits.primaryWeapon != -1 && (eighth || b.targetSlot != kNoSlot)) buildingAutoTarget(b);
         break;
     case UnitState::AttackUnit:
         if (!buildingAttackUnit(b)) b.state = UnitState::Idle;
@@ -264,7 +265,7 @@ bool World::updateBuilding(Building& b) {
         if (!(b.flags & building::StaysWhenDestroyed) && b.deathTimer == 25) releaseSurvivors(b);
         if (b.deathTimer != 0) --b.deathTimer;
         if (b.deathTimer != 0) break;
-        if (t.group == special(Special::BlastGroup) && special(Special::BlastWeapon) != 255)
+        if (traits.group == special(Special::BlastGroup) && special(Special::BlastWeapon) != 255)
             damageTiles(b.x >> 16, b.y >> 16, 0, special(Special::BlastWeapon), side, kNoSlot, false);
         reassignPrimary(sides[side], b);
         if (!(b.flags & building::StaysWhenDestroyed)) removeBuildingFromMap(b);
@@ -276,19 +277,19 @@ bool World::updateBuilding(Building& b) {
 }
 
 void World::removeBuildingFromMap(Building& b) {
-    const auto& t = templateOf(b);
-    if (t.group < 100) --sides[b.side].groupCount[t.group];
+    const auto& traits = templateOf(b);
+    if (traits.group < 100) --sides[b.side].groupCount[traits.group];
     const int left = (b.x >> 16) / 32;
-    const int top = ((b.y >> 16) - t.offsetY) / 32;
-    const bool leavesGroundAlone = t.flags & building::FullHealth;
+    const int top = ((b.y >> 16) - traits.offsetY) / 32;
+    const bool leavesGroundAlone = traits.flags & building::FullHealth;
     for (int bit = 0; bit < 16; ++bit) {
         Cell* cell = cellAt(left + bit % 4, top + bit / 4);
         if (!cell) continue;
-        if (t.placementMask >> bit & 1) {
+        if (traits.placementMask >> bit & 1) {
             cell->flags &= ~cell::Wall;
             if (!leavesGroundAlone) cell->flags |= cell::Buildable;
         }
-        if (t.footprint >> bit & 1) {
+        if (traits.footprint >> bit & 1) {
             cell->flags &= ~(cell::Building | cell::OwnVehiclesEnter);
             if (!leavesGroundAlone)
                 cell->flags |= cell::VehiclesPass | cell::InfantryPasses | cell::Buildable;
@@ -297,7 +298,7 @@ void World::removeBuildingFromMap(Building& b) {
         }
         cellChanged(*cell);
     }
-    if (t.flags & kHasSkirt) removeBuildingSkirt(left, top, static_cast<int>(b.type));
+    if (traits.flags & kHasSkirt) removeBuildingSkirt(left, top, static_cast<int>(b.type));
 }
 
 void World::reassignPrimary(Side& s, const Building& b) {

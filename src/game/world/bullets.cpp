@@ -108,11 +108,11 @@ bool World::updateExplosion(Explosion& explosion) {
 int World::addBullet(int side, int weapon, int delay, int sourceSlot, int fromX, int fromY, int toX, int toY,
                      int targetSlot, int targetSide) {
     if (weapon < 0 || weapon > 63) return -1;
-    const formats::WeaponTemplate& model = weaponTemplate(weapon);
+    const formats::WeaponTemplate& traits = weaponTemplate(weapon);
     const int dx = static_cast<u16>(toX) - static_cast<i16>(fromX),
               dy = static_cast<u16>(toY) - static_cast<i16>(fromY);
     const int distance = toInt(std::sqrt(static_cast<double>(dx) * dx + static_cast<double>(dy) * dy));
-    if (distance == 0 && !(model.flags & weapon::Falls)) return -1;
+    if (distance == 0 && !(traits.flags & weapon::Falls)) return -1;
     Side& owner = sides[side & 7];
     const int slot = owner.allocObject(poolsGrow == 1);
     if (slot < 0) return -1;
@@ -125,8 +125,8 @@ int World::addBullet(int side, int weapon, int delay, int sourceSlot, int fromX,
     bullet.targetSlot = static_cast<u16>(targetSlot);
     bullet.targetSide = static_cast<i8>(targetSide);
     bullet.weapon = static_cast<u32>(weapon);
-    bullet.weaponByte = model.byte19;
-    bullet.flags = model.flags;
+    bullet.weaponByte = traits.byte19;
+    bullet.flags = traits.flags;
     bullet.delay = delay;
     bullet.x = fromPixel(fromX);
     bullet.y = fromPixel(fromY);
@@ -134,27 +134,27 @@ int World::addBullet(int side, int weapon, int delay, int sourceSlot, int fromX,
     bullet.targetX = static_cast<u16>(toX);
     bullet.targetY = static_cast<u16>(toY);
 
-    bullet.speed = model.speed ? model.speed : 1;
+    bullet.speed = traits.speed ? traits.speed : 1;
     bullet.ticksLeft = static_cast<i32>(static_cast<i64>(distance) * 65536 / bullet.speed);
-    if (model.flags & weapon::FullRange) bullet.ticksLeft = range16(model.range, bullet.speed);
+    if (traits.flags & weapon::FullRange) bullet.ticksLeft = range16(traits.range, bullet.speed);
     if (distance) {
         bullet.dxStep = static_cast<i32>(static_cast<i64>(dx) * bullet.speed / distance);
         bullet.dyStep = static_cast<i32>(static_cast<i64>(dy) * bullet.speed / distance);
     }
-    if (model.flags & weapon::Arcs) {
+    if (traits.flags & weapon::Arcs) {
         bullet.vz = -(bullet.ticksLeft << 12);
         bullet.flags |= weapon::ChangesHeight;
     }
-    if (model.flags & weapon::Falls) {
+    if (traits.flags & weapon::Falls) {
         const Unit* dropper = unit(side & 7, static_cast<int>(bullet.sourceSlot));
         bullet.flags |= weapon::ChangesHeight;
         bullet.vz = 0;
         bullet.z = dropper ? dropper->z : 0;
     }
-    if (model.flags & weapon::Homing) bullet.ticksLeft *= 2;
+    if (traits.flags & weapon::Homing) bullet.ticksLeft *= 2;
 
     const int directions = projectileDirections(weapon);
-    if (directions >= 2 && directions <= 32 && !(model.flags & weapon::CyclesFrames)) {
+    if (directions >= 2 && directions <= 32 && !(traits.flags & weapon::CyclesFrames)) {
         bullet.frame = bullet.direction = bullet.lastDirection = directionIndex(directions, dx, dy);
     }
     owner.linkObject(slot, SlotKind::Bullet);
@@ -217,18 +217,18 @@ bool World::updateBullet(Bullet& bullet) {
     const Cell* below = cellAt(cellOf(bullet.x), cellOf(bullet.y));
     if (!below) return false;
     const int px = pixelOf(bullet.x), py = pixelOf(bullet.y);
-    const formats::WeaponTemplate& model = weaponTemplate(weapon);
+    const formats::WeaponTemplate& traits = weaponTemplate(weapon);
 
     if (bullet.flags & weapon::StopsAtWalls && below->flags & cell::Wall) {
         bulletHits(bullet, px, py);
         return false;
     }
     if (bullet.flags & weapon::FullRange && bullet.speed &&
-        static_cast<i64>(bullet.ticksLeft) * 2 < range16(model.range, bullet.speed)) {
+        static_cast<i64>(bullet.ticksLeft) * 2 < range16(traits.range, bullet.speed)) {
         damageTiles(px, py, bullet.z, weapon, side, static_cast<int>(bullet.sourceSlot), false);
     }
     if (bullet.flags & weapon::LeavesTrail) {
-        addExplosion(side, model.trailExplosion, px & 0x7fff, py, bullet.z, 0, 0, 0, 0);
+        addExplosion(side, traits.trailExplosion, px & 0x7fff, py, bullet.z, 0, 0, 0, 0);
     }
     if (bullet.flags & weapon::Homing) return flyHoming(bullet);
 

@@ -42,9 +42,9 @@ bool World::canCheatSpawnBuilding(int type, int x, int y, PlacementCells* answer
     PlacementCells& free = answer ? *answer : own;
     free.fill(false);
     if (type < 0 || type >= kBuildingTypes || type >= buildingTypeCount()) return false;
-    const auto& t = buildingTemplate(type);
-    const bool concrete = t.buildingClass == buildingclass::Concrete;
-    const u32 mask = concrete ? t.footprint : t.placementMask;
+    const auto& traits = buildingTemplate(type);
+    const bool concrete = traits.buildingClass == buildingclass::Concrete;
+    const u32 mask = concrete ? traits.footprint : traits.placementMask;
     bool any = false;
     bool all = true;
     for (int bit = 0; bit < 16; ++bit) {

@@ -88,10 +88,10 @@ bool World::orderSpecialWeapon(int side, int kind, int x, int y) {
 bool World::orderSetPrimary(int side, int buildingSlot) {
     const Building* b = building(side, buildingSlot);
     if (!b || (b->flags & building::Primary)) return false;
-    const auto& t = templateOf(*b);
-    if (t.group >= 100 || sides[side].groupCount[t.group] < 2) return false;
+    const auto& traits = templateOf(*b);
+    if (traits.group >= 100 || sides[side].groupCount[traits.group] < 2) return false;
     // The second kind of heavy factory follows the first and is never chosen by hand.
-    if (buildingclass::primaryIndex(t.buildingClass) == -1 || t.buildingClass == 10) return false;
+    if (buildingclass::primaryIndex(traits.buildingClass) == -1 || traits.buildingClass == 10) return false;
     return append(OrderType::SetPrimary, side, buildingSlot);
 }
 
@@ -105,8 +105,9 @@ bool World::orderPrimaryClick(int side, int x, int y) {
 bool World::orderRepairBuilding(int side, int buildingSlot) {
     const Building* b = building(side, buildingSlot);
     if (!b) return false;
-    const auto& t = templateOf(*b);
-    if (!t.burns() || (!(b->flags & building::Repairing) && b->health >= static_cast<int>(t.maxHealth)))
+    const auto& traits = templateOf(*b);
+    if (!traits.burns() ||
+        (!(b->flags & building::Repairing) && b->health >= static_cast<int>(traits.maxHealth)))
         return false;
     return append(OrderType::RepairBuilding, side, buildingSlot);
 }
@@ -188,10 +189,10 @@ bool World::orderEnterBuilding(int side, int buildingSlot) {
     bool selected = false, harvesters = true, vehicles = false;
     for (int slot = s.first(SlotKind::Unit); slot != -1; slot = s.next(slot)) {
         if (!s.units[slot].selected) continue;
-        const auto& t = templateOf(s.units[slot]);
+        const auto& traits = templateOf(s.units[slot]);
         selected = true;
-        harvesters &= t.kind == kind::Harvester;
-        vehicles |= !t.isInfantry;
+        harvesters &= traits.kind == kind::Harvester;
+        vehicles |= !traits.isInfantry;
     }
     if (!selected) return false;
 

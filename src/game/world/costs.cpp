@@ -39,8 +39,8 @@ int World::unitCost(int type, int side) const {
 
 int World::buildingCost(int type, int level, int side) const {
     if (type < 0 || type >= kBuildingTypes || level < 0 || level > 3) return 0;
-    const auto& t = buildingTemplate(type);
-    const int base = level == 0 ? t.cost : t.upgradeCost[level - 1];
+    const auto& traits = buildingTemplate(type);
+    const int base = level == 0 ? traits.cost : traits.upgradeCost[level - 1];
     return static_cast<int>(static_cast<u32>(difficultyCostPercent(side)) * static_cast<u32>(base) / 100u);
 }
 
@@ -81,8 +81,8 @@ int World::sideVersionOfUnit(int side, int group, bool skipListed) const {
     const int houseBit = 1 << owner.house;
     int found = -1;
     for (int type = 0; type < unitTypeCount(); ++type) {
-        const auto& t = unitTemplate(type);
-        if (t.group == group && (found == -1 || (t.houseMask & houseBit))) found = type;
+        const auto& traits = unitTemplate(type);
+        if (traits.group == group && (found == -1 || (traits.houseMask & houseBit))) found = type;
     }
     return found;
 }
@@ -96,8 +96,8 @@ int World::sideVersionOfBuilding(int side, int group, bool skipListed) const {
     const int houseBit = 1 << owner.house;
     int found = -1;
     for (int type = 0; type < buildingTypeCount(); ++type) {
-        const auto& t = buildingTemplate(type);
-        if (t.group == group && (found == -1 || (t.houseMask & houseBit))) found = type;
+        const auto& traits = buildingTemplate(type);
+        if (traits.group == group && (found == -1 || (traits.houseMask & houseBit))) found = type;
     }
     return found;
 }

@@ -30,7 +30,7 @@ void World::damageTiles(int px, int py, i32 z, int weapon, int attackerSide, int
     }
     if (weapon < 0 || weapon > 63 || px < 0 || py < 0 || !onMap(blastX, blastY)) return;
 
-    const formats::WeaponTemplate& model = weaponTemplate(weapon);
+    const formats::WeaponTemplate& traits = weaponTemplate(weapon);
     const int radius = warheadRadius(weapon);
     const int attacker = attackerSide & 0xff;
     const bool spiceBlast = weapon == special(Special::SpiceWeapon);
@@ -47,7 +47,7 @@ void World::damageTiles(int px, int py, i32 z, int weapon, int attackerSide, int
         const double distance = std::sqrt(static_cast<double>(dx * dx + dy * dy));
         if (!(distance < radius)) return -1;
         const u32 full =
-            static_cast<u32>(warheadVersus(weapon, armour)) * static_cast<u32>(model.damage) / 100;
+            static_cast<u32>(warheadVersus(weapon, armour)) * static_cast<u32>(traits.damage) / 100;
         return toInt((radius - distance) / radius * full);
     };
 
@@ -116,7 +116,7 @@ void World::damageTiles(int px, int py, i32 z, int weapon, int attackerSide, int
     Cell& cell = cells[cellIndex(blastX, blastY)];
     if ((cell.flags & 0x704010) != cell::InfantryPasses) return;
     const u32 wear =
-        static_cast<u32>(warheadVersus(weapon, 0)) * static_cast<u32>(model.damage) / 100 / 40 + cell.mark;
+        static_cast<u32>(warheadVersus(weapon, 0)) * static_cast<u32>(traits.damage) / 100 / 40 + cell.mark;
     if (wear > 254) {
         cell.mark = 255;
         return;
@@ -148,7 +148,7 @@ void World::provoke(int victim, const Blast& blast) {
 }
 
 void World::damageBuilding(Building& building, int damage, const Blast& blast) {
-    const formats::BuildingTemplate& model = templateOf(building);
+    const formats::BuildingTemplate& traits = templateOf(building);
     const int side = static_cast<int>(building.side);
     const bool foreign = side != blast.attacker;
     if (foreign) {
@@ -162,13 +162,13 @@ void World::damageBuilding(Building& building, int damage, const Blast& blast) {
             building.attackerSlot = static_cast<u32>(blast.attackerSlot);
         }
         building.health = std::max(building.health - damage, 0);
-        if (static_cast<u32>(building.health) < model.maxHealth / 2 && model.burns()) {
+        if (static_cast<u32>(building.health) < traits.maxHealth / 2 && traits.burns()) {
             building.smokeTimer = static_cast<u8>((draw() & 0x7f) + 64);
             building.smokeEmitters |= static_cast<u32>(draw());
         }
         return;
     }
-    if (model.buildingClass != buildingclass::Wall) vessen(side, "BUILDINGLOST", false, 0, 0);
+    if (traits.buildingClass != buildingclass::Wall) vessen(side, "BUILDINGLOST", false, 0, 0);
     if (!blast.spice) {
         building.attackerSide = static_cast<u8>(blast.attacker);
         building.attackerSlot = static_cast<u32>(blast.attackerSlot);
@@ -179,9 +179,9 @@ void World::damageBuilding(Building& building, int damage, const Blast& blast) {
 }
 
 void World::damageUnit(Unit& unit, int damage, const Blast& blast) {
-    const formats::UnitTemplate& model = templateOf(unit);
+    const formats::UnitTemplate& traits = templateOf(unit);
     const int side = static_cast<int>(unit.side);
-    const bool worm = model.kind == kind::Worm;
+    const bool worm = traits.kind == kind::Worm;
     unit.flags |= unit::Hit;
     provoke(side, blast);
 
@@ -189,10 +189,10 @@ void World::damageUnit(Unit& unit, int damage, const Blast& blast) {
         unit.health -= damage;
         if (unit.flags & unit::QuietHarvester) {
             unit.flags &= ~unit::QuietHarvester;
-        } else if (model.kind == kind::Harvester && blast.attackerSlot != kNoSlot) {
+        } else if (traits.kind == kind::Harvester && blast.attackerSlot != kNoSlot) {
             vessen(side, "HARVATTACK", true, 300, 0);
         }
-        if (!worm && static_cast<u32>(unit.health) < model.maxHealth / 2) {
+        if (!worm && static_cast<u32>(unit.health) < traits.maxHealth / 2) {
             unit.smokeLeft = static_cast<u8>((draw() & 0x7f) + 64);
         }
         if (side != blast.attacker && unit.trackedSlot == kNoSlot && !blast.spice) {
@@ -201,7 +201,7 @@ void World::damageUnit(Unit& unit, int damage, const Blast& blast) {
         }
         if (!blast.deviator || worm) return;
         unit.flags &= ~unit::Hit;
-        if (side == blast.attacker || model.isInfantry || unitTileOccupiedByBuilding(unit)) {
+        if (side == blast.attacker || traits.isInfantry || unitTileOccupiedByBuilding(unit)) {
             unit.sinceHit = 1;
             return;
         }
@@ -218,7 +218,7 @@ void World::damageUnit(Unit& unit, int damage, const Blast& blast) {
         unit.trackedSlot = static_cast<u32>(blast.attackerSlot);
         ++sides[blast.attacker & 7].unitsKilled;
     }
-    if (model.isInfantry && rules.warheads && weaponTemplate(blast.weapon).warhead <= 29) {
+    if (traits.isInfantry && rules.warheads && weaponTemplate(blast.weapon).warhead <= 29) {
         const int death =
             rules.warheads->warheads[weaponTemplate(blast.weapon).warhead].value2 + kDeathAnimation;
         setInfantryAnim(unit, std::clamp(death, 0, kLastAnimation));
@@ -234,27 +234,27 @@ void World::damageUnit(Unit& unit, int damage, const Blast& blast) {
 }
 
 void World::destroyBuilding(Building& building, bool surrendered) {
-    const formats::BuildingTemplate& model = templateOf(building);
+    const formats::BuildingTemplate& traits = templateOf(building);
     const int side = static_cast<int>(building.side);
     building.selected = false;
-    if (model.deathExplosion >= 0) {
-        const int px = pixelOf(building.x), py = pixelOf(building.y) - model.offsetY;
-        if (model.deathExplosion < explosionCount()) {
-            playSound(explosionTemplate(model.deathExplosion).sound, px >> 5, py >> 5);
+    if (traits.deathExplosion >= 0) {
+        const int px = pixelOf(building.x), py = pixelOf(building.y) - traits.offsetY;
+        if (traits.deathExplosion < explosionCount()) {
+            playSound(explosionTemplate(traits.deathExplosion).sound, px >> 5, py >> 5);
         }
-        if (model.shakes) shakeTicks = 10;
+        if (traits.shakes) shakeTicks = 10;
 
-        const int blasts = 2 * std::popcount(model.footprint & 0xffff);
+        const int blasts = 2 * std::popcount(traits.footprint & 0xffff);
         for (int i = 0; i < blasts; ++i) {
             int column = 0, row = 0;
             do {
                 column = draw() & 3;
                 row = draw() & 3;
-            } while (!(model.footprint >> (row * 4 + column) & 1));
+            } while (!(traits.footprint >> (row * 4 + column) & 1));
             const int offX = draw() & 31;
             const int offY = draw() & 31;
             const int delay = (draw() & 31) != 0;
-            addExplosion(side, model.deathExplosion, static_cast<u16>(px) + column * 32 + offX,
+            addExplosion(side, traits.deathExplosion, static_cast<u16>(px) + column * 32 + offX,
                          static_cast<u16>(py) + row * 32 + offY, 0, explosion::Delayed, delay, 0, 0);
         }
         throwDebris(building, px, py);
@@ -267,9 +267,9 @@ void World::destroyBuilding(Building& building, bool surrendered) {
 void World::throwDebris(const Building& building, int px, int py) {
     const int pieces = special(Special::DebrisCount);
     if (pieces == 0) return;
-    const formats::BuildingTemplate& model = templateOf(building);
-    ArtSize size = buildingFrameSize(model.imageArt, 0);
-    if (!size.height && !size.width) size = {model.offsetY, model.pixelWidth, 0, 0};
+    const formats::BuildingTemplate& traits = templateOf(building);
+    ArtSize size = buildingFrameSize(traits.imageArt, 0);
+    if (!size.height && !size.width) size = {traits.offsetY, traits.pixelWidth, 0, 0};
 
     const int piece = draw() % pieces;
     const int delay = (draw() & 15) + 8;
@@ -288,22 +288,22 @@ void World::throwDebris(const Building& building, int px, int py) {
 }
 
 void World::destroyUnit(Unit& unit) {
-    const formats::UnitTemplate& model = templateOf(unit);
+    const formats::UnitTemplate& traits = templateOf(unit);
     const int side = static_cast<int>(unit.side);
     const int px = pixelOf(unit.x), py = pixelOf(unit.y);
     const bool airborne = unit.flags & unit::Airborne;
     if (!airborne && unit.flags & unit::Carried) unit.flags |= unit::Gone;
 
-    if (model.kind == kind::Carryall) {
+    if (traits.kind == kind::Carryall) {
         if (airborne && unit.flags & unit::Carried) {
             Unit* cargo = this->unit(side, static_cast<int>(unit.targetSlot));
             if (cargo && cargo != &unit && cargo->state != UnitState::Dead) destroyUnit(*cargo);
         }
     }
-    if (model.isInfantry && (unit.animState < kDeathAnimation || unit.animState > 13)) {
+    if (traits.isInfantry && (unit.animState < kDeathAnimation || unit.animState > 13)) {
         setInfantryAnim(unit, kDeathAnimation + (draw() & 3));
     }
-    if (model.kind == kind::Carryall) {
+    if (traits.kind == kind::Carryall) {
         for (PickupRequest& request : sides[side].pickupQueue) {
             if (request.state != 2 || (request.carryallSlot & 0xffff) != unit.slot) continue;
             request.state = 3;
@@ -313,31 +313,31 @@ void World::destroyUnit(Unit& unit) {
         }
     }
 
-    if (model.deathExplosion >= 0 && unit.state != UnitState::Dead) {
+    if (traits.deathExplosion >= 0 && unit.state != UnitState::Dead) {
         const u32 flags = airborne ? explosion::MovesOnce : 0; // drifts on as the unit flew
         const int motion = std::min(unit.facing * 512 + static_cast<u16>(unit.stepSpeed >> 11), 16383);
         const int vx = sinTableFlat(motion), vy = -cosTableFlat(motion);
         addExplosion(side, special(Special::UnitDeathExplosion), px, py, 0, flags, 0, vx, vy);
-        if (model.deathExplosion < explosionCount()) {
-            playSound(explosionTemplate(model.deathExplosion).sound, px / 32, py / 32);
+        if (traits.deathExplosion < explosionCount()) {
+            playSound(explosionTemplate(traits.deathExplosion).sound, px / 32, py / 32);
         }
-        addExplosion(side, model.deathExplosion, px, py, unit.z, flags, 0, vx, vy);
+        addExplosion(side, traits.deathExplosion, px, py, unit.z, flags, 0, vx, vy);
     }
-    if (model.isInfantry && unit.state != UnitState::Infiltrating) {
+    if (traits.isInfantry && unit.state != UnitState::Infiltrating) {
         playNamed("S_MANDYING", draw() % 9 + 1, px / 32, py / 32);
     }
     unit.health = 0;
     unitAdjustState(unit, UnitState::Dead);
 
     const int blast = special(Special::ExplodingUnitWeapon);
-    if ((model.kind == kind::Saboteur || model.kind == kind::Exploding) && blast != 255) {
+    if ((traits.kind == kind::Saboteur || traits.kind == kind::Exploding) && blast != 255) {
         damageTiles(unit.cellX * 32, unit.cellY * 32, 0, blast, side, kNoSlot, false);
     }
 }
 
 void World::releaseSurvivors(Building& building) {
-    const formats::BuildingTemplate& model = templateOf(building);
-    if (!model.burns() || building.flags & building::NoSurvivors) return;
+    const formats::BuildingTemplate& traits = templateOf(building);
+    if (!traits.burns() || building.flags & building::NoSurvivors) return;
     building.flags |= building::SurvivorsReleased;
 
     int type = 0;
@@ -348,7 +348,7 @@ void World::releaseSurvivors(Building& building) {
     const u32 unitPrice = percent * static_cast<u32>(unitTemplate(type).cost);
     if (unitPrice < 100) return;
     const RulesExt& ext = rulesExt();
-    const u32 worth = percent * static_cast<u32>(model.cost) / 300 / (unitPrice / 100);
+    const u32 worth = percent * static_cast<u32>(traits.cost) / 300 / (unitPrice / 100);
     const int count = static_cast<int>(std::min<u32>(worth, ext.infantryReleaseLimit));
     const int allowedTries = ext.infantryReleaseChance * ext.infantryReleaseLimit;
 
@@ -364,7 +364,7 @@ void World::releaseSurvivors(Building& building) {
             toY = y = (top + (bit >> 2)) & 0xff;
             const bool free = getRandomAdjacentTileExt(toX, toY);
             const Cell* cell = cellAt(x, y);
-            accepted = free && cell && model.footprint >> bit & 1 && !(cell->flags & cell::Units);
+            accepted = free && cell && traits.footprint >> bit & 1 && !(cell->flags & cell::Units);
         } while (!accepted && tries < allowedTries);
         if (accepted && tries <= allowedTries) addUnit(side, type, x, y, toX, toY, 0, 0);
     }

@@ -168,10 +168,10 @@ void World::markFlyer(int x, int y, bool on) {
 }
 
 bool World::flyUnit(Unit& u, bool circling) {
-    const auto& t = templateOf(u);
+    const auto& traits = templateOf(u);
     if (u.state != UnitState::Dead) {
         if (circling) {
-            u.stepSpeed = static_cast<int>(t.speed);
+            u.stepSpeed = static_cast<int>(traits.speed);
             rotateFlyerBody(u, u.turretFacing);
         } else {
             flap(u);
@@ -180,7 +180,7 @@ bool World::flyUnit(Unit& u, bool circling) {
                 unitAdjustState(u, UnitState::Dead);
                 return true;
             }
-            if (t.kind != 9 && (u.nextCellX & 0xff) == (u.destX & 0xff) &&
+            if (traits.kind != 9 && (u.nextCellX & 0xff) == (u.destX & 0xff) &&
                 (u.nextCellY & 0xff) == (u.destY & 0xff))
                 return centreFlyer(u);
             steerFlyer(u);
@@ -229,8 +229,8 @@ bool World::centreFlyer(Unit& u) {
 
 // Chooses speed and heading toward the destination.
 void World::steerFlyer(Unit& u) {
-    const auto& t = templateOf(u);
-    const bool bomber = t.kind == 9;
+    const auto& traits = templateOf(u);
+    const bool bomber = traits.kind == 9;
     // Cells 252 to 255 lie beyond the left and the upper edge.
     const auto signedCell = [](int cell) { return (cell & 0xff) >= 252 ? (cell & 0xff) - 256 : cell & 0xff; };
     const int goalX = signedCell(u.destX);
@@ -240,15 +240,15 @@ void World::steerFlyer(Unit& u) {
     const int px = u.x >> 16;
     const int py = u.y >> 16;
     const int distance = (cellX - goalX) * (cellX - goalX) + (cellY - goalY) * (cellY - goalY);
-    int speed = static_cast<int>(t.speed);
+    int speed = static_cast<int>(traits.speed);
     if (!(u.flags & unit::KeepsSpeed) && (u.flags & 0xb00) && distance <= 16)
         speed = u.stepSpeed <= kPixel ? kPixel : toInt(u.stepSpeed * 0.95);
 
     bool steers = true;
     if (bomber) {
         if (distance <= 16 && ((ticks ^ u.slot) & 7) == 0 && u.cloakCounter != 0) {
-            addBullet(static_cast<int>(u.side), t.primaryWeapon, 0, static_cast<int>(u.slot), px, py, px, py,
-                      -1, 255);
+            addBullet(static_cast<int>(u.side), traits.primaryWeapon, 0, static_cast<int>(u.slot), px, py, px,
+                      py, -1, 255);
             --u.cloakCounter;
         }
         if (u.cloakCounter == 0) u.flags |= unit::LeavingMap;
@@ -325,10 +325,10 @@ void World::updateFlyingDown(Unit& u) {
 }
 
 void World::landDelivery(Unit& u) {
-    const auto& t = templateOf(u);
+    const auto& traits = templateOf(u);
     const int side = static_cast<int>(u.side);
     Side& s = sides[side];
-    if (t.kind == kind::Frigate && !(u.flags & unit::LeavingMap)) {
+    if (traits.kind == kind::Frigate && !(u.flags & unit::LeavingMap)) {
         // The loss of its starport ends a delivery, even if another one stands there by now.
         const Delivery& d = s.deliveries[u.stillTicks % 10];
         int x = 0, y = 0;
@@ -340,7 +340,7 @@ void World::landDelivery(Unit& u) {
             } else {
                 u.flags = (u.flags & ~0x4200u) | unit::LeavingMap;
             }
-            u.stepSpeed = static_cast<int>(t.speed);
+            u.stepSpeed = static_cast<int>(traits.speed);
             unitAdjustState(u, UnitState::FlyingUp);
             return;
         }
@@ -358,7 +358,7 @@ void World::landDelivery(Unit& u) {
         return;
     }
     if (carryallDrop(u)) return;
-    if (t.kind == kind::Frigate) endFrigate(s);
+    if (traits.kind == kind::Frigate) endFrigate(s);
     u.flags = (u.flags & ~0x4300u) | unit::LeavingMap;
     unitAdjustState(u, UnitState::FlyingUp);
     if (aiActive(side)) aiDeliveryDone(side, u.stillTicks % 10);

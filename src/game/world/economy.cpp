@@ -93,11 +93,11 @@ void World::updatePower() {
         int demand = 0;
         for (int slot = s.first(SlotKind::Building); slot != -1; slot = s.next(slot)) {
             const Building& b = s.buildings[slot];
-            const auto& t = templateOf(b);
-            if (t.power < 0)
-                output -= t.power * (b.health * 100 / std::max<int>(t.maxHealth, 1)) / 100;
+            const auto& traits = templateOf(b);
+            if (traits.power < 0)
+                output -= traits.power * (b.health * 100 / std::max<int>(traits.maxHealth, 1)) / 100;
             else
-                demand += t.power;
+                demand += traits.power;
         }
         if (output != 0) {
             s.powerOutput = output + 200;

@@ -81,9 +81,9 @@ void World::startStep(Unit& u) {
 
 // Marks the next cell as the unit's; soldiers also choose their place in it.
 void World::reserveCell(Unit& u, bool mark) {
-    const auto& t = templateOf(u);
+    const auto& traits = templateOf(u);
     Cell* cell = cellAt(u.nextCellX, u.nextCellY);
-    if (t.isInfantry) {
+    if (traits.isInfantry) {
         const int spot = chooseSpot(cell->flags, u.spot);
         u.nextSpot = spot;
         u.stepX = static_cast<int>(static_cast<u32>(u.nextCellX) << 21) + (kSpotOffset[spot].x << 16);
@@ -94,9 +94,9 @@ void World::reserveCell(Unit& u, bool mark) {
     }
     if (!mark) return;
     u.flags |= unit::HoldsNextCell;
-    if (t.isInfantry)
+    if (traits.isInfantry)
         cell->flags = (cell->flags & 0xf1fffff8) | u.side | spotBit(u.nextSpot) | u.side << 25;
-    else if (t.kind == kind::Worm)
+    else if (traits.kind == kind::Worm)
         cell->flags |= cell::Worm;
     else
         cell->flags = (cell->flags & ~0xfu) | u.side | cell::Vehicle;
@@ -119,11 +119,11 @@ void World::leaveSpots(const Unit& u) {
 void World::enterNextCell(Unit& u, bool clearOld) {
     u.halfSteps = 0;
     if (Cell* cell = cellAt(u.cellX, u.cellY); cell && clearOld) {
-        const auto& t = templateOf(u);
-        if (t.isInfantry) {
+        const auto& traits = templateOf(u);
+        if (traits.isInfantry) {
             cell->flags &= ~spotBit(u.spot);
             u.spot = u.nextSpot;
-        } else if (t.kind == kind::Worm) {
+        } else if (traits.kind == kind::Worm) {
             cell->flags &= ~cell::Worm;
         } else {
             cell->flags &= ~cell::Vehicle;
@@ -149,9 +149,9 @@ bool World::isCrossed(const Unit& u) const {
 
 bool World::moveUnit(Unit& u) {
     if (modernMovement && isModernVehicle(u)) return moveUnitModern(u);
-    const auto& t = templateOf(u);
+    const auto& traits = templateOf(u);
     const int side = static_cast<int>(u.side);
-    const bool worm = t.kind == kind::Worm;
+    const bool worm = traits.kind == kind::Worm;
     const auto stand = [&u](int passLevel) {
         u.passLevel = passLevel;
         u.stepsLeft = 0;
@@ -210,12 +210,12 @@ bool World::moveUnit(Unit& u) {
         if (u.flags & unit::FreshOrder) u.flags = (u.flags & ~unit::FreshOrder) | unit::ReplanAfterTurn;
     }
     rotateBody(u, wanted);
-    if (t.hasTurret && (u.cellX != u.destX || u.cellY != u.destY))
+    if (traits.hasTurret && (u.cellX != u.destX || u.cellY != u.destY))
         rotateTurret(u, octantTo(u, u.destX, u.destY));
     if (mustTurn) return true;
 
     u.flags &= ~(unit::ReplanAfterTurn | unit::FreshOrder);
-    if (t.isInfantry) setInfantryState(u, u.prone ? 5 : 1);
+    if (traits.isInfantry) setInfantryState(u, u.prone ? 5 : 1);
     advanceAxis(u.x, u.stepX, u.stepSpeed, u.stepSpeed >> 1);
     advanceAxis(u.y, u.stepY, u.stepSpeed, u.stepSpeed >> 1);
     --u.stepsLeft;
@@ -236,16 +236,16 @@ void World::storeRoute(Unit& u, const PathPoint* points, int count) {
 // Tells the path finder which cells the unit may enter, and which canUnitUseSquare has to decide.
 void World::prepareSearch(const Unit& u, int level) {
     openCells.prepare(cells, width, height);
-    const auto& t = templateOf(u);
+    const auto& traits = templateOf(u);
     CellBits& doubtful = pathFinder.doubtful;
-    if (t.kind == kind::Worm || level > 3) {
+    if (traits.kind == kind::Worm || level > 3) {
         pathFinder.open.resize(width, height);
         doubtful.resize(width, height);
         for (int y = 0; y < height; ++y)
             for (int x = 0; x < width; ++x) doubtful.set(x, y, true);
         return;
     }
-    pathFinder.open = t.isInfantry ? openCells.infantry : openCells.vehicles;
+    pathFinder.open = traits.isInfantry ? openCells.infantry : openCells.vehicles;
     doubtful = level == 0 ? openCells.shared : openCells.taken;
     // The cells of its own target may be open to it.
     if (u.state == UnitState::AttackUnit) {
@@ -467,7 +467,7 @@ void World::crushInfantry(Unit& u, int crusherSide, int crusherSlot) {
 }
 
 bool World::moveUnitSimple(Unit& u, bool clearOld, bool markNew) {
-    const auto& t = templateOf(u);
+    const auto& traits = templateOf(u);
     const int side = static_cast<int>(u.side);
     if (((ticks ^ u.slot) & 15) == 0) countDelay(u, 1); // for those who go in circles
     if (u.stepsLeft == 0) {
@@ -480,7 +480,7 @@ bool World::moveUnitSimple(Unit& u, bool clearOld, bool markNew) {
         const Cell* cell = cellAt(x, y);
         if (!cell) return true;
         // The way may lead over a cell that somebody holds, as when two vehicles share a repair pad.
-        const bool full = t.isInfantry && (cell->flags & cell::Infantry) == cell::Infantry;
+        const bool full = traits.isInfantry && (cell->flags & cell::Infantry) == cell::Infantry;
         if (markNew && (full || cell->flags & cell::Vehicle)) {
             askUnitsOnTileToMoveAway(&u, x, y);
             return true;
@@ -488,21 +488,21 @@ bool World::moveUnitSimple(Unit& u, bool clearOld, bool markNew) {
         u.nextCellX = x;
         u.nextCellY = y;
         reserveCell(u, markNew);
-        int speed = t.isInfantry ? u.stepSpeed : static_cast<int>(t.speed);
+        int speed = traits.isInfantry ? u.stepSpeed : static_cast<int>(traits.speed);
         u.stepsLeft = static_cast<u8>(stepTicks(u, speed));
         u.halfSteps = u.stepsLeft >> 1;
     }
     const int wanted = octantTo(u, u.nextCellX, u.nextCellY);
     if (u.facing != wanted) {
         rotateBody(u, wanted);
-        if (t.hasTurret) rotateTurret(u, wanted);
+        if (traits.hasTurret) rotateTurret(u, wanted);
         return true;
     }
     setInfantryAnim(u, 1);
-    const int speed = std::clamp(static_cast<int>(t.speed), kSlowest, kFastest);
+    const int speed = std::clamp(static_cast<int>(traits.speed), kSlowest, kFastest);
     advanceAxis(u.x, u.stepX, speed, speed / 2);
     advanceAxis(u.y, u.stepY, speed, speed / 2);
-    if (t.hasTurret) rotateTurret(u, u.facing);
+    if (traits.hasTurret) rotateTurret(u, u.facing);
     --u.stepsLeft;
     if (u.stepsLeft < u.halfSteps) enterNextCell(u, clearOld);
     return true;

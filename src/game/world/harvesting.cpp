@@ -32,9 +32,9 @@ const Building* World::homeRefinery(const Unit& u) const {
 }
 
 void World::refineryDock(const Building& b, int& x, int& y) const {
-    const auto& t = templateOf(b);
-    x = ((b.x >> 16) / 32 + t.exitX) & 0xff;
-    y = (((b.y >> 16) - t.offsetY) / 32 + t.exitY) & 0xff;
+    const auto& traits = templateOf(b);
+    x = ((b.x >> 16) / 32 + traits.exitX) & 0xff;
+    y = (((b.y >> 16) - traits.offsetY) / 32 + traits.exitY) & 0xff;
 }
 
 u32 World::getRefineryIndex(int side) {
@@ -72,9 +72,9 @@ Building* World::nearestBuildingWithBehaviour(int x, int y, int side, int buildi
         best = &b;
     }
     if (best) {
-        const auto& t = templateOf(*best);
-        outX = (best->cellX + t.exitX) & 0xff;
-        outY = (best->cellY + t.exitY) & 0xff;
+        const auto& traits = templateOf(*best);
+        outX = (best->cellX + traits.exitX) & 0xff;
+        outY = (best->cellY + traits.exitY) & 0xff;
     }
     return best;
 }

@@ -233,8 +233,8 @@ void World::spawnSkirmishPlayers(const SkirmishSetup& setup, std::span<const Map
 
 int World::addUnit(int side, int type, int x, int y, int destX, int destY, int subX, int subY) {
     if (side < 0 || side >= kSides || type < 0 || type >= kUnitTypes) return -1;
-    const formats::UnitTemplate& model = unitTemplate(type);
-    const bool noCell = kind::holdsNoCell(model.kind);
+    const formats::UnitTemplate& traits = unitTemplate(type);
+    const bool noCell = kind::holdsNoCell(traits.kind);
     Cell* cell = cellAt(x, y);
     if (!noCell &&
         (!cell || ((cell->flags & cell::Building) && static_cast<int>(cell->flags & cell::Side) != side))) {
@@ -256,15 +256,15 @@ int World::addUnit(int side, int type, int x, int y, int destX, int destY, int s
     unit.side = unit.targetSide = static_cast<u32>(side);
     unit.type = static_cast<u32>(type);
     unit.creationTick = ticks;
-    unit.health = static_cast<i32>(model.maxHealth);
-    unit.flags = model.flags;
+    unit.health = static_cast<i32>(traits.maxHealth);
+    unit.flags = traits.flags;
     unit.state = UnitState::Idle;
     unit.resumeState = UnitState::None;
-    unit.bodyTurnWait = model.bodyTurnDelay;
-    unit.turretTurnWait = model.turretTurnDelay;
-    unit.reload = model.reloadDelay;
-    unit.deathTicks = model.isInfantry ? 50 : 10;
-    unit.stepSpeed = static_cast<i32>(model.speed);
+    unit.bodyTurnWait = traits.bodyTurnDelay;
+    unit.turretTurnWait = traits.turretTurnDelay;
+    unit.reload = traits.reloadDelay;
+    unit.deathTicks = traits.isInfantry ? 50 : 10;
+    unit.stepSpeed = static_cast<i32>(traits.speed);
 
     unit.x = fromPixel(x * 32 + static_cast<i8>(subX) + 16);
     unit.y = fromPixel(y * 32 + static_cast<i8>(subY) + 16);
@@ -279,7 +279,7 @@ int World::addUnit(int side, int type, int x, int y, int destX, int destY, int s
     ++owner.unitsAlive[type];
 
     constexpr i32 kFlightHeight = 60 << 16;
-    switch (model.kind) {
+    switch (traits.kind) {
     case kind::Harvester:
         ++owner.harvesterCount;
         unit.homeSlot = static_cast<u32>(getRefineryIndex(side));
@@ -319,23 +319,23 @@ int World::addUnit(int side, int type, int x, int y, int destX, int destY, int s
     default: break;
     }
 
-    if (model.kind != kind::Carryall && model.kind != kind::Missile) {
+    if (traits.kind != kind::Carryall && traits.kind != kind::Missile) {
         if (unit.destX != x || unit.destY != y) {
             unitAdjustState(unit, UnitState::LeavingBuilding);
-        } else if (model.kind == kind::Harvester) {
+        } else if (traits.kind == kind::Harvester) {
             unitAdjustState(unit, UnitState::Harvesting);
-        } else if (!mpRules && side != localSide && model.kind != kind::Frigate) {
+        } else if (!mpRules && side != localSide && traits.kind != kind::Frigate) {
             unitAdjustState(unit, UnitState::Guarding);
         }
     }
-    if (model.kind == kind::Worm) {
+    if (traits.kind == kind::Worm) {
         unit.animTick = vars().sandworminitialsleep;
         unit.state = UnitState::WormSleeping;
         unit.flags |= 0x200000;
     }
 
     if (!noCell && !(cell->flags & cell::Vehicle)) {
-        if (model.isInfantry) {
+        if (traits.isInfantry) {
             for (int spot = 4; spot >= 0; --spot) {
                 const u32 bit = 0x20u << spot;
                 if (cell->flags & bit) continue;
@@ -352,7 +352,7 @@ int World::addUnit(int side, int type, int x, int y, int destX, int destY, int s
         cellChanged(*cell);
     }
 
-    if (model.kind == kind::StealthInfantry || unitNamed(type, formats::names::kStealthUnit))
+    if (traits.kind == kind::StealthInfantry || unitNamed(type, formats::names::kStealthUnit))
         unit.flags |= unit::CanCloak;
     return slot;
 }
@@ -366,7 +366,7 @@ int World::addBuilding(int side, int type, int x, int y, bool initial, bool noFr
         messages.push_back({kPoolFullMessage, ticks});
         return -1;
     }
-    const formats::BuildingTemplate& model = buildingTemplate(type);
+    const formats::BuildingTemplate& traits = buildingTemplate(type);
     ++owner.buildingCount;
     ++owner.buildingsMade[type];
 
@@ -376,28 +376,28 @@ int World::addBuilding(int side, int type, int x, int y, bool initial, bool noFr
     building.side = static_cast<u32>(side);
     building.targetSide = side;
     building.type = static_cast<u32>(type);
-    building.templ6 = model.turretTurnDelay;
-    building.templ7 = model.reloadDelay;
+    building.templ6 = traits.turretTurnDelay;
+    building.templ7 = traits.reloadDelay;
 
-    const bool yard = model.buildingClass == buildingclass::ConstructionYard;
-    if (!(model.flags & kTemplateNoConcrete) && (initial || (!noFreeHarvester && yard))) {
-        addConcrete(side, type, x, y, model.placementMask);
+    const bool yard = traits.buildingClass == buildingclass::ConstructionYard;
+    if (!(traits.flags & kTemplateNoConcrete) && (initial || (!noFreeHarvester && yard))) {
+        addConcrete(side, type, x, y, traits.placementMask);
     }
     int need = 0, have = 0;
     buildingConcreteCount(type, x, y, need, have);
-    building.flags = model.flags;
-    building.health = static_cast<i32>(model.maxHealth);
-    if (!(model.flags & building::FullHealth)) {
+    building.flags = traits.flags;
+    building.health = static_cast<i32>(traits.maxHealth);
+    if (!(traits.flags & building::FullHealth)) {
         building.health = static_cast<i32>(
-            model.maxHealth * static_cast<u32>(have) / 2 / static_cast<u32>(need) + model.maxHealth / 2);
+            traits.maxHealth * static_cast<u32>(have) / 2 / static_cast<u32>(need) + traits.maxHealth / 2);
         if (have != need) building.flags |= building::PartlyOnSand;
     }
 
     building.x = static_cast<i32>(static_cast<u32>(x) << 21);
-    building.y = fromPixel(y * 32 + model.offsetY);
+    building.y = fromPixel(y * 32 + traits.offsetY);
     building.cellX = building.rightCell = x;
     building.cellY = building.bottomCell = y;
-    forMaskCells(model.footprint, [&](int column, int row) {
+    forMaskCells(traits.footprint, [&](int column, int row) {
         building.rightCell = std::max(building.rightCell, x + column);
         building.bottomCell = std::max(building.bottomCell, y + row);
     });
@@ -407,12 +407,12 @@ int World::addBuilding(int side, int type, int x, int y, bool initial, bool noFr
         building.phaseTick = static_cast<i32>(ticks);
         building.flags |= building::BuildingUp;
     }
-    ++owner.groupCount[model.group % kBuildingTypes];
+    ++owner.groupCount[traits.group % kBuildingTypes];
     owner.linkObject(slot, SlotKind::Building);
     if (unitGrid.ready()) unitGrid.addBuilding(side);
     updateIcons(side);
 
-    const int primary = buildingclass::primaryIndex(model.buildingClass);
+    const int primary = buildingclass::primaryIndex(traits.buildingClass);
     if (primary >= 0 && owner.primary[primary] == kNoSlot) {
         owner.primary[primary] = slot;
         building.flags |= building::Primary;
@@ -424,16 +424,16 @@ int World::addBuilding(int side, int type, int x, int y, bool initial, bool noFr
     if (isHuman(side)) revealBuildingType(side, type, x, y);
 
     markBuildingTiles(side, type, x, y);
-    forMaskCells(model.footprint, [&](int column, int row) {
+    forMaskCells(traits.footprint, [&](int column, int row) {
         if (Cell* cell = cellAt(x + column, y + row)) {
             cell->buildingSide = static_cast<u16>(side);
             cell->buildingSlot = static_cast<u16>(slot);
         }
     });
-    if (model.buildingClass == buildingclass::Refinery && !noFreeHarvester) {
+    if (traits.buildingClass == buildingclass::Refinery && !noFreeHarvester) {
         queueDelivery(owner, x + 2, y + 1, special(Special::HarvesterType), 1, 4);
     }
-    if (model.flags & kTemplateSkirt) placeBuildingSkirt(x, y, type);
+    if (traits.flags & kTemplateSkirt) placeBuildingSkirt(x, y, type);
     return slot;
 }
 
@@ -455,12 +455,12 @@ void World::addConcrete(int side, int buildingType, int x, int y, u32 mask) {
 }
 
 void World::buildingConcreteCount(int type, int x, int y, int& need, int& have) {
-    const formats::BuildingTemplate& model = buildingTemplate(type);
+    const formats::BuildingTemplate& traits = buildingTemplate(type);
     need = have = 0;
-    forMaskCells(model.placementMask, [&](int column, int row) {
+    forMaskCells(traits.placementMask, [&](int column, int row) {
         if (Cell* cell = cellAt(x + column, y + row)) cell->mark = 0;
     });
-    forMaskCells(model.footprint, [&](int column, int row) {
+    forMaskCells(traits.footprint, [&](int column, int row) {
         ++need;
         const Cell* cell = cellAt(x + column, y + row);
         if (cell && cell->flags & cell::Concrete) ++have;
@@ -469,11 +469,11 @@ void World::buildingConcreteCount(int type, int x, int y, int& need, int& have) 
 }
 
 void World::markBuildingTiles(int side, int type, int x, int y) {
-    const formats::BuildingTemplate& model = buildingTemplate(type);
-    forMaskCells(model.placementMask, [&](int column, int row) {
+    const formats::BuildingTemplate& traits = buildingTemplate(type);
+    forMaskCells(traits.placementMask, [&](int column, int row) {
         if (Cell* cell = cellAt(x + column, y + row)) cell->flags &= ~cell::Buildable;
     });
-    forMaskCells(model.footprint, [&](int column, int row) {
+    forMaskCells(traits.footprint, [&](int column, int row) {
         Cell* cell = cellAt(x + column, y + row);
         if (!cell) return;
         // Whoever stands where the building goes up now belongs to its side.
@@ -496,9 +496,9 @@ void World::markBuildingTiles(int side, int type, int x, int y) {
             cellChanged(*cell);
         }
     };
-    switch (model.buildingClass) {
+    switch (traits.buildingClass) {
     case buildingclass::RepairPad:
-        forMaskCells(model.footprint, [&](int column, int row) {
+        forMaskCells(traits.footprint, [&](int column, int row) {
             if (column != 1 || row != 1) letIn(column, row);
         });
         break;

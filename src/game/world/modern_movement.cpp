@@ -82,8 +82,9 @@ private:
     bool forward, addsNext = false;
 };
 
-bool drives(const formats::UnitTemplate& t) {
-    return !t.isInfantry && t.kind != 2 && t.kind != 5 && (t.kind < 8 || t.kind > 10) && t.kind != 15;
+bool drives(const formats::UnitTemplate& traits) {
+    return !traits.isInfantry && traits.kind != 2 && traits.kind != 5 &&
+           (traits.kind < 8 || traits.kind > 10) && traits.kind != 15;
 }
 
 } // namespace

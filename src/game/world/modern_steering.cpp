@@ -32,8 +32,8 @@ bool attacks(const Unit& u) {
     return u.state == UnitState::AttackUnit || u.state == UnitState::AttackBuilding;
 }
 
-bool isLong(const formats::UnitTemplate& t) {
-    return t.kind == kind::Harvester || t.kind == kind::Mcv;
+bool isLong(const formats::UnitTemplate& traits) {
+    return traits.kind == kind::Harvester || traits.kind == kind::Mcv;
 }
 
 // Sets the destination to where the unit should attack its target from.
@@ -342,12 +342,14 @@ bool World::modernAim(Unit& u, ModernDrive& d) {
 }
 
 void World::modernChooseSpeed(const Unit& u, ModernDrive& d) const {
-    const auto& t = templateOf(u);
+    const auto& traits = templateOf(u);
     const i64 step = std::max(stepSpeed(u).first, 0x2000);
     const i64 major = std::max({std::abs(sinH(u.modernHeading)), std::abs(cosH(u.modernHeading)), 0xb505});
     d.top = (step << 16) / major;
-    const i64 engine = std::max<i64>(t.speed, 0x4000);
-    const int slow = t.kind == kind::Harvester || t.kind == kind::Mcv ? 16 : t.speedClass == 2 ? 6 : 10;
+    const i64 engine = std::max<i64>(traits.speed, 0x4000);
+    const int slow = traits.kind == kind::Harvester || traits.kind == kind::Mcv ? 16
+                     : traits.speedClass == 2                                   ? 6
+                                                                                : 10;
     d.accelerate = std::max<i64>(engine / slow, 0x800);
     d.brake = std::max<i64>(engine / 5, 0x1000);
     if (d.wantsStop)
@@ -357,7 +359,7 @@ void World::modernChooseSpeed(const Unit& u, ModernDrive& d) const {
     else if (d.turnLeft <= kSharpTurn)
         d.speed = (kSharpTurn - ((4 * d.turnLeft - kSharpTurn) & 0xffff) / 5) * d.top / kSharpTurn;
     else
-        d.speed = t.speedClass == 2 && (d.brakeToWaypoint ? d.toTarget : d.toAnchor) > 0x300000 &&
+        d.speed = traits.speedClass == 2 && (d.brakeToWaypoint ? d.toTarget : d.toAnchor) > 0x300000 &&
                           u.modernSpeed != 0
                       ? d.top / 3
                       : 0;

@@ -68,13 +68,13 @@ bool World::openGround(int x0, int y0, int x1, int y1, const Unit& u) const {
 
 bool World::rotateBody(Unit& u, int facing) {
     if (u.facing == facing) return false;
-    const auto& t = templateOf(u);
-    if (t.isInfantry && u.animState <= 13 && !firesAtTarget(u)) setInfantryState(u, u.prone ? 4 : 0);
+    const auto& traits = templateOf(u);
+    if (traits.isInfantry && u.animState <= 13 && !firesAtTarget(u)) setInfantryState(u, u.prone ? 4 : 0);
     if (u.bodyTurnWait != 0) {
         --u.bodyTurnWait;
     } else {
         u.facing = turned(u.facing, facing);
-        u.bodyTurnWait = t.bodyTurnDelay;
+        u.bodyTurnWait = traits.bodyTurnDelay;
     }
     return true;
 }
@@ -117,29 +117,29 @@ void World::idleTurretWander(Unit& u) {
 }
 
 std::pair<int, double> World::getSpeed(const Unit& u) const {
-    const auto& t = templateOf(u);
+    const auto& traits = templateOf(u);
     double factor = 1.0;
     if (const Cell* cell = cellAt(u.cellX, u.cellY)) {
         if (cell->flags & cell::Concrete)
             factor = 1.1;
         else if (rules.terrainSpeeds)
             factor = static_cast<double>(
-                rules.terrainSpeeds->factors[cell->flags >> 29][std::min<int>(t.speedClass, 3)]);
+                rules.terrainSpeeds->factors[cell->flags >> 29][std::min<int>(traits.speedClass, 3)]);
     }
-    return {toInt(t.speed * factor), factor};
+    return {toInt(traits.speed * factor), factor};
 }
 
 std::pair<int, double> World::stepSpeed(const Unit& u) const {
-    const auto& t = templateOf(u);
+    const auto& traits = templateOf(u);
     auto [speed, factor] = getSpeed(u);
-    if (t.isInfantry) {
+    if (traits.isInfantry) {
         return {u.animState == 5 ? speed >> 1 : speed, factor};
     }
     // A badly damaged vehicle is a little faster than a damaged one; players know it so.
     const i64 health = u.health;
-    if (3 * health < t.maxHealth)
+    if (3 * health < traits.maxHealth)
         factor = static_cast<double>(0.85f);
-    else if (2 * health < t.maxHealth)
+    else if (2 * health < traits.maxHealth)
         factor = static_cast<double>(0.66f);
     else
         return {speed, factor};
@@ -150,14 +150,15 @@ bool World::canUnitUseSquare(int x, int y, const Unit& u, int side, int mode) co
     const Cell* cell = cellAt(x, y);
     if (!cell) return false;
     const u32 flags = cell->flags;
-    const auto& t = templateOf(u);
-    if (t.kind == kind::Worm) return (flags & 0x1010000) == cell::Sand;
+    const auto& traits = templateOf(u);
+    if (traits.kind == kind::Worm) return (flags & 0x1010000) == cell::Sand;
     // Nearly every cell a search looks at is empty.
     if (!(flags & (cell::Occupied | cell::Wall)))
-        return (flags & (t.isInfantry ? cell::InfantryPasses : cell::VehiclesPass)) && mode >= 0 && mode <= 3;
+        return (flags & (traits.isInfantry ? cell::InfantryPasses : cell::VehiclesPass)) && mode >= 0 &&
+               mode <= 3;
     const int owner = static_cast<int>(flags & 7);
     const bool hostile = alliance[side & 7][owner] != 0;
-    if (!t.isInfantry && (flags & 0x100003f8) == 0x10000010 && owner == side) return true;
+    if (!traits.isInfantry && (flags & 0x100003f8) == 0x10000010 && owner == side) return true;
 
     // The cell of its own target is open to a unit.
     switch (u.state) {
@@ -182,7 +183,7 @@ bool World::canUnitUseSquare(int x, int y, const Unit& u, int side, int mode) co
     default: break;
     }
 
-    const bool infantry = t.isInfantry;
+    const bool infantry = traits.isInfantry;
     const u32 passable = infantry ? cell::InfantryPasses : cell::VehiclesPass;
     const u32 soldiers = flags & cell::Infantry;
     const auto movingOccupant = [&] {
@@ -190,12 +191,12 @@ bool World::canUnitUseSquare(int x, int y, const Unit& u, int side, int mode) co
         const Unit* other = getUnitOnTile(x * 32, y * 32, otherSide, otherSlot, false);
         return other && unitIsMoving(*other);
     };
-    const bool crushable = t.crushes && hostile && !(flags & cell::Vehicle) && soldiers;
+    const bool crushable = traits.crushes && hostile && !(flags & cell::Vehicle) && soldiers;
     switch (mode) {
     case 0:
         if ((flags & (passable | cell::Building | cell::Vehicle)) != passable) return false;
         if (!soldiers) return true;
-        if (!infantry) return t.crushes && hostile;
+        if (!infantry) return traits.crushes && hostile;
         return owner == side && soldiers != cell::Infantry;
     case 1:
         if ((flags & (passable | cell::Building)) != passable) return false;
@@ -254,11 +255,11 @@ const Unit* World::getUnitOnTile(int px, int py, int& side, int& slot, bool skip
     const auto consider = [&](u32 order, int candidate) {
         const Unit& u = s.units[candidate];
         if (!onCell(u, x, y) || (u.flags & unit::OffMap)) return;
-        const auto& t = templateOf(u);
+        const auto& traits = templateOf(u);
         if (vehicle) {
-            if (t.isInfantry || !standsOnCells(t.kind) || (found && order > foundOrder)) return;
+            if (traits.isInfantry || !standsOnCells(traits.kind) || (found && order > foundOrder)) return;
         } else {
-            if (!t.isInfantry || (skipCloaked && (u.flags & unit::Cloaked))) return;
+            if (!traits.isInfantry || (skipCloaked && (u.flags & unit::Cloaked))) return;
             const int away = std::abs((u.x >> 16) - px) + std::abs((u.y >> 16) - py);
             if (away > best || (away == best && !(found && order < foundOrder))) return;
             best = away;

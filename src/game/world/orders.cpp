@@ -214,9 +214,9 @@ void World::processOrder(const Order& order) {
 }
 
 void World::processUnitOrder(Unit& unit, const Order& order) {
-    const formats::UnitTemplate& model = templateOf(unit);
+    const formats::UnitTemplate& traits = templateOf(unit);
     const int side = order.side;
-    const bool armed = model.primaryWeapon != -1;
+    const bool armed = traits.primaryWeapon != -1;
     const auto enter = [&](UnitState state) {
         if (!unitAdjustState(unit, state)) return false;
         unit.resumeState = UnitState::None;
@@ -227,7 +227,7 @@ void World::processUnitOrder(Unit& unit, const Order& order) {
 
     switch (order.type) {
     case OrderType::Move:
-        if (model.kind == kind::Harvester && cells[cellIndex(order.x, order.y)].flags & cell::Spice) {
+        if (traits.kind == kind::Harvester && cells[cellIndex(order.x, order.y)].flags & cell::Spice) {
             if (!enter(UnitState::MovingToHarvest)) return;
             unit.orderCellX = unit.destX = order.x;
             unit.orderCellY = unit.destY = order.y;
@@ -269,12 +269,12 @@ void World::processUnitOrder(Unit& unit, const Order& order) {
         return;
 
     case OrderType::DockAtRefinery:
-        if (model.kind != kind::Harvester || !enter(UnitState::MovingToRefinery)) return;
+        if (traits.kind != kind::Harvester || !enter(UnitState::MovingToRefinery)) return;
         unit.homeSlot = static_cast<u32>(order.targetSlot) & 0xffff;
         return;
 
     case OrderType::Deploy:
-        switch (model.kind) {
+        switch (traits.kind) {
         case kind::Saboteur:
             if (unit.flags & unit::CanCloak) return;
             unit.flags |= unit::CanCloak;
@@ -296,7 +296,7 @@ void World::processUnitOrder(Unit& unit, const Order& order) {
         return;
 
     case OrderType::Retreat:
-        if (model.kind == kind::Harvester &&
+        if (traits.kind == kind::Harvester &&
             sides[side].groupCount[special(Special::RefineryGroup) % kBuildingTypes] > 0) {
             unitAdjustState(unit, UnitState::MovingToRefinery);
         } else if (unitAdjustState(unit, UnitState::Moving)) {
@@ -306,7 +306,7 @@ void World::processUnitOrder(Unit& unit, const Order& order) {
 
     case OrderType::RepairUnit:
         // A carryall would set a worm down like a vehicle.
-        if (model.isInfantry || model.kind == kind::Worm || !enter(UnitState::MovingToRepairPad)) return;
+        if (traits.isInfantry || traits.kind == kind::Worm || !enter(UnitState::MovingToRepairPad)) return;
         unit.padSlot = static_cast<u32>(order.targetSlot) & 0xffff;
         return;
 
@@ -402,11 +402,11 @@ void World::sendTo(Unit& unit, int x, int y) {
 }
 
 bool World::unitAdjustState(Unit& unit, UnitState state) {
-    const formats::UnitTemplate& model = templateOf(unit);
+    const formats::UnitTemplate& traits = templateOf(unit);
     const int wanted = static_cast<int>(state);
     const bool special = wanted >= 3 && wanted <= 32;
 
-    switch (model.kind) {
+    switch (traits.kind) {
     case kind::Harvester:
     case kind::Capturer:
     case kind::Saboteur:
@@ -433,13 +433,13 @@ bool World::unitAdjustState(Unit& unit, UnitState state) {
             return false;
         }
     }
-    if (model.primaryWeapon == -1) {
+    if (traits.primaryWeapon == -1) {
         if (oneOf(state, {UnitState::Guarding, UnitState::AttackUnit, UnitState::AttackTile,
                           UnitState::AttackingBlocker})) {
             return false;
         }
-        if (state == UnitState::AttackBuilding && model.kind != kind::Capturer &&
-            model.kind != kind::Saboteur) {
+        if (state == UnitState::AttackBuilding && traits.kind != kind::Capturer &&
+            traits.kind != kind::Saboteur) {
             return false;
         }
     }

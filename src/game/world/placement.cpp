@@ -34,9 +34,9 @@ bool World::canPlaceBuilding(int side, int type, int x, int y, PlacementCells* a
     free.fill(false);
     if (type < 0 || type >= kBuildingTypes || x < 0) return false;
     if (y <= 0) y = buildTopRow ? 0 : 1;
-    const auto& t = buildingTemplate(type);
-    const bool concrete = t.buildingClass == buildingclass::Concrete;
-    const u32 mask = concrete ? t.footprint : t.placementMask;
+    const auto& traits = buildingTemplate(type);
+    const bool concrete = traits.buildingClass == buildingclass::Concrete;
+    const u32 mask = concrete ? traits.footprint : traits.placementMask;
 
     bool outside = false;
     bool near = false;
@@ -78,10 +78,10 @@ void World::placeBuilding(int side, int type, int x, int y) {
     slot.orderPending = 0;
     // A second order for the same building, or one that a cancel overtook, must not make another one.
     if (slot.type != type || slot.progress != kProgressDone) return;
-    const auto& t = buildingTemplate(type);
-    if (t.buildingClass == buildingclass::Concrete) {
+    const auto& traits = buildingTemplate(type);
+    if (traits.buildingClass == buildingclass::Concrete) {
         slot = {};
-        addConcrete(side, type, x, y, t.footprint);
+        addConcrete(side, type, x, y, traits.footprint);
         playNamedFor(side, "S_BUILDCONC", 0, x, y);
         return;
     }

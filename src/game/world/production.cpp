@@ -79,8 +79,8 @@ void World::updateBuildingProduction(int side) {
 
 void World::updateUnitProduction(int side, ProductionSlot& slot) {
     const int type = slot.type;
-    const auto& t = unitTemplate(type);
-    const bool special = kind::isSpecialWeapon(t.kind);
+    const auto& traits = unitTemplate(type);
+    const bool special = kind::isSpecialWeapon(traits.kind);
     int x = 0, y = 0, toX = 0, toY = 0;
     Building* factory = findUnitExitBuilding(type, side, x, y, toX, toY, false);
     if (!factory) {
@@ -96,12 +96,12 @@ void World::updateUnitProduction(int side, ProductionSlot& slot) {
         if (!special && (!foundNoRoom || (ticks & 63) == 0)) deliverUnit(side, slot);
         return;
     }
-    if (t.kind != 10) factory->flags |= building::Producing;
-    const int step =
-        cheats.instantBuild[side] ? kProgressDone : unitBuildSpeedPercent(type, side) * t.buildSpeed / 100;
+    if (traits.kind != 10) factory->flags |= building::Producing;
+    const int step = cheats.instantBuild[side] ? kProgressDone
+                                               : unitBuildSpeedPercent(type, side) * traits.buildSpeed / 100;
     if (!productionStep(side, slot, step, unitCost(type, side), false) || slot.progress < kProgressDone)
         return;
-    if (t.kind == 10) vessen(side, "DEATHREADY", true, 0, 0);
+    if (traits.kind == 10) vessen(side, "DEATHREADY", true, 0, 0);
     if (special) return;
     deliverUnit(side, slot);
     factory->flags &= ~building::Producing;
@@ -177,14 +177,14 @@ Building* World::findUnitExitBuilding(int type, int side, int& x, int& y, int& t
         return nullptr;
 
     const auto accepts = [&](Building& b) {
-        const auto& t = templateOf(b);
-        if (!(t.houseMask & unit.factoryHouseMask)) return false;
+        const auto& traits = templateOf(b);
+        if (!(traits.houseMask & unit.factoryHouseMask)) return false;
         const int cellX = (b.x >> 16) / 32;
-        const int cellY = ((b.y >> 16) - t.offsetY) / 32;
-        x = (cellX + t.exitX) & 0xff;
-        y = (cellY + t.exitY) & 0xff;
-        toX = (cellX + t.exitToX) & 0xff;
-        toY = (cellY + t.exitToY) & 0xff;
+        const int cellY = ((b.y >> 16) - traits.offsetY) / 32;
+        x = (cellX + traits.exitX) & 0xff;
+        y = (cellY + traits.exitY) & 0xff;
+        toX = (cellX + traits.exitToX) & 0xff;
+        toY = (cellY + traits.exitToY) & 0xff;
         if (!needFreeExit || x >= width || y >= height) return true;
         return (cells[y * width + x].flags & (cell::Vehicle | cell::Infantry)) == 0;
     };

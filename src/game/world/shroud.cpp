@@ -128,8 +128,8 @@ void World::updateShroudInRegion(int x0, int y0, int x1, int y1) {
 }
 
 void World::revealBuildingType(int side, int type, int x, int y) {
-    const auto& t = buildingTemplate(type);
-    revealCircleOf(side, t.pixelWidth / 64 + (x & 0xff), t.offsetY / 64 + (y & 0xff), t.sight);
+    const auto& traits = buildingTemplate(type);
+    revealCircleOf(side, traits.pixelWidth / 64 + (x & 0xff), traits.offsetY / 64 + (y & 0xff), traits.sight);
 }
 
 void World::revealUnitsSliceOf(int viewer, int slice) {
@@ -163,10 +163,10 @@ void World::revealTilesSeenByBuildingsAndUnits(int side) {
     const Side& s = sides[side & 7];
     for (int slot = s.first(SlotKind::Building); slot != -1; slot = s.next(slot)) {
         const Building& b = s.buildings[slot];
-        const auto& t = templateOf(b);
+        const auto& traits = templateOf(b);
         const int x = static_cast<i16>(b.x >> 16) / 32 & 0xff;
-        const int y = (static_cast<i16>(b.y >> 16) - t.offsetY) / 32 & 0xff;
-        revealCircleOf(side, x + t.pixelWidth / 64, y + t.offsetY / 64, t.sight);
+        const int y = (static_cast<i16>(b.y >> 16) - traits.offsetY) / 32 & 0xff;
+        revealCircleOf(side, x + traits.pixelWidth / 64, y + traits.offsetY / 64, traits.sight);
     }
 }
 

@@ -26,11 +26,11 @@ template<class Test> bool anySelected(const World& world, int side, Test test) {
 }
 
 constexpr auto kAny = [](const formats::UnitTemplate&) { return true; };
-constexpr auto kArmed = [](const formats::UnitTemplate& model) { return model.primaryWeapon != -1; };
+constexpr auto kArmed = [](const formats::UnitTemplate& traits) { return traits.primaryWeapon != -1; };
 
 bool everySelectedIs(const World& world, int side, int kind) {
     return !anySelected(world, side,
-                        [kind](const formats::UnitTemplate& model) { return model.kind != kind; });
+                        [kind](const formats::UnitTemplate& traits) { return traits.kind != kind; });
 }
 
 // The selected turret buildings that can take an attack order.
@@ -54,15 +54,15 @@ std::vector<int> World::orderGroupArmed(int side) const {
 }
 
 std::vector<int> World::orderGroupAgainstBuilding(int side, int targetSide) const {
-    return selectedUnits(*this, side, [=](const formats::UnitTemplate& model) {
-        if (model.kind == kind::Harvester || model.kind == kind::Mcv || model.kind == kind::Thumper)
+    return selectedUnits(*this, side, [=](const formats::UnitTemplate& traits) {
+        if (traits.kind == kind::Harvester || traits.kind == kind::Mcv || traits.kind == kind::Thumper)
             return false;
-        return side != targetSide || (model.kind != kind::Capturer && model.kind != kind::Saboteur);
+        return side != targetSide || (traits.kind != kind::Capturer && traits.kind != kind::Saboteur);
     });
 }
 
 bool World::selectionCanCrush(int side) const {
-    return anySelected(*this, side, [](const formats::UnitTemplate& model) { return model.crushes != 0; });
+    return anySelected(*this, side, [](const formats::UnitTemplate& traits) { return traits.crushes != 0; });
 }
 bool World::selectionArmed(int side) const {
     return anySelected(*this, side, kArmed);

@@ -11,11 +11,11 @@ void World::initStarport(Side& s) {
     s.starportOffer.fill(-1);
     size_t offered = 0;
     for (int type = 0; type < unitTypeCount() && offered < s.starportOffer.size(); ++type) {
-        const auto& t = unitTemplate(type);
+        const auto& traits = unitTemplate(type);
         const bool known = std::any_of(s.starportOffer.begin(), s.starportOffer.begin() + offered,
-                                       [&](int other) { return unitTemplate(other).group == t.group; });
-        if (t.starportBuyable && !known)
-            s.starportOffer[offered++] = sideVersionOfUnit(s.index, t.group, false);
+                                       [&](int other) { return unitTemplate(other).group == traits.group; });
+        if (traits.starportBuyable && !known)
+            s.starportOffer[offered++] = sideVersionOfUnit(s.index, traits.group, false);
     }
     s.starportPrice.fill(0);
     s.starportStock.fill(0);

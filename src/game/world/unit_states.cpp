@@ -104,18 +104,18 @@ void World::updateUnitDamage(Unit& u, bool eighth) {
 }
 
 bool World::updateUnit(Unit& u) {
-    const auto& t = templateOf(u);
+    const auto& traits = templateOf(u);
     const bool eighth = ((u.slot ^ ticks) & 7) == 0;
     u.flags &= ~unit::UnderVehicle;
-    if (t.isInfantry) {
+    if (traits.isInfantry) {
         if (const Cell* cell = cellAt(u.cellX, u.cellY); cell && (cell->flags & cell::Vehicle)) {
             u.flags |= unit::UnderVehicle;
             crushCheck(u);
         }
         advanceInfantryAnim(u);
     }
-    if ((u.flags & unit::HealsItself) && 2 * i64{u.health} < t.maxHealth && (ticks & 3) == 0) ++u.health;
-    if (t.kind == kind::Saboteur && (ticks & 15) == 0) {
+    if ((u.flags & unit::HealsItself) && 2 * i64{u.health} < traits.maxHealth && (ticks & 3) == 0) ++u.health;
+    if (traits.kind == kind::Saboteur && (ticks & 15) == 0) {
         if (!(u.flags & unit::CanCloak)) {
             if (u.cloakCounter < 160) ++u.cloakCounter;
         } else if (u.cloakCounter != 0) {
@@ -134,8 +134,9 @@ bool World::updateUnit(Unit& u) {
         if ((b && b->state == UnitState::Dead) || (other && other->state == UnitState::Dead))
             u.trackedSlot = kNoSlot;
     }
-    if (t.kind != kind::Carryall && u.targetSlot != kNoSlot && !unitTargetLives(u)) u.targetSlot = kNoSlot;
-    if (!t.isInfantry && u.smokeLeft != 0) smokeUnit(u);
+    if (traits.kind != kind::Carryall && u.targetSlot != kNoSlot && !unitTargetLives(u))
+        u.targetSlot = kNoSlot;
+    if (!traits.isInfantry && u.smokeLeft != 0) smokeUnit(u);
     if (eighth && !(u.flags & unit::Airborne)) {
         if ((u.x >> 21) != u.cellX || (u.y >> 21) != u.cellY)
             u.stillTicks = 0;
@@ -230,22 +231,22 @@ void World::freeBuilding(Side& s, Building& b) {
 }
 
 void World::updateIdle(Unit& u) {
-    const auto& t = templateOf(u);
+    const auto& traits = templateOf(u);
     forgetJourney(u);
-    if (t.isInfantry) setInfantryAnim(u, 0);
-    if (t.kind == kind::Carryall || t.kind == kind::Frigate) {
+    if (traits.isInfantry) setInfantryAnim(u, 0);
+    if (traits.kind == kind::Carryall || traits.kind == kind::Frigate) {
         const bool bringsCargo =
             (u.flags & 0x900) == 0x900 && !(u.flags & unit::LeavingMap) && u.state == UnitState::Idle;
         updateCarryallIdle(u);
         if (bringsCargo && u.state == UnitState::FlyingDown) return;
-    } else if (t.kind == 10) {
+    } else if (traits.kind == 10) {
         restartInState(u, UnitState::Moving);
-    } else if (t.kind == 15) {
+    } else if (traits.kind == 15) {
         u.destX = draw() % width;
         u.destY = draw() % height;
         restartInState(u, UnitState::Moving);
     }
-    if (t.kind == kind::Harvester) {
+    if (traits.kind == kind::Harvester) {
         const Cell* cell = cellAt(u.cellX, u.cellY);
         if (cell && (cell->flags & cell::Spice)) restartInState(u, UnitState::Harvesting);
         return;
@@ -300,7 +301,7 @@ void World::updateAttackingBlocker(Unit& u) {
 
 void World::updateGuarding(Unit& u) {
     const bool eighth = ((u.slot ^ ticks) & 7) == 0;
-    const auto& t = templateOf(u);
+    const auto& traits = templateOf(u);
     const int side = static_cast<int>(u.side);
     const bool stepping = u.stepsLeft != 0 && !isModernVehicle(u);
     const auto headHome = [&] {
@@ -320,7 +321,7 @@ void World::updateGuarding(Unit& u) {
         int x = 0, y = 0, enemySide = 0, enemySlot = 0;
         if (findNearestEnemy(u.orderCellX * 32 + 16, u.orderCellY * 32 + 16, side,
                              static_cast<u32>(rulesExt().guardModeRadius), x, y, enemySide, enemySlot,
-                             t.primaryWeapon, t.secondaryWeapon, false, false, false)) {
+                             traits.primaryWeapon, traits.secondaryWeapon, false, false, false)) {
             u.targetSide = static_cast<u32>(enemySide);
             u.targetSlot = static_cast<u32>(enemySlot);
             attackUnit(u);
@@ -329,7 +330,7 @@ void World::updateGuarding(Unit& u) {
         headHome();
         u.routeLen = 0;
         if (moveUnit(u)) return;
-        if (t.isInfantry) setInfantryAnim(u, 0);
+        if (traits.isInfantry) setInfantryAnim(u, 0);
         if (!(u.flags & unit::CanCloak) && !unitAutoTarget(u)) idleTurretWander(u);
         return;
     }
@@ -353,21 +354,21 @@ void World::updateGuarding(Unit& u) {
 }
 
 void World::updateLeavingBuilding(Unit& u) {
-    const auto& t = templateOf(u);
-    if (t.kind == kind::Carryall) {
+    const auto& traits = templateOf(u);
+    if (traits.kind == kind::Carryall) {
         resumeUnit(u);
         return;
     }
     const int side = static_cast<int>(u.side);
-    const UnitState then = t.kind == kind::Harvester ? UnitState::Harvesting : UnitState::Idle;
+    const UnitState then = traits.kind == kind::Harvester ? UnitState::Harvesting : UnitState::Idle;
     int otherSide = 0, otherSlot = 0;
     const Unit* other = getUnitOnTile(u.destX * 32, u.destY * 32, otherSide, otherSlot, false);
     const bool hostile = other && alliance[side][otherSide] != 0;
     bool walk = true;
     if (other && otherSide == side) {
         const Cell* cell = cellAt(u.destX, u.destY);
-        const bool room =
-            t.isInfantry && templateOf(*other).isInfantry && (cell->flags & cell::Infantry) != cell::Infantry;
+        const bool room = traits.isInfantry && templateOf(*other).isInfantry &&
+                          (cell->flags & cell::Infantry) != cell::Infantry;
         walk = room || (u.nextCellX == u.destX && u.nextCellY == u.destY);
     } else if (other) {
         // A step that has begun is finished, even under the enemy's tracks: a soldier who stopped half-way
@@ -453,7 +454,7 @@ void World::updateMovingAway(Unit& u) {
 
 bool World::updateDead(Unit& u) {
     const int side = static_cast<int>(u.side);
-    const auto& t = templateOf(u);
+    const auto& traits = templateOf(u);
     if (u.deathTicks == 46 && unitNamed(static_cast<int>(u.type), formats::names::kGrenadier))
         damageTiles(u.cellX * 32, u.cellY * 32, 0, 33, side, kNoSlot, false);
     if (u.deathTicks != 0) {
@@ -472,9 +473,9 @@ bool World::updateDead(Unit& u) {
     const auto leave = [&](int x, int y, int spot) {
         Cell* cell = cellAt(x, y);
         if (!cell) return;
-        if (t.isInfantry) {
+        if (traits.isInfantry) {
             cell->flags &= ~(0x20u << spot);
-        } else if (t.kind == kind::Worm) {
+        } else if (traits.kind == kind::Worm) {
             cell->flags &= ~cell::Worm;
         } else {
             cell->flags &= ~cell::Vehicle;
@@ -517,9 +518,9 @@ void World::updateMovingToRepairPad(Unit& u) {
     bool arrived = false;
     const Building* pad = building(side, static_cast<int>(u.padSlot));
     if (pad && templateOf(*pad).buildingClass == buildingclass::RepairPad) {
-        const auto& t = templateOf(*pad);
-        const int x = (cellOf(pad->x) + t.exitX) & 0xff;
-        const int y = (((pad->y >> 16) - t.offsetY) / 32 + t.exitY) & 0xff;
+        const auto& traits = templateOf(*pad);
+        const int x = (cellOf(pad->x) + traits.exitX) & 0xff;
+        const int y = (((pad->y >> 16) - traits.offsetY) / 32 + traits.exitY) & 0xff;
         u.destX = x;
         u.destY = y;
         arrived = !moveUnit(u) || (u.cellX == x && u.cellY == y) ||
@@ -555,10 +556,10 @@ void World::updateMovingToRepairPad(Unit& u) {
 }
 
 void World::updateRepairing(Unit& u) {
-    const auto& t = templateOf(u);
+    const auto& traits = templateOf(u);
     const int side = static_cast<int>(u.side);
-    const int maxHealth = static_cast<int>(t.maxHealth);
-    const bool aircraft = kind::isAircraft(t.kind);
+    const int maxHealth = static_cast<int>(traits.maxHealth);
+    const bool aircraft = kind::isAircraft(traits.kind);
     if (u.stepsLeft != 0) moveUnit(u);
     if (u.health == maxHealth) {
         u.resumeState = UnitState::Idle;
@@ -578,7 +579,7 @@ void World::updateRepairing(Unit& u) {
     }
     const int step = vars().unitrepairvalue;
     const u32 price = static_cast<u32>(step) * static_cast<u32>(unitCost(static_cast<int>(u.type), side)) /
-                      std::max<u32>(t.maxHealth, 1);
+                      std::max<u32>(traits.maxHealth, 1);
     if (spend(side, price < 3 ? 1 : static_cast<int>(price / 2))) {
         pad->flags |= building::WorksOnce;
         u.health += step;
@@ -623,10 +624,11 @@ void World::launchZazivUvur(int side, int x, int y) {
     if (s.primary[buildingclass::kPalace] == kNoSlot) return;
     Building& palace =
         s.buildings[static_cast<size_t>(s.primary[buildingclass::kPalace]) % s.buildings.size()];
-    const auto& t = templateOf(palace);
+    const auto& traits = templateOf(palace);
     const int px = cellOf(palace.x);
     const int py = cellOf(palace.y);
-    const int slot = addUnit(side, special(Special::MissileType), px, py, px, py, t.exitToX, t.exitToY);
+    const int slot =
+        addUnit(side, special(Special::MissileType), px, py, px, py, traits.exitToX, traits.exitToY);
     if (slot == -1) return;
     Unit& missile = s.units[slot];
     missile.destX = x & 0xff;
@@ -648,7 +650,7 @@ void World::launchZazivUvur(int side, int x, int y) {
 }
 
 bool World::zazivUvurFlight(Unit& m) {
-    const auto& t = templateOf(m);
+    const auto& traits = templateOf(m);
     const int side = static_cast<int>(m.side);
     if (m.flags & unit::LaunchDelay) {
         if (m.cloakCounter != 0) --m.cloakCounter;
@@ -675,7 +677,7 @@ bool World::zazivUvurFlight(Unit& m) {
     const int py = m.y >> 16;
     const int sine = sinTableFlat(step);
     const int cosine = -cosTableFlat(step);
-    addExplosion(side, t.deathExplosion, px, py, m.z, 0x1000, 0, sine, cosine);
+    addExplosion(side, traits.deathExplosion, px, py, m.z, 0x1000, 0, sine, cosine);
     if (special(Special::MissileSecondImpact) != 255)
         addExplosion(side, special(Special::MissileSecondImpact), px, py, m.z, 0x1000, 0, sine, cosine);
     for (int i = 0; i < 40; ++i) {
@@ -683,7 +685,7 @@ bool World::zazivUvurFlight(Unit& m) {
         const int delay = draw() & 7;
         const int target = direction * 512 + (draw() & 255);
         const int bullet =
-            addBullet(side, t.primaryWeapon, delay, static_cast<int>(m.slot), px, py,
+            addBullet(side, traits.primaryWeapon, delay, static_cast<int>(m.slot), px, py,
                       px + sinTableFlat(target) / 2048, py + cosTableFlat(target) / 2048, kNoSlot, -1);
         if (bullet != -1) sides[side].bullets[bullet].vz = draw();
     }

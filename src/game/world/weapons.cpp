@@ -25,8 +25,8 @@ struct Spiral {
         }
     }
 };
-// Legs of this length have seen every cell, since cell numbers have 8 bits. Ranges come from data files, which
-// may name any number.
+// Legs of this length have seen every cell, since cell numbers have 8 bits. Ranges come from data files,
+// which may name any number.
 constexpr int kLongestLeg = 258;
 constexpr int spiralBound(u32 range) {
     return static_cast<int>(std::min<u32>(range / 16 + 2, kLongestLeg));
@@ -112,20 +112,20 @@ ArtSize World::buildingFrameSize(int art, int frame) const {
 }
 
 ArtSize World::buildingImageSize(const Building& building) const {
-    const formats::BuildingTemplate& model = templateOf(building);
-    const ArtSize size = buildingFrameSize(model.imageArt, 0);
+    const formats::BuildingTemplate& traits = templateOf(building);
+    const ArtSize size = buildingFrameSize(traits.imageArt, 0);
     if (size.height || size.width) return size;
-    return {model.offsetY, model.pixelWidth, size.offset, 0};
+    return {traits.offsetY, traits.pixelWidth, size.offset, 0};
 }
 
 void World::closestBuildingTile(int x, int y, const Building& building, int& cx, int& cy) const {
-    const formats::BuildingTemplate& model = templateOf(building);
-    const int left = (pixelOf(building.x) + 16) / 32, top = (pixelOf(building.y) - model.offsetY + 16) / 32;
+    const formats::BuildingTemplate& traits = templateOf(building);
+    const int left = (pixelOf(building.x) + 16) / 32, top = (pixelOf(building.y) - traits.offsetY + 16) / 32;
     cx = left;
     cy = top;
     int best = INT32_MAX;
     for (int bit = 0; bit < 16; ++bit) {
-        if (!(model.footprint >> bit & 1)) continue;
+        if (!(traits.footprint >> bit & 1)) continue;
         const int column = left + bit % 4, row = top + bit / 4;
         const int distance = (column - x) * (column - x) + (row - y) * (row - y);
         if (distance >= best) continue;
@@ -136,13 +136,13 @@ void World::closestBuildingTile(int x, int y, const Building& building, int& cx,
 }
 
 int World::closestBuildingTileManhattan(const Building& building, int x, int y, int& cx, int& cy) const {
-    const formats::BuildingTemplate& model = templateOf(building);
-    const int left = pixelOf(building.x) / 32, top = (pixelOf(building.y) - model.offsetY) / 32;
+    const formats::BuildingTemplate& traits = templateOf(building);
+    const int left = pixelOf(building.x) / 32, top = (pixelOf(building.y) - traits.offsetY) / 32;
     cx = left;
     cy = top;
     int best = 2048;
     for (int bit = 0; bit < 16; ++bit) {
-        if (!(model.footprint >> bit & 1)) continue;
+        if (!(traits.footprint >> bit & 1)) continue;
         const int column = left + bit % 4, row = top + bit / 4;
         const int distance = std::abs(x - column) + std::abs(y - row);
         if (distance >= best) continue;
@@ -154,16 +154,16 @@ int World::closestBuildingTileManhattan(const Building& building, int x, int y, 
 }
 
 bool World::canUnitAttackTile(const Unit& unit, int x, int y, bool air) const {
-    const formats::UnitTemplate& model = templateOf(unit);
-    const auto range = reachOf(*this, model.primaryWeapon, model.secondaryWeapon, air);
+    const formats::UnitTemplate& traits = templateOf(unit);
+    const auto range = reachOf(*this, traits.primaryWeapon, traits.secondaryWeapon, air);
     return range && unitReaches(unit, x, y, *range);
 }
 
 bool World::canBuildingAttackTile(const Building& building, int x, int y, bool air) const {
-    const formats::BuildingTemplate& model = templateOf(building);
-    const auto range = reachOf(*this, model.primaryWeapon, model.secondaryWeapon, air);
+    const formats::BuildingTemplate& traits = templateOf(building);
+    const auto range = reachOf(*this, traits.primaryWeapon, traits.secondaryWeapon, air);
     return range && distance2(static_cast<u16>(pixelOf(building.x) + 16),
-                              static_cast<u16>(pixelOf(building.y) - model.offsetY + 16),
+                              static_cast<u16>(pixelOf(building.y) - traits.offsetY + 16),
                               (x & 0xff) * 32 + 16, (y & 0xff) * 32 + 16) <= square16(*range);
 }
 
@@ -347,14 +347,14 @@ int World::newBestBullet(int weapon1, int weapon2, u32 distance, int targetSide,
 }
 
 void World::fireAt(Unit& unit, int targetX, int targetY, int targetSide, int targetSlot, int targetKind) {
-    const formats::UnitTemplate& model = templateOf(unit);
+    const formats::UnitTemplate& traits = templateOf(unit);
     const int px = pixelOf(unit.x), py = pixelOf(unit.y);
-    if (model.primaryWeapon < 0 || (static_cast<u16>(px) == targetX && static_cast<u16>(py) == targetY))
+    if (traits.primaryWeapon < 0 || (static_cast<u16>(px) == targetX && static_cast<u16>(py) == targetY))
         return;
 
     const int facing = turretFacingTo(px, py, targetX, targetY);
-    if (facing != (model.hasTurret ? unit.turretFacing : unit.facing)) {
-        if (model.hasTurret) {
+    if (facing != (traits.hasTurret ? unit.turretFacing : unit.facing)) {
+        if (traits.hasTurret) {
             rotateTurret(unit, facing);
             if (unit.flags & unit::TurretLocked) {
                 unit.bodyTurnWait = 0;
@@ -370,17 +370,17 @@ void World::fireAt(Unit& unit, int targetX, int targetY, int targetSide, int tar
         return;
     }
 
-    const int barrel = model.turretArt != -1 ? unit.turretFacing : unit.facing;
+    const int barrel = traits.turretArt != -1 ? unit.turretFacing : unit.facing;
     const int side = static_cast<int>(unit.side);
-    if (model.muzzleFlash != -1) {
-        const int flash = addExplosion(side, model.muzzleFlash, px, py, 0, 0, 0, 0, 0);
+    if (traits.muzzleFlash != -1) {
+        const int flash = addExplosion(side, traits.muzzleFlash, px, py, 0, 0, 0, 0, 0);
         if (flash >= 0) sides[side].explosions[flash].frame = barrel;
     }
-    const int offset = barrel * 512 + model.muzzleOffset * 32;
+    const int offset = barrel * 512 + traits.muzzleOffset * 32;
     const int muzzleX = px + sinTableFlat(offset) / 65536, muzzleY = py - cosTableFlat(offset) / 65536;
     const double dx = static_cast<u16>(muzzleX) - targetX, dy = static_cast<u16>(muzzleY) - targetY;
     const u32 distance = static_cast<u16>(toInt(std::sqrt(dx * dx + dy * dy)));
-    const int weapon = newBestBullet(model.primaryWeapon, model.secondaryWeapon, distance * distance,
+    const int weapon = newBestBullet(traits.primaryWeapon, traits.secondaryWeapon, distance * distance,
                                      targetSide, targetSlot, targetKind);
     unit.sinceFired = 0;
 
@@ -405,14 +405,14 @@ void World::fireAt(Unit& unit, int targetX, int targetY, int targetSide, int tar
               static_cast<u16>(muzzleY), static_cast<u16>(targetX), static_cast<u16>(targetY),
               atUnit ? targetSlot : kNoSlot, atUnit ? targetSide : -1);
     unit.flags |= unit::Fired;
-    unit.reload = model.reloadDelay;
-    if (model.isInfantry) setInfantryAnim(unit, 2);
+    unit.reload = traits.reloadDelay;
+    if (traits.isInfantry) setInfantryAnim(unit, 2);
 }
 
 bool World::unitAutoTarget(Unit& unit) {
     if (unit.reload) return true;
-    const formats::UnitTemplate& model = templateOf(unit);
-    const int weapon1 = model.primaryWeapon, weapon2 = model.secondaryWeapon;
+    const formats::UnitTemplate& traits = templateOf(unit);
+    const int weapon1 = traits.primaryWeapon, weapon2 = traits.secondaryWeapon;
     if (weapon1 < 0 && weapon2 < 0) return false;
 
     int targetSide = static_cast<int>(unit.targetSide), targetSlot = static_cast<int>(unit.targetSlot);
@@ -488,15 +488,15 @@ bool World::attackBuilding(Unit& unit) {
         moveUnit(unit);
         return true;
     }
-    const formats::UnitTemplate& model = templateOf(unit);
+    const formats::UnitTemplate& traits = templateOf(unit);
     const int x = pixelOf(unit.x) >> 5, y = pixelOf(unit.y) >> 5;
-    if (model.kind == kind::Capturer || model.kind == kind::Saboteur) {
+    if (traits.kind == kind::Capturer || traits.kind == kind::Saboteur) {
         enterBuilding(unit, *target, x, y);
         return true;
     }
     int cx = 0, cy = 0;
     closestBuildingTile(x, y, *target, cx, cy);
-    const auto range = reachOf(*this, model.primaryWeapon, model.secondaryWeapon, false);
+    const auto range = reachOf(*this, traits.primaryWeapon, traits.secondaryWeapon, false);
     if (!range || unit.stepsLeft || !unitReaches(unit, cx, cy, *range)) {
         unit.destX = cx;
         unit.destY = cy;
@@ -512,13 +512,13 @@ bool World::attackBuilding(Unit& unit) {
 
 // Capturing and sabotaging infantry walk up to the building and into it.
 void World::enterBuilding(Unit& unit, Building& target, int x, int y) {
-    const formats::BuildingTemplate& model = templateOf(target);
+    const formats::BuildingTemplate& traits = templateOf(target);
     const int left = static_cast<i16>(pixelOf(target.x)) / 32;
-    const int top = static_cast<i16>(pixelOf(target.y) - model.offsetY) / 32;
+    const int top = static_cast<i16>(pixelOf(target.y) - traits.offsetY) / 32;
     int entryX = -1, entryY = -1;
     for (int bit = 0; bit < 16 && entryX < 0; ++bit) {
         const int column = left + bit % 4, row = top + bit / 4;
-        if (!(model.footprint >> bit & 1) || std::abs(y - row) > 1 || std::abs(x - column) > 1) continue;
+        if (!(traits.footprint >> bit & 1) || std::abs(y - row) > 1 || std::abs(x - column) > 1) continue;
         entryX = column;
         entryY = row;
     }
@@ -543,8 +543,8 @@ void World::enterBuilding(Unit& unit, Building& target, int x, int y) {
 }
 
 bool World::attackTile(Unit& unit) {
-    const formats::UnitTemplate& model = templateOf(unit);
-    const auto range = reachOf(*this, model.primaryWeapon, model.secondaryWeapon, false);
+    const formats::UnitTemplate& traits = templateOf(unit);
+    const auto range = reachOf(*this, traits.primaryWeapon, traits.secondaryWeapon, false);
     if (unit.stepsLeft || !range || !unitReaches(unit, unit.destX, unit.destY, *range)) {
         moveUnit(unit);
         return true;
@@ -601,15 +601,15 @@ void World::updateStealth(Unit& unit) {
         near = enemyNearStealth(unit.cellX, unit.cellY, side, 1);
         if (near) unitDecloak(unit);
     }
-    const formats::UnitTemplate& model = templateOf(unit);
-    if (static_cast<u32>(unit.health) < model.maxHealth / 3 && unitIsHiddenStealth(unit)) {
+    const formats::UnitTemplate& traits = templateOf(unit);
+    if (static_cast<u32>(unit.health) < traits.maxHealth / 3 && unitIsHiddenStealth(unit)) {
         unitDecloak(unit);
         return;
     }
     if (near || unit.flags & unit::Cloaked) return;
     const bool waiting = unit.state == UnitState::AwaitingAirlift || unit.state == UnitState::Carried;
     if (unit.sinceHit >= 5 && !busy && !waiting &&
-        unit.sinceFired > static_cast<u8>(model.reloadDelay / 8 + 1)) {
+        unit.sinceFired > static_cast<u8>(traits.reloadDelay / 8 + 1)) {
         unitCloak(unit);
     }
 }

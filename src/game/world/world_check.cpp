@@ -51,17 +51,17 @@ void checkMarks(const World& world, std::vector<std::string>& faults) {
     };
     for (const Side& side : world.sides) {
         for (const Unit& unit : liveUnits(side)) {
-            const formats::UnitTemplate& model = world.templateOf(unit);
-            if (kind::holdsNoCell(model.kind)) continue;
-            const u32 here = model.isInfantry ? 0x20u << unit.spot : cell::Vehicle;
-            const u32 next = model.isInfantry ? 0x20u << unit.nextSpot : cell::Vehicle;
+            const formats::UnitTemplate& traits = world.templateOf(unit);
+            if (kind::holdsNoCell(traits.kind)) continue;
+            const u32 here = traits.isInfantry ? 0x20u << unit.spot : cell::Vehicle;
+            const u32 next = traits.isInfantry ? 0x20u << unit.nextSpot : cell::Vehicle;
             hold(unit.cellX, unit.cellY, here);
             if (unit.flags & unit::HoldsNextCell) hold(unit.nextCellX, unit.nextCellY, next);
 
             const bool atRest =
                 !unit.stepsLeft && unit.state != UnitState::Dead && !(unit.flags & unit::OffMap);
             const Cell* cell = world.cellAt(unit.cellX, unit.cellY);
-            if (atRest && !model.isInfantry && (!cell || !(cell->flags & cell::Vehicle))) {
+            if (atRest && !traits.isInfantry && (!cell || !(cell->flags & cell::Vehicle))) {
                 faults.push_back(std::format("side {}: vehicle {} (type {}, state {}) at {}, {} has no mark",
                                              side.index, unit.slot, unit.type, static_cast<int>(unit.state),
                                              unit.cellX, unit.cellY));

@@ -76,9 +76,9 @@ void World::updateWormSleeping(Unit& worm) {
 }
 
 void World::updateWormWandering(Unit& worm) {
-    const auto& t = templateOf(worm);
+    const auto& traits = templateOf(worm);
     const int side = static_cast<int>(worm.side);
-    if (worm.health < static_cast<int>(t.maxHealth) / 2) {
+    if (worm.health < static_cast<int>(traits.maxHealth) / 2) {
         sleepWorm(worm, vars().sandwormshotsleep);
         return;
     }
@@ -98,7 +98,7 @@ void World::updateWormWandering(Unit& worm) {
         ++sides[victimSide].unitsLostByType[victim->type];
         restartInState(worm, UnitState::WormEating);
         worm.animTick = 50;
-        const int gulp = t.deathExplosion;
+        const int gulp = traits.deathExplosion;
         if (gulp >= 0 && gulp < explosionCount())
             playSound(explosionTemplate(gulp).sound, worm.cellX, worm.cellY);
         vessen(victimSide, "WORMATTACK", true, 0, 0);

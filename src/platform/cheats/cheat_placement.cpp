@@ -70,10 +70,10 @@ std::string CheatMenu::selectionText() const {
 SDL_Point CheatMenu::placementTile(float worldX, float worldY) const {
     SDL_Point cell{static_cast<int>(std::floor(worldX / 32)), static_cast<int>(std::floor(worldY / 32))};
     if (placingDrop_ || !spawnBuildings_ || spawnType_ < 0) return cell;
-    const auto& rules = templates_.building(spawnType_);
-    if (rules.buildingClass == game::buildingclass::Concrete) return cell;
-    cell.x -= (std::max(rules.pixelWidth / 32, 1) - 1) / 2;
-    cell.y -= (std::max(rules.offsetY / 32, 1) - 1) / 2;
+    const auto& traits = templates_.building(spawnType_);
+    if (traits.buildingClass == game::buildingclass::Concrete) return cell;
+    cell.x -= (std::max(traits.pixelWidth / 32, 1) - 1) / 2;
+    cell.y -= (std::max(traits.offsetY / 32, 1) - 1) / 2;
     return cell;
 }
 
@@ -116,11 +116,11 @@ void CheatMenu::drawPlacement(Ui& ui, const World& world, float worldX, float wo
                      rgba(255, 255, 255, placingDrop_ ? 160 : 120));
     };
     if (building) {
-        const auto& rules = templates_.building(spawnType_);
+        const auto& traits = templates_.building(spawnType_);
         game::PlacementCells free{};
         world.canCheatSpawnBuilding(spawnType_, corner.x, corner.y, &free);
         const std::uint32_t mask =
-            rules.buildingClass == game::buildingclass::Concrete ? rules.footprint : rules.placementMask;
+            traits.buildingClass == game::buildingclass::Concrete ? traits.footprint : traits.placementMask;
         for (int bit = 0; bit < 16; ++bit)
             if (mask >> bit & 1)
                 paint(corner.x + bit % 4, corner.y + bit / 4, free[static_cast<std::size_t>(bit)]);

@@ -234,9 +234,9 @@ void parkUnits(const DemoStage& on, int type, int x, int y, const std::string& h
     static std::size_t turn = 0;
     const std::array<std::string, 3> kinds{house + " " + std::string(kCombatTank), std::string(kTrike),
                                            std::string(kLightInfantry)};
-    const auto& rules = on.world.buildingTemplate(type);
+    const auto& traits = on.world.buildingTemplate(type);
     for (int bit = 0; bit < 16; ++bit)
-        if ((rules.placementMask & ~rules.footprint) >> bit & 1)
+        if ((traits.placementMask & ~traits.footprint) >> bit & 1)
             on.addUnit(on.side, kinds[turn++ % 3], x + bit % 4, y + bit / 4);
 }
 

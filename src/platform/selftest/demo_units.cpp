@@ -294,14 +294,14 @@ void refinery(const DemoStage& on) {
         const game::Unit* harvester = on.living(on.side, harvesters[i]);
         if (!harvester || !at) continue;
         if (on.t == 3) on.world.orderDockAtRefinery(on.side, harvesters[i], dock);
-        const auto& rules = on.world.templateOf(*at);
+        const auto& traits = on.world.templateOf(*at);
         if (demoLogs() && on.every(50))
             SDL_Log(
                 "refinery demo t=%d harvester %d state %u load %d at %d,%d (refinery tile %d,%d exit %d,%d "
                 "art %d)",
                 on.t, static_cast<int>(i), static_cast<unsigned>(harvester->state), harvester->cloakCounter,
-                harvester->cellX, harvester->cellY, at->cellX, at->cellY, rules.exitX, rules.exitY,
-                rules.offsetY);
+                harvester->cellX, harvester->cellY, at->cellX, at->cellY, traits.exitX, traits.exitY,
+                traits.offsetY);
     }
 }
 

@@ -69,8 +69,8 @@ int unitsOfType(const World& world, int side, int type) {
 bool buildLast(World& world, int buildingClass, int& ticks) {
     int type = -1, x = 0, y = 0;
     for (const BuildOption& option : world.buildableBuildings(world.localSide)) {
-        const auto& model = world.buildingTemplate(option.type);
-        if (model.buildingClass == buildingClass && (buildingClass != kPower || model.power < 0))
+        const auto& traits = world.buildingTemplate(option.type);
+        if (traits.buildingClass == buildingClass && (buildingClass != kPower || traits.power < 0))
             type = option.type;
     }
     const int took = type < 0 ? -1 : buildAndPlace(world, type, x, y);

@@ -170,9 +170,9 @@ void InputCheck::setUp() {
     padType = building(game::buildingclass::RepairPad);
     refineryType = building(game::buildingclass::Refinery);
     for (int i = world.unitTypeCount() - 1; i >= 0; --i) {
-        const auto& rules = world.unitTemplate(i);
-        if (rules.kind == game::kind::Harvester) harvesterType = i;
-        if (!rules.isInfantry && rules.builtAt != 255 && world.templates().unitName(i).contains("TANK"))
+        const auto& traits = world.unitTemplate(i);
+        if (traits.kind == game::kind::Harvester) harvesterType = i;
+        if (!traits.isInfantry && traits.builtAt != 255 && world.templates().unitName(i).contains("TANK"))
             tankType = i;
     }
     if (padType < 0 || refineryType < 0 || tankType < 0 || harvesterType < 0) {
@@ -234,8 +234,8 @@ bool InputCheck::behindBuilding(int slot, int cellX, int cellY) const {
 void InputCheck::pixels(int slot, int type, int unit, const char* name) {
     game::World& world = *s->world;
     const game::Building& target = *world.building(s->side, slot);
-    const auto& rules = world.buildingTemplate(type);
-    const int w = std::max(rules.pixelWidth / 32, 1), h = std::max(rules.offsetY / 32, 1);
+    const auto& traits = world.buildingTemplate(type);
+    const int w = std::max(traits.pixelWidth / 32, 1), h = std::max(traits.offsetY / 32, 1);
     const auto isTarget = [&](int cellX, int cellY) {
         int owner = 0, found = 0;
         return world.buildingAt(cellX, cellY, owner, found) && owner == s->side && found == slot;
@@ -315,11 +315,11 @@ void InputCheck::pixels(int slot, int type, int unit, const char* name) {
 // A click on a building that takes nobody in selects it, whatever the controls.
 void InputCheck::choose(int slot, const char* name) {
     game::Building& building = *s->world->building(s->side, slot);
-    const auto& rules = s->world->templateOf(building);
+    const auto& traits = s->world->templateOf(building);
     // The upper half is never hidden by what stands in front, and no vehicle waits there.
     SDL_FPoint at{};
     s->deselectAll();
-    if (!toField(building.cellX * 32 + rules.pixelWidth / 2, building.cellY * 32 + 16, 0, at) ||
+    if (!toField(building.cellX * 32 + traits.pixelWidth / 2, building.cellY * 32 + 16, 0, at) ||
         !s->onBattlefield(at.x, at.y) || behindBuilding(slot, building.cellX, building.cellY))
         return;
     press(at.x, at.y, SDL_BUTTON_LEFT);
@@ -339,14 +339,14 @@ void InputCheck::dock() {
     const bool atPad = stage % 4 < 2;
     const int slot = atPad ? pad : refinery;
     const game::Building& building = *world.building(s->side, slot);
-    const auto& rules = world.templateOf(building);
+    const auto& traits = world.templateOf(building);
     if (stage % 2 == 0) {
         watched = addUnit(atPad ? tankType : harvesterType, building.cellX, building.cellY + 8);
         if (watched < 0) return stop("cannot add a unit");
         hurt(watched);
         SDL_FPoint at{};
-        toField(building.cellX * 32 + rules.pixelWidth / 2, building.cellY * 32 + rules.offsetY / 2 - 16, 12,
-                at);
+        toField(building.cellX * 32 + traits.pixelWidth / 2, building.cellY * 32 + traits.offsetY / 2 - 16,
+                12, at);
         selectUnit(watched);
         move(at.x, at.y);
         const bool ordered = orderClick(at.x, at.y);

@@ -13,10 +13,10 @@ SDL_Point Session::placementTile(float screenX, float screenY) const {
     float worldX = 0, worldY = 0;
     screenToWorld(screenX, screenY, worldX, worldY, false);
     SDL_Point cell{static_cast<int>(worldX) / 32, static_cast<int>(worldY) / 32};
-    const auto& rules = world->buildingTemplate(std::max(input.placing, 0));
-    if (rules.buildingClass == game::buildingclass::Concrete) return cell;
-    cell.x -= (std::max(rules.pixelWidth >> 5, 1) - 1) / 2;
-    cell.y -= (std::max(rules.offsetY >> 5, 1) - 1) / 2;
+    const auto& traits = world->buildingTemplate(std::max(input.placing, 0));
+    if (traits.buildingClass == game::buildingclass::Concrete) return cell;
+    cell.x -= (std::max(traits.pixelWidth >> 5, 1) - 1) / 2;
+    cell.y -= (std::max(traits.offsetY >> 5, 1) - 1) / 2;
     return cell;
 }
 
@@ -25,9 +25,9 @@ void Session::drawPlacement() {
     const SDL_Point corner = placementTile(input.x, input.y);
     game::PlacementCells allowed{};
     world->canPlaceBuilding(side, input.placing, corner.x, corner.y, &allowed);
-    const auto& rules = world->buildingTemplate(input.placing);
+    const auto& traits = world->buildingTemplate(input.placing);
     const std::uint32_t mask =
-        rules.buildingClass == game::buildingclass::Concrete ? rules.footprint : rules.placementMask;
+        traits.buildingClass == game::buildingclass::Concrete ? traits.footprint : traits.placementMask;
 
     for (int i = 0; i < 16; ++i) {
         if (!(mask >> i & 1)) continue;

@@ -191,9 +191,9 @@ void Session::centreOnSelection() {
     if (count == 0) {
         for (const game::Building& building : liveBuildings(ownSide())) {
             if (!building.selected) continue;
-            const auto& rules = world->templateOf(building);
-            x += building.cellX * 32 + rules.pixelWidth / 2;
-            y += building.cellY * 32 + rules.offsetY / 2;
+            const auto& traits = world->templateOf(building);
+            x += building.cellX * 32 + traits.pixelWidth / 2;
+            y += building.cellY * 32 + traits.offsetY / 2;
             ++count;
         }
     }
@@ -207,9 +207,9 @@ void Session::centreOnBase() {
     if (!base && own.first(game::SlotKind::Building) >= 0)
         base = &own.buildings[static_cast<std::size_t>(own.first(game::SlotKind::Building))];
     if (base) {
-        const auto& rules = world->templateOf(*base);
-        return glideViewOn(static_cast<float>(base->cellX * 32 + rules.pixelWidth / 2),
-                           static_cast<float>(base->cellY * 32 + rules.offsetY / 2));
+        const auto& traits = world->templateOf(*base);
+        return glideViewOn(static_cast<float>(base->cellX * 32 + traits.pixelWidth / 2),
+                           static_cast<float>(base->cellY * 32 + traits.offsetY / 2));
     }
     for (game::Unit& unit : liveUnits(ownSide())) {
         if (world->kindOf(unit) != game::kind::Mcv) continue;

@@ -139,10 +139,10 @@ void Session::showBuildUp() {
     }
     for (game::Side& owner : world->sides) {
         for (game::Building& building : liveBuildings(owner)) {
-            const auto& rules = world->templateOf(building);
-            const int frames = rules.buildUpArt < 100 ? data->templates.buildUpFrames(rules.buildUpArt) : 0;
-            if (frames == 0 || rules.buildingClass == game::buildingclass::Wall ||
-                rules.buildingClass == game::buildingclass::Concrete)
+            const auto& traits = world->templateOf(building);
+            const int frames = traits.buildUpArt < 100 ? data->templates.buildUpFrames(traits.buildUpArt) : 0;
+            if (frames == 0 || traits.buildingClass == game::buildingclass::Wall ||
+                traits.buildingClass == game::buildingclass::Concrete)
                 continue;
             building.flags |= sells ? game::building::Selling : game::building::BuildingUp;
             const int step = static_cast<int>(std::lround(frames * 3 * std::max(share, 0.0)));
@@ -209,9 +209,9 @@ void Session::applySidebarWords() {
     }
     const auto upgrades = world->upgradableBuildings(side);
     for (game::Building& building : liveBuildings(ownSide())) {
-        const auto& rules = world->templateOf(building);
-        const bool upgradable = !upgrades.empty() && rules.group == upgrades.front().group;
-        if (!rules.burns()) continue;
+        const auto& traits = world->templateOf(building);
+        const bool upgradable = !upgrades.empty() && traits.group == upgrades.front().group;
+        if (!traits.burns()) continue;
         if (words == "select-building" || words == "select-buildings" ||
             (words == "select-upgradable" && upgradable))
             building.selected = true;

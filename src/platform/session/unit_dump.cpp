@@ -13,7 +13,7 @@ void dumpUnits(const World& world, std::FILE* file) {
     const auto real = [](game::i32 fixed) { return static_cast<double>(fixed) / 65536; };
     for (int side = 0; side < game::kSides; ++side) {
         for (const game::Unit& u : liveUnits(world.sides[static_cast<std::size_t>(side)])) {
-            const auto& rules = world.templateOf(u);
+            const auto& traits = world.templateOf(u);
             const game::Cell* cell = world.cellAt(game::cellOf(u.x), game::cellOf(u.y));
             std::fprintf(
                 file,
@@ -25,8 +25,8 @@ void dumpUnits(const World& world, std::FILE* file) {
                 real(u.stepSpeed), u.passLevel, u.routeLen, u.waitTimer, u.waiting, u.modernHeading,
                 u.modernGoalX, u.modernGoalY, real(u.modernSpeed), u.modernRouteLen, u.modernRouteIndex,
                 u.modernWait, u.modernReplanTimer, u.modernFlags, static_cast<int>(u.targetSlot),
-                u.stillTicks, real(static_cast<game::i32>(rules.speed)), rules.speedClass,
-                static_cast<int>(rules.maxHealth), cell ? cell->flags : 0, u.flags,
+                u.stillTicks, real(static_cast<game::i32>(traits.speed)), traits.speedClass,
+                static_cast<int>(traits.maxHealth), cell ? cell->flags : 0, u.flags,
                 static_cast<int>(u.creationTick));
         }
     }

@@ -24,8 +24,8 @@ double fraction(double value) {
     return value - std::floor(value);
 }
 
-bool damaged(const game::Building& building, const formats::BuildingTemplate& rules) {
-    return 2 * std::int64_t{building.health} < rules.maxHealth;
+bool damaged(const game::Building& building, const formats::BuildingTemplate& traits) {
+    return 2 * std::int64_t{building.health} < traits.maxHealth;
 }
 
 bool stands(const game::Building& building) {
@@ -37,17 +37,17 @@ struct WorkingArt {
     int frames = 0;
     int speed = 1; // animation counts for each
 
-    WorkingArt(const formats::Templates& templates, const formats::BuildingTemplate& rules, bool ownSpeed) {
-        if (rules.workingArt >= 100) return;
-        frames = templates.workingFrames(rules.workingArt);
-        speed = std::max<int>((ownSpeed ? rules : templates.building(rules.workingArt)).workingSpeed, 1);
+    WorkingArt(const formats::Templates& templates, const formats::BuildingTemplate& traits, bool ownSpeed) {
+        if (traits.workingArt >= 100) return;
+        frames = templates.workingFrames(traits.workingArt);
+        speed = std::max<int>((ownSpeed ? traits : templates.building(traits.workingArt)).workingSpeed, 1);
     }
 };
 
-bool worksUndamaged(const game::Building& building, const formats::BuildingTemplate& rules) {
+bool worksUndamaged(const game::Building& building, const formats::BuildingTemplate& traits) {
     return stands(building) && !(building.flags & kChanging) &&
            (building.flags & game::building::HasWorkingArt) && (building.flags & kWorking) &&
-           !damaged(building, rules);
+           !damaged(building, traits);
 }
 
 } // namespace
@@ -56,7 +56,7 @@ float buildingGlow(const game::World& world, const formats::Templates& templates
                    float night, double clock, bool trapWave, int blink) {
     const game::Building* building = night > 0.001f ? world.building(side, slot) : nullptr;
     if (!building || !stands(*building) || (building->flags & (kChanging | kNoBase))) return 0;
-    const formats::BuildingTemplate& rules = templates.building(building->type);
+    const formats::BuildingTemplate& traits = templates.building(building->type);
     const bool trap = templates.buildingName(building->type).contains(formats::names::kWindTrap);
     const double phase =
         lampPhase((building->type * 0x85EBCA77u) ^ (side * 0xF6634593u - slot * 0x61C88647u));
@@ -64,13 +64,13 @@ float buildingGlow(const game::World& world, const formats::Templates& templates
     const float day = std::clamp(1 - night, 0.0f, 1.0f);
 
     float strength = 0.95f * night + 0.25f;
-    if (rules.maxHealth != 0 && damaged(*building, rules)) {
+    if (traits.maxHealth != 0 && damaged(*building, traits)) {
         const double period = 3.5 + 1.5 * phase, t = std::fmod(phase * period + clock, period);
         strength *= t < 0.08 || (t >= 0.16 && t < 0.22) ? 0.45f : 0.8f;
     }
     // How far its working animation has come, in whole runs
     const auto run = [&](bool ownSpeed) -> double {
-        const WorkingArt art(templates, rules, ownSpeed);
+        const WorkingArt art(templates, traits, ownSpeed);
         if (art.frames == 0 || !(building->flags & kWorking) ||
             !(building->flags & game::building::HasWorkingArt))
             return -1;
@@ -94,7 +94,7 @@ float buildingGlow(const game::World& world, const formats::Templates& templates
     }
     if (blink == 0) return strength;
     float wave = 0;
-    if (const double done = run(false); done >= 0 && !damaged(*building, rules)) {
+    if (const double done = run(false); done >= 0 && !damaged(*building, traits)) {
         const double u = fraction(2 * done);
         if (blink == 2) {
             wave = static_cast<float>(0.5 - 0.5 * std::cos(kTurn * done));
@@ -108,10 +108,10 @@ float buildingGlow(const game::World& world, const formats::Templates& templates
 
 bool weldFlash(const game::World& world, const game::Building& building, const formats::Templates& templates,
                int count, WeldFlash& flash) {
-    const formats::BuildingTemplate& rules = templates.building(building.type);
-    const WorkingArt art(templates, rules, false);
+    const formats::BuildingTemplate& traits = templates.building(building.type);
+    const WorkingArt art(templates, traits, false);
     const int step = building.animTick / art.speed;
-    if (count <= 0 || !worksUndamaged(building, rules) || step < 1 || step >= art.frames) return false;
+    if (count <= 0 || !worksUndamaged(building, traits) || step < 1 || step >= art.frames) return false;
     const std::uint32_t own = lowbias32(building.side * 1009 + building.slot * 7919 + 1);
     const std::uint32_t draw = lowbias32(own ^ (static_cast<std::uint32_t>(step) * 0x9E3779B9u));
     flash.which = static_cast<int>(draw % static_cast<std::uint32_t>(count));
@@ -148,10 +148,10 @@ bool workLamps(const game::World& world, const game::Building& building, const f
 
 bool launchFlame(const game::World& world, const game::Building& building,
                  const formats::Templates& templates, float& strength, float& size) {
-    const formats::BuildingTemplate& rules = templates.building(building.type);
-    const WorkingArt art(templates, rules, false);
+    const formats::BuildingTemplate& traits = templates.building(building.type);
+    const WorkingArt art(templates, traits, false);
     const int step = building.animTick / art.speed;
-    if (!worksUndamaged(building, rules) || step >= art.frames) return false;
+    if (!worksUndamaged(building, traits) || step >= art.frames) return false;
     const float t = (static_cast<float>(step) + 0.5f) / static_cast<float>(art.frames);
     const float ramp = t < 0.25f ? 4 * t : t > 0.67f ? std::max((1 - t) / 0.33f, 0.0f) : 1;
     const std::uint32_t draw =

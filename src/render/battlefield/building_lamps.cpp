@@ -62,8 +62,8 @@ void SceneLights::addBuilding(const game::Building& building, Art art) {
     if (building.state == game::UnitState::Dead || (building.flags & kHidden) || art == Art::LitModel ||
         kind == BuildingClass::None)
         return;
-    const formats::BuildingTemplate& rules = templates_.building(building.type);
-    const CellBox box = cellBox(rules.footprint ? rules.footprint : rules.placementMask);
+    const formats::BuildingTemplate& traits = templates_.building(building.type);
+    const CellBox box = cellBox(traits.footprint ? traits.footprint : traits.placementMask);
     const SDL_FRect area{static_cast<float>((building.cellX + box.column0) * 32),
                          static_cast<float>((building.cellY + box.row0) * 32),
                          static_cast<float>((box.column1 - box.column0 + 1) * 32),

@@ -7,13 +7,13 @@
 
 namespace vyr::render {
 
-bool isDamaged(const game::Building& building, const formats::BuildingTemplate& rules) {
-    return 2 * static_cast<std::int64_t>(building.health) < rules.maxHealth;
+bool isDamaged(const game::Building& building, const formats::BuildingTemplate& traits) {
+    return 2 * static_cast<std::int64_t>(building.health) < traits.maxHealth;
 }
 
-bool isWallPiece(const formats::BuildingTemplate& rules) {
-    return rules.buildingClass == game::buildingclass::Wall ||
-           rules.buildingClass == game::buildingclass::Turret;
+bool isWallPiece(const formats::BuildingTemplate& traits) {
+    return traits.buildingClass == game::buildingclass::Wall ||
+           traits.buildingClass == game::buildingclass::Turret;
 }
 
 int wallShape(const game::World& world, const formats::Templates& templates, const game::Building& piece) {

@@ -14,8 +14,8 @@ class World;
 
 namespace vyr::render {
 
-bool isDamaged(const game::Building& building, const formats::BuildingTemplate& rules);
-bool isWallPiece(const formats::BuildingTemplate& rules);
+bool isDamaged(const game::Building& building, const formats::BuildingTemplate& traits);
+bool isWallPiece(const formats::BuildingTemplate& traits);
 // Which of its pictures a wall piece shows, by the neighbours it joins.
 int wallShape(const game::World& world, const formats::Templates& templates, const game::Building& piece);
 // A silo's pictures show how full the side's stores are.

@@ -61,8 +61,8 @@ int MapRenderer::houseVariant(const game::World& world, const game::Building& bu
 }
 
 void MapRenderer::placeShadow(const game::Building& building, const Camera& camera) {
-    const formats::BuildingTemplate& rules = templates_.building(building.type);
-    const CellBox box = cellBox(rules.footprint ? rules.footprint : rules.placementMask);
+    const formats::BuildingTemplate& traits = templates_.building(building.type);
+    const CellBox box = cellBox(traits.footprint ? traits.footprint : traits.placementMask);
     const auto centre = [](int cell, int first, int last) {
         return static_cast<float>(32 * cell + 16 * (first + last) + 16);
     };
@@ -76,8 +76,8 @@ void MapRenderer::placeShadow(const game::Building& building, const Camera& came
 
 void MapRenderer::drawBuildingBase(const game::World& world, const game::Building& building,
                                    const Camera& camera) {
-    const formats::BuildingTemplate& rules = templates_.building(building.type);
-    if (!formats::Templates::isBuildingArt(rules.imageArt) || (building.flags & kNoBase) ||
+    const formats::BuildingTemplate& traits = templates_.building(building.type);
+    if (!formats::Templates::isBuildingArt(traits.imageArt) || (building.flags & kNoBase) ||
         !nearView(building, camera))
         return;
     const ObjectScope scope(*this);
@@ -87,15 +87,15 @@ void MapRenderer::drawBuildingBase(const game::World& world, const game::Buildin
     const float progress = risingProgress(world, building);
     const bool rises = progress >= 0;
     // The pictures of the building site hold the base too.
-    if (!rises && (building.flags & kChanging) && building.sellCountdown / 3 < rules.survivorsFrame) return;
+    if (!rises && (building.flags & kChanging) && building.sellCountdown / 3 < traits.survivorsFrame) return;
 
     const int house = colourSlotOf(world, building.side);
-    const int first = templates_.buildingArtFrames[rules.imageArt];
-    const int states = templates_.buildingArtStates(rules.imageArt);
+    const int first = templates_.buildingArtFrames[traits.imageArt];
+    const int states = templates_.buildingArtStates(traits.imageArt);
     const int variant = houseVariant(world, building);
     const bool hasBody = sprites_.get(first + 1, house) != nullptr;
     int frame = first + variant;
-    if (isDamaged(building, rules)) {
+    if (isDamaged(building, traits)) {
         const int packBase = lifeFrame(first) + variant + kDamagedBase;
         if (!hasBody && states >= 1) {
             frame = first + 1 + states;
@@ -106,7 +106,7 @@ void MapRenderer::drawBuildingBase(const game::World& world, const game::Buildin
     const Sprite* base = sprites_.get(frame, house);
     if (!base) return;
     const float x = static_cast<float>(32 * building.cellX),
-                y = static_cast<float>(32 * building.cellY + rules.offsetY);
+                y = static_cast<float>(32 * building.cellY + traits.offsetY);
     const auto left = [&](const Sprite& sprite) { return x - static_cast<float>(sprite.frame->x); };
     const auto top = [&](const Sprite& sprite) { return y - static_cast<float>(sprite.frame->y); };
 
@@ -115,7 +115,7 @@ void MapRenderer::drawBuildingBase(const game::World& world, const game::Buildin
         const Sprite& measured = body ? *body : *base;
         prepareBuildup(world, building, progress);
         const float cut = buildupCut(measured, top(measured), y, camera, progress);
-        const float rubbleEnd = x + static_cast<float>(rules.pixelWidth);
+        const float rubbleEnd = x + static_cast<float>(traits.pixelWidth);
         if (!hasBody) drawBuildupRubble(building, x, rubbleEnd, cut, camera, progress, 0);
         blitBuildup(*base, left(*base), top(*base), camera, cut);
         if (!hasBody) drawBuildupRubble(building, x, rubbleEnd, cut, camera, progress, 1);
@@ -133,8 +133,8 @@ void MapRenderer::drawBuildingBase(const game::World& world, const game::Buildin
 
 const Sprite* MapRenderer::drawBuilding(const game::World& world, const game::Building& building,
                                         const Camera& camera) {
-    const formats::BuildingTemplate& rules = templates_.building(building.type);
-    if (!formats::Templates::isBuildingArt(rules.imageArt)) return nullptr;
+    const formats::BuildingTemplate& traits = templates_.building(building.type);
+    if (!formats::Templates::isBuildingArt(traits.imageArt)) return nullptr;
     const ObjectScope scope(*this);
     placeShadow(building, camera);
 
@@ -142,16 +142,16 @@ const Sprite* MapRenderer::drawBuilding(const game::World& world, const game::Bu
     const int house = colourSlotOf(world, side);
     const bool flashes = building.flash & 2, grey = flashes && originalLook;
     const Blend blend = flashes && !originalLook ? Blend::Flash : Blend::Normal;
-    const bool damaged = isDamaged(building, rules);
+    const bool damaged = isDamaged(building, traits);
     const int variant = houseVariant(world, building);
-    const int first = templates_.buildingArtFrames[rules.imageArt];
-    const int states = templates_.buildingArtStates(rules.imageArt);
+    const int first = templates_.buildingArtFrames[traits.imageArt];
+    const int states = templates_.buildingArtStates(traits.imageArt);
     const auto sprite = [&](int frame) { return sprites_.get(frame, house, grey); };
 
     int state = 0, damagedState = 0;
-    if (rules.buildingClass == game::buildingclass::Silo) {
+    if (traits.buildingClass == game::buildingclass::Silo) {
         state = fillLevel(world.sides[building.side], states);
-    } else if (isWallPiece(rules)) {
+    } else if (isWallPiece(traits)) {
         state = damagedState = wallShape(world, templates_, building);
     }
     const int whole = first + 1 + state;
@@ -160,9 +160,9 @@ const Sprite* MapRenderer::drawBuilding(const game::World& world, const game::Bu
         frame = first + 1 + states + damagedState;
     const Sprite* body = sprite(frame + variant);
     if (!body && variant) body = sprite(frame);
-    const bool hasTurret = formats::Templates::isBuildingArt(rules.art);
-    const Sprite* turret = hasTurret ? sprite(templates_.buildingArtFrames[rules.art] +
-                                              rules.turretFrames[building.turretFacing & 31] + 1)
+    const bool hasTurret = formats::Templates::isBuildingArt(traits.art);
+    const Sprite* turret = hasTurret ? sprite(templates_.buildingArtFrames[traits.art] +
+                                              traits.turretFrames[building.turretFacing & 31] + 1)
                                      : nullptr;
 
     // A building site, or work going on
@@ -174,22 +174,22 @@ const Sprite* MapRenderer::drawBuilding(const game::World& world, const game::Bu
         // The finished pictures are shown, cut off.
     } else if (building.flags & kChanging) {
         const int step = building.sellCountdown / 3;
-        const Sprite* site = rules.buildUpArt < kAnimations
-                                 ? sprite(templates_.buildUpArtFrames[rules.buildUpArt] + step)
+        const Sprite* site = traits.buildUpArt < kAnimations
+                                 ? sprite(templates_.buildUpArtFrames[traits.buildUpArt] + step)
                                  : nullptr;
-        if (!body || step < rules.survivorsFrame) {
+        if (!body || step < traits.survivorsFrame) {
             body = site;
             turret = nullptr;
         } else {
             overlay = site;
         }
     } else if ((building.flags & game::building::HasWorkingArt) && (building.flags & kWorking) && !damaged &&
-               rules.workingArt < kAnimations) {
-        const int speed = std::max<int>(templates_.building(rules.workingArt).workingSpeed, 1);
+               traits.workingArt < kAnimations) {
+        const int speed = std::max<int>(templates_.building(traits.workingArt).workingSpeed, 1);
         const int step = building.animTick / speed;
-        if (step < templates_.workingFrames(rules.workingArt))
-            overlay = sprite(templates_.animationArtFrames[rules.workingArt] + step);
-        if (rules.hasGlowingWork() && !grey) overlayBlend = Blend::Additive;
+        if (step < templates_.workingFrames(traits.workingArt))
+            overlay = sprite(templates_.animationArtFrames[traits.workingArt] + step);
+        if (traits.hasGlowingWork() && !grey) overlayBlend = Blend::Additive;
     }
 
     Effects::CollapseLook look;
@@ -197,8 +197,8 @@ const Sprite* MapRenderer::drawBuilding(const game::World& world, const game::Bu
                            effects_->collapseLook(side, slot, look, deathAge(world, building));
 
     const auto x = static_cast<float>(32 * building.cellX),
-               y = static_cast<float>(32 * building.cellY + rules.offsetY);
-    const float offsetX = hasTurret ? rules.exitX : 0, offsetY = hasTurret ? rules.exitY : 0;
+               y = static_cast<float>(32 * building.cellY + traits.offsetY);
+    const float offsetX = hasTurret ? traits.exitX : 0, offsetY = hasTurret ? traits.exitY : 0;
     const auto left = [&](const Sprite& s) { return x + offsetX - static_cast<float>(s.frame->x); };
     const auto top = [&](const Sprite& s) { return y + offsetY - static_cast<float>(s.frame->y); };
 
@@ -222,7 +222,7 @@ const Sprite* MapRenderer::drawBuilding(const game::World& world, const game::Bu
         if (!body) return nullptr;
         prepareBuildup(world, building, progress);
         const float cut = buildupCut(*body, top(*body), y, camera, progress);
-        const float rubbleEnd = x + static_cast<float>(rules.pixelWidth);
+        const float rubbleEnd = x + static_cast<float>(traits.pixelWidth);
         drawBuildupRubble(building, x, rubbleEnd, cut, camera, progress, 0);
         blitBuildup(*body, left(*body), top(*body), camera, cut);
         if (turret) blitBuildup(*turret, left(*turret), top(*turret), camera, cut);
@@ -239,7 +239,7 @@ const Sprite* MapRenderer::drawBuilding(const game::World& world, const game::Bu
     const bool changing = building.flags & kChanging;
     if (body && !damaged && !changing && sprites_.pack) {
         const game::Side& owner = world.sides[building.side];
-        const bool powered = rules.power < 0 || owner.powerDrain == 0 || owner.powerPercent >= 100;
+        const bool powered = traits.power < 0 || owner.powerDrain == 0 || owner.powerPercent >= 100;
         const int frames = sprites_.pack->lifeFrames(whole, variant);
         if (frames > 1 && powered) {
             const int step =

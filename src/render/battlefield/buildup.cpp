@@ -62,33 +62,33 @@ float MapRenderer::buildupStage(float progress) {
 
 // The progress of a building that rises out of the sand; -1 for all others.
 float MapRenderer::risingProgress(const game::World& world, const game::Building& building) {
-    const formats::BuildingTemplate& rules = templates_.building(building.type);
-    if (!(building.flags & kChanging) || originalLook || !formats::Templates::isBuildingArt(rules.imageArt))
+    const formats::BuildingTemplate& traits = templates_.building(building.type);
+    if (!(building.flags & kChanging) || originalLook || !formats::Templates::isBuildingArt(traits.imageArt))
         return -1;
     const int house = colourSlotOf(world, building.side);
-    const int first = templates_.buildingArtFrames[rules.imageArt];
+    const int first = templates_.buildingArtFrames[traits.imageArt];
     const Sprite* body = sprites_.get(first + houseVariant(world, building) + 1, house);
     if (!body) body = sprites_.get(first, house);
     if (!body || !body->fromPack) return -1;
     // A pack that draws its own building sites keeps them.
-    if (rules.buildUpArt < kAnimations) {
+    if (traits.buildUpArt < kAnimations) {
         const Sprite* site =
-            sprites_.get(templates_.buildUpArtFrames[rules.buildUpArt] + building.sellCountdown / 3, house);
+            sprites_.get(templates_.buildUpArtFrames[traits.buildUpArt] + building.sellCountdown / 3, house);
         if (site && site->fromPack) return -1;
     }
     return buildupProgress(templates_, building, tickFraction(world));
 }
 
 void MapRenderer::prepareBuildup(const game::World& world, const game::Building& building, float progress) {
-    const formats::BuildingTemplate& rules = templates_.building(building.type);
-    const CellBox box = cellBox(rules.footprint ? rules.footprint : rules.placementMask);
+    const formats::BuildingTemplate& traits = templates_.building(building.type);
+    const CellBox box = cellBox(traits.footprint ? traits.footprint : traits.placementMask);
     const int x0 = building.cellX + box.column0, x1 = building.cellX + box.column1 + 1;
     const int y0 = building.cellY + box.row0, y1 = building.cellY + box.row1 + 1;
     buildup_.seed = 7919 * building.slot + 1009 * building.side + 31 * building.type +
                     131 * static_cast<std::uint32_t>(building.cellX) +
                     337 * static_cast<std::uint32_t>(building.cellY);
     buildup_.stage = buildupStage(progress);
-    buildup_.heapBase = rules.offsetY;
+    buildup_.heapBase = traits.offsetY;
     buildup_.box = {static_cast<float>(32 * x0), static_cast<float>(32 * y0),
                     static_cast<float>(32 * (x1 - x0)), static_cast<float>(32 * (y1 - y0))};
 

@@ -24,14 +24,14 @@ struct Selection {
     Selection(const World& world, int side) {
         for (const Unit& unit : liveUnits(world.sides[static_cast<std::size_t>(side)])) {
             if (!unit.selected) continue;
-            const auto& rules = world.templateOf(unit);
+            const auto& traits = world.templateOf(unit);
             any = true;
-            armed |= rules.primaryWeapon != -1;
-            (rules.isInfantry ? infantry : vehicles) = true;
-            crushers |= rules.crushes != 0;
-            saboteurs |= rules.kind == kind::Saboteur;
-            capturers |= rules.kind == kind::Capturer;
-            onlyHarvesters &= rules.kind == kind::Harvester;
+            armed |= traits.primaryWeapon != -1;
+            (traits.isInfantry ? infantry : vehicles) = true;
+            crushers |= traits.crushes != 0;
+            saboteurs |= traits.kind == kind::Saboteur;
+            capturers |= traits.kind == kind::Capturer;
+            onlyHarvesters &= traits.kind == kind::Harvester;
         }
     }
 };
@@ -53,8 +53,8 @@ struct Picker {
 
     Cursor repair() const {
         if (building) {
-            const auto& rules = world.templateOf(*building);
-            return own() && building->health < static_cast<int>(rules.maxHealth) && rules.burns()
+            const auto& traits = world.templateOf(*building);
+            return own() && building->health < static_cast<int>(traits.maxHealth) && traits.burns()
                        ? Cursor::Repair
                        : Cursor::NoRepair;
         }
@@ -62,9 +62,9 @@ struct Picker {
         const Unit* unit = world.getUnitOnTile(x * 32, y * 32, side, unitSlot, false);
         if (!unit || side != q.side || !world.ownsBuildingOfClass(side, buildingclass::RepairPad))
             return Cursor::NoRepair;
-        const auto& rules = world.templateOf(*unit);
-        return unit->health < static_cast<int>(rules.maxHealth) && !rules.isInfantry ? Cursor::Repair
-                                                                                     : Cursor::NoRepair;
+        const auto& traits = world.templateOf(*unit);
+        return unit->health < static_cast<int>(traits.maxHealth) && !traits.isInfantry ? Cursor::Repair
+                                                                                       : Cursor::NoRepair;
     }
 
     // A wall or turret in the cell's corner answers to a click only when it is a turret.
@@ -151,10 +151,10 @@ struct Picker {
 
     bool canBecomePrimary() const {
         constexpr std::array kClasses{2, 7, 8, 9, 11, 12, 13, 17, 18, 19};
-        const auto& rules = world.templateOf(*building);
-        return std::ranges::contains(kClasses, int{rules.buildingClass}) &&
-               rules.group < game::kBuildingTypes &&
-               world.sides[static_cast<std::size_t>(q.side)].groupCount[rules.group] >= 2 &&
+        const auto& traits = world.templateOf(*building);
+        return std::ranges::contains(kClasses, int{traits.buildingClass}) &&
+               traits.group < game::kBuildingTypes &&
+               world.sides[static_cast<std::size_t>(q.side)].groupCount[traits.group] >= 2 &&
                !(building->flags & game::building::Primary);
     }
 

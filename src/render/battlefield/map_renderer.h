@@ -246,9 +246,9 @@ private:
     void drawGeometry(SDL_Texture* texture);
 
     // units.cpp
-    const Sprite* unitSprite(const formats::UnitTemplate& rules, int art, float facing, int colour, bool grey,
-                             float& rotation);
-    const Sprite* bodySprite(const game::Unit& unit, const formats::UnitTemplate& rules, float facing,
+    const Sprite* unitSprite(const formats::UnitTemplate& traits, int art, float facing, int colour,
+                             bool grey, float& rotation);
+    const Sprite* bodySprite(const game::Unit& unit, const formats::UnitTemplate& traits, float facing,
                              int colour, bool grey, float& rotation);
     SDL_FPoint poseBody(const game::Unit& unit, float x, float y, float facing, const Camera& camera);
     void drawUnit(const game::World& world, const game::Unit& unit, const Camera& camera);

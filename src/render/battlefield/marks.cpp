@@ -45,20 +45,20 @@ bool unmarked(const game::Unit& unit) {
 } // namespace
 
 bool showsHealth(const BattlefieldLook& look, const game::Building& building,
-                 const formats::BuildingTemplate& rules) {
+                 const formats::BuildingTemplate& traits) {
     constexpr std::uint32_t kNoPicture = 0x100000;
     if (building.state == game::UnitState::Dead || (building.flags & kNoPicture) ||
-        rules.buildingClass == game::buildingclass::Concrete || rules.maxHealth == 0)
+        traits.buildingClass == game::buildingclass::Concrete || traits.maxHealth == 0)
         return false;
     return building.selected || look.healthBarMode >= 3 ||
-           (look.healthBarMode >= 1 && healthShare(building.health, rules.maxHealth) < 1);
+           (look.healthBarMode >= 1 && healthShare(building.health, traits.maxHealth) < 1);
 }
 
-bool showsHealth(const BattlefieldLook& look, const game::Unit& unit, const formats::UnitTemplate& rules) {
+bool showsHealth(const BattlefieldLook& look, const game::Unit& unit, const formats::UnitTemplate& traits) {
     const bool own = static_cast<int>(unit.side) == look.viewerSide;
-    if (unmarked(unit) || ((unit.flags & game::unit::Cloaked) && !own) || rules.maxHealth == 0) return false;
+    if (unmarked(unit) || ((unit.flags & game::unit::Cloaked) && !own) || traits.maxHealth == 0) return false;
     return unit.selected || look.healthBarMode >= 3 ||
-           (look.healthBarMode == 2 && unit.health < static_cast<std::int64_t>(rules.maxHealth));
+           (look.healthBarMode == 2 && unit.health < static_cast<std::int64_t>(traits.maxHealth));
 }
 
 int shownGroup(const BattlefieldLook& look, const game::Unit& unit) {
@@ -142,22 +142,22 @@ void MapRenderer::drawClassicBox(int x, int y, int size, int health, int maxHeal
 }
 
 void MapRenderer::drawClassicUnitSelection(const game::Unit& unit, const Camera& camera) {
-    const formats::UnitTemplate& rules = templates_.unit(unit.type);
-    const int size = std::min<int>(rules.selectionSize, 5), height = kBoxHeight[size];
+    const formats::UnitTemplate& traits = templates_.unit(unit.type);
+    const int size = std::min<int>(traits.selectionSize, 5), height = kBoxHeight[size];
     const Sprite* box = sprites_.get(kBox + size);
     if (!box) return;
     const int left = (unit.x >> 16) - box->width / 2;
-    const int top = ((unit.y - unit.z) >> 16) - (5 * height >> 3) - (rules.isInfantry ? 8 : 0);
-    drawClassicBox(left, top, size, unit.health, static_cast<int>(rules.maxHealth), camera);
+    const int top = ((unit.y - unit.z) >> 16) - (5 * height >> 3) - (traits.isInfantry ? 8 : 0);
+    drawClassicBox(left, top, size, unit.health, static_cast<int>(traits.maxHealth), camera);
     if (static_cast<int>(unit.side) != viewerSide) return;
 
     const int bottom = top + height;
     int digit = -10;
-    if (rules.kind == game::kind::Saboteur) {
+    if (traits.kind == game::kind::Saboteur) {
         for (int i = 0; i < 5; ++i)
             drawMark(unit.cloakCounter >= 32 * (i + 1) ? kFullPip : kEmptyPip, left, bottom - 2 - 3 * i,
                      camera);
-    } else if (rules.kind == game::kind::Harvester) {
+    } else if (traits.kind == game::kind::Harvester) {
         drawPips(left, bottom - 1, unit.cloakCounter, 7, camera);
     } else {
         digit = -6;
@@ -169,32 +169,32 @@ void MapRenderer::drawClassicUnitSelection(const game::Unit& unit, const Camera&
 
 void MapRenderer::drawClassicBuildingSelection(const game::World& world, const game::Building& building,
                                                const Sprite* sprite, const Camera& camera) {
-    const formats::BuildingTemplate& rules = templates_.building(building.type);
-    const int size = std::min<int>(rules.selectionSize, 5), height = kBoxHeight[size];
-    if (!sprite && formats::Templates::isBuildingArt(rules.imageArt))
+    const formats::BuildingTemplate& traits = templates_.building(building.type);
+    const int size = std::min<int>(traits.selectionSize, 5), height = kBoxHeight[size];
+    if (!sprite && formats::Templates::isBuildingArt(traits.imageArt))
         sprite =
-            sprites_.get(templates_.buildingArtFrames[rules.imageArt], colourSlotOf(world, building.side));
+            sprites_.get(templates_.buildingArtFrames[traits.imageArt], colourSlotOf(world, building.side));
     const int x = building.cellX * 32;
-    int y = building.cellY * 32 + rules.offsetY;
-    if (rules.buildingClass == game::buildingclass::Silo) y -= 6;
-    if (formats::Templates::isBuildingArt(rules.art)) y -= 12;
+    int y = building.cellY * 32 + traits.offsetY;
+    if (traits.buildingClass == game::buildingclass::Silo) y -= 6;
+    if (formats::Templates::isBuildingArt(traits.art)) y -= 12;
     if (sprite) y -= sprite->frame->y;
-    drawClassicBox(x, y, size, building.health, static_cast<int>(rules.maxHealth), camera);
+    drawClassicBox(x, y, size, building.health, static_cast<int>(traits.maxHealth), camera);
     if (static_cast<int>(building.side) != viewerSide) return;
 
     if (building.flags & game::building::Primary) {
         const Sprite* corner = sprites_.get(kCorners + 1);
         drawMark(kPrimaryMark, x + 2, y + height - (corner ? corner->height : 0) - 4, camera);
     }
-    if (const int pips = spicePips(rules))
+    if (const int pips = spicePips(traits))
         drawPips(x, y + height - 1, filledPips(world, building, pips), pips, camera);
 }
 
 // A refinery and a silo show how full the side's stores are; other buildings show nothing.
-int spicePips(const formats::BuildingTemplate& rules) {
-    return rules.buildingClass == game::buildingclass::Refinery ? 15
-           : rules.buildingClass == game::buildingclass::Silo   ? 7
-                                                                : 0;
+int spicePips(const formats::BuildingTemplate& traits) {
+    return traits.buildingClass == game::buildingclass::Refinery ? 15
+           : traits.buildingClass == game::buildingclass::Silo   ? 7
+                                                                 : 0;
 }
 
 int filledPips(const game::World& world, const game::Building& building, int pips) {
@@ -219,7 +219,7 @@ MapRenderer::UnitMark MapRenderer::unitMark(const game::Unit& unit, std::int32_t
 }
 
 void MapRenderer::drawSelection(const game::Unit& unit, const Camera& camera) {
-    const formats::UnitTemplate& rules = templates_.unit(unit.type);
+    const formats::UnitTemplate& traits = templates_.unit(unit.type);
     const UnitMark mark = unitMark(unit, 0, camera);
     const float scale = markScale(camera.zoom), arm = std::round(4 * scale);
     const float left = mark.x - mark.half, right = mark.x + mark.half;
@@ -233,12 +233,12 @@ void MapRenderer::drawSelection(const game::Unit& unit, const Camera& camera) {
             SDL_RenderLine(renderer_, x, y, x, y < mark.y ? y + arm : y - arm);
         }
     }
-    const float fraction = healthShare(unit.health, rules.maxHealth);
+    const float fraction = healthShare(unit.health, traits.maxHealth);
     SDL_FRect bar{left, top - std::round(5 * scale), 2 * mark.half, std::round(3 * scale)};
     fill(renderer_, bar, rgba(0, 0, 0, 180));
     bar.w *= fraction;
     fill(renderer_, bar, healthColour(fraction));
-    if (rules.kind == game::kind::Harvester && static_cast<int>(unit.side) == viewerSide)
+    if (traits.kind == game::kind::Harvester && static_cast<int>(unit.side) == viewerSide)
         drawPipRow(left, std::round(bottom + 2 * scale), 2 * mark.half, std::round(3 * scale),
                    std::min<int>(unit.cloakCounter, 7), 7, scale);
 }
@@ -263,12 +263,12 @@ void MapRenderer::drawPipRow(float x, float y, float w, float h, int filled, int
 
 void MapRenderer::drawBuildingMarks(const game::World& world, const game::Building& building,
                                     const Camera& camera) {
-    const formats::BuildingTemplate& rules = templates_.building(building.type);
-    if (!showsHealth(*this, building, rules)) return;
-    const float fraction = healthShare(building.health, rules.maxHealth);
+    const formats::BuildingTemplate& traits = templates_.building(building.type);
+    if (!showsHealth(*this, building, traits)) return;
+    const float fraction = healthShare(building.health, traits.maxHealth);
 
     const float zoom = camera.zoom, scale = markScale(zoom);
-    const CellBox box = cellBox(rules.placementMask ? rules.placementMask : rules.footprint);
+    const CellBox box = cellBox(traits.placementMask ? traits.placementMask : traits.footprint);
     const int topCell = (building.cellY + box.row0) * 32;
     const float left = camera.screenX(static_cast<float>((building.cellX + box.column0) * 32)) + 1;
     const float right = camera.screenX(static_cast<float>((building.cellX + box.column1 + 1) * 32)) - 1;
@@ -276,12 +276,12 @@ void MapRenderer::drawBuildingMarks(const game::World& world, const game::Buildi
     const float footTop = camera.screenY(static_cast<float>(topCell));
     // The higher of its base and its body carries the bar.
     float pictureTop = footTop;
-    for (int part = 0; part < 2 && formats::Templates::isBuildingArt(rules.imageArt); ++part) {
-        const Sprite* picture = sprites_.get(templates_.buildingArtFrames[rules.imageArt] + part,
+    for (int part = 0; part < 2 && formats::Templates::isBuildingArt(traits.imageArt); ++part) {
+        const Sprite* picture = sprites_.get(templates_.buildingArtFrames[traits.imageArt] + part,
                                              colourSlotOf(world, building.side));
         if (picture)
             pictureTop = std::min(pictureTop, camera.screenY(static_cast<float>(
-                                                  building.cellY * 32 + rules.offsetY - picture->frame->y)));
+                                                  building.cellY * 32 + traits.offsetY - picture->frame->y)));
     }
 
     const bool own = static_cast<int>(building.side) == viewerSide;
@@ -313,7 +313,7 @@ void MapRenderer::drawBuildingMarks(const game::World& world, const game::Buildi
     const float barWidth = std::max(right - left - std::round(6 * zoom), 8.0f);
     const float barLeft = std::round((left + right - barWidth) / 2);
     drawHealthBar(renderer_, barLeft, pictureTop - 2 * barHeight, barWidth, barHeight, fraction);
-    const int pips = building.selected && own ? spicePips(rules) : 0;
+    const int pips = building.selected && own ? spicePips(traits) : 0;
     const int filled = pips ? filledPips(world, building, pips) : -1;
     if (filled >= 0)
         drawPipRow(barLeft, pictureTop - barHeight + gap, barWidth, barHeight, filled, pips, scale);
@@ -336,12 +336,12 @@ void MapRenderer::drawHealthBars(const game::World& world, const Camera& camera)
                            mark.y - mark.half - above + std::round(1.5f * scale), scale);
         }
         for (const game::Unit& unit : liveUnits(side)) {
-            const formats::UnitTemplate& rules = templates_.unit(unit.type);
+            const formats::UnitTemplate& traits = templates_.unit(unit.type);
             // A selected unit has its bar already, in its frame.
-            if (unit.selected || !showsHealth(*this, unit, rules) || !nearView(unit, camera)) continue;
+            if (unit.selected || !showsHealth(*this, unit, traits) || !nearView(unit, camera)) continue;
             const UnitMark mark = unitMark(unit, unit.z, camera);
             drawHealthBar(renderer_, mark.x - mark.half, mark.y - mark.half - above, 2 * mark.half, barHeight,
-                          healthShare(unit.health, rules.maxHealth));
+                          healthShare(unit.health, traits.maxHealth));
         }
     }
 }

@@ -23,8 +23,8 @@ struct BattlefieldLook;
 
 // Who is marked. Whether he is in view is the caller's to know.
 bool showsHealth(const BattlefieldLook& look, const game::Building& building,
-                 const formats::BuildingTemplate& rules);
-bool showsHealth(const BattlefieldLook& look, const game::Unit& unit, const formats::UnitTemplate& rules);
+                 const formats::BuildingTemplate& traits);
+bool showsHealth(const BattlefieldLook& look, const game::Unit& unit, const formats::UnitTemplate& traits);
 int shownGroup(const BattlefieldLook& look, const game::Unit& unit); // 0: no number
 
 // Marks grow more slowly than the picture.
@@ -35,7 +35,7 @@ void drawHealthBar(SDL_Renderer* renderer, float x, float y, float w, float h, f
 void drawGroupBadge(SDL_Renderer* renderer, TtfFont* font, int group, float x, float y, float scale);
 
 // A refinery and a silo show how full the side's stores are; other buildings have no pips.
-int spicePips(const formats::BuildingTemplate& rules);
+int spicePips(const formats::BuildingTemplate& traits);
 int filledPips(const game::World& world, const game::Building& building, int pips);
 
 } // namespace vyr::render

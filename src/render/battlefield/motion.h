@@ -226,7 +226,7 @@ private:
 
     float random(); // 0 to 1
     static void swing(Spring& spring, float target, float stiffness, float damping, float seconds);
-    void updateVehicle(const game::World& world, const game::Unit& unit, const formats::UnitTemplate& rules,
+    void updateVehicle(const game::World& world, const game::Unit& unit, const formats::UnitTemplate& traits,
                        State& state, float seconds, const SmoothDrive* drive, bool bumps);
     void recoil(const game::World& world, std::int32_t now);
 

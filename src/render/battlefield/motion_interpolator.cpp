@@ -115,11 +115,11 @@ void MotionInterpolator::moveUnit(const game::World& world, game::Unit& unit, co
         z = between(before->z, z, frame.alpha);
     }
 
-    const formats::UnitTemplate& rules = world.unitTemplate(unit.type);
+    const formats::UnitTemplate& traits = world.unitTemplate(unit.type);
     const bool onGround = !(unit.flags & kNoGroundUnit);
-    const bool worm = rules.kind == game::kind::Worm;
-    const bool docking = rules.kind == game::kind::Harvester && unit.animFrame != 0;
-    if (frame.drive && onGround && !rules.isInfantry && !worm && !docking) {
+    const bool worm = traits.kind == game::kind::Worm;
+    const bool docking = traits.kind == game::kind::Harvester && unit.animFrame != 0;
+    if (frame.drive && onGround && !traits.isInfantry && !worm && !docking) {
         float driveX = static_cast<float>(x) / 65536, driveY = static_cast<float>(y) / 65536;
         const float fromX = driveX, fromY = driveY;
         if (before) {

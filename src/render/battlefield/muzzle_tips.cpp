@@ -59,13 +59,13 @@ MuzzleTips::Tip MuzzleTips::measure(std::int32_t frameNumber, int facing) const 
 
 bool MuzzleTips::tip(const game::Unit& unit, float facing, float& x, float& y, float& z) const {
     if (unit.type >= game::kUnitTypes) return false;
-    const formats::UnitTemplate& rules = templates_.unit(unit.type);
+    const formats::UnitTemplate& traits = templates_.unit(unit.type);
     const bool turret = turreted(unit.type);
-    const int art = turret ? rules.turretArt : rules.bodyArt;
+    const int art = turret ? traits.turretArt : traits.bodyArt;
     if (!formats::Templates::isUnitArt(art)) return false;
     const float nearest = std::round(facing);
     const int step = static_cast<int>(nearest) & 31;
-    const std::int32_t frame = templates_.unitArtFrames[art] + rules.facingFrames[step];
+    const std::int32_t frame = templates_.unitArtFrames[art] + traits.facingFrames[step];
     const auto [entry, added] = tips_.try_emplace(frame << 6 | step);
     if (added) entry->second = measure(frame, step);
     const Tip& found = entry->second;

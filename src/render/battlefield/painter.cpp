@@ -54,8 +54,8 @@ void MapRenderer::collect(const game::World& world, const Camera& camera) {
         for (const game::Building& building : liveBuildings(side)) {
             ++order;
             if (!nearView(building, camera)) continue;
-            const formats::BuildingTemplate& rules = templates_.building(building.type);
-            const int row = building.cellY * 32 + rules.offsetY - (rules.standsBack() ? 32 : 0);
+            const formats::BuildingTemplate& traits = templates_.building(building.type);
+            const int row = building.cellY * 32 + traits.offsetY - (traits.standsBack() ? 32 : 0);
             entries_.push_back({row, order, &building, nullptr});
         }
         for (const game::Unit& unit : liveUnits(side)) {

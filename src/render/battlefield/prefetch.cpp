@@ -39,26 +39,26 @@ void MapRenderer::prefetchArt(const game::World& world, const float* view) {
         const int colour = colourSlotOf(world, side.index);
         for (const game::Unit& unit : liveUnits(side)) {
             if (!seen(unit)) continue;
-            const formats::UnitTemplate& rules = templates_.unit(unit.type);
-            if (const int art = rules.bodyArt; formats::Templates::isUnitArt(art)) {
-                const int frame = templates_.unitArtFrames[art] + rules.facingFrames[unit.facing & 31];
+            const formats::UnitTemplate& traits = templates_.unit(unit.type);
+            if (const int art = traits.bodyArt; formats::Templates::isUnitArt(art)) {
+                const int frame = templates_.unitArtFrames[art] + traits.facingFrames[unit.facing & 31];
                 const int steps = std::clamp(templates_.unitArtSteps(art), 1, 8);
                 for (int i = 0; i < steps; ++i)
                     sprites_.prefetch(frame + i * templates_.unitArtFacings(art), colour,
                                       i == unit.animFrame ? kTurns : kSame);
             }
-            if (const int art = rules.turretArt; formats::Templates::isUnitArt(art))
-                sprites_.prefetch(templates_.unitArtFrames[art] + rules.facingFrames[unit.turretFacing & 31],
+            if (const int art = traits.turretArt; formats::Templates::isUnitArt(art))
+                sprites_.prefetch(templates_.unitArtFrames[art] + traits.facingFrames[unit.turretFacing & 31],
                                   colour, kTurns);
         }
         for (const game::Building& building : liveBuildings(side)) {
             if (!seen(building)) continue;
-            const formats::BuildingTemplate& rules = templates_.building(building.type);
-            if (formats::Templates::isBuildingArt(rules.imageArt))
-                sprites_.prefetch(templates_.buildingArtFrames[rules.imageArt] + 1, colour, kTurns);
-            if (formats::Templates::isBuildingArt(rules.art))
-                sprites_.prefetch(templates_.buildingArtFrames[rules.art] +
-                                      rules.turretFrames[building.turretFacing & 31] + 1,
+            const formats::BuildingTemplate& traits = templates_.building(building.type);
+            if (formats::Templates::isBuildingArt(traits.imageArt))
+                sprites_.prefetch(templates_.buildingArtFrames[traits.imageArt] + 1, colour, kTurns);
+            if (formats::Templates::isBuildingArt(traits.art))
+                sprites_.prefetch(templates_.buildingArtFrames[traits.art] +
+                                      traits.turretFrames[building.turretFacing & 31] + 1,
                                   colour, kTurns);
         }
         for (const game::Explosion& explosion : liveExplosions(side)) {

@@ -222,7 +222,7 @@ void SmoothDrive::unit(const game::World& world, const game::Unit& unit, int fac
     const std::size_t pool = world.sides[unit.side & 7].units.size();
     if (states.size() != pool) states.assign(pool, {});
     State& state = states[unit.slot];
-    const formats::UnitTemplate& rules = world.unitTemplate(unit.type);
+    const formats::UnitTemplate& traits = world.unitTemplate(unit.type);
     const Vec at{x, y};
 
     int stepFacing = -1;
@@ -232,7 +232,7 @@ void SmoothDrive::unit(const game::World& world, const game::Unit& unit, int fac
     const bool fixedTurret = unit.flags & game::unit::TurretLocked;
     const bool modern = world.isModernVehicle(unit);
     float simulated =
-        simulatedFacing(unit.facing, facing, stepFacing, rules.bodyTurnDelay, unit.bodyTurnWait, alpha_);
+        simulatedFacing(unit.facing, facing, stepFacing, traits.bodyTurnDelay, unit.bodyTurnWait, alpha_);
     if (modern) {
         const float before = static_cast<float>(heading) / 2048;
         const float now = static_cast<float>(headingAsDrawn(world, unit)) / 2048;
@@ -241,7 +241,7 @@ void SmoothDrive::unit(const game::World& world, const game::Unit& unit, int fac
     const float simulatedTurret = fixedTurret
                                       ? simulated
                                       : simulatedFacing(unit.turretFacing, turret, unit.turretWanted & 31,
-                                                        rules.turretTurnDelay, unit.turretTurnWait, alpha_);
+                                                        traits.turretTurnDelay, unit.turretTurnWait, alpha_);
 
     const bool fresh = state.type != static_cast<std::int32_t>(unit.type) || state.frame + 1 != frame_ ||
                        length(at.x - state.lastIn.x, at.y - state.lastIn.y) > 48;
@@ -318,7 +318,7 @@ void SmoothDrive::unit(const game::World& world, const game::Unit& unit, int fac
     if (seconds_ > 0) {
         turned = wrapped(target - state.drawnFacing);
         if (std::abs(turned) <= 14) {
-            const float most = std::max(0.05f, elapsed * 1.5f / static_cast<float>(rules.bodyTurnDelay + 1));
+            const float most = std::max(0.05f, elapsed * 1.5f / static_cast<float>(traits.bodyTurnDelay + 1));
             turned = std::clamp(turned * (1 - std::exp(-seconds_ / (curved ? 0.03f : 0.05f))), -most, most);
         }
         state.drawnFacing = turn(state.drawnFacing + turned);

@@ -120,10 +120,10 @@ void SoftShroud::collectSources(const game::World& world) {
         }
         if (side.index != viewer) continue;
         for (const game::Building& building : liveBuildings(side)) {
-            const formats::BuildingTemplate& rules = world.templates().building(building.type);
+            const formats::BuildingTemplate& traits = world.templates().building(building.type);
             const auto x = static_cast<float>(building.cellX * 32),
                        y = static_cast<float>(building.cellY * 32);
-            sources_.push_back({id(building.slot), x, y, x + rules.pixelWidth, y + rules.offsetY});
+            sources_.push_back({id(building.slot), x, y, x + traits.pixelWidth, y + traits.offsetY});
         }
     }
 }

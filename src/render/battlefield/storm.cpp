@@ -340,9 +340,9 @@ int stormClearDiscs(const game::World& world, const formats::Templates& template
         if (building.state == game::UnitState::Dead ||
             static_cast<int>(building.type) >= templates.buildingCount())
             continue;
-        const auto& rules = templates.building(static_cast<int>(building.type));
-        const std::uint32_t mask = rules.footprint ? rules.footprint : rules.placementMask;
-        if (rules.buildingClass == game::buildingclass::Concrete || !(mask & 0xffff)) continue;
+        const auto& traits = templates.building(static_cast<int>(building.type));
+        const std::uint32_t mask = traits.footprint ? traits.footprint : traits.placementMask;
+        if (traits.buildingClass == game::buildingclass::Concrete || !(mask & 0xffff)) continue;
         int c0 = 3, c1 = 0, r0 = 3, r1 = 0;
         for (int bit = 0; bit < 16; ++bit) {
             if (!(mask >> bit & 1)) continue;

@@ -33,26 +33,26 @@ Facing splitFacing(const formats::Templates& templates, int art, float facing) {
 
 } // namespace
 
-const Sprite* MapRenderer::unitSprite(const formats::UnitTemplate& rules, int art, float facing, int colour,
+const Sprite* MapRenderer::unitSprite(const formats::UnitTemplate& traits, int art, float facing, int colour,
                                       bool grey, float& rotation) {
     if (!formats::Templates::isUnitArt(art)) return nullptr;
     const Facing split = splitFacing(templates_, art, facing);
     rotation = split.rotation;
-    return sprites_.get(templates_.unitArtFrames[art] + rules.facingFrames[split.picture], colour, grey);
+    return sprites_.get(templates_.unitArtFrames[art] + traits.facingFrames[split.picture], colour, grey);
 }
 
 // The body, which may also be marching, working or docking.
-const Sprite* MapRenderer::bodySprite(const game::Unit& unit, const formats::UnitTemplate& rules,
+const Sprite* MapRenderer::bodySprite(const game::Unit& unit, const formats::UnitTemplate& traits,
                                       float facing, int colour, bool grey, float& rotation) {
-    const int art = rules.bodyArt;
+    const int art = traits.bodyArt;
     if (!formats::Templates::isUnitArt(art)) return nullptr;
     const Facing split = splitFacing(templates_, art, facing);
     rotation = split.rotation;
     constexpr int kOwnFrames = 9; // from this state on the picture does not depend on the facing
     int frame =
-        unit.animState >= kOwnFrames ? unit.animState - kOwnFrames : rules.facingFrames[split.picture];
+        unit.animState >= kOwnFrames ? unit.animState - kOwnFrames : traits.facingFrames[split.picture];
     frame += templates_.unitArtFrames[art] + templates_.unitArtFacings(art) * unit.animFrame;
-    if (rules.kind == game::kind::Harvester && unit.animFrame != 0) {
+    if (traits.kind == game::kind::Harvester && unit.animFrame != 0) {
         rotation = 0;
         const int docking = templates_.dockingAnimation();
         if (docking >= 0) frame = templates_.explosionArtFrames[docking] + unit.animFrame;
@@ -82,8 +82,8 @@ SDL_FPoint MapRenderer::poseBody(const game::Unit& unit, float x, float y, float
 }
 
 void MapRenderer::drawUnit(const game::World& world, const game::Unit& unit, const Camera& camera) {
-    const formats::UnitTemplate& rules = templates_.unit(unit.type);
-    if (rules.kind == game::kind::Worm) return;
+    const formats::UnitTemplate& traits = templates_.unit(unit.type);
+    if (traits.kind == game::kind::Worm) return;
     const ObjectScope scope(*this);
     const int side = static_cast<int>(unit.side);
     const bool flashes = unit.flash & 2, cloaked = unit.flags & game::unit::Cloaked;
@@ -111,7 +111,7 @@ void MapRenderer::drawUnit(const game::World& world, const game::Unit& unit, con
     }
 
     float reach = 7;
-    if (rules.isInfantry) {
+    if (traits.isInfantry) {
         object_.unitScale = infantryScale;
         reach = infantryScale * 2.5f;
     }
@@ -119,15 +119,15 @@ void MapRenderer::drawUnit(const game::World& world, const game::Unit& unit, con
     const SDL_FPoint turretKick = poseBody(unit, x, y, facing, camera);
 
     float rotation = 0, turretRotation = 0;
-    const Sprite* body = bodySprite(unit, rules, facing, colour, grey, rotation);
-    const Sprite* turret = unitSprite(rules, rules.turretArt, turretFacing, colour, grey, turretRotation);
+    const Sprite* body = bodySprite(unit, traits, facing, colour, grey, rotation);
+    const Sprite* turret = unitSprite(traits, traits.turretArt, turretFacing, colour, grey, turretRotation);
 
     if (shadowWarp_.on && shadowWarp_.silhouette > 0 && body && body->packHotspot &&
         (blend == Blend::Normal || blend == Blend::Flash)) {
-        prepareSilhouette(*body, x, y, camera, rules.isInfantry);
+        prepareSilhouette(*body, x, y, camera, traits.isInfantry);
         const bool turretToo = turret && turret->packHotspot;
         if (silhouettePass_ == SilhouettePass::Mask) {
-            const bool upright = rules.isInfantry && rotation == 0 &&
+            const bool upright = traits.isInfantry && rotation == 0 &&
                                  body->bottom - body->top >= 0.75f * (body->right - body->left);
             if (upright) {
                 projectSilhouette(*body, x, y, camera, 0.8f);
@@ -163,12 +163,13 @@ void MapRenderer::drawHulks(const game::World& world, const Camera& camera) {
         object_.wreck = {look.brightness, look.ember, look.alpha};
         object_.pivot = {true, camera.exactX(hulk.x), camera.exactY(hulk.y), 7 * camera.zoom,
                          7 * camera.zoom};
-        const formats::UnitTemplate& rules = templates_.unit(hulk.type);
+        const formats::UnitTemplate& traits = templates_.unit(hulk.type);
         float rotation = 0;
-        if (const Sprite* body = unitSprite(rules, rules.bodyArt, hulk.facing, hulk.colour, false, rotation))
+        if (const Sprite* body =
+                unitSprite(traits, traits.bodyArt, hulk.facing, hulk.colour, false, rotation))
             blitUnit(*body, hulk.x, hulk.y, camera, Blend::Wreck, rotation);
         if (const Sprite* turret =
-                unitSprite(rules, rules.turretArt, hulk.turretFacing, hulk.colour, false, rotation))
+                unitSprite(traits, traits.turretArt, hulk.turretFacing, hulk.colour, false, rotation))
             blitUnit(*turret, hulk.x, hulk.y, camera, Blend::Wreck, rotation);
     }
 }
@@ -176,10 +177,10 @@ void MapRenderer::drawHulks(const game::World& world, const Camera& camera) {
 // What is in the air, low or high. The low pass first draws the shadows on the ground and carried units.
 void MapRenderer::drawFlyers(const game::World& world, const Camera& camera, bool high) {
     const auto picture = [&](const game::Unit& flyer, std::uint32_t type, int colour) -> const Sprite* {
-        const formats::UnitTemplate& rules = templates_.unit(type);
-        const int art = rules.bodyArt;
+        const formats::UnitTemplate& traits = templates_.unit(type);
+        const int art = traits.bodyArt;
         if (!formats::Templates::isUnitArt(art)) return nullptr;
-        return sprites_.get(templates_.unitArtFrames[art] + rules.facingFrames[flyer.facing & 31] +
+        return sprites_.get(templates_.unitArtFrames[art] + traits.facingFrames[flyer.facing & 31] +
                                 templates_.unitArtFacings(art) * flyer.animFrame,
                             colour);
     };

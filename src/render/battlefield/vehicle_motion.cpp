@@ -17,12 +17,12 @@ constexpr float kPi = std::numbers::pi_v<float>;
 constexpr std::uint32_t kNoGroundUnit = game::unit::LaunchDelay | game::unit::Carried | game::unit::Airborne;
 
 // How much a shot shakes a type: heavy guns more, light vehicles hardly.
-float shotWeight(const formats::UnitTemplate& rules, std::string name) {
-    if (rules.isInfantry || rules.primaryWeapon < 0) return 0;
+float shotWeight(const formats::UnitTemplate& traits, std::string name) {
+    if (traits.isInfantry || traits.primaryWeapon < 0) return 0;
     std::ranges::transform(name, name.begin(), [](unsigned char c) { return std::toupper(c); });
     for (const auto& [word, weight] : formats::names::kShotWeights)
         if (name.contains(word)) return weight;
-    return rules.turretArt >= 0 ? 1.0f : 0.5f;
+    return traits.turretArt >= 0 ? 1.0f : 0.5f;
 }
 
 } // namespace
@@ -70,21 +70,21 @@ void VehicleMotion::update(const game::World& world, float seconds, const Smooth
         for (std::size_t slot = 0; slot < states.size(); ++slot)
             if (side.units[slot].inUse != 1) states[slot].typePlus1 = -1;
         for (const game::Unit& unit : liveUnits(side)) {
-            const formats::UnitTemplate& rules = templates_.unit(unit.type);
+            const formats::UnitTemplate& traits = templates_.unit(unit.type);
             State& state = states[unit.slot];
-            if (rules.isInfantry || (unit.flags & kNoGroundUnit) || rules.kind == game::kind::Worm ||
-                (rules.kind == game::kind::Harvester && unit.animFrame != 0)) {
+            if (traits.isInfantry || (unit.flags & kNoGroundUnit) || traits.kind == game::kind::Worm ||
+                (traits.kind == game::kind::Harvester && unit.animFrame != 0)) {
                 state.typePlus1 = -1;
                 continue;
             }
-            updateVehicle(world, unit, rules, state, seconds, drive, bumps);
+            updateVehicle(world, unit, traits, state, seconds, drive, bumps);
         }
     }
     if (seconds > 0) recoil(world, now);
 }
 
 void VehicleMotion::updateVehicle(const game::World& world, const game::Unit& unit,
-                                  const formats::UnitTemplate& rules, State& state, float seconds,
+                                  const formats::UnitTemplate& traits, State& state, float seconds,
                                   const SmoothDrive* drive, bool bumps) {
     const float x = static_cast<float>(unit.x) / 65536, y = static_cast<float>(unit.y) / 65536;
     float heading = static_cast<float>(unit.facing & 31) * kPi / 16, rollFactor = 0.008f;
@@ -108,7 +108,7 @@ void VehicleMotion::updateVehicle(const game::World& world, const game::Unit& un
     state.y = y;
     float pace = 0; // share of the top speed
     if (seconds > 0) {
-        const float top = std::max(15.0f, static_cast<float>(rules.speed) / 65536 * 20);
+        const float top = std::max(15.0f, static_cast<float>(traits.speed) / 65536 * 20);
         if (moved > 48) {
             state.speed = state.slowSpeed = 0;
         } else {

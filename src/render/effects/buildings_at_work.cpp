@@ -157,11 +157,11 @@ int Effects::ventPoints(const game::World& world, const RefineryVent& vent,
     for (const game::Side& side : world.sides) {
         for (const game::Building& building : liveBuildings(side)) {
             if (!anchors || building.type >= game::kBuildingTypes) continue;
-            const formats::BuildingTemplate& rules = templates_.building(static_cast<int>(building.type));
+            const formats::BuildingTemplate& traits = templates_.building(static_cast<int>(building.type));
             const auto left = static_cast<float>(building.cellX * 32),
                        top = static_cast<float>(building.cellY * 32);
-            if (rules.buildingClass != game::buildingclass::Refinery || vent.x < left || vent.y < top ||
-                vent.x >= left + rules.pixelWidth || vent.y >= top + rules.offsetY)
+            if (traits.buildingClass != game::buildingclass::Refinery || vent.x < left || vent.y < top ||
+                vent.x >= left + traits.pixelWidth || vent.y >= top + traits.offsetY)
                 continue;
             if (!anchors->buildingAnchors(world, side.index, static_cast<int>(building.slot), "fx_flue",
                                           anchorScratch_))

@@ -124,11 +124,11 @@ bool Effects::feedBurn(const Frame& frame, float x, float y, bool flames) {
             if (burning || !building.inUse || building.smokeTimer == 0 ||
                 building.type >= game::kBuildingTypes)
                 continue;
-            const formats::BuildingTemplate& rules = templates_.building(static_cast<int>(building.type));
+            const formats::BuildingTemplate& traits = templates_.building(static_cast<int>(building.type));
             const auto left = static_cast<float>(building.cellX * 32),
                        top = static_cast<float>(building.cellY * 32);
-            if (x >= left - 8 && x <= left + rules.pixelWidth + 8 && y >= top - 48 &&
-                y <= top + rules.offsetY + 8)
+            if (x >= left - 8 && x <= left + traits.pixelWidth + 8 && y >= top - 48 &&
+                y <= top + traits.offsetY + 8)
                 burning = &building;
         }
     }
@@ -175,9 +175,9 @@ void Effects::updateBurns(const Frame& frame) {
         float heat = 0;
         if (!coolDown(frame, site, heat)) return true;
         if (heat <= 0 || frame.seconds <= 0) return false;
-        const formats::BuildingTemplate& rules = templates_.building(site.type);
-        const float x = static_cast<float>(site.cellX * 32 + rules.pixelWidth / 2),
-                    y = static_cast<float>(site.cellY * 32 + rules.offsetY / 2);
+        const formats::BuildingTemplate& traits = templates_.building(site.type);
+        const float x = static_cast<float>(site.cellX * 32 + traits.pixelWidth / 2),
+                    y = static_cast<float>(site.cellY * 32 + traits.offsetY / 2);
         if (view.has(x, y) && !frame.hidden(x, y)) burn(frame, site);
         return false;
     });

@@ -20,11 +20,11 @@ constexpr std::uint32_t kNotThere = game::unit::OffMap | game::unit::LaunchDelay
 struct HulkSize {
     float life, reach;
 };
-HulkSize sizeOf(const formats::UnitTemplate& rules) {
-    if (rules.kind == game::kind::Harvester || rules.kind == game::kind::Mcv ||
-        rules.kind == game::kind::SelfDestructing)
+HulkSize sizeOf(const formats::UnitTemplate& traits) {
+    if (traits.kind == game::kind::Harvester || traits.kind == game::kind::Mcv ||
+        traits.kind == game::kind::SelfDestructing)
         return {10, 6};
-    return rules.crushes ? HulkSize{8.5f, 3} : HulkSize{7, 0};
+    return traits.crushes ? HulkSize{8.5f, 3} : HulkSize{7, 0};
 }
 
 } // namespace
@@ -35,11 +35,11 @@ void Effects::makeHulk(const game::World& world, float x, float y) {
             if (!unit.inUse || unit.state != game::UnitState::Dead || unit.type >= game::kUnitTypes ||
                 (unit.flags & kNotThere) || unit.z != 0)
                 continue;
-            const formats::UnitTemplate& rules = templates_.unit(static_cast<int>(unit.type));
+            const formats::UnitTemplate& traits = templates_.unit(static_cast<int>(unit.type));
             const float unitX = static_cast<float>(unit.x) / 65536,
                         unitY = static_cast<float>(unit.y) / 65536;
             const auto slot = static_cast<std::int32_t>(unit.slot);
-            if (rules.isInfantry || rules.bodyArt < 0 || std::abs(unitX - x) > 2.5f ||
+            if (traits.isInfantry || traits.bodyArt < 0 || std::abs(unitX - x) > 2.5f ||
                 std::abs(unitY - y) > 2.5f || std::ranges::any_of(hulks, [&](const Hulk& h) {
                     return h.side == side.index && h.slot == slot;
                 }))
@@ -55,7 +55,7 @@ void Effects::makeHulk(const game::World& world, float x, float y) {
                       .turretFacing =
                           visual ? visual->turretFacing : static_cast<float>(unit.turretFacing & 31),
                       .phase = rnd()};
-            hulk.life = sizeOf(rules).life + 0.8f * rnd();
+            hulk.life = sizeOf(traits).life + 0.8f * rnd();
             if (hulks.size() < kMostHulks)
                 hulks.push_back(hulk);
             else

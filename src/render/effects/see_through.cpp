@@ -40,8 +40,8 @@ void Effects::updateSeeThrough(const Frame& frame) {
         if (!own) continue;
         for (const game::Building& building : liveBuildings(side)) {
             if (!building.inUse || !building.selected || building.type >= game::kBuildingTypes) continue;
-            const formats::BuildingTemplate& rules = templates_.building(static_cast<int>(building.type));
-            const float w = std::max<float>(rules.pixelWidth, 32), h = std::max<float>(rules.offsetY, 32);
+            const formats::BuildingTemplate& traits = templates_.building(static_cast<int>(building.type));
+            const float w = std::max<float>(traits.pixelWidth, 32), h = std::max<float>(traits.offsetY, 32);
             pins.push_back({static_cast<float>(building.cellX * 32) + w / 2,
                             static_cast<float>(building.cellY * 32) + h / 2, 0.45f * std::max(w, h),
                             kBuilding[chosen]});

@@ -86,11 +86,11 @@ const game::Building* Effects::smokingBuildingAt(const game::World& world, float
         for (const game::Building& building : liveBuildings(side)) {
             if (!building.inUse || building.smokeTimer == 0 || building.type >= game::kBuildingTypes)
                 continue;
-            const formats::BuildingTemplate& rules = templates_.building(static_cast<int>(building.type));
+            const formats::BuildingTemplate& traits = templates_.building(static_cast<int>(building.type));
             const auto left = static_cast<float>(building.cellX * 32),
                        top = static_cast<float>(building.cellY * 32);
-            if (x >= left - 8 && x <= left + rules.pixelWidth + 8 && y >= top - 16 &&
-                y <= top + rules.offsetY + 8)
+            if (x >= left - 8 && x <= left + traits.pixelWidth + 8 && y >= top - 16 &&
+                y <= top + traits.offsetY + 8)
                 return &building;
         }
     }
@@ -99,16 +99,16 @@ const game::Building* Effects::smokingBuildingAt(const game::World& world, float
 
 void Effects::spawnDamageSmoke(const Frame& frame, float x, float y, float z) {
     if (const game::Building* building = smokingBuildingAt(frame.world, x, y)) {
-        const formats::BuildingTemplate& rules = templates_.building(static_cast<int>(building->type));
-        const float damage = fx::clamp01(1 - 2 * shareLeft(building->health, rules.maxHealth));
+        const formats::BuildingTemplate& traits = templates_.building(static_cast<int>(building->type));
+        const float damage = fx::clamp01(1 - 2 * shareLeft(building->health, traits.maxHealth));
         // It stands at the building's front but shows where it was.
-        const float ground = std::max(static_cast<float>(building->cellY * 32 + rules.offsetY - 14), y);
+        const float ground = std::max(static_cast<float>(building->cellY * 32 + traits.offsetY - 14), y);
         const FedScope fed(*this);
         note({.kind = FxEvent::Kind::Smoke,
               .x = x,
               .y = ground,
               .height = ground - y,
-              .size = shareLeft(building->health, rules.maxHealth)});
+              .size = shareLeft(building->health, traits.maxHealth)});
         for (const bool second : {false, true}) {
             const int g = static_cast<int>(rnd(30, 48) + 36 * (1 - damage));
             add({.x = x + rnd(-2.5f, 2.5f),
@@ -185,8 +185,8 @@ void Effects::spawnDamageSmoke(const Frame& frame, float x, float y, float z) {
 void Effects::spawnFlame(const Frame& frame, float x, float y, float z) {
     float ground = y, height = z;
     if (const game::Building* building = smokingBuildingAt(frame.world, x, y - z)) {
-        const formats::BuildingTemplate& rules = templates_.building(static_cast<int>(building->type));
-        ground = std::max(static_cast<float>(building->cellY * 32 + rules.offsetY - 14), y - z);
+        const formats::BuildingTemplate& traits = templates_.building(static_cast<int>(building->type));
+        ground = std::max(static_cast<float>(building->cellY * 32 + traits.offsetY - 14), y - z);
         height = ground - (y - z);
     }
     const bool big = rnd() < 0.12f;

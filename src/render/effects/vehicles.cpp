@@ -33,10 +33,10 @@ void Effects::watchUnits(const Frame& frame) {
 
 void Effects::watchUnit(const Frame& frame, const game::Unit& unit, UnitVisual& visual) {
     constexpr std::uint32_t kAway = game::unit::Airborne | game::unit::Carried | game::unit::LaunchDelay;
-    const formats::UnitTemplate& rules = templates_.unit(static_cast<int>(unit.type));
+    const formats::UnitTemplate& traits = templates_.unit(static_cast<int>(unit.type));
     const auto type = static_cast<std::int32_t>(unit.type);
     const float x = static_cast<float>(unit.x) / 65536, y = static_cast<float>(unit.y) / 65536;
-    const bool away = rules.isInfantry || (unit.flags & kAway) || rules.kind == game::kind::Worm;
+    const bool away = traits.isInfantry || (unit.flags & kAway) || traits.kind == game::kind::Worm;
     if (away || visual.type != type) {
         visual = {.type = away ? -1 : type,
                   .facing = static_cast<float>(unit.facing & 31),

@@ -117,11 +117,11 @@ void Effects::spawnShot(const Frame& frame, const game::ShotEvent& shot, WeaponC
         const game::Unit& unit = owner.units[static_cast<std::size_t>(shot.sourceSlot)];
         height = pixels(unit.z) + 6;
         if (unit.type < game::kUnitTypes) {
-            const formats::UnitTemplate& rules = templates_.unit(static_cast<int>(unit.type));
+            const formats::UnitTemplate& traits = templates_.unit(static_cast<int>(unit.type));
             const auto offset =
-                static_cast<float>(std::max<int>(static_cast<std::int8_t>(rules.muzzleOffset), 0));
-            forward = rules.isInfantry ? std::max(6 - offset, 0.0f) : offset + 4;
-            if (rules.isInfantry) height -= 1;
+                static_cast<float>(std::max<int>(static_cast<std::int8_t>(traits.muzzleOffset), 0));
+            forward = traits.isInfantry ? std::max(6 - offset, 0.0f) : offset + 4;
+            if (traits.isInfantry) height -= 1;
         }
     }
     const auto fromX = static_cast<float>(shot.fromX), fromY = static_cast<float>(shot.fromY);

@@ -64,7 +64,7 @@ void Effects::findWreck(const Frame& frame, const game::Building& building) {
     }
     if (building.deathTimer == 0) return;
 
-    const formats::BuildingTemplate& rules = templates_.building(type);
+    const formats::BuildingTemplate& traits = templates_.building(type);
     Wreck wreck{.side = side, .slot = slot, .type = type, .cellX = building.cellX, .cellY = building.cellY};
     const Box box = footprintBox(type, &wreck.mask);
     const auto left = static_cast<float>(building.cellX * 32), top = static_cast<float>(building.cellY * 32);
@@ -73,8 +73,8 @@ void Effects::findWreck(const Frame& frame, const game::Building& building) {
     wreck.y0 = top + box.top;
     wreck.x1 = left + box.right;
     wreck.y1 = top + box.bottom;
-    wreck.width = std::max<float>(rules.pixelWidth, 32);
-    wreck.height = std::max<float>(rules.offsetY, 24);
+    wreck.width = std::max<float>(traits.pixelWidth, 32);
+    wreck.height = std::max<float>(traits.offsetY, 24);
     wreck.ground = terrainColour(frame, wreck.centreX(), wreck.y1 + 8);
     wreck.power = fx::clamp01(static_cast<float>(wreck.cells - 1) / 8);
     const int passed = building.deathTimer < 31 ? 30 - building.deathTimer : 0;
@@ -82,7 +82,7 @@ void Effects::findWreck(const Frame& frame, const game::Building& building) {
     const auto number = [](std::int32_t value) { return static_cast<std::uint32_t>(value); };
     wreck.seed = lowbias32(number(slot) * 0x9e3779b1u ^ number(side) * 7919 ^ number(type) * 40503 ^
                            frame.world.ticks * 977 ^ number(building.cellY + 131 * building.cellX));
-    wreck.quiet = !rules.burns() || rules.buildingClass == game::buildingclass::Wall;
+    wreck.quiet = !traits.burns() || traits.buildingClass == game::buildingclass::Wall;
     wrecks_.push_back(wreck);
     note({.kind = FxEvent::Kind::Wreck,
           .x = wreck.centreX(),

@@ -284,13 +284,13 @@ void ClassicSidebar::drawBuildingRow(const World& world, int side, const game::B
 void ClassicSidebar::drawUnitRow(const World& world, int side, const game::BuildOption& option, int x, int y,
                                  bool still) {
     const int house = world.sides[static_cast<std::size_t>(side)].house;
-    const auto& rules = world.unitTemplate(option.type);
-    const bool special = game::kind::isSpecialWeapon(rules.kind);
+    const auto& traits = world.unitTemplate(option.type);
+    const bool special = game::kind::isSpecialWeapon(traits.kind);
     bool busy = special;
     game::QueueState own;
     for (const game::QueueState& queue : world.unitQueues(side)) {
         const auto& built = world.unitTemplate(queue.type);
-        busy |= !game::kind::isSpecialWeapon(built.kind) && built.builtAt == rules.builtAt;
+        busy |= !game::kind::isSpecialWeapon(built.kind) && built.builtAt == traits.builtAt;
         if (queue.type == option.type) own = queue;
     }
     const auto count = [&] {

@@ -151,24 +151,24 @@ const Section* sectionOf(const Sections& sections, std::string_view typeName) {
 }
 
 // The middle of the cells that the building stands on, from the corner of its picture.
-std::pair<float, float> centreOf(const formats::BuildingTemplate& rules) {
+std::pair<float, float> centreOf(const formats::BuildingTemplate& traits) {
     int cells = 0, columns = 0, rows = 0;
     for (int bit = 0; bit < 16; ++bit)
-        if (rules.placementMask >> bit & 1) {
+        if (traits.placementMask >> bit & 1) {
             ++cells;
             columns += bit % 4;
             rows += bit / 4;
         }
-    if (cells == 0) return {rules.pixelWidth / 2.0f, rules.offsetY / 2.0f};
+    if (cells == 0) return {traits.pixelWidth / 2.0f, traits.offsetY / 2.0f};
     const auto middle = [&](int sum) {
         return (static_cast<float>(sum) / static_cast<float>(cells) + 0.5f) * kCell;
     };
     return {middle(columns), middle(rows)};
 }
 
-void addBuildingPoints(const Section& section, const formats::BuildingTemplate& rules,
+void addBuildingPoints(const Section& section, const formats::BuildingTemplate& traits,
                        std::vector<PackAnchors::Point>& to) {
-    const auto [centreX, centreY] = centreOf(rules);
+    const auto [centreX, centreY] = centreOf(traits);
     for (const PackAnchors::UnitPoint& point : section.building) {
         const PackAnchors::UnitPoint placed = section.placed(point);
         to.push_back({placed.name, kCell * placed.x + centreX, kTilted * placed.z + centreY,
@@ -202,9 +202,9 @@ int drawnFrame(const ArtPack& pack, const Templates& templates, int type) {
 void reportOldOverlays(const ArtPack& pack, const Templates& templates, const PackAnchors& anchors) {
     std::string names;
     for (int type = 0; type < templates.buildingCount(); ++type) {
-        const formats::BuildingTemplate& rules = templates.building(type);
-        const int frame = drawnFrame(pack, templates, type), art = rules.workingArt;
-        if (!(rules.flags & 0x40) || art >= std::ssize(templates.animationArtFrames) || frame < 0 ||
+        const formats::BuildingTemplate& traits = templates.building(type);
+        const int frame = drawnFrame(pack, templates, type), art = traits.workingArt;
+        if (!(traits.flags & 0x40) || art >= std::ssize(templates.animationArtFrames) || frame < 0 ||
             !pack.hasFrame(frame + 1) || anchors.buildingOverlayOff(type))
             continue;
         const auto welds = [](const PackAnchors::Point& point) { return point.name.starts_with("fx_weld"); };
@@ -245,13 +245,13 @@ void PackAnchors::load(const ArtPack* pack, const Templates& templates) {
         glowBlink[index] = section->glow;
         overlayKeep[index] = section->overlayKeep;
         anySwitch |= section->overlayOff || section->glow != 0 || section->overlayKeep;
-        const formats::BuildingTemplate& rules = templates.building(type);
-        addBuildingPoints(*section, rules, buildings[index]);
+        const formats::BuildingTemplate& traits = templates.building(type);
+        addBuildingPoints(*section, traits, buildings[index]);
         if (!variant || !templates.buildingName(type).ends_with(formats::names::kBarracksEnding) ||
             !pack->hasFrame(kHouseVariant + frame + 1))
             continue;
         emperorBuildings.resize(kBuildingTypes);
-        addBuildingPoints(*variant, rules, emperorBuildings[index]);
+        addBuildingPoints(*variant, traits, emperorBuildings[index]);
     }
     const auto holdsNone = [](const auto& lists) {
         return std::ranges::all_of(lists, [](const auto& list) { return list.empty(); });
@@ -266,10 +266,11 @@ void PackAnchors::load(const ArtPack* pack, const Templates& templates) {
 
     units.resize(kUnitTypes);
     for (int type = 0; type < templates.unitCount(); ++type) {
-        const formats::UnitTemplate& rules = templates.unit(type);
+        const formats::UnitTemplate& traits = templates.unit(type);
         std::int32_t x = 0, y = 0;
-        if (rules.isInfantry || rules.bodyArt < 0 || rules.bodyArt >= std::ssize(templates.unitArtFrames) ||
-            !pack->hotspot(templates.unitArtFrames[static_cast<std::size_t>(rules.bodyArt)], x, y))
+        if (traits.isInfantry || traits.bodyArt < 0 ||
+            traits.bodyArt >= std::ssize(templates.unitArtFrames) ||
+            !pack->hotspot(templates.unitArtFrames[static_cast<std::size_t>(traits.bodyArt)], x, y))
             continue;
         const Section* section = sectionOf(sections, templates.unitName(type));
         if (!section || (section->light.empty() && section->muzzle.empty()))

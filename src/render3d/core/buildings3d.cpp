@@ -23,27 +23,28 @@ constexpr std::uint32_t kNoBase = 0x100000;
 constexpr int kAnimations = 100;
 constexpr int kRepairSign = 3;
 
-SDL_FPoint cornerOf(const game::Building& building, const formats::BuildingTemplate& rules) {
-    return {static_cast<float>(32 * building.cellX), static_cast<float>(32 * building.cellY + rules.offsetY)};
+SDL_FPoint cornerOf(const game::Building& building, const formats::BuildingTemplate& traits) {
+    return {static_cast<float>(32 * building.cellX),
+            static_cast<float>(32 * building.cellY + traits.offsetY)};
 }
 
 } // namespace
 
 void Scene3D::addBuildingBase(const game::World& world, const game::Building& building) {
     const int type = static_cast<int>(building.type);
-    const formats::BuildingTemplate& rules = templates_.building(type);
-    if (!formats::Templates::isBuildingArt(rules.imageArt) || (building.flags & kNoBase) ||
-        ((building.flags & kChanging) && building.sellCountdown / 3 < rules.survivorsFrame))
+    const formats::BuildingTemplate& traits = templates_.building(type);
+    if (!formats::Templates::isBuildingArt(traits.imageArt) || (building.flags & kNoBase) ||
+        ((building.flags & kChanging) && building.sellCountdown / 3 < traits.survivorsFrame))
         return;
     const int colour = render::colourSlotOf(world, static_cast<int>(building.side));
-    const int first = templates_.buildingArtFrames[static_cast<std::size_t>(rules.imageArt)],
-              states = templates_.buildingArtStates(rules.imageArt);
+    const int first = templates_.buildingArtFrames[static_cast<std::size_t>(traits.imageArt)],
+              states = templates_.buildingArtStates(traits.imageArt);
     const bool hasBody = objectSprite(first + 1, colour, {'b', "building", type});
     const int frame =
-        !hasBody && states > 0 && render::isDamaged(building, rules) ? first + 1 + states : first;
+        !hasBody && states > 0 && render::isDamaged(building, traits) ? first + 1 + states : first;
     const render::Sprite* base = objectSprite(frame, colour, {'b', "building base", type});
     if (!base) return;
-    const SDL_FPoint corner = cornerOf(building, rules);
+    const SDL_FPoint corner = cornerOf(building, traits);
     cards.decal(base, false, corner.x - static_cast<float>(base->frame->x),
                 corner.y - static_cast<float>(base->frame->y),
                 view_.highestUnder(view_.footprint(building)) + 0.6f, {});
@@ -52,8 +53,8 @@ void Scene3D::addBuildingBase(const game::World& world, const game::Building& bu
 void Scene3D::addBuilding(const game::World& world, const game::Building& building) {
     const int type = static_cast<int>(building.type), side = static_cast<int>(building.side),
               slot = static_cast<int>(building.slot);
-    const formats::BuildingTemplate& rules = templates_.building(type);
-    if (!formats::Templates::isBuildingArt(rules.imageArt)) return;
+    const formats::BuildingTemplate& traits = templates_.building(type);
+    if (!formats::Templates::isBuildingArt(traits.imageArt)) return;
     const int colour = render::colourSlotOf(world, side);
     const auto picture = [&](int frame) { return objectSprite(frame, colour, {'b', "building", type}); };
 
@@ -65,46 +66,46 @@ void Scene3D::addBuilding(const game::World& world, const game::Building& buildi
     const float extent = std::abs(s * place.cells.width() / 2) + std::abs(c * place.cells.depth() / 2);
     place.front = {place.cells.centreX() - s * extent, place.cells.centreY() + c * extent};
     place.depth = view_.camera.depthOf({place.cells.centreX(), place.height, place.cells.centreY()});
-    place.flat = rules.buildingClass == game::buildingclass::Wall ||
-                 rules.buildingClass == game::buildingclass::Concrete;
+    place.flat = traits.buildingClass == game::buildingclass::Wall ||
+                 traits.buildingClass == game::buildingclass::Concrete;
 
     // What it looks like now
-    const int first = templates_.buildingArtFrames[static_cast<std::size_t>(rules.imageArt)],
-              states = templates_.buildingArtStates(rules.imageArt);
-    const bool damaged = render::isDamaged(building, rules);
-    const int wall = render::isWallPiece(rules) ? render::wallShape(world, templates_, building) : 0;
-    const int state = rules.buildingClass == game::buildingclass::Silo
+    const int first = templates_.buildingArtFrames[static_cast<std::size_t>(traits.imageArt)],
+              states = templates_.buildingArtStates(traits.imageArt);
+    const bool damaged = render::isDamaged(building, traits);
+    const int wall = render::isWallPiece(traits) ? render::wallShape(world, templates_, building) : 0;
+    const int state = traits.buildingClass == game::buildingclass::Silo
                           ? render::fillLevel(world.sides[building.side], states)
                           : wall;
     const render::Sprite* body = damaged ? picture(first + 1 + states + wall) : nullptr;
     if (!body) body = picture(first + 1 + state);
-    const bool hasTurret = formats::Templates::isBuildingArt(rules.art);
+    const bool hasTurret = formats::Templates::isBuildingArt(traits.art);
     const render::Sprite* turret =
         hasTurret
-            ? picture(templates_.buildingArtFrames[static_cast<std::size_t>(rules.art)] + 1 +
-                      rules.turretFrames[static_cast<std::size_t>((building.turretFacing - yawStep_) & 31)])
+            ? picture(templates_.buildingArtFrames[static_cast<std::size_t>(traits.art)] + 1 +
+                      traits.turretFrames[static_cast<std::size_t>((building.turretFacing - yawStep_) & 31)])
             : nullptr;
     const render::Sprite* overlay = nullptr;
     Pipe overlayPipe = Pipe::Alpha;
     const bool changing = building.flags & kChanging;
     if (changing) {
         const int step = building.sellCountdown / 3;
-        const render::Sprite* site = rules.buildUpArt < kAnimations
-                                         ? picture(templates_.buildUpArtFrames[rules.buildUpArt] + step)
+        const render::Sprite* site = traits.buildUpArt < kAnimations
+                                         ? picture(templates_.buildUpArtFrames[traits.buildUpArt] + step)
                                          : nullptr;
-        if (body && step >= rules.survivorsFrame) {
+        if (body && step >= traits.survivorsFrame) {
             overlay = site;
         } else {
             body = site;
             turret = nullptr;
         }
     } else if ((building.flags & kWorking) && (building.flags & game::building::HasWorkingArt) && !damaged &&
-               rules.workingArt < kAnimations) {
+               traits.workingArt < kAnimations) {
         const int step =
-            building.animTick / std::max<int>(templates_.building(rules.workingArt).workingSpeed, 1);
-        if (step < templates_.workingFrames(rules.workingArt))
-            overlay = picture(templates_.animationArtFrames[rules.workingArt] + step);
-        if (rules.hasGlowingWork()) overlayPipe = Pipe::Additive;
+            building.animTick / std::max<int>(templates_.building(traits.workingArt).workingSpeed, 1);
+        if (step < templates_.workingFrames(traits.workingArt))
+            overlay = picture(templates_.animationArtFrames[traits.workingArt] + step);
+        if (traits.hasGlowingWork()) overlayPipe = Pipe::Additive;
     }
     render::Effects::CollapseLook look;
     const int deadTicks = building.deathTimer <= 30 ? 30 - building.deathTimer : 0;
@@ -113,9 +114,9 @@ void Scene3D::addBuilding(const game::World& world, const game::Building& buildi
         place.collapse = &look;
 
     const float flash = building.flash & 2 ? 0.43f : 0;
-    const SDL_FPoint corner = cornerOf(building, rules);
-    const SDL_FPoint shifted{corner.x + (hasTurret ? rules.exitX : 0),
-                             corner.y + (hasTurret ? rules.exitY : 0)};
+    const SDL_FPoint corner = cornerOf(building, traits);
+    const SDL_FPoint shifted{corner.x + (hasTurret ? traits.exitX : 0),
+                             corner.y + (hasTurret ? traits.exitY : 0)};
     addLayer(place, body, shifted, Pipe::Alpha, flash, 0);
     addLayer(place, turret, shifted, Pipe::Alpha, flash, 0.02f);
 

@@ -22,8 +22,8 @@ public:
         : renderer_(renderer), sprites_(sprites), view_(view), options_(options) {}
 
     void building(const game::World& world, const game::Building& building) {
-        const formats::BuildingTemplate& rules = view_.templates.building(static_cast<int>(building.type));
-        if (!render::showsHealth(options_, building, rules) || view_.buildingHidden(building)) return;
+        const formats::BuildingTemplate& traits = view_.templates.building(static_cast<int>(building.type));
+        if (!render::showsHealth(options_, building, traits) || view_.buildingHidden(building)) return;
         const View3D::Footprint place = view_.footprint(building);
         const float top = view_.highestUnder(place);
         Vec3 anchor{place.centreX(), top + 4, place.y};
@@ -31,7 +31,7 @@ public:
             view_.models() ? view_.hook->buildingModelHeight(static_cast<int>(building.type)) : -1;
         if (model >= 0) { // over the middle of its cells
             const std::uint32_t cells =
-                (rules.placementMask ? rules.placementMask : rules.footprint) & 0xffff;
+                (traits.placementMask ? traits.placementMask : traits.footprint) & 0xffff;
             anchor = {place.centreX(), top + model + 6, place.centreY()};
             float columns = 0, rows = 0;
             for (int i = 0; i < 16; ++i) {
@@ -48,9 +48,9 @@ public:
         measure(anchor);
         const float half = std::max((place.width() / 2 - 3) * pixels_, 10.0f);
         const float barTop = y - 4 * scale_ - (model >= 0 ? thick_ : 0);
-        bar(x, barTop, half, render::healthShare(building.health, rules.maxHealth));
+        bar(x, barTop, half, render::healthShare(building.health, traits.maxHealth));
         if (!building.selected || static_cast<int>(building.side) != options_.viewerSide) return;
-        if (const int pips = render::spicePips(rules))
+        if (const int pips = render::spicePips(traits))
             if (const int filled = render::filledPips(world, building, pips); filled >= 0)
                 pipRow(x - half, std::round(barTop + thick_ + 2 * scale_), 2 * std::round(half), thick_,
                        filled, pips, std::max(std::round(scale_), 1.0f));
@@ -66,15 +66,15 @@ public:
     }
 
     void unit(const game::Unit& unit) {
-        const formats::UnitTemplate& rules = view_.templates.unit(static_cast<int>(unit.type));
+        const formats::UnitTemplate& traits = view_.templates.unit(static_cast<int>(unit.type));
         const bool own = static_cast<int>(unit.side) == options_.viewerSide;
         const int group = render::shownGroup(options_, unit);
-        const bool bars = render::showsHealth(options_, unit, rules);
-        if ((group == 0 && !bars) || rules.maxHealth == 0 ||
+        const bool bars = render::showsHealth(options_, unit, traits);
+        if ((group == 0 && !bars) || traits.maxHealth == 0 ||
             view_.pointHidden(static_cast<float>(unit.x >> 16), static_cast<float>(unit.y >> 16)))
             return;
-        const float size = rules.isInfantry ? view_.infantryScale : 1,
-                    wide = rules.isInfantry ? 9 * size : 14;
+        const float size = traits.isInfantry ? view_.infantryScale : 1,
+                    wide = traits.isInfantry ? 9 * size : 14;
         const Vec3 anchor = view_.unitPoint(unit);
         float x = 0, y = 0;
         if (!view_.camera.project(anchor, x, y)) return;
@@ -84,12 +84,12 @@ public:
         if (model >= 0 && view_.camera.project(anchor + Vec3{0, model + 3, 0}, topX, topY))
             rise = std::max(rise, 2 * scale_ + y - topY);
         const float half = wide * pixels_;
-        if (bars) bar(x, y - rise - 3 * scale_, half, render::healthShare(unit.health, rules.maxHealth));
+        if (bars) bar(x, y - rise - 3 * scale_, half, render::healthShare(unit.health, traits.maxHealth));
         if (group != 0)
             render::drawGroupBadge(renderer_, options_.badgeFont, group,
                                    std::round(x - half) - std::round(2 * scale_),
                                    std::round(y - rise - 3 * scale_) + std::round(1.5f * scale_), scale_);
-        if (unit.selected && own && rules.kind == game::kind::Harvester)
+        if (unit.selected && own && traits.kind == game::kind::Harvester)
             pipRow(x - half, y - rise + scale_, 2 * half, 2 * scale_, unit.cloakCounter, 7,
                    std::round(scale_));
     }

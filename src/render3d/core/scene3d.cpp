@@ -68,8 +68,8 @@ void Scene3D::collect(const game::World& world, const Options3D& options, const 
     for (const game::Side& side : world.sides)
         for (const game::Building& building : liveBuildings(side)) {
             if (view_.hasModel(building) || view_.buildingHidden(building)) continue;
-            const formats::BuildingTemplate& rules = templates_.building(static_cast<int>(building.type));
-            entries.push_back({building.cellY * 32 + rules.offsetY - (rules.standsBack() ? 32 : 0),
+            const formats::BuildingTemplate& traits = templates_.building(static_cast<int>(building.type));
+            entries.push_back({building.cellY * 32 + traits.offsetY - (traits.standsBack() ? 32 : 0),
                                static_cast<int>(entries.size()), &building});
         }
     std::ranges::sort(entries, [](const Entry& a, const Entry& b) {

@@ -152,13 +152,13 @@ void Scene3D::addContactShadows(const game::World& world, SDL_GPUTexture* disc) 
             const auto type = static_cast<int>(unit.type);
             const auto x = static_cast<float>(unit.x >> 16), y = static_cast<float>(unit.y >> 16);
             if ((unit.flags & kElsewhere) || unit.cloakTimer != 0 || type >= game::kUnitTypes) continue;
-            const formats::UnitTemplate& rules = templates_.unit(type);
-            if (rules.kind == game::kind::Worm || view_.pointHidden(x, y)) continue;
+            const formats::UnitTemplate& traits = templates_.unit(type);
+            if (traits.kind == game::kind::Worm || view_.pointHidden(x, y)) continue;
             const auto [width, length] = contactSize(type);
             const render::Effects::UnitVisual* visual =
                 effects_ ? effects_->unitVisual(side.index, static_cast<int>(unit.slot)) : nullptr;
             const float facing = visual ? visual->facing : static_cast<float>(unit.facing & 31);
-            const float alpha = (rules.isInfantry ? 0.3f : 0.42f) * (options_->ambientOcclusion ? 0.55f : 1);
+            const float alpha = (traits.isInfantry ? 0.3f : 0.42f) * (options_->ambientOcclusion ? 0.55f : 1);
             cards.groundQuad(disc, {x, y}, 1.55f * width, 1.5f * length,
                              facing * std::numbers::pi_v<float> / 16,
                              {Card::Pipe::Alpha, {0.03f, 0.025f, 0.03f, alpha}}, false);

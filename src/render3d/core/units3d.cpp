@@ -31,19 +31,19 @@ float wholeHeight(const game::Unit& unit) {
 // The turned picture of a type, at the step of the unit's animation.
 int Scene3D::facingFrame(const game::Unit& unit, int type, int facing) const {
     if (type < 0 || type >= game::kUnitTypes) return -1;
-    const formats::UnitTemplate& rules = templates_.unit(type);
-    if (!formats::Templates::isUnitArt(rules.bodyArt)) return -1;
-    return templates_.unitArtFrames[static_cast<std::size_t>(rules.bodyArt)] +
-           templates_.unitArtFacings(rules.bodyArt) * unit.animFrame +
-           rules.facingFrames[static_cast<std::size_t>(facing & 31)];
+    const formats::UnitTemplate& traits = templates_.unit(type);
+    if (!formats::Templates::isUnitArt(traits.bodyArt)) return -1;
+    return templates_.unitArtFrames[static_cast<std::size_t>(traits.bodyArt)] +
+           templates_.unitArtFacings(traits.bodyArt) * unit.animFrame +
+           traits.facingFrames[static_cast<std::size_t>(facing & 31)];
 }
 
 void Scene3D::addUnit(const game::World& world, const game::Unit& unit) {
     const int type = static_cast<int>(unit.type), side = static_cast<int>(unit.side),
               slot = static_cast<int>(unit.slot);
-    const formats::UnitTemplate& rules = templates_.unit(type);
+    const formats::UnitTemplate& traits = templates_.unit(type);
     const bool cloaked = unit.flags & game::unit::Cloaked;
-    if (rules.kind == game::kind::Worm || (cloaked && side != view_.viewerSide)) return;
+    if (traits.kind == game::kind::Worm || (cloaked && side != view_.viewerSide)) return;
     const int colour = render::colourSlotOf(world, side);
     const bool half = cloaked || unit.cloakTimer != 0;
     Cards::Look look{Pipe::Alpha, {1, 1, 1, half ? 0.5f : 1}, !half && unit.flash & 2 ? 0.43f : 0};
@@ -62,7 +62,7 @@ void Scene3D::addUnit(const game::World& world, const game::Unit& unit) {
         lift += deck;
         look.bias = deck > 0 ? 3 : view_.hook->walkableBias(world, x, y);
     }
-    cards.scale = rules.isInfantry ? view_.infantryScale : 1;
+    cards.scale = traits.isInfantry ? view_.infantryScale : 1;
     cards.pivot = {x, y + 4};
 
     auto facing = static_cast<float>(unit.facing & 31),
@@ -75,15 +75,15 @@ void Scene3D::addUnit(const game::World& world, const game::Unit& unit) {
     const auto rotation = [&](int art, float at) {
         return templates_.unitArtFacings(art) == 32 ? (at - std::round(at)) * 11.25f : 0;
     };
-    if (formats::Templates::isUnitArt(rules.bodyArt)) {
+    if (formats::Templates::isUnitArt(traits.bodyArt)) {
         const int towards = static_cast<int>(std::round(facing));
         int frame = facingFrame(unit, type, towards - yawStep_), onGround = facingFrame(unit, type, towards);
-        float turn = rotation(rules.bodyArt, facing);
+        float turn = rotation(traits.bodyArt, facing);
         if (unit.animState >= kOwnFrames)
-            frame = onGround = templates_.unitArtFrames[static_cast<std::size_t>(rules.bodyArt)] +
-                               templates_.unitArtFacings(rules.bodyArt) * unit.animFrame + unit.animState -
+            frame = onGround = templates_.unitArtFrames[static_cast<std::size_t>(traits.bodyArt)] +
+                               templates_.unitArtFacings(traits.bodyArt) * unit.animFrame + unit.animState -
                                kOwnFrames;
-        if (rules.kind == game::kind::Harvester && unit.animFrame != 0) {
+        if (traits.kind == game::kind::Harvester && unit.animFrame != 0) {
             turn = 0;
             if (const int docking = templates_.dockingAnimation(); docking >= 0)
                 frame = onGround =
@@ -95,13 +95,13 @@ void Scene3D::addUnit(const game::World& world, const game::Unit& unit) {
                         y - static_cast<float>(shadow->frame->y), -1, {Pipe::Multiply});
         cards.billboard(objectSprite(frame, colour, {'u', "unit", type}), x, y, lift, look, {}, turn);
     }
-    if (formats::Templates::isUnitArt(rules.turretArt)) {
+    if (formats::Templates::isUnitArt(traits.turretArt)) {
         const int towards = static_cast<int>(std::round(turretFacing)) - yawStep_;
-        const int frame = templates_.unitArtFrames[static_cast<std::size_t>(rules.turretArt)] +
-                          rules.facingFrames[static_cast<std::size_t>(towards & 31)];
+        const int frame = templates_.unitArtFrames[static_cast<std::size_t>(traits.turretArt)] +
+                          traits.facingFrames[static_cast<std::size_t>(towards & 31)];
         look.bias += 0.5f;
         cards.billboard(objectSprite(frame, colour, {'u', "unit turret", type}), x + turretKick.x,
-                        y + turretKick.y, lift, look, {}, rotation(rules.turretArt, turretFacing));
+                        y + turretKick.y, lift, look, {}, rotation(traits.turretArt, turretFacing));
     }
     cards.scale = 1;
 }

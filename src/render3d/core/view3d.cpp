@@ -33,9 +33,9 @@ bool logsPicks() {
 // --- Sizes -------------------------------------------------------------------------------------------------
 
 View3D::Footprint View3D::footprint(const game::Building& building) const {
-    const formats::BuildingTemplate& rules = templates.building(static_cast<int>(building.type));
+    const formats::BuildingTemplate& traits = templates.building(static_cast<int>(building.type));
     return {32 * static_cast<float>(building.cellX), 32 * static_cast<float>(building.cellY),
-            std::max(rules.pixelWidth / 32, 1), std::max(rules.offsetY / 32, 1)};
+            std::max(traits.pixelWidth / 32, 1), std::max(traits.offsetY / 32, 1)};
 }
 
 float View3D::highestUnder(const Footprint& place) const {

@@ -145,21 +145,21 @@ void LifeSources::probe(const game::World& world, const View3D& view, const game
 }
 
 void LifeSources::addBuilding(const Site& site, std::uint16_t points, float night) {
-    const formats::BuildingTemplate& rules = site.world.templateOf(site.building);
+    const formats::BuildingTemplate& traits = site.world.templateOf(site.building);
     const float health =
-        rules.maxHealth
-            ? std::clamp(static_cast<float>(site.building.health) / static_cast<float>(rules.maxHealth), 0.0f,
-                         1.0f)
+        traits.maxHealth
+            ? std::clamp(static_cast<float>(site.building.health) / static_cast<float>(traits.maxHealth),
+                         0.0f, 1.0f)
             : 1;
-    const bool damaged = 2 * std::int64_t{site.building.health} < rules.maxHealth,
-               makesPower = rules.power < 0;
+    const bool damaged = 2 * std::int64_t{site.building.health} < traits.maxHealth,
+               makesPower = traits.power < 0;
 
     if (makesPower || (site.building.flags & game::building::Producing)) {
         const float scale = 0.5f + 0.5f * health;
         const Kind smoke = makesPower ? Kind::Steam : Kind::Flue;
         if (has(points, Smoke))
             addEach(site, kNames[Smoke], smoke, 1, scale);
-        else if (has(points, Flue) && rules.buildingClass != game::buildingclass::Refinery)
+        else if (has(points, Flue) && traits.buildingClass != game::buildingclass::Refinery)
             addEach(site, kNames[Flue], smoke, 2, scale);
         if (has(points, Vent)) addEach(site, kNames[Vent], Kind::Vent, 3, scale);
     }

@@ -90,7 +90,7 @@ Wrecks::Hulk& Wrecks::take() {
 // --- A new one ---------------------------------------------------------------------------------------------
 
 Wrecks::Hulk& Wrecks::make(const View3D& view, const Unit& unit, int type) {
-    const formats::UnitTemplate& rules = view.templates.unit(type);
+    const formats::UnitTemplate& traits = view.templates.unit(type);
     using namespace game::kind;
     constexpr std::array<float, 3> kLife{7, 8.5f, 10};
     Hulk& hulk = take();
@@ -99,9 +99,9 @@ Wrecks::Hulk& Wrecks::make(const View3D& view, const Unit& unit, int type) {
     hulk.side = static_cast<int>(unit.side);
     hulk.slot = static_cast<int>(unit.slot);
     hulk.type = type;
-    hulk.weight = rules.kind == Harvester || rules.kind == Mcv || rules.kind == SelfDestructing ? 2
-                  : rules.crushes                                                               ? 1
-                                                                                                : 0;
+    hulk.weight = traits.kind == Harvester || traits.kind == Mcv || traits.kind == SelfDestructing ? 2
+                  : traits.crushes                                                                 ? 1
+                                                                                                   : 0;
     hulk.x = xOf(unit);
     hulk.z = zOf(unit);
     hulk.originX = hulk.x;
@@ -133,11 +133,11 @@ void Wrecks::find(const game::World& world, View3D& view, float x, float z, cons
 
     constexpr int kJustDied = 5; // ticks that a dead unit still has
     unit = findDead(world, [&](const Unit& dead) {
-        const formats::UnitTemplate& rules = view.templates.unit(static_cast<int>(dead.type));
+        const formats::UnitTemplate& traits = view.templates.unit(static_cast<int>(dead.type));
         const auto [hx, hz] = headingOf(dead);
         const float dx = x - xOf(dead), dz = z - zOf(dead), along = dx * hx + dz * hz;
         return (dead.flags & (LaunchDelay | Airborne | game::unit::Missile)) == Airborne &&
-               rules.kind != game::kind::Missile && rules.deathExplosion >= 0 && !rules.isInfantry &&
+               traits.kind != game::kind::Missile && traits.deathExplosion >= 0 && !traits.isInfantry &&
                along >= -40 && along <= 16 && std::abs(dx * hz - dz * hx) <= 3 &&
                dead.deathTicks >= kJustDied && hasModel(static_cast<int>(dead.type)) && isNew(dead);
     });

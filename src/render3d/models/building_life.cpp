@@ -197,20 +197,20 @@ void BuildingLife::beginFrame(const game::World& world, float seconds, float nig
 void BuildingLife::updateState(const game::World& world, const game::Building& building, bool busy,
                                bool hasTurret, State& state) const {
     const game::Side& side = world.sides[building.side];
-    const formats::BuildingTemplate& rules = world.templateOf(building);
+    const formats::BuildingTemplate& traits = world.templateOf(building);
     const bool isNew = state.type != building.type || state.created != building.creationTick;
     if (isNew)
         state = {.type = building.type, .created = building.creationTick, .facing = building.turretFacing};
 
     const float health =
-        rules.maxHealth
-            ? std::clamp(static_cast<float>(building.health) / static_cast<float>(rules.maxHealth), 0.0f,
+        traits.maxHealth
+            ? std::clamp(static_cast<float>(building.health) / static_cast<float>(traits.maxHealth), 0.0f,
                          1.0f)
             : 1;
     const float supplied = static_cast<float>(side.powerPercent) / 100;
-    const float power = rules.power < 0 || side.powerDrain == 0 ? 1 : std::min(1.0f, supplied);
+    const float power = traits.power < 0 || side.powerDrain == 0 ? 1 : std::min(1.0f, supplied);
     const bool works = building.flags & game::building::HasWorkingArt && building.flags & 0x30 &&
-                       2 * std::int64_t{building.health} >= rules.maxHealth;
+                       2 * std::int64_t{building.health} >= traits.maxHealth;
     const float on = busy ? 0 : 1;
     const float speed = on * (0.3f + 0.7f * health) * power, work = works ? on : 0,
                 beam = night_ >= 0.05f ? on : 0;
@@ -235,7 +235,7 @@ void BuildingLife::updateState(const game::World& world, const game::Building& b
 
     state.idle = building.turretFacing == state.facing ? state.idle + step_ : 0;
     state.facing = building.turretFacing;
-    const bool hasPower = !rules.weaponsNeedPower || side.powerPercent >= 100;
+    const bool hasPower = !traits.weaponsNeedPower || side.powerPercent >= 100;
     if (hasPower && !busy && building.state == game::UnitState::Idle && state.idle > 3) {
         const double angle = 0.28 * clock + (building.side * 1000 + building.slot) % 256 * 0.0245;
         const double look = std::clamp(0.25 * std::sin(2.3 * angle) + 1.5 * std::sin(angle), -1.0, 1.0);

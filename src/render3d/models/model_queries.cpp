@@ -70,9 +70,9 @@ bool ModelLibrary::unitTrackContact(int unitType, TrackContact& out) const {
 
 int ModelLibrary::modelOf(const game::Building& building, const game::World* world) const {
     if (building.type >= buildingModel.size()) return -1;
-    const formats::BuildingTemplate& rules = templates.building(static_cast<int>(building.type));
+    const formats::BuildingTemplate& traits = templates.building(static_cast<int>(building.type));
     int intact = buildingModel[building.type], damaged = damagedModel[building.type];
-    if (source == Source::Ps1Disc && wallModels[0] >= 0 && rules.buildingClass == buildingclass::Wall &&
+    if (source == Source::Ps1Disc && wallModels[0] >= 0 && traits.buildingClass == buildingclass::Wall &&
         intact >= 0) {
         if (!world) return wallModels[0];
         const int wall = wallModels[static_cast<std::size_t>(render::wallShape(*world, templates, building))];
@@ -84,7 +84,7 @@ int ModelLibrary::modelOf(const game::Building& building, const game::World* wor
     }
     const bool showsDamage = building.state != game::UnitState::Dead &&
                              !(building.flags & (game::building::BuildingUp | game::building::Selling)) &&
-                             2 * std::int64_t{building.health} < rules.maxHealth;
+                             2 * std::int64_t{building.health} < traits.maxHealth;
     return damaged >= 0 && showsDamage ? damaged : intact;
 }
 

@@ -25,11 +25,11 @@ UnitPose numbered(const ModelLibrary::AnimInfo& info, int number) {
 }
 
 UnitPose framed(const ModelLibrary::AnimInfo& info, const formats::Templates& templates,
-                const game::Unit& unit, const formats::UnitTemplate& rules, float tickPhase) {
+                const game::Unit& unit, const formats::UnitTemplate& traits, float tickPhase) {
     const std::vector<FrameMapEntry>& frames = info.frameMap.frames;
-    const int directions = std::max(templates.unitArtFacings(rules.bodyArt), 1);
+    const int directions = std::max(templates.unitArtFacings(traits.bodyArt), 1);
     const int direction = unit.animState < kOwnFrames
-                              ? rules.facingFrames[static_cast<std::size_t>(unit.facing & 31)]
+                              ? traits.facingFrames[static_cast<std::size_t>(unit.facing & 31)]
                               : unit.animState - kOwnFrames;
     const int index = unit.animFrame * directions + direction;
     const auto entry = [&](int i) -> const FrameMapEntry* {
@@ -66,10 +66,10 @@ UnitPose unitPose(const ModelLibrary& library, const game::Unit& unit, int type,
         static_cast<std::size_t>(model) >= library.animInfo.size())
         return {};
     const ModelLibrary::AnimInfo& info = library.animInfo[static_cast<std::size_t>(model)];
-    const formats::UnitTemplate& rules = library.templates.unit(type);
-    if (!info.frameMap.frames.empty() && formats::Templates::isUnitArt(rules.bodyArt))
-        return framed(info, library.templates, unit, rules, tickPhase);
-    if (rules.kind == game::kind::Harvester)
+    const formats::UnitTemplate& traits = library.templates.unit(type);
+    if (!info.frameMap.frames.empty() && formats::Templates::isUnitArt(traits.bodyArt))
+        return framed(info, library.templates, unit, traits, tickPhase);
+    if (traits.kind == game::kind::Harvester)
         return unit.animFrame > 0 ? numbered(info, unit.animFrame) : UnitPose();
     if (!info.artRows) return {};
     const std::vector<std::int32_t>& rows = info.poses.rows;

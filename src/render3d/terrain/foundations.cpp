@@ -56,11 +56,11 @@ std::vector<Terrain::Foundation> Terrain::buildingPads(const game::World& world)
     if (!foundationsEnabled) return pads;
     for (const game::Side& side : world.sides)
         for (const game::Building& building : liveBuildings(side)) {
-            const formats::BuildingTemplate& rules = world.buildingTemplate(static_cast<int>(building.type));
-            const auto cells = static_cast<std::uint16_t>(rules.placementMask);
+            const formats::BuildingTemplate& traits = world.buildingTemplate(static_cast<int>(building.type));
+            const auto cells = static_cast<std::uint16_t>(traits.placementMask);
             if (cells)
                 pads.push_back({building.cellX, building.cellY, cells, 0,
-                                static_cast<std::uint16_t>(cells & rules.footprint)});
+                                static_cast<std::uint16_t>(cells & traits.footprint)});
         }
     std::ranges::sort(pads, before);
     return pads;

@@ -107,18 +107,19 @@ public:
         }
     }
     // Concrete leaves no building behind.
-    bool has(const vyr::formats::BuildingTemplate& t) const {
-        return t.group >= 100 || side.groupCount[t.group] > 0 || t.buildingClass == buildingclass::Concrete;
+    bool has(const vyr::formats::BuildingTemplate& traits) const {
+        return traits.group >= 100 || side.groupCount[traits.group] > 0 ||
+               traits.buildingClass == buildingclass::Concrete;
     }
 
 private:
     int nextBuilding() const {
         int wanted = -1, plant = -1, silo = -1;
         for (const int type : side.buildableBuildings) {
-            const auto& t = world.buildingTemplate(type);
-            if (t.power < 0 && plant < 0) plant = type;
-            if (t.buildingClass == buildingclass::Silo) silo = type;
-            if (wanted < 0 && !has(t)) wanted = type;
+            const auto& traits = world.buildingTemplate(type);
+            if (traits.power < 0 && plant < 0) plant = type;
+            if (traits.buildingClass == buildingclass::Silo) silo = type;
+            if (wanted < 0 && !has(traits)) wanted = type;
         }
         if (side.powerPercent < 105 && plant >= 0) return plant;
         return silo >= 0 && side.spice > side.storage - 1500 ? silo : wanted;
@@ -194,9 +195,9 @@ TEST(Books, BalanceWhileAFullBaseIsBuilt) {
         }
         EXPECT_GT(side.spiceHarvested, 30000);
         for (int type = 0; type < world.buildingTypeCount(); ++type) {
-            const auto& t = world.buildingTemplate(type);
-            if (t.houseMask >> side.house & 1 && t.techLevel <= 9) {
-                EXPECT_TRUE(builder.has(t)) << "building " << type;
+            const auto& traits = world.buildingTemplate(type);
+            if (traits.houseMask >> side.house & 1 && traits.techLevel <= 9) {
+                EXPECT_TRUE(builder.has(traits)) << "building " << type;
             }
         }
         EXPECT_TRUE(world.upgradableBuildings(0).empty());

@@ -9,11 +9,11 @@ namespace {
 // What unit `slot` of side 0 finds by itself.
 int foundBy(Game& game, int slot) {
     Unit& unit = game.at(0, slot);
-    const auto& model = game.world.templateOf(unit);
+    const auto& traits = game.world.templateOf(unit);
     int x = 0, y = 0, side = 0, found = 0;
     const bool any =
         game.world.findNearestEnemy(unit.cellX * 32 + 16, unit.cellY * 32 + 16, 0, 0, x, y, side, found,
-                                    model.primaryWeapon, model.secondaryWeapon, false, true, true);
+                                    traits.primaryWeapon, traits.secondaryWeapon, false, true, true);
     return any ? side * 10000 + found : -1;
 }
 

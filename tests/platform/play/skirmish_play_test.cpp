@@ -330,7 +330,7 @@ private:
 
     // Near the middle of the view, with a way round it if there is so much room.
     SDL_FPoint roomFor(int type) const {
-        const auto& rules = world().buildingTemplate(type);
+        const auto& traits = world().buildingTemplate(type);
         const int middleX = static_cast<int>(session->camera.x) / 32 + session->fieldWidth / 64,
                   middleY = static_cast<int>(session->camera.y) / 32 + session->fieldHeight / 64;
         const auto free = [&](int x, int y) { return world().footprintFree(type, x, y); };
@@ -343,8 +343,8 @@ private:
                                           free(x + 1, y + 1)))
                             continue;
                         // The building lies around the pointer.
-                        const int pointerX = x + (std::max(rules.pixelWidth >> 5, 1) - 1) / 2,
-                                  pointerY = y + (std::max(rules.offsetY >> 5, 1) - 1) / 2;
+                        const int pointerX = x + (std::max(traits.pixelWidth >> 5, 1) - 1) / 2,
+                                  pointerY = y + (std::max(traits.offsetY >> 5, 1) - 1) / 2;
                         const SDL_FPoint at = onScreen(pointerX * 32 + 16, pointerY * 32 + 16);
                         if (session->onBattlefield(at.x, at.y)) return at;
                     }

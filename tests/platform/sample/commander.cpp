@@ -120,8 +120,8 @@ bool Commander::strikes(const game::Unit& unit) const {
 
 // Close to the base, with a lane left around it; turrets on the side of the enemy.
 bool Commander::place(int type) {
-    const auto& t = world.buildingTemplate(type);
-    const bool turret = t.buildingClass == buildingclass::Turret;
+    const auto& traits = world.buildingTemplate(type);
+    const bool turret = traits.buildingClass == buildingclass::Turret;
     const PathPoint near = turret ? front : home;
     for (const int lane : {1, 0}) {
         PathPoint best{-1, -1};
@@ -191,17 +191,17 @@ void Commander::train() {
     std::vector<int> best;
     for (const int type : side.buildableUnits) {
         if (type < 0 || world.unitQueueFor(me, type).active) continue;
-        const auto& t = world.unitTemplate(type);
-        if (t.kind == kind::Harvester && side.harvesterCount < harvesters) {
+        const auto& traits = world.unitTemplate(type);
+        if (traits.kind == kind::Harvester && side.harvesterCount < harvesters) {
             world.orderBuildUnit(me, type);
             return;
         }
-        if (t.primaryWeapon < 0 || t.cost == 0 || kind::holdsNoCell(t.kind)) continue;
+        if (traits.primaryWeapon < 0 || traits.cost == 0 || kind::holdsNoCell(traits.kind)) continue;
         const auto same = std::ranges::find_if(
-            best, [&](int other) { return world.unitTemplate(other).builtAt == t.builtAt; });
+            best, [&](int other) { return world.unitTemplate(other).builtAt == traits.builtAt; });
         if (same == best.end())
             best.push_back(type);
-        else if (t.cost > world.unitTemplate(*same).cost)
+        else if (traits.cost > world.unitTemplate(*same).cost)
             *same = type;
     }
     // He who has to save stops when he is strong enough.

@@ -25,14 +25,14 @@ game::World busyWorld() {
     int free = 0;
     bool infantry = false, vehicle = false;
     for (const game::BuildOption& unit : world.buildableUnits(0)) {
-        const auto& rules = world.unitTemplate(unit.type);
-        const bool special = game::kind::isSpecialWeapon(rules.kind);
+        const auto& traits = world.unitTemplate(unit.type);
+        const bool special = game::kind::isSpecialWeapon(traits.kind);
         if (special && side.unitSlots[0].type != unit.type) {
             start(side.unitSlots[9], unit.type, 1);
-        } else if (!special && !(rules.isInfantry ? infantry : vehicle)) {
-            (rules.isInfantry ? infantry : vehicle) = true;
-            start(side.unitSlots[free++], unit.type, rules.isInfantry ? 0.25 : 0.7);
-            side.autoQueue.push_back({unit.type, rules.isInfantry ? 4 : -1});
+        } else if (!special && !(traits.isInfantry ? infantry : vehicle)) {
+            (traits.isInfantry ? infantry : vehicle) = true;
+            start(side.unitSlots[free++], unit.type, traits.isInfantry ? 0.25 : 0.7);
+            side.autoQueue.push_back({unit.type, traits.isInfantry ? 4 : -1});
         }
     }
     side.starportStock[side.starportOffer[0]] = 5;

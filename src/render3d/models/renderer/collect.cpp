@@ -91,7 +91,7 @@ void ModelRenderer::addBuilding(const ModelFrame& frame, const game::Building& b
     const Vec3 at{place.model[12], place.ground, place.model[14]};
     if (!inView(frame.view->camera, at, 600)) return;
     const GpuModel& model = models_[static_cast<std::size_t>(index)];
-    const formats::BuildingTemplate& rules = library_->templates.building(static_cast<int>(building.type));
+    const formats::BuildingTemplate& traits = library_->templates.building(static_cast<int>(building.type));
 
     Draw draw;
     draw.model = index;
@@ -99,7 +99,7 @@ void ModelRenderer::addBuilding(const ModelFrame& frame, const game::Building& b
     draw.turret = place.turret;
     draw.blob = moved(at + Vec3{0, 0.6f, 0});
     draw.ground[3] = place.ground;
-    colour(draw, render::colourSlotOf(world, side), true, render::isDamaged(building, rules));
+    colour(draw, render::colourSlotOf(world, side), true, render::isDamaged(building, traits));
     draw.flash = building.flash & 2 ? kFlash : 0;
     draw.dustBand = std::clamp(0.15f * model.top, 3.0f, 12.0f);
     if (model.glows)
@@ -152,7 +152,7 @@ void ModelRenderer::addBuilding(const ModelFrame& frame, const game::Building& b
     float sway = 0;
     const int moving = lifeless ? -1
                                 : life_.pose(world, building, library_->models[slot], slot, changing,
-                                             !model.turret.empty() && turnsTurret(rules), palette_, sway);
+                                             !model.turret.empty() && turnsTurret(traits), palette_, sway);
     if (draw.joints < 0) draw.joints = moving;
     if (sway != 0) draw.turret = turnedTurret(draw.turret, library_->models[slot].turretPivot, sway);
     draw.simplified = draw.pose < 0 && smallOnScreen(frame, index, at);

@@ -257,7 +257,7 @@ private:
 
     // placement.cpp
     static Mat4 slopeAt(const Terrain& terrain, float x, float z);
-    static bool turnsTurret(const formats::BuildingTemplate& rules);
+    static bool turnsTurret(const formats::BuildingTemplate& traits);
     bool placeBuilding(const Terrain& terrain, const game::Building& building, Placed& out) const;
     bool placeUnit(const Terrain& terrain, const game::World& world, const game::Unit& unit, int type,
                    float lift, bool flyer, Placed& out) const;

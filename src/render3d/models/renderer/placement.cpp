@@ -35,19 +35,19 @@ const Terrain& flatGround() {
 
 // --- Buildings ---------------------------------------------------------------------------------------------
 
-bool ModelRenderer::turnsTurret(const formats::BuildingTemplate& rules) {
-    return formats::Templates::isBuildingArt(rules.art) || rules.canFire;
+bool ModelRenderer::turnsTurret(const formats::BuildingTemplate& traits) {
+    return formats::Templates::isBuildingArt(traits.art) || traits.canFire;
 }
 
 bool ModelRenderer::placeBuilding(const Terrain& terrain, const game::Building& building, Placed& out) const {
     const int index = building.inUse == 1 ? library_->modelOf(building, nullptr) : -1;
     if (!uploaded(index)) return false;
     const Model3D& model = library_->models[static_cast<std::size_t>(index)];
-    const formats::BuildingTemplate& rules = library_->templates.building(static_cast<int>(building.type));
-    const int columns = std::max(rules.pixelWidth / 32, 1), rows = std::max(rules.offsetY / 32, 1);
+    const formats::BuildingTemplate& traits = library_->templates.building(static_cast<int>(building.type));
+    const int columns = std::max(traits.pixelWidth / 32, 1), rows = std::max(traits.offsetY / 32, 1);
     int count = 0, sumX = 0, sumY = 0, firstX = 4, firstY = 4;
     for (int i = 0; i < 16; ++i)
-        if (rules.placementMask >> i & 1) {
+        if (traits.placementMask >> i & 1) {
             ++count;
             sumX += i % 4;
             sumY += i / 4;
@@ -71,14 +71,14 @@ bool ModelRenderer::placeBuilding(const Terrain& terrain, const game::Building& 
     out.model = moved({x, out.ground + kAbovePad, z});
     if (const float progress = arrivalProgress(building, DropIn); progress >= 0) {
         const render::DropInPose pose =
-            render::dropInPose(progress, rules.buildingClass == game::buildingclass::ConstructionYard,
+            render::dropInPose(progress, traits.buildingClass == game::buildingclass::ConstructionYard,
                                std::max(models_[static_cast<std::size_t>(index)].top, 2.0f));
         const Vec3 centre{left + middle(sumX, columns), out.ground + kAbovePad, top + middle(sumY, rows)};
         Mat4 shape = scaled(pose.scale);
         shape[5] = pose.squash;
         out.model = moved(centre + Vec3{0, pose.height, 0}) * shape * moved(centre * -1) * out.model;
     }
-    const float angle = turnsTurret(rules) ? static_cast<float>(building.turretFacing & 31) * kFacing : 0;
+    const float angle = turnsTurret(traits) ? static_cast<float>(building.turretFacing & 31) * kFacing : 0;
     out.turret = turnedTurret(out.model, model.turretPivot, angle);
     return true;
 }
@@ -156,8 +156,8 @@ float ModelRenderer::buildingAssembly(const game::World& world, int side, int sl
 
 std::uint16_t ModelRenderer::walkMask(int type) const {
     if (!library_->hasBuildingModel(type)) return 0;
-    const formats::BuildingTemplate& rules = library_->templates.building(type);
-    return static_cast<std::uint16_t>(rules.placementMask & ~rules.footprint);
+    const formats::BuildingTemplate& traits = library_->templates.building(type);
+    return static_cast<std::uint16_t>(traits.placementMask & ~traits.footprint);
 }
 
 // Which numbered pose the building shows; -1: as it was made.
@@ -166,7 +166,7 @@ int ModelRenderer::buildingPose(const game::World& world, const game::Building& 
     const ModelLibrary::AnimInfo& info = library_->animInfo[static_cast<std::size_t>(model)];
     if (info.poseCount == 0 || (building.flags & (BuildingUp | Selling))) return -1;
     const formats::Templates& templates = library_->templates;
-    const formats::BuildingTemplate& rules = templates.building(static_cast<int>(building.type));
+    const formats::BuildingTemplate& traits = templates.building(static_cast<int>(building.type));
     const auto from = [&](const std::vector<std::int32_t>& map, int frame) {
         const int pose = map.empty() ? frame - 1
                          : frame >= 0 && static_cast<std::size_t>(frame) < map.size()
@@ -175,19 +175,19 @@ int ModelRenderer::buildingPose(const game::World& world, const game::Building& 
         return pose < info.poseCount ? pose : -1;
     };
     if ((building.flags & HasWorkingArt) && (building.flags & (Producing | WorksOnce)) &&
-        !render::isDamaged(building, rules)) {
-        if (rules.workingArt >= 100) return -1;
+        !render::isDamaged(building, traits)) {
+        if (traits.workingArt >= 100) return -1;
         const int frame =
-            building.animTick / std::max<int>(templates.building(rules.workingArt).workingSpeed, 1);
-        return frame < templates.workingFrames(rules.workingArt) ? from(info.poses.animFrames, frame) : -1;
+            building.animTick / std::max<int>(templates.building(traits.workingArt).workingSpeed, 1);
+        return frame < templates.workingFrames(traits.workingArt) ? from(info.poses.animFrames, frame) : -1;
     }
-    if (rules.buildingClass == game::buildingclass::Silo)
+    if (traits.buildingClass == game::buildingclass::Silo)
         return from(info.poses.levels,
                     render::fillLevel(world.sides[building.side],
-                                      formats::Templates::isBuildingArt(rules.imageArt)
-                                          ? std::max(templates.buildingArtStates(rules.imageArt), 1)
+                                      formats::Templates::isBuildingArt(traits.imageArt)
+                                          ? std::max(templates.buildingArtStates(traits.imageArt), 1)
                                           : 1));
-    if (render::isWallPiece(rules) && !info.poses.levels.empty())
+    if (render::isWallPiece(traits) && !info.poses.levels.empty())
         return from(info.poses.levels, render::wallShape(world, templates, building));
     return -1;
 }
@@ -197,14 +197,14 @@ int ModelRenderer::buildingPose(const game::World& world, const game::Building& 
 float ModelRenderer::deckAt(const game::World& world, float x, float z, int cx, int cy) const {
     for (const game::Side& side : world.sides)
         for (const game::Building& building : liveBuildings(side)) {
-            const formats::BuildingTemplate& rules =
+            const formats::BuildingTemplate& traits =
                 library_->templates.building(static_cast<int>(building.type));
             const int dx = cx - building.cellX, dy = cy - building.cellY;
-            if (!covers(rules.placementMask, dx, dy)) continue;
-            const int kind = rules.buildingClass;
+            if (!covers(traits.placementMask, dx, dy)) continue;
+            const int kind = traits.buildingClass;
             const bool pad =
                 kind == game::buildingclass::RepairPad ||
-                (kind == game::buildingclass::Refinery && dx == rules.exitX && dy == rules.exitY) ||
+                (kind == game::buildingclass::Refinery && dx == traits.exitX && dy == traits.exitY) ||
                 (kind == 7 && dx == 2 && dy == 1) || (kind == 8 && dx == 0 && dy == 2);
             const int model = pad ? library_->modelOf(building, &world) : -1;
             Placed place;
@@ -283,12 +283,12 @@ void ModelRenderer::dock(const game::World& world, const game::Unit& unit, int m
     const auto& buildings = world.sides[unit.side].buildings;
     if (unit.homeSlot >= buildings.size() || !buildings[unit.homeSlot].inUse) return;
     const game::Building& refinery = buildings[unit.homeSlot];
-    const formats::BuildingTemplate& rules = library_->templates.building(static_cast<int>(refinery.type));
+    const formats::BuildingTemplate& traits = library_->templates.building(static_cast<int>(refinery.type));
     const int index = library_->modelOf(refinery, &world);
     Placed place;
-    if (rules.buildingClass != game::buildingclass::Refinery || unit.cellX != refinery.cellX + rules.exitX ||
-        unit.cellY != refinery.cellY + rules.exitY || !uploaded(index) ||
-        !placeBuilding(flatGround(), refinery, place))
+    if (traits.buildingClass != game::buildingclass::Refinery ||
+        unit.cellX != refinery.cellX + traits.exitX || unit.cellY != refinery.cellY + traits.exitY ||
+        !uploaded(index) || !placeBuilding(flatGround(), refinery, place))
         return;
     const auto& anchors = library_->models[static_cast<std::size_t>(index)].anchors;
     const auto inlet =

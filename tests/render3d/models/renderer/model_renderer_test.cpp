@@ -190,8 +190,8 @@ TEST(ModelRenderer, AHarvesterSlidesToTheInletOfItsRefinery) {
     const int home = world.addBuilding(0, type, near.cellX + 5, near.cellY, true, true, true);
     ASSERT_GE(home, 0);
     const game::Building& refinery = world.sides[0].buildings[static_cast<std::size_t>(home)];
-    const formats::BuildingTemplate& rules = field.data.templates.building(type);
-    const int x = refinery.cellX + rules.exitX, y = refinery.cellY + rules.exitY,
+    const formats::BuildingTemplate& traits = field.data.templates.building(type);
+    const int x = refinery.cellX + traits.exitX, y = refinery.cellY + traits.exitY,
               slot = world.addUnit(0, world.special(game::Special::HarvesterType), x, y, x, y, 0, 0);
     ASSERT_GE(slot, 0);
     game::Unit& harvester = world.sides[0].units[static_cast<std::size_t>(slot)];
