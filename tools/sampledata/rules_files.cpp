@@ -1,7 +1,6 @@
 #include "sampledata/rules_files.h"
 
 #include "formats/data/templates.h"
-#include "game/world/special_numbers.h"
 #include "sampledata/sounds.h"
 #include "sampledata/sprite_archive.h"
 #include "sampledata/writers/bytes_writer.h"
@@ -18,8 +17,9 @@ namespace sampledata {
 
 namespace {
 
+using vyr::formats::Special;
 using vyr::formats::Templates;
-using vyr::game::Special;
+namespace place = vyr::formats::place;
 
 constexpr int kTicksPerSecond = 20;
 constexpr int kWholeProgress = 23040;
@@ -81,51 +81,27 @@ int muzzleFlash(std::string_view weaponName) {
     return weaponName.ends_with("MM GUN") || weaponName == "155MM HOWITZER" ? explosion("MUZ_GUN") : -1;
 }
 
-// Places in the file that no record holds.
-enum Place : std::size_t {
-    kUnitFacings = 44464,
-    kUnitSteps = 44824,
-    kUnitArtCount = 45184,
-    kUnitCount = 45188,
-    kExplosionArtCount = 45189,
-    kExplosionFrames = 45193,
-    kBulletFrames = 45454,
-    kBulletArtCount = 45710,
-    kBuildingArtCount = 45711,
-    kBuildingStates = 45715,
-    kBuildingCount = 46195,
-    kBuildingNames = 46196,
-    kWeaponNames = 91196,
-    kExplosionNames = 94396,
-    kUnitNames = 97596,
-    kUnitGroupNames = 124596,
-    kBuildingGroupNames = 127596,
-    kExplosionFlags = 132682,
-    kExplosions = 43952,
-};
-
 class TemplatesWriter {
 public:
     std::unique_ptr<Templates> templates = std::make_unique<Templates>();
 
-    void byte(std::size_t place, int value) { templates->image[place] = static_cast<std::uint8_t>(value); }
+    void byte(std::size_t at, int value) { templates->image[at] = static_cast<std::uint8_t>(value); }
     void byte(Special what, int value, std::size_t index = 0) {
         byte(static_cast<std::size_t>(what) + index, value);
     }
-    void number(std::size_t place, std::size_t index, std::int32_t value) {
-        std::memcpy(&templates->image[place + 4 * index], &value, sizeof value);
+    void number(std::size_t at, std::size_t index, std::int32_t value) {
+        std::memcpy(&templates->image[at + 4 * index], &value, sizeof value);
     }
-    void text(std::size_t place, std::size_t index, std::size_t width, std::string_view value) {
+    void text(std::size_t at, std::size_t index, std::size_t width, std::string_view value) {
         if (value.size() >= width) throw std::runtime_error("too long: " + std::string(value));
-        std::ranges::copy(value,
-                          templates->image.begin() + static_cast<std::ptrdiff_t>(place + index * width));
+        std::ranges::copy(value, templates->image.begin() + static_cast<std::ptrdiff_t>(at + index * width));
     }
 };
 
 void writeUnits(TemplatesWriter& out) {
     const auto rows = unitRows();
     if (rows.size() > 60) throw std::runtime_error("more than 60 units");
-    out.byte(kUnitCount, static_cast<int>(rows.size()));
+    out.byte(place::UnitCount, static_cast<int>(rows.size()));
     for (std::size_t i = 0; i < rows.size(); ++i) {
         const UnitRow& row = rows[i];
         const bool infantry = row.body == Body::Infantry;
@@ -174,21 +150,22 @@ void writeUnits(TemplatesWriter& out) {
         unit.muzzleFlash = static_cast<std::int8_t>(muzzleFlash(row.weapon));
         unit.speedClass = static_cast<std::uint8_t>(row.speedClass);
         unit.skirmishOnly = row.kind == 14;
-        out.text(kUnitNames, i, 450, row.name);
+        out.text(place::UnitNames, i, 450, row.name);
     }
-    for (std::size_t i = 0; i < unitGroups().size(); ++i) out.text(kUnitGroupNames, i, 50, unitGroups()[i]);
+    for (std::size_t i = 0; i < unitGroups().size(); ++i)
+        out.text(place::UnitArtNames, i, 50, unitGroups()[i]);
 
-    out.number(kUnitArtCount, 0, static_cast<std::int32_t>(unitArts().size()));
+    out.number(place::UnitArtCount, 0, static_cast<std::int32_t>(unitArts().size()));
     for (std::size_t i = 0; i < unitArts().size(); ++i) {
-        out.number(kUnitFacings, i, unitArts()[i].facings);
-        out.number(kUnitSteps, i, unitArts()[i].steps);
+        out.number(place::UnitArtFacings, i, unitArts()[i].facings);
+        out.number(place::UnitArtSteps, i, unitArts()[i].steps);
     }
 }
 
 void writeBuildings(TemplatesWriter& out) {
     const auto rows = buildingRows();
     if (rows.size() > 100) throw std::runtime_error("more than 100 buildings");
-    out.byte(kBuildingCount, static_cast<int>(rows.size()));
+    out.byte(place::BuildingCount, static_cast<int>(rows.size()));
     for (std::size_t i = 0; i < rows.size(); ++i) {
         const BuildingRow& row = rows[i];
         vyr::formats::BuildingTemplate& building = out.templates->building(static_cast<int>(i));
@@ -223,7 +200,7 @@ void writeBuildings(TemplatesWriter& out) {
         building.deathExplosion =
             static_cast<std::int8_t>(explosion(row.group == "WALL" ? "EX_WALL" : "EX_BUILDING"));
         building.placementMask = row.ground;
-        building.footprint = row.solid;
+        building.occupiedMask = row.solid;
         building.flags = row.flags;
         building.buildingClass = static_cast<std::uint8_t>(row.buildingClass);
         building.exitX = static_cast<std::int8_t>(row.exitX);
@@ -234,7 +211,7 @@ void writeBuildings(TemplatesWriter& out) {
             building.turretFrames[facing] = static_cast<std::uint8_t>(facing);
         building.selectionSize = static_cast<std::uint8_t>(std::min(row.columns + 1, 5));
         building.workingSpeed = 4;
-        building.offsetY = static_cast<std::uint8_t>(32 * row.rows);
+        building.pixelHeight = static_cast<std::uint8_t>(32 * row.rows);
         building.pixelWidth = static_cast<std::uint8_t>(32 * row.columns);
         building.group = static_cast<std::uint8_t>(buildingGroup(row.group));
         building.survivorsFrame = static_cast<std::uint8_t>(row.buildUp / 2);
@@ -243,16 +220,16 @@ void writeBuildings(TemplatesWriter& out) {
         building.buildUpArt = static_cast<std::uint8_t>(row.buildUp ? first : 255);
         building.workingArt = static_cast<std::uint8_t>(row.working ? first : 255);
         building.muzzleFlash = static_cast<std::int8_t>(muzzleFlash(row.weapon));
-        out.byte(Special::BuildUpFrames, row.buildUp, i);
-        out.byte(Special::WorkingFrames, row.working, i);
-        out.text(kBuildingNames, i, 450, row.name);
+        out.byte(place::BuildUpFrames + i, row.buildUp);
+        out.byte(place::WorkingFrames + i, row.working);
+        out.text(place::BuildingNames, i, 450, row.name);
     }
     for (std::size_t i = 0; i < buildingGroups().size(); ++i)
-        out.text(kBuildingGroupNames, i, 50, buildingGroups()[i]);
+        out.text(place::BuildingArtNames, i, 50, buildingGroups()[i]);
 
-    out.number(kBuildingArtCount, 0, static_cast<std::int32_t>(buildingArts().size()));
+    out.number(place::BuildingArtCount, 0, static_cast<std::int32_t>(buildingArts().size()));
     for (std::size_t i = 0; i < buildingArts().size(); ++i)
-        out.number(kBuildingStates, i, buildingArts()[i].states);
+        out.number(place::BuildingArtStates, i, buildingArts()[i].states);
 }
 
 void writeWeapons(TemplatesWriter& out) {
@@ -270,22 +247,22 @@ void writeWeapons(TemplatesWriter& out) {
         traits.antiAir = row.antiAir;
         traits.warhead = static_cast<std::uint8_t>(row.warhead);
         traits.range = static_cast<std::uint32_t>(std::lround(row.range * 32));
-        out.text(kWeaponNames, i, 50, row.name);
+        out.text(place::WeaponNames, i, 50, row.name);
     }
-    out.byte(kBulletArtCount, static_cast<int>(bulletRows().size()));
+    out.byte(place::BulletArtCount, static_cast<int>(bulletRows().size()));
     for (std::size_t i = 0; i < bulletRows().size(); ++i)
-        out.number(kBulletFrames, i, bulletRows()[i].frames);
+        out.number(place::BulletArtFrames, i, bulletRows()[i].frames);
 
     const auto explosions = explosionRows();
     if (explosions.size() > 64) throw std::runtime_error("more than 64 explosions");
-    out.number(kExplosionArtCount, 0, static_cast<std::int32_t>(explosions.size()));
+    out.number(place::ExplosionArtCount, 0, static_cast<std::int32_t>(explosions.size()));
     for (std::size_t i = 0; i < explosions.size(); ++i) {
         const ExplosionRow& row = explosions[i];
-        out.byte(kExplosions + 8 * i + 1, row.blink);
-        out.number(kExplosions + 4, 2 * i, soundNumber(row.sound));
-        out.number(kExplosionFrames, i, row.frames);
-        out.number(kExplosionFlags, i, static_cast<std::int32_t>(row.flags));
-        out.text(kExplosionNames, i, 50, row.name);
+        out.byte(place::Explosions + 8 * i + 1, row.blink);
+        out.number(place::Explosions + 4, 2 * i, soundNumber(row.sound));
+        out.number(place::ExplosionFrames, i, row.frames);
+        out.number(place::ExplosionFlags, i, static_cast<std::int32_t>(row.flags));
+        out.text(place::ExplosionNames, i, 50, row.name);
     }
 }
 

@@ -12,8 +12,6 @@ namespace vyr::formats {
 
 namespace {
 
-constexpr std::size_t kLongFile = 137364; // with a second set of 64 explosions
-
 // Hands out frame numbers in file order. Modified files may claim any count.
 class FrameCounter {
 public:
@@ -57,7 +55,7 @@ void numberFrames(Templates& result) {
         result.explosionArtFrames[art] = frames.take(result.explosionFrameCounts[art]);
 
     // The counts as the file has them: its own frames were numbered with these.
-    const int units = result.image[45188], buildings = result.image[46195];
+    const int units = result.image[place::UnitCount], buildings = result.image[place::BuildingCount];
     result.unitIconFrame = frames.take(units + 10);
     result.buildingIconFrame = frames.take(buildings + 1);
     result.buildUpArtFrames.assign(100, 0);
@@ -85,14 +83,16 @@ void fillLookup(std::span<std::array<std::int32_t, 8>> lookup, int count, const 
 } // namespace
 
 Templates parseTemplates(std::span<const std::uint8_t> bytes) {
-    if (bytes.size() != Templates::kImageSize && bytes.size() != kLongFile)
+    if (bytes.size() != Templates::kImageSize && bytes.size() != place::EndOfLongFile)
         throw std::runtime_error(std::format("Templates.bin: unexpected size {}", bytes.size()));
     Templates result;
     std::ranges::copy(bytes.first(Templates::kImageSize), result.image.begin());
-    const auto from = [bytes](std::size_t place) { return ByteReader(bytes, place); };
-    appendExplosions(result, from(43952), from(94396), from(45193), from(132682));
-    if (bytes.size() == kLongFile)
-        appendExplosions(result, from(133140), from(133652), from(136852), from(137108));
+    const auto from = [bytes](std::size_t where) { return ByteReader(bytes, where); };
+    appendExplosions(result, from(place::Explosions), from(place::ExplosionNames),
+                     from(place::ExplosionFrames), from(place::ExplosionFlags));
+    if (bytes.size() == place::EndOfLongFile)
+        appendExplosions(result, from(place::MoreExplosions), from(place::MoreExplosionNames),
+                         from(place::MoreExplosionFrames), from(place::MoreExplosionFlags));
     numberFrames(result);
     const std::span lookup(result.lookup);
     fillLookup(lookup.first(60), result.unitCount(), [&](int i) -> const auto& { return result.unit(i); });

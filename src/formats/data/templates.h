@@ -86,8 +86,9 @@ struct BuildingTemplate {
     std::uint8_t prerequisiteUpgradeLevel2 = 0;
     std::uint8_t weaponsNeedPower = 0;
     std::int8_t deathExplosion = 0;
-    std::uint32_t placementMask = 0;
-    std::uint32_t footprint = 0;
+    // Cells of a 4 x 4 block, bit row * 4 + column.
+    std::uint32_t placementMask = 0; // that must be free to place it
+    std::uint32_t occupiedMask = 0;  // that nobody can cross once it stands; what a slab of concrete covers
     std::uint32_t flags = 0;
     std::uint8_t buildingClass = 0;
     std::uint8_t sellRank = 0; // in which order a computer player in need sells
@@ -97,8 +98,7 @@ struct BuildingTemplate {
     std::array<std::uint8_t, 32> turretFrames{};
     std::uint8_t selectionSize = 0; // place not proved
     std::uint8_t workingSpeed = 0;
-    std::uint8_t offsetY = 0;
-    std::uint8_t pixelWidth = 0;
+    std::uint8_t pixelHeight = 0, pixelWidth = 0; // from the corner of its top left cell
     std::uint8_t group = 0;
     std::uint8_t survivorsFrame = 0;
     std::uint8_t buildUpArt = 0;
@@ -107,9 +107,10 @@ struct BuildingTemplate {
     std::array<std::uint8_t, 127> unknown141{};
 
     bool noPackLanding() const { return flags & 0x40; } // no landing lights on a picture of an art pack
-    bool burns() const { return flags & 0x200; }
+    bool burns() const { return flags & 0x200; }        // when badly damaged; such a building can be repaired
+    bool hasSkirt() const { return flags & 0x200000; }  // a strip of ground beside it belongs to it
     bool hasGlowingWork() const { return flags & 0x800000; } // its working pictures are drawn as light
-    bool standsBack() const { return flags & 0x200000; }     // drawn as if it stood a cell further back
+    bool standsBack() const { return hasSkirt(); }           // drawn as if it stood a cell further back
 };
 static_assert(sizeof(BuildingTemplate) == 268 && offsetof(BuildingTemplate, buildingClass) == 92);
 
@@ -137,8 +138,81 @@ struct ExplosionTemplate {
 };
 static_assert(sizeof(ExplosionTemplate) == 8);
 
+// Where the file keeps what no record holds.
+namespace place {
+inline constexpr std::size_t Buildings = 15360; // after the units' records
+inline constexpr std::size_t Weapons = 42160;
+inline constexpr std::size_t Explosions = 43952;
+inline constexpr std::size_t UnitArtFacings = 44464;
+inline constexpr std::size_t UnitArtSteps = 44824;
+inline constexpr std::size_t UnitArtCount = 45184;
+inline constexpr std::size_t UnitCount = 45188;
+inline constexpr std::size_t ExplosionArtCount = 45189;
+inline constexpr std::size_t ExplosionFrames = 45193;
+inline constexpr std::size_t BulletArtFrames = 45454;
+inline constexpr std::size_t BulletArtCount = 45710;
+inline constexpr std::size_t BuildingArtCount = 45711;
+inline constexpr std::size_t BuildingArtStates = 45715;
+inline constexpr std::size_t BuildingCount = 46195;
+inline constexpr std::size_t BuildingNames = 46196;
+inline constexpr std::size_t WeaponNames = 91196;
+inline constexpr std::size_t ExplosionNames = 94396;
+inline constexpr std::size_t UnitNames = 97596;
+inline constexpr std::size_t UnitArtNames = 124596;
+inline constexpr std::size_t BuildingArtNames = 127596;
+inline constexpr std::size_t ExplosionFlags = 132682;
+inline constexpr std::size_t WorkingFrames = 132938; // by building art
+inline constexpr std::size_t BuildUpFrames = 133038; // by building art
+// Only in the longer form of the file: the second half of the explosions.
+inline constexpr std::size_t MoreExplosions = 133140;
+inline constexpr std::size_t MoreExplosionNames = 133652;
+inline constexpr std::size_t MoreExplosionFrames = 136852;
+inline constexpr std::size_t MoreExplosionFlags = 137108;
+inline constexpr std::size_t EndOfLongFile = 137364;
+} // namespace place
+
+// Single bytes with a meaning of their own, by their place. Those marked (?) are worked out from unused
+// bytes and still have to be checked against a real file.
+enum class Special {
+    CarryallGroup = 132596, // what computer players build
+    CrateEffects = 132596,  // + 53 reveal, 54 money, 55 shroud, 56 stealth, 58 explosion
+    FactoryGroups = 132597, // six building groups
+    RefineryGroup = 132603,
+    BlastGroup = 132604,           // destroyed buildings of this group blow up
+    IgnoredBuildingGroup = 132605, // hunting armies pass it by
+    FactoryGroups2 = 132606,       // three building groups
+    FrigateType = 132610,
+    McvType = 132611,
+    HarvesterType = 132612,
+    CarryallType = 132613,
+    OrnithopterType = 132614,
+    MissileType = 132615,
+    SaboteurType = 132616,
+    StealthInfantryType = 132617,
+    BlastWeapon = 132618,
+    CrateWeapon = 132619,
+    DebrisCount = 132620,   // (?)
+    DebrisWeapons = 132621, // (?) a list
+    SpiceWeapon = 132646,
+    SelfDestructWeapon = 132647,
+    ExplodingUnitWeapon = 132648, // (?)
+    DamageSmoke = 132655,
+    UnitDeathExplosion = 132656, // (?)
+    MissileTrail = 132657,
+    MissileSecondImpact = 132658,
+    BloomGrowth = 132659,
+    DockingAnimation = 132660,
+    HarvestDust = 132661, // eight, by the compass
+    WormSigns = 132669,   // six
+    ThumperBeat = 132675,
+    Unloading = 132676,
+    SmallSelfDestructs = 132677, // three
+    LargeSelfDestruct = 132680,
+    CrateUnitGroups = 133139,
+};
+
 struct Templates {
-    static constexpr std::size_t kImageSize = 133140;
+    static constexpr std::size_t kImageSize = place::MoreExplosions;
     alignas(8) std::array<std::uint8_t, kImageSize> image{};
     std::vector<ExplosionTemplate> explosions;
     std::vector<std::string> explosionNames;
@@ -155,52 +229,58 @@ struct Templates {
     static bool isUnitArt(int art) { return art >= 0 && art < 90; }
     static bool isBuildingArt(int art) { return art >= 0 && art < 120; }
     // Pictures of a unit art: one for each facing, for every step of its animation.
-    int unitArtFacings(int art) const { return number(44464, art); }
-    int unitArtSteps(int art) const { return number(44824, art); }
+    int unitArtFacings(int art) const { return number(place::UnitArtFacings, art); }
+    int unitArtSteps(int art) const { return number(place::UnitArtSteps, art); }
     // Pictures of a building art besides its base: this many whole ones, then as many damaged ones.
-    int buildingArtStates(int art) const { return number(45715, art); }
-    int buildUpFrames(int art) const { return image[133038 + static_cast<std::size_t>(art)]; }
-    int workingFrames(int art) const { return image[132938 + static_cast<std::size_t>(art)]; }
+    int buildingArtStates(int art) const { return number(place::BuildingArtStates, art); }
+    int buildUpFrames(int art) const { return image[place::BuildUpFrames + static_cast<std::size_t>(art)]; }
+    int workingFrames(int art) const { return image[place::WorkingFrames + static_cast<std::size_t>(art)]; }
     // The names in capitals that the file gives its types.
-    std::string_view unitName(int type) const { return text(97596, type); }
-    std::string_view buildingName(int type) const { return text(46196, type); }
-    std::string_view weaponName(int weapon) const { return text(91196, weapon, 50); }
+    std::string_view unitName(int type) const { return text(place::UnitNames, type); }
+    std::string_view buildingName(int type) const { return text(place::BuildingNames, type); }
+    std::string_view weaponName(int weapon) const { return text(place::WeaponNames, weapon, 50); }
     // Names of a type's pictures, shared by its house versions; empty when the record names none.
     std::string_view unitArtName(int type) const {
-        return unit(type).group < 60 ? text(124596, unit(type).group, 50) : std::string_view();
+        return unit(type).group < 60 ? text(place::UnitArtNames, unit(type).group, 50) : std::string_view();
     }
     std::string_view buildingArtName(int type) const {
-        return building(type).group < 100 ? text(127596, building(type).group, 50) : std::string_view();
+        return building(type).group < 100 ? text(place::BuildingArtNames, building(type).group, 50)
+                                          : std::string_view();
     }
     // The explosion type whose pictures show a harvester unloading; -1 for none.
-    int dockingAnimation() const { return static_cast<std::int8_t>(image[132660]); }
+    int dockingAnimation() const { return static_cast<std::int8_t>(special(Special::DockingAnimation)); }
+
+    // A special byte, or entry `index` of a list of them.
+    int special(Special what, int index = 0) const {
+        return image[static_cast<std::size_t>(what) + static_cast<std::size_t>(index)];
+    }
 
     // How many records and arts the file fills in; modified files may claim more than there is room for.
-    int unitCount() const { return std::min<int>(image[45188], 60); }
-    int buildingCount() const { return std::min<int>(image[46195], 100); }
-    int unitArtCount() const { return std::clamp(number(45184, 0), 0, 90); }
-    int buildingArtCount() const { return std::clamp(number(45711, 0), 0, 120); }
-    int bulletArtCount() const { return std::min<int>(image[45710], 64); }
-    int bulletArtFrameCount(int art) const { return number(45454, art); }
+    int unitCount() const { return std::min<int>(image[place::UnitCount], 60); }
+    int buildingCount() const { return std::min<int>(image[place::BuildingCount], 100); }
+    int unitArtCount() const { return std::clamp(number(place::UnitArtCount, 0), 0, 90); }
+    int buildingArtCount() const { return std::clamp(number(place::BuildingArtCount, 0), 0, 120); }
+    int bulletArtCount() const { return std::min<int>(image[place::BulletArtCount], 64); }
+    int bulletArtFrameCount(int art) const { return number(place::BulletArtFrames, art); }
     int explosionArtCount() const {
-        return std::clamp(number(45189, 0), 0, static_cast<int>(explosions.size()));
+        return std::clamp(number(place::ExplosionArtCount, 0), 0, static_cast<int>(explosions.size()));
     }
 
     // How many directions a weapon's projectile is drawn from.
-    int projectileDirections(int i) const {
-        std::int32_t frames = 0;
-        std::memcpy(&frames, &image[45454 + std::size_t{4} * weapon(i).art], sizeof frames);
-        return frames;
-    }
+    int projectileDirections(int i) const { return number(place::BulletArtFrames, weapon(i).art); }
     UnitTemplate& unit(int i) { return reinterpret_cast<UnitTemplate&>(image[i * 256]); }
     const UnitTemplate& unit(int i) const { return reinterpret_cast<const UnitTemplate&>(image[i * 256]); }
-    BuildingTemplate& building(int i) { return reinterpret_cast<BuildingTemplate&>(image[15360 + i * 268]); }
-    const BuildingTemplate& building(int i) const {
-        return reinterpret_cast<const BuildingTemplate&>(image[15360 + i * 268]);
+    BuildingTemplate& building(int i) {
+        return reinterpret_cast<BuildingTemplate&>(image[place::Buildings + i * 268]);
     }
-    WeaponTemplate& weapon(int i) { return reinterpret_cast<WeaponTemplate&>(image[42160 + i * 28]); }
+    const BuildingTemplate& building(int i) const {
+        return reinterpret_cast<const BuildingTemplate&>(image[place::Buildings + i * 268]);
+    }
+    WeaponTemplate& weapon(int i) {
+        return reinterpret_cast<WeaponTemplate&>(image[place::Weapons + i * 28]);
+    }
     const WeaponTemplate& weapon(int i) const {
-        return reinterpret_cast<const WeaponTemplate&>(image[42160 + i * 28]);
+        return reinterpret_cast<const WeaponTemplate&>(image[place::Weapons + i * 28]);
     }
     // The record of a type that serves the house, or null.
     const UnitTemplate* unitFor(std::int32_t type, std::int32_t house) const {

@@ -164,7 +164,7 @@ void AiController::doAttackApproachers() {
 void AiController::doUnitFacings() {
     int x = 0, y = 0;
     findBestBasePosition(x, y);
-    if (own.primary[0] == kNoSlot) return;
+    if (own.primary[primary::ConstructionYard] == kNoSlot) return;
     for (Unit& unit : liveUnits(own)) {
         const int heading =
             headingOf((i64{unit.x} - (i64{x} << 21)) / 65536, (i64{unit.y} - (i64{y} << 21)) / 65536);
@@ -197,7 +197,7 @@ void AiController::autoBerserkCheck() {
     if (own.unitCount == 0 && own.buildingCount == 0) return;
 
     const bool poor = money() <= 399;
-    const bool noBase = own.primary[0] == kNoSlot && !mcv;
+    const bool noBase = own.primary[primary::ConstructionYard] == kNoSlot && !mcv;
     // Vehicle factories, the starport and the palaces.
     const bool noFactory = std::ranges::all_of(std::array{1u, 2u, 5u, 7u, 8u, 9u, 10u},
                                                [&](u32 i) { return (own.primary[i] & 0xffff) == kNoSlot; });

@@ -33,7 +33,7 @@ void AiController::getInitialBuildingPositions() {
         if (traits.buildingClass == buildingclass::Wall || count == kMostPlanned) continue;
         PlannedBuilding planned = get(mind::basePlan, count);
         planned.x = static_cast<u8>(pixelOf(building.x) / 32);
-        planned.y = static_cast<u8>(pixelOf(building.y) / 32 - traits.offsetY / 32);
+        planned.y = static_cast<u8>(pixelOf(building.y) / 32 - traits.pixelHeight / 32);
         planned.slot = static_cast<u16>(building.slot);
         planned.type = static_cast<u8>(building.type);
         planned.present = 1;
@@ -134,7 +134,7 @@ void AiController::chooseSite() {
     set(mind::siteFailures, 0);
     buildingPickOrder(own.buildableBuildings.front());
     const formats::BuildingTemplate& traits = templates.building(type);
-    const bool wide = traits.pixelWidth >= kMoreThanTwoCells, high = traits.offsetY >= kMoreThanTwoCells;
+    const bool wide = traits.pixelWidth >= kMoreThanTwoCells, high = traits.pixelHeight >= kMoreThanTwoCells;
     set(mind::sitePieces, static_cast<u8>(1 | (wide ? 2 : 0) | (high ? 4 : 0) | (wide && high ? 8 : 0)));
     set(mind::noGoX1, x);
     set(mind::noGoY1, y);

@@ -103,19 +103,20 @@ void AiController::sellOff() {
     for (const Building& building : liveBuildings(std::as_const(own))) {
         const formats::BuildingTemplate& traits = world.templateOf(building);
         const bool onSale = building.flags & (building::Selling | building::SoldAtOnce);
-        const bool goesFirst = !(building.flags & kSaleOrdered) && traits.power >= 0 && !trains(traits) &&
-                               saleOf(building) != 0 && world.classOf(building) != buildingclass::Wall;
+        const bool goesFirst = !(building.flags & building::SaleOrdered) && traits.power >= 0 &&
+                               !trains(traits) && saleOf(building) != 0 &&
+                               world.classOf(building) != buildingclass::Wall;
         spends |= onSale || goesFirst;
         if (onSale) power += std::min<int>(traits.power, 0);
     }
     for (Building& building : liveBuildings(own)) {
-        if (building.flags & (kSaleOrdered | building::BuildingUp | building::Selling)) continue;
+        if (building.flags & (building::SaleOrdered | building::BuildingUp | building::Selling)) continue;
         const formats::BuildingTemplate& traits = world.templateOf(building);
         if (spends && (trains(traits) || (traits.power < 0 && power + traits.power < 0))) continue;
         world.draw();
         if (world.seed & 0x1f0000 || world.classOf(building) == buildingclass::Wall) continue;
         world.append(OrderType::SellBuilding, side, static_cast<int>(building.slot));
-        building.flags |= kSaleOrdered;
+        building.flags |= building::SaleOrdered;
         power += std::min<int>(traits.power, 0);
         spends = true; // of what it brings
     }

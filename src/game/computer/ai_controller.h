@@ -11,9 +11,6 @@
 
 namespace vyr::game {
 
-// A flag of buildings that the computer player has sold, so that it does so once.
-inline constexpr u32 kSaleOrdered = 0x4000000;
-
 class AiController {
 public:
     AiController(World& w, int s)

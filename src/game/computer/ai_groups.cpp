@@ -539,15 +539,16 @@ bool AiController::scanArea(int g, int record, bool& enemySeen) {
             if (unit && !(unit->flags & unit::Cloaked)) {
                 enemySeen = true;
                 const int unitKind = world.kindOf(*unit);
-                const int weight = unitKind == kind::Saboteur || unitKind == 16 ? 6
-                                   : unitKind == kind::Capturer                 ? 4
-                                                                                : 2;
+                const int weight = unitKind == kind::Saboteur || unitKind == kind::Spare16 ? 6
+                                   : unitKind == kind::Capturer                            ? 4
+                                                                                           : 2;
                 if (sendNearestUnit(g, x, y) && delaysAttack) delay += weight;
                 const bool entersBuildings = unitKind == kind::Saboteur || unitKind == kind::Capturer;
                 if (entersBuildings && !isEasygoing()) answerFromHome(*unit, g);
             } else if (flags & cell::Building) {
                 const Building* building = world.buildingAt(x, y, foundSide, slot);
-                if (!building || building->flags & 0x4000 || world.classOf(*building) == buildingclass::Wall)
+                if (!building || building->flags & building::LeftAlone ||
+                    world.classOf(*building) == buildingclass::Wall)
                     continue;
                 attackBuildingWithPart(g, slot, foundSide, 40);
                 set(mind::attackCountdown, get(mind::attackCountdown) + delay);
@@ -576,7 +577,7 @@ void AiController::patrolArea(int g, int record) {
         const int x = pickBetween(B(record), B(record + 1));
         const int y = pickBetween(B(record + 2), B(record + 3));
         const Cell* cell = world.cellAt(x, y);
-        if (!cell || (cell->flags & 0x123f8) != cell::VehiclesPass) continue;
+        if (!cell || !cell::isFreeForVehicles(cell->flags) || cell->flags & cell::Sand) continue;
         if (get(mind::noGoAreaOn) && x >= get(mind::noGoX1) && x <= get(mind::noGoX2) &&
             y >= get(mind::noGoY1) && y <= get(mind::noGoY2))
             continue;

@@ -48,7 +48,8 @@ AiController::Lifeline AiController::missing() const {
         return Lifeline{type, false, urgent, world.unitCost(type, side)};
     };
     if (working == 0 && makesHarvesters && resourceLeft()) return unit(harvester, true);
-    if (own.primary[0] == kNoSlot) return lacksMcv() && inIconList(mcv) ? unit(mcv, true) : Lifeline{};
+    if (own.primary[primary::ConstructionYard] == kNoSlot)
+        return lacksMcv() && inIconList(mcv) ? unit(mcv, true) : Lifeline{};
     if (!resourceLeft()) return {};
     if (earnsMoney())
         return working < refineries * harvestersEach() && makesHarvesters ? unit(harvester, false)
@@ -78,7 +79,7 @@ AiController::Lifeline AiController::lifeline() const {
 
 bool AiController::canSpare(const Building& building, const Lifeline& needed) const {
     const formats::BuildingTemplate& traits = world.templateOf(building);
-    if (building.flags & (kOnSale | building::BuildingUp | kSaleOrdered) ||
+    if (building.flags & (kOnSale | building::BuildingUp | building::SaleOrdered) ||
         building.state == UnitState::Dead || traits.power < 0)
         return false;
     switch (traits.buildingClass) {
@@ -170,7 +171,7 @@ void AiController::sellToPay(const Lifeline& needed, u32 lacking) {
     }
     if (!best) return;
     world.append(OrderType::SellBuilding, side, static_cast<int>(best->slot));
-    best->flags |= kSaleOrdered;
+    best->flags |= building::SaleOrdered;
 }
 
 } // namespace vyr::game

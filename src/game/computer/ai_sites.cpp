@@ -9,9 +9,6 @@ namespace vyr::game {
 
 namespace {
 
-constexpr u32 kFreeBuildableMask = 0x93f8;
-constexpr u32 kFreeOpenMask = 0x23f8;
-constexpr u32 kFreePassableMask = 0x63f8;
 constexpr int kNearby = 2; // cells
 constexpr u8 kBuildingHere = 1, kConcreteHere = 2;
 constexpr std::size_t kPlenty = 40; // places for a factory
@@ -76,10 +73,10 @@ int AiController::canAIPlaceBuilding(int type, int x, int y, bool unitsMayLeave)
     x &= 0xff;
     y &= 0xff;
     const u32 mask = templates.building(type).placementMask;
-    const u32 taken = unitsMayLeave ? kFreeBuildableMask & ~cell::Units : kFreeBuildableMask;
+    const u32 taken = cell::Crate | (unitsMayLeave ? cell::Building : cell::Occupied);
     if (!everyCell(mask, [&](int column, int row) {
             const Cell* cell = world.cellAt(x + column, y + row);
-            return cell && x + column > 0 && y + row > 0 && (cell->flags & taken) == cell::Buildable;
+            return cell && x + column > 0 && y + row > 0 && cell::holds(cell->flags, cell::Buildable, taken);
         }))
         return 0;
     int open = 0;
@@ -94,7 +91,7 @@ int AiController::canAIPlaceBuilding(int type, int x, int y, bool unitsMayLeave)
 bool AiController::canAIPlaceConcrete(int type, int x, int y) const {
     if (type < 0 || type >= kBuildingTypes) return false;
     bool near = false, useful = false;
-    everyCell(templates.building(type).footprint, [&](int column, int row) {
+    everyCell(templates.building(type).occupiedMask, [&](int column, int row) {
         const int cx = (x & 0xff) + column, cy = (y & 0xff) + row;
         const Cell* cell = world.cellAt(cx, cy);
         int open = 0;
@@ -117,7 +114,7 @@ bool AiController::concreteAlready(int x, int y) const {
 
 bool AiController::noFriendlyUnits(int type, int x, int y) const {
     if (type < 0 || type >= kBuildingTypes) return true;
-    return everyCell(templates.building(type).footprint, [&](int column, int row) {
+    return everyCell(templates.building(type).occupiedMask, [&](int column, int row) {
         const Cell* cell = world.cellAt((x & 0xff) + column, (y & 0xff) + row);
         return !cell || !(cell->flags & cell::Buildable) || !(cell->flags & cell::Occupied) ||
                (cell->flags & cell::Side) != static_cast<u32>(side);
@@ -130,7 +127,7 @@ bool AiController::findAlternativePlace(int& x, int& y) const {
     bool found = false;
     for (int cy = top; cy < bottom; ++cy) {
         for (int cx = left; cx < right; ++cx) {
-            if ((world.cells[world.cellIndex(cx, cy)].flags & kFreeOpenMask) != cell::VehiclesPass) continue;
+            if (!cell::isFreeForVehicles(world.cells[world.cellIndex(cx, cy)].flags)) continue;
             x = cx;
             y = cy;
             found = true;
@@ -176,7 +173,7 @@ bool AiController::leavesWay(int type, int x, int y) const {
     constexpr int kSize = 6; // the block and one cell around it
     const formats::BuildingTemplate& traits = templates.building(type);
     int columns = 0, rows = 0;
-    everyCell(traits.placementMask | traits.footprint, [&](int column, int row) {
+    everyCell(traits.placementMask | traits.occupiedMask, [&](int column, int row) {
         columns = std::max(columns, column + 1);
         rows = std::max(rows, row + 1);
         return true;
@@ -186,7 +183,7 @@ bool AiController::leavesWay(int type, int x, int y) const {
         for (int column = 0; column < columns + 2; ++column) {
             const Cell* cell = world.cellAt(x + column - 1, y + row - 1);
             const bool inBlock = row > 0 && row <= rows && column > 0 && column <= columns;
-            const bool solid = inBlock && traits.footprint >> (4 * (row - 1) + column - 1) & 1;
+            const bool solid = inBlock && traits.occupiedMask >> (4 * (row - 1) + column - 1) & 1;
             if (cell && !solid && (cell->flags & (cell::VehiclesPass | cell::Building)) == cell::VehiclesPass)
                 free |= u64{1} << (kSize * row + column);
         }
@@ -299,9 +296,7 @@ bool AiController::kickUnitsOutOfArea(int x1, int y1, int x2, int y2, const Unit
         int x = cellX, y = cellY;
         spiral(cellX, cellY, 18, [&](int cx, int cy) {
             const Cell* cell = world.cellAt(cx, cy);
-            if (!cell || inside(cx, cy, 1) ||
-                (cell->flags & kFreePassableMask) != (cell::VehiclesPass | cell::InfantryPasses))
-                return false;
+            if (!cell || inside(cx, cy, 1) || !cell::isFreePassable(cell->flags)) return false;
             x = cx;
             y = cy;
             return true;

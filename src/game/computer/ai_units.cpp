@@ -29,8 +29,9 @@ bool AiController::shouldIBuildUnit(int type) const {
 
 bool AiController::lacksMcv() const {
     const int type = world.special(Special::McvType);
-    return get(mind::rebuildMcv) && get(mind::sellOffMode) == 0 && own.primary[0] == kNoSlot &&
-           type < kUnitTypes && own.unitsAlive[static_cast<u32>(type)] == 0;
+    return get(mind::rebuildMcv) && get(mind::sellOffMode) == 0 &&
+           own.primary[primary::ConstructionYard] == kNoSlot && type < kUnitTypes &&
+           own.unitsAlive[static_cast<u32>(type)] == 0;
 }
 
 // Whether a unit of the type would cost the money for a new base vehicle. Enemies at home come first.
@@ -132,7 +133,7 @@ bool AiController::shouldIBuyUnit(int type) {
 }
 
 void AiController::buyUnitsFromStarport() {
-    if (world.ticks % 128 != 0 || own.primary[buildingclass::kStarport] == kNoSlot || own.frigateBusy ||
+    if (world.ticks % 128 != 0 || own.primary[primary::Starport] == kNoSlot || own.frigateBusy ||
         lifeline().type != -1)
         return;
     int accepted = 0;

@@ -5,8 +5,6 @@ namespace vyr::game {
 
 namespace {
 
-constexpr u32 kSaleWanted = 0x2000000;
-constexpr u32 kMayBeRepaired = 0x200;
 constexpr int kJustHit = 9; // 8-tick rounds
 constexpr u32 kPoor = 400;
 
@@ -82,10 +80,10 @@ void AiController::monitorHarvesters() {
 void AiController::monitorBuildings() {
     if (world.ticks % 8 != static_cast<u32>(side)) return;
     for (Building& building : liveBuildings(own)) {
-        if ((building.flags & (kSaleWanted | kSaleOrdered)) != kSaleWanted) continue;
-        building.flags &= ~kSaleWanted;
+        if ((building.flags & (building::Captured | building::SaleOrdered)) != building::Captured) continue;
+        building.flags &= ~building::Captured;
         world.sellBuilding(side, static_cast<int>(building.slot));
-        building.flags |= kSaleOrdered;
+        building.flags |= building::SaleOrdered;
     }
     const int count = std::min<int>(get(mind::basePlanCount), kMostPlanned);
     for (int i = 0; i < count; ++i) {
@@ -105,7 +103,7 @@ void AiController::doRepairs() {
     if (interval == 0 || money() <= 10 || get(mind::sellOffMode) != 0) return;
     for (Building& building : liveBuildings(own)) {
         const formats::BuildingTemplate& traits = world.templateOf(building);
-        if (building.slot % interval != world.ticks % interval || !(traits.flags & kMayBeRepaired)) continue;
+        if (building.slot % interval != world.ticks % interval || !traits.burns()) continue;
         const double threshold = get(mind::buildingRepairThresholds, static_cast<int>(building.type));
         if (building.health < toInt(traits.maxHealth * threshold)) building.flags |= building::Repairing;
     }
@@ -150,10 +148,11 @@ void AiController::sellForPower() {
         dearest = &building;
     }
     Building* sold = needsPower ? needsPower : dying ? dying : dearest;
-    constexpr u32 kBusy = building::BuildingUp | building::Selling | building::SoldAtOnce | kSaleOrdered;
+    constexpr u32 kBusy =
+        building::BuildingUp | building::Selling | building::SoldAtOnce | building::SaleOrdered;
     if (!sold || sold->flags & kBusy) return;
     world.sellBuilding(side, static_cast<int>(sold->slot));
-    sold->flags |= kSaleOrdered;
+    sold->flags |= building::SaleOrdered;
 }
 
 } // namespace vyr::game

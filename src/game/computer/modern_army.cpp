@@ -30,8 +30,8 @@ bool isGone(const Unit& unit) {
 
 // Units that march with the army.
 bool isSoldier(int unitKind) {
-    return unitKind == 0 || unitKind == kind::SelfDestructing || unitKind == kind::Exploding ||
-           unitKind == 13 || unitKind > 15;
+    return unitKind == kind::Ordinary || unitKind == kind::SelfDestructing || unitKind == kind::Exploding ||
+           unitKind == kind::Spare13 || unitKind >= kind::Spare16;
 }
 // Units that count when an enemy's force is weighed.
 bool isThreat(int unitKind) {

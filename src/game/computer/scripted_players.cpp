@@ -10,7 +10,7 @@ namespace vyr::game {
 namespace {
 
 bool isGroundUnit(const World& world, const Unit& unit) {
-    return !(unit.flags & unit::OffMap) && world.kindOf(unit) == 0;
+    return !(unit.flags & unit::OffMap) && world.kindOf(unit) == kind::Ordinary;
 }
 
 // Lists are walked by an ever-growing number.

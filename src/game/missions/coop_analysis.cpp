@@ -143,7 +143,9 @@ Grid Analysis::reachFrom(const Cells& buildings, const Cells& units, const Grid*
     Grid reach(w, h, -1);
     Cells queue;
     const auto visit = [&](int x, int y, int value) {
-        if (!reach.has(x, y) || reach(x, y) != -1 || (flags(x, y) & 0x2410) != 0x2000) return;
+        if (!reach.has(x, y) || reach(x, y) != -1 ||
+            !cell::holds(flags(x, y), cell::VehiclesPass, cell::Wall | cell::Building))
+            return;
         if (enemyDistance && (*enemyDistance)(x, y) < 6) return;
         reach(x, y) = value;
         queue.push_back({x, y});
@@ -184,8 +186,9 @@ void Analysis::chooseSpot(CoopPlan& plan, std::vector<u8>* preview, int& areaAny
     const Grid safeReach = reachFrom(ownBuildings, ownUnits, &dEnemyB);
 
     const auto candidate = [&](int x, int y) {
-        return y != 0 && (flags(x, y) & 0x9ff8) == cell::Buildable && reach(x, y) >= 0 &&
-               dEnemyB(x, y) >= 12 && dEnemyU(x, y) >= 10 && dBase(x, y) >= 7 && dOther(x, y) >= 7;
+        return y != 0 && cell::isFreeToBuildOn(flags(x, y)) &&
+               !(flags(x, y) & (cell::Wall | cell::Concrete)) && reach(x, y) >= 0 && dEnemyB(x, y) >= 12 &&
+               dEnemyU(x, y) >= 10 && dBase(x, y) >= 7 && dOther(x, y) >= 7;
     };
     Grid free(w, h, 0);
     Cells taken;

@@ -160,7 +160,7 @@ void World::executeEvent(const MisEvent& event) {
     switch (event.kind) {
     case 0: startReinforcement(side, event.x, event.y, event.data.data(), types, event.deliveryTag, 1); break;
     case 1:
-        if (s.primary[buildingclass::kStarport] != kNoSlot) {
+        if (s.primary[primary::Starport] != kNoSlot) {
             startReinforcement(side, event.x, event.y, event.data.data(), types, event.deliveryTag, 2);
         }
         break;

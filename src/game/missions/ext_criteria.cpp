@@ -147,7 +147,7 @@ bool ExtEventRunner::objectCheck(int side, int slot, int kind, int px, int py, b
     case 3: return same(b.mapMark, value, atLeast);
     case 4: return same(traits.armour, value, atLeast);
     case 5: return weapons(traits);
-    default: return distance(pixelOf(b.x) - px + 16, pixelOf(b.y) - py - traits.offsetY + 16);
+    default: return distance(pixelOf(b.x) - px + 16, pixelOf(b.y) - py - traits.pixelHeight + 16);
     }
 }
 
@@ -281,7 +281,7 @@ bool ExtEventRunner::buildingCriteria(Building& b, int side, int kind, bool nega
     const bool attacker = b.attackerSlot != kNoSlot;
     const auto object = [&](bool has, int objectSide, int slot, int check) {
         return has && yes(objectCheck(objectSide, slot, check, pixelOf(b.x) + 16,
-                                      pixelOf(b.y) - traits.offsetY + 16, atLeast, value));
+                                      pixelOf(b.y) - traits.pixelHeight + 16, atLeast, value));
     };
     constexpr std::array<int, 6> kTargetCheck{0, 1, 2, 3, 4, 6};
     constexpr std::array<int, 6> kAttackerCheck{0, 2, 1, 3, 5, 6};
@@ -320,7 +320,7 @@ bool ExtEventRunner::buildingCriteria(Building& b, int side, int kind, bool nega
     case 23: {
         int needed = 0, present = 0;
         world.buildingConcreteCount(static_cast<int>(b.type), cellOf(b.x),
-                                    (pixelOf(b.y) - traits.offsetY) >> 5, needed, present);
+                                    (pixelOf(b.y) - traits.pixelHeight) >> 5, needed, present);
         return is(kind == 21 ? needed : kind == 22 ? present : percent(present, needed));
     }
     case 24:

@@ -128,7 +128,8 @@ bool ExtEventRunner::unitMatches(const Filter& filter, Unit& u, int side) {
 }
 
 bool ExtEventRunner::buildingMatches(const Filter& filter, Building& b, int side) {
-    return evalFilterPosition(filter, pixelOf(b.x) + 16, pixelOf(b.y) + 16 - world.templateOf(b).offsetY) &&
+    return evalFilterPosition(filter, pixelOf(b.x) + 16,
+                              pixelOf(b.y) + 16 - world.templateOf(b).pixelHeight) &&
            joined(*this, filter, [&](int kind, bool negate, bool atLeast, int value) {
                return buildingCriteria(b, side, kind, negate, atLeast, value);
            });

@@ -25,7 +25,7 @@ void ExtEventRunner::refreshSpice(int x, int y, int right, int bottom) {
 void ExtEventRunner::addDelivery(int x, int y, int side, int count, int extra, int tag, int delay, int method,
                                  const u8* types) {
     Side& s = world.sides[static_cast<u32>(side) & 7];
-    if (method == 2 && s.primary[buildingclass::kStarport] == kNoSlot) return;
+    if (method == 2 && s.primary[primary::Starport] == kNoSlot) return;
     // The event carries 25 types at the most.
     const int slot = world.startReinforcement(side & 7, x, y, types, std::clamp(count, 0, 25), tag, method);
     if (slot == -1) return;
@@ -269,7 +269,8 @@ void ExtEventRunner::changeMapTile(int x, int y, int tile, int mode) {
     if (cell->flags & cell::Building) {
         int side = 0, slot = 0;
         if (Building* b = world.buildingAt(x, y, side, slot)) {
-            const bool keeps = (a & 0x83f8) == cell::Buildable || b->state == UnitState::Dead ||
+            const bool keeps = cell::holds(a, cell::Buildable, cell::Occupied) ||
+                               b->state == UnitState::Dead ||
                                (world.templateOf(*b).flags & building::FullHealth);
             owner = side;
             stays = keeps;
@@ -281,13 +282,13 @@ void ExtEventRunner::changeMapTile(int x, int y, int tile, int mode) {
         if (world.getUnitOnTile(x * 32, y * 32, side, slot, false)) {
             owner = side;
             slot = kNoSlot;
-            const bool noInfantry = (a & 0x43f8) != cell::InfantryPasses;
-            const bool vehicles = (a & 0x23f8) == cell::VehiclesPass;
+            const bool noInfantry = !cell::holds(a, cell::InfantryPasses, cell::Occupied);
+            const bool vehicles = cell::isFreeForVehicles(a);
             while (Unit* u = world.getNextUnitOnTile(x, y, side, slot)) {
                 const auto& traits = world.templateOf(*u);
                 const bool infantry = traits.isInfantry != 0;
                 const bool crushes = traits.crushes != 0;
-                const bool drivable = (a & 0x2018) == cell::VehiclesPass;
+                const bool drivable = cell::holds(a, cell::VehiclesPass, cell::Building | cell::Vehicle);
                 const bool dies = (noInfantry && infantry) || !(vehicles || infantry || crushes) ||
                                   (!drivable && crushes && !infantry);
                 if (dies)

@@ -36,7 +36,7 @@ std::string restore(const World& world, World& loaded, RoundTripResult& result) 
 
 void injectMove(World& world, int side, OrderStream& stream) {
     for (const Unit& unit : liveUnits(world.sides[side])) {
-        if (unit.flags & unit::OffMap || world.kindOf(unit) != 0) continue;
+        if (unit.flags & unit::OffMap || world.kindOf(unit) != kind::Ordinary) continue;
         stream.add({.tick = world.ticks + 1,
                     .side = static_cast<u8>(side),
                     .player = 1,

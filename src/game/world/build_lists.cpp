@@ -56,7 +56,7 @@ void World::measureBase(Side& s) const {
             const int x = (b.x >> 16) / 32;
             const int y = (b.y >> 16) / 32;
             box.minX = std::min(box.minX, x - 2);
-            box.minY = std::min(box.minY, y - 2 - traits.offsetY / 32);
+            box.minY = std::min(box.minY, y - 2 - traits.pixelHeight / 32);
             box.maxX = std::max(box.maxX, x + traits.pixelWidth / 32 + 2);
             box.maxY = std::max(box.maxY, y + 2);
         }

@@ -13,7 +13,6 @@ namespace {
 // The ground a skirt cell without concrete gets back.
 constexpr std::array<u16, 8> kSkirtDamagedConcrete{552, 553, 554, 555, 556, 572, 573, 574};
 constexpr u16 kConcreteTile = 651;
-constexpr u32 kHasSkirt = 0x200000; // template flag
 
 struct Skirt {
     int column, row, width; // two rows from `row` on; width 0 when the type has none
@@ -22,7 +21,7 @@ struct Skirt {
 Skirt skirtOf(const formats::BuildingTemplate& traits, int x, int y) {
     const int shape = traits.pixelWidth;
     if (shape < 64 || shape > 127) return {0, 0, 0};
-    return {x & 0xff, (y + traits.offsetY / 32 - 2) & 0xff, shape >> 5};
+    return {x & 0xff, (y + traits.pixelHeight / 32 - 2) & 0xff, shape >> 5};
 }
 
 } // namespace
@@ -38,12 +37,12 @@ void World::rotateBuildingTurret(Building& b, int facing) {
     b.templ6 = templateOf(b).turretTurnDelay;
 }
 
-void World::buildingFireAt(Building& b, int tx, int ty, int targetSide, int targetSlot, int kind) {
+void World::buildingFireAt(Building& b, int tx, int ty, int targetSide, int targetSlot, SlotKind targetKind) {
     const auto& traits = templateOf(b);
     if (traits.primaryWeapon == -1) return;
     const int side = static_cast<int>(b.side);
     const int cx = static_cast<u16>((b.x >> 16) + 16);
-    const int cy = static_cast<u16>((b.y >> 16) - traits.offsetY + 16);
+    const int cy = static_cast<u16>((b.y >> 16) - traits.pixelHeight + 16);
     const int facing = (((headingOf(tx - cx, ty - cy) >> 4) + 64) >> 7) & 31;
     if (!traits.canFire || (traits.weaponsNeedPower && sides[side].powerPercent <= 99)) return;
     if (facing != b.turretFacing) {
@@ -54,7 +53,7 @@ void World::buildingFireAt(Building& b, int tx, int ty, int targetSide, int targ
     const double dy = cy - ty;
     const int distance = static_cast<u16>(toInt(std::sqrt(dx * dx + dy * dy)));
     const int weapon = newBestBullet(traits.primaryWeapon, traits.secondaryWeapon, distance * distance,
-                                     targetSide, targetSlot, kind);
+                                     targetSide, targetSlot, targetKind);
     if (weapon < 0) return;
     if (distance >= 32) {
         const int scatter = distance / 32;
@@ -77,8 +76,9 @@ void World::buildingFireAt(Building& b, int tx, int ty, int targetSide, int targ
             seen[static_cast<int>(cellIndex(x, y))] = 0;
         updateShroudInRegionOf(targetSide, x - 2, y - 2, x + 2, y + 2);
     }
-    addBullet(side, weapon, 0, static_cast<int>(b.slot), cx, cy, tx, ty, kind == 1 ? targetSlot : kNoSlot,
-              kind == 1 ? targetSide : -1);
+    addBullet(side, weapon, 0, static_cast<int>(b.slot), cx, cy, tx, ty,
+              targetKind == SlotKind::Unit ? targetSlot : kNoSlot,
+              targetKind == SlotKind::Unit ? targetSide : -1);
     b.templ7 = traits.reloadDelay;
 }
 
@@ -87,14 +87,15 @@ bool World::buildingAutoTarget(Building& b) {
     if (b.templ7 != 0 || (traits.primaryWeapon == -1 && traits.secondaryWeapon == -1)) return false;
     const int side = static_cast<int>(b.side);
     const int px = b.x >> 16;
-    const int py = (b.y >> 16) - traits.offsetY;
+    const int py = (b.y >> 16) - traits.pixelHeight;
     if (b.targetSlot != kNoSlot && b.targetSide >= 0 && b.targetSide < 8 && b.targetSide != side) {
         if (const Building* other = building(b.targetSide, b.targetSlot)) {
             if (templateOf(*other).buildingClass == buildingclass::Turret) {
                 int hx = 0, hy = 0;
                 closestBuildingTile(px / 32, py / 32, *other, hx, hy);
                 if (canBuildingAttackTile(b, hx, hy, false)) {
-                    buildingFireAt(b, hx * 32 + 16, hy * 32 + 16, b.targetSide, b.targetSlot, 2);
+                    buildingFireAt(b, hx * 32 + 16, hy * 32 + 16, b.targetSide, b.targetSlot,
+                                   SlotKind::Building);
                     return true;
                 }
             }
@@ -102,7 +103,7 @@ bool World::buildingAutoTarget(Building& b) {
             const int ux = target->x >> 16;
             const int uy = target->y >> 16;
             if (canBuildingAttackTile(b, ux / 32, uy / 32, false)) {
-                buildingFireAt(b, ux, uy, b.targetSide, b.targetSlot, 1);
+                buildingFireAt(b, ux, uy, b.targetSide, b.targetSlot, SlotKind::Unit);
                 return true;
             }
         }
@@ -114,7 +115,7 @@ bool World::buildingAutoTarget(Building& b) {
             int otherSide = 0, otherSlot = 0;
             if (templateOf(*target).kind == kind::Worm && getUnitOnTile(hx, hy, otherSide, otherSlot, false))
                 return true;
-            buildingFireAt(b, hx, hy, targetSide, targetSlot, 1);
+            buildingFireAt(b, hx, hy, targetSide, targetSlot, SlotKind::Unit);
         }
         b.targetSide = targetSide;
         b.targetSlot = targetSlot;
@@ -123,7 +124,7 @@ bool World::buildingAutoTarget(Building& b) {
     // A player's own defences leave enemy buildings alone unless they are turrets.
     if (findNearestEnemyBuilding(px + 16, py + 16, side, hx, hy, targetSide, targetSlot, traits.primaryWeapon,
                                  traits.secondaryWeapon, !aiActive(side))) {
-        buildingFireAt(b, hx, hy, targetSide, targetSlot, 2);
+        buildingFireAt(b, hx, hy, targetSide, targetSlot, SlotKind::Building);
         b.targetSide = targetSide;
         b.targetSlot = targetSlot;
         return true;
@@ -143,7 +144,8 @@ const Unit* World::attackedUnit(const Building& b) const {
 bool World::buildingAttackUnit(Building& b) {
     const Unit* target = attackedUnit(b);
     if (!target) return false;
-    if (b.templ7 == 0) buildingFireAt(b, target->x >> 16, target->y >> 16, b.targetSide, b.targetSlot, 1);
+    if (b.templ7 == 0)
+        buildingFireAt(b, target->x >> 16, target->y >> 16, b.targetSide, b.targetSlot, SlotKind::Unit);
     return true;
 }
 
@@ -152,7 +154,7 @@ bool World::buildingAttackBuilding(Building& b) {
     if (!target || target->state == UnitState::Dead) return false;
     int hx = 0, hy = 0;
     if (b.templ7 == 0 && isBuildingInRange(b, *target, hx, hy))
-        buildingFireAt(b, hx * 32 + 16, hy * 32 + 16, b.targetSide, b.targetSlot, 2);
+        buildingFireAt(b, hx * 32 + 16, hy * 32 + 16, b.targetSide, b.targetSlot, SlotKind::Building);
     return true;
 }
 
@@ -160,7 +162,7 @@ void World::animateBuilding(Building& b) {
     const auto& traits = templateOf(b);
     if (b.flags & building::BuildingUp) {
         ++b.sellCountdown;
-        if (b.sellCountdown / 3 >= special(Special::BuildUpFrames, traits.buildUpArt % 100))
+        if (b.sellCountdown / 3 >= templates().buildUpFrames(traits.buildUpArt % 100))
             b.flags &= ~(building::BuildingUp | building::Selling);
     } else if (b.flags & building::Selling) {
         if (b.sellCountdown == 1 ||
@@ -175,7 +177,7 @@ void World::animateBuilding(Building& b) {
                b.health >= static_cast<int>(traits.maxHealth) / 2) {
         ++b.animTick;
         if (b.animTick / std::max<int>(traits.workingSpeed, 1) >=
-            special(Special::WorkingFrames, traits.workingArt % 100)) {
+            templates().workingFrames(traits.workingArt % 100)) {
             b.animTick = 0;
             if (b.flags & building::WorksOnce)
                 b.flags &= ~(building::WorksOnce | building::Selling | building::BuildingUp);
@@ -188,8 +190,7 @@ bool World::buildingTargetLives(const Building& b) const {
     if (const Building* target = building(b.targetSide, b.targetSlot))
         return target->state != UnitState::Dead;
     const Unit* target = unit(b.targetSide, b.targetSlot);
-    return target && target->state != UnitState::Dead &&
-           !(target->flags & (unit::LaunchDelay | unit::Cloaked)) &&
+    return target && target->state != UnitState::Dead && !(target->flags & (unit::Hidden | unit::Cloaked)) &&
            (target->flags & (unit::Carried | unit::Airborne)) != unit::Carried;
 }
 
@@ -259,7 +260,7 @@ bool World::updateBuilding(Building& b) {
         break;
     case UnitState::AttackTile:
         if (b.templ7 == 0 && canBuildingAttackTile(b, b.targetCellX, b.targetCellY, false))
-            buildingFireAt(b, b.targetCellX * 32 + 16, b.targetCellY * 32 + 16, 255, -1, 0);
+            buildingFireAt(b, b.targetCellX * 32 + 16, b.targetCellY * 32 + 16, 255, -1, SlotKind::Free);
         break;
     case UnitState::Dead: {
         if (!(b.flags & building::StaysWhenDestroyed) && b.deathTimer == 25) releaseSurvivors(b);
@@ -280,7 +281,7 @@ void World::removeBuildingFromMap(Building& b) {
     const auto& traits = templateOf(b);
     if (traits.group < 100) --sides[b.side].groupCount[traits.group];
     const int left = (b.x >> 16) / 32;
-    const int top = ((b.y >> 16) - traits.offsetY) / 32;
+    const int top = ((b.y >> 16) - traits.pixelHeight) / 32;
     const bool leavesGroundAlone = traits.flags & building::FullHealth;
     for (int bit = 0; bit < 16; ++bit) {
         Cell* cell = cellAt(left + bit % 4, top + bit / 4);
@@ -289,7 +290,7 @@ void World::removeBuildingFromMap(Building& b) {
             cell->flags &= ~cell::Wall;
             if (!leavesGroundAlone) cell->flags |= cell::Buildable;
         }
-        if (traits.footprint >> bit & 1) {
+        if (traits.occupiedMask >> bit & 1) {
             cell->flags &= ~(cell::Building | cell::OwnVehiclesEnter);
             if (!leavesGroundAlone)
                 cell->flags |= cell::VehiclesPass | cell::InfantryPasses | cell::Buildable;
@@ -298,7 +299,7 @@ void World::removeBuildingFromMap(Building& b) {
         }
         cellChanged(*cell);
     }
-    if (traits.flags & kHasSkirt) removeBuildingSkirt(left, top, static_cast<int>(b.type));
+    if (traits.hasSkirt()) removeBuildingSkirt(left, top, static_cast<int>(b.type));
 }
 
 void World::reassignPrimary(Side& s, const Building& b) {

@@ -10,14 +10,14 @@ void clearVehicle(Cell* cell) {
     if (!cell) return;
     if (cell->flags & cell::Infantry) {
         const u32 infantrySide = (cell->flags & cell::InfantrySide) >> cell::InfantrySideShift;
-        cell->flags = (cell->flags & ~0xfu) | infantrySide;
+        cell->flags = (cell->flags & ~(cell::Side | cell::Vehicle)) | infantrySide;
     } else {
         cell->flags &= ~cell::Vehicle;
     }
 }
 
 void markVehicle(Cell* cell, int side) {
-    if (cell) cell->flags = (cell->flags & ~0xfu) | static_cast<u32>(side) | cell::Vehicle;
+    if (cell) cell->flags = (cell->flags & ~cell::Side) | static_cast<u32>(side) | cell::Vehicle;
 }
 
 } // namespace
@@ -28,7 +28,7 @@ Unit* World::changeUnitOwner(int from, int to, int slot, bool keepState) {
     Unit& old = loser.units[slot];
     if (!loser.holds(slot, SlotKind::Unit) || old.flags & unit::Gone) return nullptr;
     to &= 7;
-    constexpr u32 kRetired = 0x600000;
+    constexpr u32 kRetired = unit::Hidden | unit::Gone;
     Cell* standing = cellAt(old.cellX, old.cellY);
     Cell* next = old.flags & unit::HoldsNextCell ? cellAt(old.nextCellX, old.nextCellY) : nullptr;
 
@@ -87,7 +87,7 @@ bool World::captureBuilding(int from, int to, int slot) {
     }
 
     const int type = static_cast<int>(old->type);
-    const int x = cellOf(old->x), y = (pixelOf(old->y) - templateOf(*old).offsetY) / 32;
+    const int x = cellOf(old->x), y = (pixelOf(old->y) - templateOf(*old).pixelHeight) / 32;
     removeBuildingFromMap(*old);
     const int created = addBuilding(to, type, x, y, false, true, true);
     if (created < 0) return false;
@@ -108,7 +108,7 @@ bool World::captureBuilding(int from, int to, int slot) {
 
     old->deathTimer = 1;
     old->state = UnitState::Dead;
-    old->flags |= building::StaysWhenDestroyed | 0x100000;
+    old->flags |= building::StaysWhenDestroyed | building::Hidden;
 
     updateStorage();
     const int buildingClass = classOf(taken);
@@ -166,7 +166,7 @@ void World::updateInfiltrating(Unit& unit) {
             vessen(victim, "BUILDINGLOST", false, 0, 0);
         }
     }
-    unit.flags |= 0x200000;
+    unit.flags |= unit::Hidden;
     setInfantryAnim(unit, 0);
     ++sides[side].unitsLost;
     ++sides[side].unitsLostByType[unit.type];

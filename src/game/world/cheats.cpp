@@ -11,16 +11,11 @@ constexpr int kMostCopies = 999;
 constexpr size_t kBatch = 25; // units one carrier of a reinforcement brings
 constexpr size_t kDeliveryList = 39;
 
-// Units that are put on their cell as they are: no carrier, no search for free ground.
-bool arrivesByItself(int kind) {
-    return kind == 2 || kind == 5 || (kind >= 8 && kind <= 10);
-}
-
 } // namespace
 
 bool World::freePassableGround(int x, int y) const {
     const Cell* cell = cellAt(x, y);
-    return cell && (cell->flags & 0x63f8) == 0x6000;
+    return cell && cell::isFreePassable(cell->flags);
 }
 
 BuildOverride World::buildingOverride(int side, int type) const {
@@ -44,7 +39,7 @@ bool World::canCheatSpawnBuilding(int type, int x, int y, PlacementCells* answer
     if (type < 0 || type >= kBuildingTypes || type >= buildingTypeCount()) return false;
     const auto& traits = buildingTemplate(type);
     const bool concrete = traits.buildingClass == buildingclass::Concrete;
-    const u32 mask = concrete ? traits.footprint : traits.placementMask;
+    const u32 mask = concrete ? traits.occupiedMask : traits.placementMask;
     bool any = false;
     bool all = true;
     for (int bit = 0; bit < 16; ++bit) {
@@ -147,7 +142,7 @@ void World::processCheatOrder(const Order& order) {
     case OrderType::CheatDeliver: {
         if (order.x < 0 || order.x >= unitTypeCount()) break;
         const int count = std::clamp(order.y, 0, kMostCopies);
-        if (!arrivesByItself(unitTemplate(order.x).kind)) {
+        if (!kind::holdsNoCell(unitTemplate(order.x).kind)) {
             cheats.deliveryQueue[side].insert(cheats.deliveryQueue[side].end(), static_cast<size_t>(count),
                                               static_cast<u8>(order.x));
             break;
@@ -164,7 +159,7 @@ void World::processCheatOrder(const Order& order) {
         const int type = order.targetSlot;
         if (!canCheatSpawnBuilding(type, order.x, order.y, nullptr)) break;
         if (buildingTemplate(type).buildingClass == buildingclass::Concrete) {
-            addConcrete(side, type, order.x, order.y, buildingTemplate(type).footprint);
+            addConcrete(side, type, order.x, order.y, buildingTemplate(type).occupiedMask);
             playNamedFor(side, "S_BUILDCONC", 0, order.x, order.y);
         } else if (addBuilding(side, type, order.x, order.y, order.slot != 0, false, false) != -1) {
             playNamedFor(side, "S_BUILDUP", 0, order.x, order.y);
@@ -196,7 +191,7 @@ void World::processCheatOrder(const Order& order) {
 void World::cheatSpawnUnits(const Order& order) {
     const int type = order.targetSlot;
     if (type < 0 || type >= unitTypeCount() || !cellAt(order.x, order.y)) return;
-    const bool anywhere = arrivesByItself(unitTemplate(type).kind);
+    const bool anywhere = kind::holdsNoCell(unitTemplate(type).kind);
     for (int i = 0; i < std::min(order.slot, kMostCopies); ++i) {
         int x = order.x;
         int y = order.y;
@@ -223,7 +218,7 @@ bool World::sendReinforcement(ScheduledReinforcement& r) {
     }
     std::vector<u8> carried;
     for (u8 type : r.types) {
-        if (arrivesByItself(unitTemplate(type).kind))
+        if (kind::holdsNoCell(unitTemplate(type).kind))
             addUnit(r.side, type, x, y, x, y, 0, 0);
         else
             carried.push_back(type);
@@ -268,7 +263,7 @@ void World::updateCheats() {
             d.tick = static_cast<int>(ticks);
             d.edge = 255;
             d.types.fill(0xff);
-            if (s.primary[buildingclass::kStarport] == kNoSlot) {
+            if (s.primary[primary::Starport] == kNoSlot) {
                 int x = 0, y = 0;
                 cheatDeliveryTarget(side, x, y);
                 for (int i = 0; i < started; ++i) moveThreeCellsRight(x, y);

@@ -90,9 +90,8 @@ bool World::orderSetPrimary(int side, int buildingSlot) {
     if (!b || (b->flags & building::Primary)) return false;
     const auto& traits = templateOf(*b);
     if (traits.group >= 100 || sides[side].groupCount[traits.group] < 2) return false;
-    // The second kind of heavy factory follows the first and is never chosen by hand.
-    if (buildingclass::primaryIndex(traits.buildingClass) == -1 || traits.buildingClass == 10) return false;
-    return append(OrderType::SetPrimary, side, buildingSlot);
+    return buildingclass::mayBeMadePrimary(traits.buildingClass) &&
+           append(OrderType::SetPrimary, side, buildingSlot);
 }
 
 bool World::orderPrimaryClick(int side, int x, int y) {

@@ -48,7 +48,7 @@ int World::unitBuildSpeedPercent(int type, int side) const {
     const auto& unit = unitTemplate(type);
     const Side& owner = sides[side];
     int base = 100;
-    if (unit.kind == 10) {
+    if (unit.kind == kind::Missile) {
         base = owner.powerPercent < 100 ? 0 : 100;
     } else if (!kind::isSpecialWeapon(unit.kind)) {
         int factories = 0;

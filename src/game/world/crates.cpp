@@ -96,7 +96,7 @@ void World::updateCrates() {
             continue;
         }
         const Cell* cell = cellAt(crate.x, crate.y);
-        if (cell && (cell->flags & 0x7003f8)) {
+        if (cell && (cell->flags & (cell::Spice | cell::Occupied))) {
             crate.timer = bloomTimer();
         } else if (crate.type == CrateType::BloomLarge) {
             spiceMound(crate.x, crate.y, 6);
@@ -121,7 +121,7 @@ void World::spawnRandomCrate() {
         x = draw() % width & 0xff;
         y = draw() % height & 0xff;
         const Cell* cell = cellAt(x, y);
-        if (cell && (cell->flags & 0x73f8) == 0x6000) break;
+        if (cell && cell::isFreePassable(cell->flags) && !(cell->flags & cell::Crate)) break;
     }
     const int v = draw() % 100;
     const int type = v < 50 ? 0 : v < 65 ? 1 : v < 70 ? 2 : v < 75 ? 3 : v < 95 ? 4 : 5;
@@ -215,7 +215,8 @@ void World::spiceMound(int x, int y, int radius) {
         const int distance = draw() % reach;
         const int tx = cx + sinTableFlat(direction * 512 + distance) / 2048;
         const int ty = cy + cosTableFlat(direction * 512 + distance) / 2048;
-        if (tx <= 0 || tx >= width || ty <= 0 || ty >= height || !(cells[ty * width + tx].flags & 0x710000))
+        if (tx <= 0 || tx >= width || ty <= 0 || ty >= height ||
+            !(cells[ty * width + tx].flags & (cell::Spice | cell::Sand)))
             continue;
         if (anyone) do
                 owner = (owner + 1) & 7;

@@ -55,7 +55,7 @@ void World::damageTiles(int px, int py, i32 z, int weapon, int attackerSide, int
         const int dx = px - pixelOf(unit.x), dy = pixelOf(unit.y) - py;
         if (std::abs(dx) >= radius || std::abs(dy) >= radius) return;
         if (unit.state == UnitState::Dead || unit.state == UnitState::Infiltrating ||
-            unit.flags & (0x8000000 | unit::Carried) ||
+            unit.flags & (unit::Unharmed | unit::Carried) ||
             (unit.flags & unit::Airborne) != (inAir ? unit::Airborne : 0)) {
             return;
         }
@@ -114,7 +114,7 @@ void World::damageTiles(int px, int py, i32 z, int weapon, int attackerSide, int
 
     if (inAir) return;
     Cell& cell = cells[cellIndex(blastX, blastY)];
-    if ((cell.flags & 0x704010) != cell::InfantryPasses) return;
+    if (!cell::holds(cell.flags, cell::InfantryPasses, cell::Building | cell::Spice)) return;
     const u32 wear =
         static_cast<u32>(warheadVersus(weapon, 0)) * static_cast<u32>(traits.damage) / 100 / 40 + cell.mark;
     if (wear > 254) {
@@ -238,19 +238,19 @@ void World::destroyBuilding(Building& building, bool surrendered) {
     const int side = static_cast<int>(building.side);
     building.selected = false;
     if (traits.deathExplosion >= 0) {
-        const int px = pixelOf(building.x), py = pixelOf(building.y) - traits.offsetY;
+        const int px = pixelOf(building.x), py = pixelOf(building.y) - traits.pixelHeight;
         if (traits.deathExplosion < explosionCount()) {
             playSound(explosionTemplate(traits.deathExplosion).sound, px >> 5, py >> 5);
         }
         if (traits.shakes) shakeTicks = 10;
 
-        const int blasts = 2 * std::popcount(traits.footprint & 0xffff);
+        const int blasts = 2 * std::popcount(traits.occupiedMask & 0xffff);
         for (int i = 0; i < blasts; ++i) {
             int column = 0, row = 0;
             do {
                 column = draw() & 3;
                 row = draw() & 3;
-            } while (!(traits.footprint >> (row * 4 + column) & 1));
+            } while (!(traits.occupiedMask >> (row * 4 + column) & 1));
             const int offX = draw() & 31;
             const int offY = draw() & 31;
             const int delay = (draw() & 31) != 0;
@@ -269,7 +269,7 @@ void World::throwDebris(const Building& building, int px, int py) {
     if (pieces == 0) return;
     const formats::BuildingTemplate& traits = templateOf(building);
     ArtSize size = buildingFrameSize(traits.imageArt, 0);
-    if (!size.height && !size.width) size = {traits.offsetY, traits.pixelWidth, 0, 0};
+    if (!size.height && !size.width) size = {traits.pixelHeight, traits.pixelWidth, 0, 0};
 
     const int piece = draw() % pieces;
     const int delay = (draw() & 15) + 8;
@@ -364,7 +364,7 @@ void World::releaseSurvivors(Building& building) {
             toY = y = (top + (bit >> 2)) & 0xff;
             const bool free = getRandomAdjacentTileExt(toX, toY);
             const Cell* cell = cellAt(x, y);
-            accepted = free && cell && traits.footprint >> bit & 1 && !(cell->flags & cell::Units);
+            accepted = free && cell && traits.occupiedMask >> bit & 1 && !(cell->flags & cell::Units);
         } while (!accepted && tries < allowedTries);
         if (accepted && tries <= allowedTries) addUnit(side, type, x, y, toX, toY, 0, 0);
     }

@@ -14,6 +14,7 @@ constexpr int kCruising = 60 * kPixel;
 constexpr int kLowest = 10 * kPixel;
 constexpr u8 kDelivered = 254; // a type of the list that was set down already
 constexpr u8 kEnd = 255;
+constexpr u32 kMakesDelivery = unit::DeliveryFlyer | unit::OnJob | unit::Carried;
 
 // A ship has unloaded. Another one may still be due, and money may be in it or in picked units.
 void endFrigate(Side& s) {
@@ -69,9 +70,8 @@ int World::edgeEntryPoint(int& x, int& y, int edge) const {
 
 // The cell above the starport at which the frigate unloads; false without a starport.
 bool World::frigateGoal(const Side& s, int& x, int& y) const {
-    if (s.primary[buildingclass::kStarport] == kNoSlot) return false;
-    const Building& b =
-        s.buildings[static_cast<size_t>(s.primary[buildingclass::kStarport]) % s.buildings.size()];
+    if (s.primary[primary::Starport] == kNoSlot) return false;
+    const Building& b = s.buildings[static_cast<size_t>(s.primary[primary::Starport]) % s.buildings.size()];
     x = (b.x >> 16) / 32 + 1;
     y = (b.y >> 16) / 32 - 2;
     return true;
@@ -93,8 +93,7 @@ void World::updateDeliveries(Side& s) {
     for (size_t index = 0; index < s.deliveries.size(); ++index) {
         Delivery& d = s.deliveries[index];
         if (starportRetry == 1 && d.active == 1 && d.launched && d.method == 2 &&
-            s.primary[buildingclass::kStarport] != kNoSlot && frigate < kUnitTypes &&
-            s.unitsAlive[frigate] == 0)
+            s.primary[primary::Starport] != kNoSlot && frigate < kUnitTypes && s.unitsAlive[frigate] == 0)
             d.launched = 0;
         if (d.active == 1 && !d.launched && d.method == 2 && isHuman(s.index)) frigateSpeech(s, d);
         if (d.active != 1 || d.launched || static_cast<int>(ticks) < d.tick) continue;
@@ -152,8 +151,8 @@ void World::updateDeliveries(Side& s) {
         flyer.y = static_cast<int>(static_cast<u32>(y) << 21);
         flyer.facing = flyer.turretFacing = facing;
         flyer.stillTicks = static_cast<u8>(index);
-        flyer.flags |= 0x8000b00;
-        if (d.method == 1 && d.types[0] != kEnd && d.types[1] == kEnd) flyer.flags |= 0x20000000;
+        flyer.flags |= unit::Unharmed | kMakesDelivery;
+        if (d.method == 1 && d.types[0] != kEnd && d.types[1] == kEnd) flyer.flags |= unit::ShowsCargo;
         unitAdjustState(flyer, UnitState::Moving);
     }
 }
@@ -180,7 +179,7 @@ bool World::flyUnit(Unit& u, bool circling) {
                 unitAdjustState(u, UnitState::Dead);
                 return true;
             }
-            if (traits.kind != 9 && (u.nextCellX & 0xff) == (u.destX & 0xff) &&
+            if (traits.kind != kind::Bomber && (u.nextCellX & 0xff) == (u.destX & 0xff) &&
                 (u.nextCellY & 0xff) == (u.destY & 0xff))
                 return centreFlyer(u);
             steerFlyer(u);
@@ -200,7 +199,7 @@ bool World::flyUnit(Unit& u, bool circling) {
 // The wings of some flyers beat: up, down, and a longer rest below.
 void World::flap(Unit& u) {
     const int kind = templateOf(u).kind;
-    if (kind != 9 && kind != 15) return;
+    if (kind != kind::Bomber && kind != kind::Wanderer) return;
     if (u.animTick != 0) {
         --u.animTick;
         return;
@@ -230,7 +229,7 @@ bool World::centreFlyer(Unit& u) {
 // Chooses speed and heading toward the destination.
 void World::steerFlyer(Unit& u) {
     const auto& traits = templateOf(u);
-    const bool bomber = traits.kind == 9;
+    const bool bomber = traits.kind == kind::Bomber;
     // Cells 252 to 255 lie beyond the left and the upper edge.
     const auto signedCell = [](int cell) { return (cell & 0xff) >= 252 ? (cell & 0xff) - 256 : cell & 0xff; };
     const int goalX = signedCell(u.destX);
@@ -241,7 +240,7 @@ void World::steerFlyer(Unit& u) {
     const int py = u.y >> 16;
     const int distance = (cellX - goalX) * (cellX - goalX) + (cellY - goalY) * (cellY - goalY);
     int speed = static_cast<int>(traits.speed);
-    if (!(u.flags & unit::KeepsSpeed) && (u.flags & 0xb00) && distance <= 16)
+    if (!(u.flags & unit::KeepsSpeed) && (u.flags & kMakesDelivery) && distance <= 16)
         speed = u.stepSpeed <= kPixel ? kPixel : toInt(u.stepSpeed * 0.95);
 
     bool steers = true;
@@ -338,7 +337,7 @@ void World::landDelivery(Unit& u) {
                 u.destX = x;
                 u.destY = y;
             } else {
-                u.flags = (u.flags & ~0x4200u) | unit::LeavingMap;
+                u.flags = (u.flags & ~unit::OnJob) | unit::LeavingMap;
             }
             u.stepSpeed = static_cast<int>(traits.speed);
             unitAdjustState(u, UnitState::FlyingUp);
@@ -359,7 +358,7 @@ void World::landDelivery(Unit& u) {
     }
     if (carryallDrop(u)) return;
     if (traits.kind == kind::Frigate) endFrigate(s);
-    u.flags = (u.flags & ~0x4300u) | unit::LeavingMap;
+    u.flags = (u.flags & ~(unit::OnJob | unit::Carried)) | unit::LeavingMap;
     unitAdjustState(u, UnitState::FlyingUp);
     if (aiActive(side)) aiDeliveryDone(side, u.stillTicks % 10);
 }
@@ -370,7 +369,7 @@ void World::landCarryall(Unit& u) {
     PickupRequest& request = s.pickupQueue[u.cloakCounter & 31];
     const bool carrying = u.flags & unit::Carried;
     if (!carrying && request.state == 3) {
-        u.flags &= ~0xb00u;
+        u.flags &= ~kMakesDelivery;
         unitAdjustState(u, UnitState::FlyingUp);
         return;
     }
@@ -393,7 +392,7 @@ void World::landCarryall(Unit& u) {
     if (carrying)
         setDownCargo(u, cargo, request);
     else if ((cargo.flags & unit::Carried) || cargo.state != UnitState::AwaitingAirlift)
-        u.flags = (u.flags & ~0x4200u) | unit::LeavingMap;
+        u.flags = (u.flags & ~unit::OnJob) | unit::LeavingMap;
     else
         liftCargo(u, cargo, request);
     unitAdjustState(u, UnitState::FlyingUp);
@@ -466,7 +465,7 @@ bool World::carryallDrop(Unit& flyer) {
     int x = flyer.nextCellX & 0xff;
     int y = flyer.nextCellY & 0xff;
     const Cell* cell = cellAt(x, y);
-    const bool blocked = cell && (cell->flags & (frigate ? 0x3e8 : 0x3f8));
+    const bool blocked = cell && (cell->flags & (frigate ? cell::Units : cell::Occupied));
     const auto finish = [&d] {
         d.active = 0;
         return false;
@@ -519,10 +518,10 @@ bool World::carryallDrop(Unit& flyer) {
     const int kind = unitTemplate(type).kind;
     const auto leaveStarport = [&] {
         restartInState(u, UnitState::LeavingRepairPad);
-        if (s.primary[buildingclass::kStarport] != kNoSlot)
+        if (s.primary[primary::Starport] != kNoSlot)
             rallyUnitLeft(
                 side, slot,
-                s.buildings[static_cast<size_t>(s.primary[buildingclass::kStarport]) % s.buildings.size()]);
+                s.buildings[static_cast<size_t>(s.primary[primary::Starport]) % s.buildings.size()]);
     };
     if (kind == kind::Harvester) {
         u.state = u.resumeState = UnitState::MovingToHarvest;

@@ -36,15 +36,11 @@ int octant(int dx, int dy) {
     return ((theta + 64) >> 7) & 0x1c;
 }
 
-u32 spotBit(int spot) {
-    return 0x20u << spot;
-}
-
 // The place a soldier takes in the next cell: its own if free, else the first free one of 4, 3, 2, 1, else 0.
 int chooseSpot(u32 flags, int own) {
-    if (!(flags & spotBit(own))) return own;
+    if (!(flags & cell::infantrySpot(own))) return own;
     for (int spot = 4; spot > 0; --spot)
-        if (!(flags & spotBit(spot))) return spot;
+        if (!(flags & cell::infantrySpot(spot))) return spot;
     return 0;
 }
 
@@ -95,11 +91,12 @@ void World::reserveCell(Unit& u, bool mark) {
     if (!mark) return;
     u.flags |= unit::HoldsNextCell;
     if (traits.isInfantry)
-        cell->flags = (cell->flags & 0xf1fffff8) | u.side | spotBit(u.nextSpot) | u.side << 25;
+        cell->flags = (cell->flags & ~(cell::InfantrySide | cell::Side)) | u.side |
+                      cell::infantrySpot(u.nextSpot) | u.side << cell::InfantrySideShift;
     else if (traits.kind == kind::Worm)
         cell->flags |= cell::Worm;
     else
-        cell->flags = (cell->flags & ~0xfu) | u.side | cell::Vehicle;
+        cell->flags = (cell->flags & ~cell::Side) | u.side | cell::Vehicle;
     cellChanged(*cell);
 }
 
@@ -108,7 +105,7 @@ void World::leaveSpots(const Unit& u) {
     const auto leave = [this](int x, int y, int spot) {
         Cell* cell = cellAt(x, y);
         if (!cell) return;
-        cell->flags &= ~spotBit(spot);
+        cell->flags &= ~cell::infantrySpot(spot);
         cellChanged(*cell);
     };
     leave(u.cellX, u.cellY, u.spot);
@@ -121,7 +118,7 @@ void World::enterNextCell(Unit& u, bool clearOld) {
     if (Cell* cell = cellAt(u.cellX, u.cellY); cell && clearOld) {
         const auto& traits = templateOf(u);
         if (traits.isInfantry) {
-            cell->flags &= ~spotBit(u.spot);
+            cell->flags &= ~cell::infantrySpot(u.spot);
             u.spot = u.nextSpot;
         } else if (traits.kind == kind::Worm) {
             cell->flags &= ~cell::Worm;

@@ -34,7 +34,7 @@ const Building* World::homeRefinery(const Unit& u) const {
 void World::refineryDock(const Building& b, int& x, int& y) const {
     const auto& traits = templateOf(b);
     x = ((b.x >> 16) / 32 + traits.exitX) & 0xff;
-    y = (((b.y >> 16) - traits.offsetY) / 32 + traits.exitY) & 0xff;
+    y = (((b.y >> 16) - traits.pixelHeight) / 32 + traits.exitY) & 0xff;
 }
 
 u32 World::getRefineryIndex(int side) {
@@ -144,9 +144,9 @@ bool World::findDriveOnTileNear(int side, int& x, int& y) const {
                 }
         return found;
     };
-    if (lastMatch([](u32 flags) { return (flags & 0x23f8) == cell::VehiclesPass; })) return true;
+    if (lastMatch(cell::isFreeForVehicles)) return true;
     lastMatch([side](u32 flags) {
-        return (flags & cell::VehiclesPass) && (flags & 7) == static_cast<u32>(side) &&
+        return (flags & cell::VehiclesPass) && (flags & cell::Side) == static_cast<u32>(side) &&
                (flags & cell::Occupied) != cell::Building;
     });
     return false;
@@ -163,7 +163,7 @@ bool World::nearestFreeTile(int& x, int& y, int radius) const {
             cx += kStep[direction][0];
             cy += kStep[direction][1];
             if (cx < 0 || cy < 0 || cx >= width - 1 || cy >= height - 1) continue;
-            if ((cells[cy * width + cx].flags & 0x63f8) != 0x6000) continue;
+            if (!cell::isFreePassable(cells[cy * width + cx].flags)) continue;
             x = cx;
             y = cy;
             return true;

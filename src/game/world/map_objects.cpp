@@ -12,8 +12,7 @@ constexpr std::array<u32, 3> kConcreteMasks{51, 1911, 65535};
 constexpr std::array<u16, 3> kConcreteTiles{651, 671, 691};
 constexpr std::array<std::array<int, 2>, 5> kSpot{{{16, 21}, {23, 14}, {23, 26}, {7, 26}, {7, 14}}};
 
-constexpr u32 kTemplateSkirt = 0x200000;      // bit 0x20 of template byte 90
-constexpr u32 kTemplateNoConcrete = 0x400000; // bit 0x40 of the same
+constexpr u32 kOpenSand = cell::Sand | cell::VehiclesPass | cell::InfantryPasses;
 
 struct PlacedObject {
     int x, y;
@@ -59,10 +58,10 @@ void World::spawnMapObjects(const formats::MapFile& map, const formats::TileAtr&
             const int special = source.special;
             if (special == 1) {
                 cell.tile = 793;
-                cell.flags = 0x216000;
+                cell.flags = kOpenSand | 2 << cell::SpiceShift;
             } else if (special == 2) {
                 cell.tile = 749;
-                cell.flags = 0x416000;
+                cell.flags = kOpenSand | 4 << cell::SpiceShift;
             } else if (special == 23) {
                 if (startPositions.size() < kSides) {
                     startPositions.push_back({x, y});
@@ -73,7 +72,7 @@ void World::spawnMapObjects(const formats::MapFile& map, const formats::TileAtr&
                 placeCrate(x, y, static_cast<u32>(delay), static_cast<int>(CrateType::BloomSeed), 4,
                            kBloomRespawns[special - 41]);
                 cell.tile = 793;
-                cell.flags = 0x217000;
+                cell.flags = kOpenSand | cell::Crate | 2 << cell::SpiceShift;
             } else if (special >= 0x2000) {
                 encoded.push_back({x, y});
             } else if (special > 3 && special < static_cast<int>(tileData.size()) &&
@@ -331,13 +330,13 @@ int World::addUnit(int side, int type, int x, int y, int destX, int destY, int s
     if (traits.kind == kind::Worm) {
         unit.animTick = vars().sandworminitialsleep;
         unit.state = UnitState::WormSleeping;
-        unit.flags |= 0x200000;
+        unit.flags |= unit::Hidden;
     }
 
     if (!noCell && !(cell->flags & cell::Vehicle)) {
         if (traits.isInfantry) {
             for (int spot = 4; spot >= 0; --spot) {
-                const u32 bit = 0x20u << spot;
+                const u32 bit = cell::infantrySpot(spot);
                 if (cell->flags & bit) continue;
                 cell->flags = (cell->flags & ~(cell::Side | cell::Vehicle | cell::InfantrySide)) | bit |
                               static_cast<u32>(side) | static_cast<u32>(side) << cell::InfantrySideShift;
@@ -380,7 +379,7 @@ int World::addBuilding(int side, int type, int x, int y, bool initial, bool noFr
     building.templ7 = traits.reloadDelay;
 
     const bool yard = traits.buildingClass == buildingclass::ConstructionYard;
-    if (!(traits.flags & kTemplateNoConcrete) && (initial || (!noFreeHarvester && yard))) {
+    if (!(traits.flags & building::FullHealth) && (initial || (!noFreeHarvester && yard))) {
         addConcrete(side, type, x, y, traits.placementMask);
     }
     int need = 0, have = 0;
@@ -394,16 +393,16 @@ int World::addBuilding(int side, int type, int x, int y, bool initial, bool noFr
     }
 
     building.x = static_cast<i32>(static_cast<u32>(x) << 21);
-    building.y = fromPixel(y * 32 + traits.offsetY);
+    building.y = fromPixel(y * 32 + traits.pixelHeight);
     building.cellX = building.rightCell = x;
     building.cellY = building.bottomCell = y;
-    forMaskCells(traits.footprint, [&](int column, int row) {
+    forMaskCells(traits.occupiedMask, [&](int column, int row) {
         building.rightCell = std::max(building.rightCell, x + column);
         building.bottomCell = std::max(building.bottomCell, y + row);
     });
 
     building.creationTick = static_cast<i32>(ticks);
-    if (!initial && special(Special::BuildUpFrames, type)) {
+    if (!initial && templates().buildUpFrames(type)) {
         building.phaseTick = static_cast<i32>(ticks);
         building.flags |= building::BuildingUp;
     }
@@ -418,13 +417,13 @@ int World::addBuilding(int side, int type, int x, int y, bool initial, bool noFr
         building.flags |= building::Primary;
     }
     if (!initial && !keepYardStill) {
-        if (Building* yardBuilding = this->building(side, owner.primary[0]))
+        if (Building* yardBuilding = this->building(side, owner.primary[primary::ConstructionYard]))
             yardBuilding->flags |= building::WorksOnce;
     }
     if (isHuman(side)) revealBuildingType(side, type, x, y);
 
     markBuildingTiles(side, type, x, y);
-    forMaskCells(traits.footprint, [&](int column, int row) {
+    forMaskCells(traits.occupiedMask, [&](int column, int row) {
         if (Cell* cell = cellAt(x + column, y + row)) {
             cell->buildingSide = static_cast<u16>(side);
             cell->buildingSlot = static_cast<u16>(slot);
@@ -433,7 +432,7 @@ int World::addBuilding(int side, int type, int x, int y, bool initial, bool noFr
     if (traits.buildingClass == buildingclass::Refinery && !noFreeHarvester) {
         queueDelivery(owner, x + 2, y + 1, special(Special::HarvesterType), 1, 4);
     }
-    if (traits.flags & kTemplateSkirt) placeBuildingSkirt(x, y, type);
+    if (traits.hasSkirt()) placeBuildingSkirt(x, y, type);
     return slot;
 }
 
@@ -448,8 +447,8 @@ void World::addConcrete(int side, int buildingType, int x, int y, u32 mask) {
         if (y + row == 0 && !buildTopRow) return;
         cell->mark = 0;
         cell->tile = kConcreteTiles[draw() % 3];
-        cell->flags =
-            static_cast<u32>(side) << cell::ConcreteSideShift | cell::Concrete | (cell->flags & ~0xe1bf8u);
+        cell->flags &= ~(cell::ConcreteSide | cell::Crate | cell::Concrete | cell::Occupied);
+        cell->flags |= static_cast<u32>(side) << cell::ConcreteSideShift | cell::Concrete;
         cellChanged(*cell);
     });
 }
@@ -460,7 +459,7 @@ void World::buildingConcreteCount(int type, int x, int y, int& need, int& have) 
     forMaskCells(traits.placementMask, [&](int column, int row) {
         if (Cell* cell = cellAt(x + column, y + row)) cell->mark = 0;
     });
-    forMaskCells(traits.footprint, [&](int column, int row) {
+    forMaskCells(traits.occupiedMask, [&](int column, int row) {
         ++need;
         const Cell* cell = cellAt(x + column, y + row);
         if (cell && cell->flags & cell::Concrete) ++have;
@@ -473,7 +472,7 @@ void World::markBuildingTiles(int side, int type, int x, int y) {
     forMaskCells(traits.placementMask, [&](int column, int row) {
         if (Cell* cell = cellAt(x + column, y + row)) cell->flags &= ~cell::Buildable;
     });
-    forMaskCells(traits.footprint, [&](int column, int row) {
+    forMaskCells(traits.occupiedMask, [&](int column, int row) {
         Cell* cell = cellAt(x + column, y + row);
         if (!cell) return;
         // Whoever stands where the building goes up now belongs to its side.
@@ -486,7 +485,8 @@ void World::markBuildingTiles(int side, int type, int x, int y) {
                 changeUnitOwner(other, side, slot, false);
             }
         }
-        cell->flags = static_cast<u32>(side) | cell::Building | (cell->flags & ~0x8017u);
+        cell->flags &= ~(cell::Buildable | cell::Side);
+        cell->flags |= static_cast<u32>(side) | cell::Building;
         cellChanged(*cell);
     });
 
@@ -498,12 +498,12 @@ void World::markBuildingTiles(int side, int type, int x, int y) {
     };
     switch (traits.buildingClass) {
     case buildingclass::RepairPad:
-        forMaskCells(traits.footprint, [&](int column, int row) {
+        forMaskCells(traits.occupiedMask, [&](int column, int row) {
             if (column != 1 || row != 1) letIn(column, row);
         });
         break;
-    case 7: letIn(2, 1); break;
-    case 8: letIn(0, 2); break;
+    case buildingclass::LightFactory: letIn(2, 1); break;
+    case buildingclass::HeavyFactory: letIn(0, 2); break;
     case buildingclass::Wall:
     case buildingclass::Turret:
         if (Cell* cell = cellAt(x, y)) {

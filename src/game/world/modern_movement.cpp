@@ -83,8 +83,7 @@ private:
 };
 
 bool drives(const formats::UnitTemplate& traits) {
-    return !traits.isInfantry && traits.kind != 2 && traits.kind != 5 &&
-           (traits.kind < 8 || traits.kind > 10) && traits.kind != 15;
+    return !traits.isInfantry && !kind::holdsNoCell(traits.kind) && traits.kind != kind::Wanderer;
 }
 
 } // namespace

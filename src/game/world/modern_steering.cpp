@@ -348,7 +348,7 @@ void World::modernChooseSpeed(const Unit& u, ModernDrive& d) const {
     d.top = (step << 16) / major;
     const i64 engine = std::max<i64>(traits.speed, 0x4000);
     const int slow = traits.kind == kind::Harvester || traits.kind == kind::Mcv ? 16
-                     : traits.speedClass == 2                                   ? 6
+                     : traits.speedClass == speedclass::Tracks                  ? 6
                                                                                 : 10;
     d.accelerate = std::max<i64>(engine / slow, 0x800);
     d.brake = std::max<i64>(engine / 5, 0x1000);
@@ -359,8 +359,8 @@ void World::modernChooseSpeed(const Unit& u, ModernDrive& d) const {
     else if (d.turnLeft <= kSharpTurn)
         d.speed = (kSharpTurn - ((4 * d.turnLeft - kSharpTurn) & 0xffff) / 5) * d.top / kSharpTurn;
     else
-        d.speed = traits.speedClass == 2 && (d.brakeToWaypoint ? d.toTarget : d.toAnchor) > 0x300000 &&
-                          u.modernSpeed != 0
+        d.speed = traits.speedClass == speedclass::Tracks &&
+                          (d.brakeToWaypoint ? d.toTarget : d.toAnchor) > 0x300000 && u.modernSpeed != 0
                       ? d.top / 3
                       : 0;
     const auto stopWithin = [&d](i64 distance) {

@@ -123,8 +123,8 @@ std::pair<int, double> World::getSpeed(const Unit& u) const {
         if (cell->flags & cell::Concrete)
             factor = 1.1;
         else if (rules.terrainSpeeds)
-            factor = static_cast<double>(
-                rules.terrainSpeeds->factors[cell->flags >> 29][std::min<int>(traits.speedClass, 3)]);
+            factor = static_cast<double>(rules.terrainSpeeds->factors[cell->flags >> cell::TerrainShift]
+                                                                     [std::min<int>(traits.speedClass, 3)]);
     }
     return {toInt(traits.speed * factor), factor};
 }
@@ -151,19 +151,21 @@ bool World::canUnitUseSquare(int x, int y, const Unit& u, int side, int mode) co
     if (!cell) return false;
     const u32 flags = cell->flags;
     const auto& traits = templateOf(u);
-    if (traits.kind == kind::Worm) return (flags & 0x1010000) == cell::Sand;
+    if (traits.kind == kind::Worm) return cell::holds(flags, cell::Sand, cell::Worm);
     // Nearly every cell a search looks at is empty.
     if (!(flags & (cell::Occupied | cell::Wall)))
         return (flags & (traits.isInfantry ? cell::InfantryPasses : cell::VehiclesPass)) && mode >= 0 &&
                mode <= 3;
-    const int owner = static_cast<int>(flags & 7);
+    const int owner = static_cast<int>(flags & cell::Side);
     const bool hostile = alliance[side & 7][owner] != 0;
-    if (!traits.isInfantry && (flags & 0x100003f8) == 0x10000010 && owner == side) return true;
+    if (!traits.isInfantry && owner == side &&
+        cell::holds(flags, cell::OwnVehiclesEnter | cell::Building, cell::Units))
+        return true;
 
     // The cell of its own target is open to a unit.
     switch (u.state) {
     case UnitState::AttackUnit:
-        if ((flags & 0x3e8) && std::max(std::abs(x - u.cellX), std::abs(y - u.cellY)) >= 2) {
+        if ((flags & cell::Units) && std::max(std::abs(x - u.cellX), std::abs(y - u.cellY)) >= 2) {
             const Unit* target = unit(static_cast<int>(u.targetSide), static_cast<int>(u.targetSlot));
             if (target && unitOccupiesTile(*target, x, y)) return true;
         }
@@ -220,7 +222,7 @@ bool World::unitOccupiesTile(const Unit& u, int x, int y) const {
 
 bool World::buildingOccupiesTile(const Building& b, int x, int y) const {
     return x >= b.cellX && x <= b.rightCell && y >= b.cellY && y <= b.bottomCell &&
-           (templateOf(b).footprint >> ((x - b.cellX) + 4 * (y - b.cellY)) & 1);
+           (templateOf(b).occupiedMask >> ((x - b.cellX) + 4 * (y - b.cellY)) & 1);
 }
 
 bool World::unitIsMoving(const Unit& u) const {

@@ -403,8 +403,7 @@ void World::sendTo(Unit& unit, int x, int y) {
 
 bool World::unitAdjustState(Unit& unit, UnitState state) {
     const formats::UnitTemplate& traits = templateOf(unit);
-    const int wanted = static_cast<int>(state);
-    const bool special = wanted >= 3 && wanted <= 32;
+    const auto within = [&](UnitState first, UnitState last) { return state >= first && state <= last; };
 
     switch (traits.kind) {
     case kind::Harvester:
@@ -415,21 +414,23 @@ bool World::unitAdjustState(Unit& unit, UnitState state) {
     case kind::SelfDestructing:
     case kind::Exploding:
     case kind::StealthInfantry:
-    case 13:
+    case kind::Spare13:
     case kind::Thumper:
-    case 16: break;
+    case kind::Spare16: break;
     case kind::Carryall:
     case kind::Frigate:
     case kind::Bomber:
     case kind::Missile:
-        if (special && !oneOf(state, {UnitState::Moving, UnitState::Dead, UnitState::Unused20,
-                                      UnitState::FlyingDown, UnitState::FlyingUp})) {
+        if (within(UnitState::Guarding, UnitState::Thumper) &&
+            !oneOf(state, {UnitState::Moving, UnitState::Dead, UnitState::Unused20, UnitState::FlyingDown,
+                           UnitState::FlyingUp})) {
             return false;
         }
         break;
     default:
-        if ((wanted >= 11 && wanted <= 16) || (wanted >= 21 && wanted <= 23) ||
-            (wanted >= 27 && wanted <= 32)) {
+        if (within(UnitState::MovingToHarvest, UnitState::LeavingRefinery) ||
+            within(UnitState::FlyingDown, UnitState::Infiltrating) ||
+            within(UnitState::WormWandering, UnitState::Thumper)) {
             return false;
         }
     }

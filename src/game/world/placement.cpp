@@ -36,7 +36,7 @@ bool World::canPlaceBuilding(int side, int type, int x, int y, PlacementCells* a
     if (y <= 0) y = buildTopRow ? 0 : 1;
     const auto& traits = buildingTemplate(type);
     const bool concrete = traits.buildingClass == buildingclass::Concrete;
-    const u32 mask = concrete ? traits.footprint : traits.placementMask;
+    const u32 mask = concrete ? traits.occupiedMask : traits.placementMask;
 
     bool outside = false;
     bool near = false;
@@ -52,7 +52,7 @@ bool World::canPlaceBuilding(int side, int type, int x, int y, PlacementCells* a
     bool any = false;
     forMask(mask, [&](int row, int column) {
         const u32 flags = cells[(y + row) * width + x + column].flags;
-        const bool good = (flags & 0x93f8) == cell::Buildable && (y + row > 0 || buildTopRow) &&
+        const bool good = cell::isFreeToBuildOn(flags) && (y + row > 0 || buildTopRow) &&
                           !(concrete && (flags & cell::Concrete));
         free[row * 4 + column] = good;
         all = all && good;
@@ -81,7 +81,7 @@ void World::placeBuilding(int side, int type, int x, int y) {
     const auto& traits = buildingTemplate(type);
     if (traits.buildingClass == buildingclass::Concrete) {
         slot = {};
-        addConcrete(side, type, x, y, traits.footprint);
+        addConcrete(side, type, x, y, traits.occupiedMask);
         playNamedFor(side, "S_BUILDCONC", 0, x, y);
         return;
     }
@@ -102,8 +102,8 @@ bool World::canDeploy(int side, int unitSlot) const {
     switch (templateOf(*u).kind) {
     case 4: return u->cloakCounter >= 160;
     case 6: return canDeployMcv(side, unitSlot);
-    case 7: return true;
-    case 14: {
+    case kind::SelfDestructing: return true;
+    case kind::Thumper: {
         const Cell* cell = cellAt(u->nextCellX, u->nextCellY);
         return cell && (cell->flags & cell::Sand);
     }
@@ -118,7 +118,7 @@ bool World::canDeployMcv(int side, int unitSlot) const {
         for (int x = u->cellX - 1; x <= u->cellX + 1; ++x) {
             if (x == u->cellX && y == u->cellY) continue;
             if (x < 0 || x >= width || y < 1 || y >= height) return false;
-            if ((cells[y * width + x].flags & 0x83f8) != cell::Buildable) return false;
+            if (!cell::holds(cells[y * width + x].flags, cell::Buildable, cell::Occupied)) return false;
         }
     return true;
 }
@@ -158,7 +158,7 @@ void World::updateDeploying(Unit& u) {
     const float health =
         static_cast<float>(u.health) / static_cast<float>(std::max<int>(templateOf(u).maxHealth, 1));
     sides[side].buildings[slot].health = toInt(static_cast<float>(buildingTemplate(yard).maxHealth) * health);
-    u.flags |= unit::LaunchDelay | unit::Gone;
+    u.flags |= unit::Hidden | unit::Gone;
     unitAdjustState(u, UnitState::Dead);
 }
 
@@ -172,7 +172,8 @@ void World::setBuildingAsPrimary(int side, int buildingSlot) {
     if (s.primary[index] != 0xffff) {
         Building& previous = s.buildings[static_cast<size_t>(s.primary[index]) % s.buildings.size()];
         previous.flags &= ~building::Primary;
-        if (buildingClass == 2 || (buildingClass >= 7 && buildingClass <= 11))
+        if (buildingClass == buildingclass::ConstructionYard ||
+            (buildingclass::isFactory(buildingClass) && buildingClass != buildingclass::SpareFactory))
             previous.flags &= ~building::Producing;
     }
     s.primary[index] = buildingSlot;
@@ -183,7 +184,7 @@ void World::sellBuilding(int side, int buildingSlot) {
     Building* b = building(side, buildingSlot);
     if (!b || (b->flags & (building::InfiltratorEntering | building::Selling)) || b->state == UnitState::Dead)
         return;
-    const int frames = special(Special::BuildUpFrames, static_cast<int>(b->type));
+    const int frames = templates().buildUpFrames(static_cast<int>(b->type));
     if (frames > 0) {
         b->flags |= building::Selling;
         b->sellCountdown = static_cast<u8>(frames * 3 - 1);
@@ -198,7 +199,9 @@ void World::sellBuilding(int side, int buildingSlot) {
 bool World::findBestBasePosition(int side, int& x, int& y) const {
     const Side& s = sides[side & 7];
     if (s.first(SlotKind::Building) != -1) {
-        const int reference = (s.primary[0] & 0xffff) != 0xffff ? s.primary[0] : s.first(SlotKind::Building);
+        const int reference = (s.primary[primary::ConstructionYard] & 0xffff) != 0xffff
+                                  ? s.primary[primary::ConstructionYard]
+                                  : s.first(SlotKind::Building);
         const Building& yard = s.buildings[static_cast<size_t>(reference) % s.buildings.size()];
         const auto cellOf = [](int position) { return (position >> 16) / 32 & 0xff; };
         const int yardX = cellOf(yard.x);

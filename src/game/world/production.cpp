@@ -96,12 +96,12 @@ void World::updateUnitProduction(int side, ProductionSlot& slot) {
         if (!special && (!foundNoRoom || (ticks & 63) == 0)) deliverUnit(side, slot);
         return;
     }
-    if (traits.kind != 10) factory->flags |= building::Producing;
+    if (traits.kind != kind::Missile) factory->flags |= building::Producing;
     const int step = cheats.instantBuild[side] ? kProgressDone
                                                : unitBuildSpeedPercent(type, side) * traits.buildSpeed / 100;
     if (!productionStep(side, slot, step, unitCost(type, side), false) || slot.progress < kProgressDone)
         return;
-    if (traits.kind == 10) vessen(side, "DEATHREADY", true, 0, 0);
+    if (traits.kind == kind::Missile) vessen(side, "DEATHREADY", true, 0, 0);
     if (special) return;
     deliverUnit(side, slot);
     factory->flags &= ~building::Producing;
@@ -180,7 +180,7 @@ Building* World::findUnitExitBuilding(int type, int side, int& x, int& y, int& t
         const auto& traits = templateOf(b);
         if (!(traits.houseMask & unit.factoryHouseMask)) return false;
         const int cellX = (b.x >> 16) / 32;
-        const int cellY = ((b.y >> 16) - traits.offsetY) / 32;
+        const int cellY = ((b.y >> 16) - traits.pixelHeight) / 32;
         x = (cellX + traits.exitX) & 0xff;
         y = (cellY + traits.exitY) & 0xff;
         toX = (cellX + traits.exitToX) & 0xff;

@@ -13,7 +13,7 @@ bool World::canHaveRallyPoint(int side, int slot) const {
     const Building* b = building(side, slot);
     if (!b || !b->inUse) return false;
     const int buildingClass = templateOf(*b).buildingClass;
-    return buildingClass >= 7 && buildingClass <= 13;
+    return buildingclass::isFactory(buildingClass) || buildingClass == buildingclass::Starport;
 }
 
 const RallyPoint* World::currentRallyPoint(int side, int slot) const {

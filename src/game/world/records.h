@@ -33,6 +33,24 @@ inline constexpr u32 InfantrySide = 0xe000000;
 inline constexpr int InfantrySideShift = 25;
 inline constexpr u32 OwnVehiclesEnter = 0x10000000; // a building cell its own side's vehicles may enter
 inline constexpr int TerrainShift = 29;             // the row of the terrain speed table
+
+constexpr u32 infantrySpot(int spot) {
+    return 0x20u << spot;
+}
+// Whether the flags hold all the bits wanted and none of the others.
+constexpr bool holds(u32 flags, u32 wanted, u32 without) {
+    return (flags & (wanted | without)) == wanted;
+}
+// Nobody stands on the cell, and it is ground that everybody may cross.
+constexpr bool isFreePassable(u32 flags) {
+    return holds(flags, VehiclesPass | InfantryPasses, Occupied);
+}
+constexpr bool isFreeForVehicles(u32 flags) {
+    return holds(flags, VehiclesPass, Occupied);
+}
+constexpr bool isFreeToBuildOn(u32 flags) {
+    return holds(flags, Buildable, Occupied | Crate);
+}
 } // namespace cell
 
 struct Cell {
@@ -83,6 +101,7 @@ enum class UnitState : u32 {
 
 // The template's `kind` of a unit. It decides what the unit does beyond driving and shooting.
 namespace kind {
+inline constexpr int Ordinary = 0; // drives or walks, and shoots
 inline constexpr int Harvester = 1;
 inline constexpr int Carryall = 2;
 inline constexpr int Capturer = 3;
@@ -95,7 +114,10 @@ inline constexpr int Bomber = 9;
 inline constexpr int Missile = 10;
 inline constexpr int Exploding = 11;
 inline constexpr int StealthInfantry = 12;
+inline constexpr int Spare13 = 13; // 13 and 16: no known unit; may be put into any state
 inline constexpr int Thumper = 14;
+inline constexpr int Wanderer = 15; // goes from one random place to the next; no known unit
+inline constexpr int Spare16 = 16;
 // Aircraft and worms hold no cell the way ground units do.
 constexpr bool holdsNoCell(int kind) {
     return kind == Carryall || kind == Worm || kind == Frigate || kind == Bomber || kind == Missile;
@@ -108,6 +130,14 @@ constexpr bool isAircraft(int kind) {
     return holdsNoCell(kind) && kind != Worm;
 }
 } // namespace kind
+
+// The template's `speedClass`: how terrain slows the unit.
+namespace speedclass {
+inline constexpr int Foot = 0;
+inline constexpr int Wheels = 1;
+inline constexpr int Tracks = 2;
+inline constexpr int Air = 3;
+} // namespace speedclass
 
 // Bits of Unit::flags; those not named come from the template.
 namespace unit {
@@ -131,12 +161,14 @@ inline constexpr u32 Missile = 0x20000;
 inline constexpr u32 Delivered = 0x40000;
 inline constexpr u32 LastDelivered = 0x80000;
 inline constexpr u32 OwnFight = 0x100000; // busy with an attack of its own
-inline constexpr u32 LaunchDelay = 0x200000;
-inline constexpr u32 Gone = 0x400000; // destroyed, or inside a building as an infiltrator
+inline constexpr u32 Hidden = 0x200000;   // not drawn: a worm, a missile before its launch, what has vanished
+inline constexpr u32 Gone = 0x400000;     // destroyed, or inside a building as an infiltrator
 inline constexpr u32 HealsItself = 0x800000;
 inline constexpr u32 UnderVehicle = 0x1000000;
 inline constexpr u32 QuietHarvester = 0x2000000; // suppresses the next harvester-attack cue
+inline constexpr u32 Unharmed = 0x8000000;       // no blast reaches it: a flyer that makes a delivery
 inline constexpr u32 HoldsNextCell = 0x10000000;
+inline constexpr u32 ShowsCargo = 0x20000000; // a flyer that brings a single unit, drawn below it
 inline constexpr u32 ReplanAfterTurn = 0x40000000;
 inline constexpr u32 FreshOrder = 0x80000000;
 inline constexpr u32 OffMap = 0x400140; // any of these: the unit is no target and holds no cell
@@ -226,23 +258,47 @@ inline constexpr u8 KeepsRight = 0x10; // while it crosses to the cell of an onc
 
 // The template's `buildingClass`.
 namespace buildingclass {
+inline constexpr int Plain = 0; // power, research
 inline constexpr int Radar = 1;
 inline constexpr int ConstructionYard = 2;
 inline constexpr int Refinery = 4;
 inline constexpr int Silo = 5;
 inline constexpr int RepairPad = 6;
+inline constexpr int LightFactory = 7;
+inline constexpr int HeavyFactory = 8;
+inline constexpr int Barracks = 9;
+inline constexpr int SecondHeavyFactory = 10; // becomes primary with the first, never by hand
+inline constexpr int HighTechFactory = 11;
+inline constexpr int SpareFactory = 12; // no known building
+inline constexpr int Starport = 13;
 inline constexpr int Wall = 14;
 inline constexpr int Concrete = 15;
 inline constexpr int Turret = 16;
+inline constexpr int MissilePalace = 17; // palaces, by the special weapon they make
+inline constexpr int SaboteurPalace = 18;
+inline constexpr int StealthPalace = 19;
+
+constexpr bool isFactory(int buildingClass) {
+    return buildingClass >= LightFactory && buildingClass <= SpareFactory;
+}
 
 // The place of a class among a side's primary buildings (Side::primary); -1 for classes without one.
 constexpr int primaryIndex(int buildingClass) {
     constexpr i8 kIndex[20] = {-1, -1, 0, -1, -1, -1, -1, 1, 2, 3, 4, 5, 6, 7, -1, -1, -1, 9, 10, 8};
     return buildingClass >= 0 && buildingClass < 20 ? kIndex[buildingClass] : -1;
 }
-inline constexpr int kStarport = 7; // places in Side::primary
-inline constexpr int kPalace = 9;
+// Whether a player may choose which building of the class is the primary one.
+constexpr bool mayBeMadePrimary(int buildingClass) {
+    return buildingClass != SecondHeavyFactory && primaryIndex(buildingClass) != -1;
+}
 } // namespace buildingclass
+
+// Places in Side::primary.
+namespace primary {
+inline constexpr int ConstructionYard = buildingclass::primaryIndex(buildingclass::ConstructionYard);
+inline constexpr int Starport = buildingclass::primaryIndex(buildingclass::Starport);
+inline constexpr int MissilePalace = buildingclass::primaryIndex(buildingclass::MissilePalace);
+} // namespace primary
 
 // Bits of Building::flags; those not named come from the template.
 namespace building {
@@ -258,14 +314,17 @@ inline constexpr u32 MayBeSabotaged = 0x200;
 inline constexpr u32 MayBeCaptured = 0x400;
 inline constexpr u32 Hit = 0x1000;
 inline constexpr u32 NoSurvivors = 0x2000;
+inline constexpr u32 LeftAlone = 0x4000;    // computer players who defend their base do not attack it
 inline constexpr u32 PartlyOnSand = 0x8000; // placed without full concrete
 inline constexpr u32 StaysWhenDestroyed = 0x10000;
 inline constexpr u32 RefundHalf = 0x20000;
 inline constexpr u32 ReleaseSurvivors = 0x40000;
 inline constexpr u32 SurvivorsReleased = 0x80000;
+inline constexpr u32 Hidden = 0x100000;     // neither the building is drawn nor its ruin
 inline constexpr u32 FullHealth = 0x400000; // health does not depend on concrete
 inline constexpr u32 InfiltratorEntering = 0x1000000;
-inline constexpr u32 Captured = 0x2000000;
+inline constexpr u32 Captured = 0x2000000;    // a computer player will sell it
+inline constexpr u32 SaleOrdered = 0x4000000; // by a computer player, who so does it once
 } // namespace building
 
 struct Building {

@@ -129,7 +129,8 @@ void World::updateShroudInRegion(int x0, int y0, int x1, int y1) {
 
 void World::revealBuildingType(int side, int type, int x, int y) {
     const auto& traits = buildingTemplate(type);
-    revealCircleOf(side, traits.pixelWidth / 64 + (x & 0xff), traits.offsetY / 64 + (y & 0xff), traits.sight);
+    revealCircleOf(side, traits.pixelWidth / 64 + (x & 0xff), traits.pixelHeight / 64 + (y & 0xff),
+                   traits.sight);
 }
 
 void World::revealUnitsSliceOf(int viewer, int slice) {
@@ -165,8 +166,8 @@ void World::revealTilesSeenByBuildingsAndUnits(int side) {
         const Building& b = s.buildings[slot];
         const auto& traits = templateOf(b);
         const int x = static_cast<i16>(b.x >> 16) / 32 & 0xff;
-        const int y = (static_cast<i16>(b.y >> 16) - traits.offsetY) / 32 & 0xff;
-        revealCircleOf(side, x + traits.pixelWidth / 64, y + traits.offsetY / 64, traits.sight);
+        const int y = (static_cast<i16>(b.y >> 16) - traits.pixelHeight) / 32 & 0xff;
+        revealCircleOf(side, x + traits.pixelWidth / 64, y + traits.pixelHeight / 64, traits.sight);
     }
 }
 

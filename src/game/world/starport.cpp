@@ -107,7 +107,7 @@ bool World::starportRefund(Side& s) {
 void World::starportPurchase(int side) {
     Side& s = sides[side & 7];
     s.purchaseOrdered = 0;
-    if (s.primary[buildingclass::kStarport] == kNoSlot) {
+    if (s.primary[primary::Starport] == kNoSlot) {
         starportRefund(s);
         returnPicks(s);
         return;
@@ -152,7 +152,7 @@ void World::starportLost(Side& s) {
 }
 
 bool World::starportOpen(int side) const {
-    return side >= 0 && side <= 7 && sides[side].primary[buildingclass::kStarport] != kNoSlot;
+    return side >= 0 && side <= 7 && sides[side].primary[primary::Starport] != kNoSlot;
 }
 
 u8 World::starportBusy(int side) const {

@@ -14,6 +14,7 @@ namespace {
 
 constexpr int kLongestMovingAway = 150; // ticks held up
 constexpr int kPassedOn = 10;           // the same, for each neighbour a request comes by
+constexpr u32 kBringsCargo = unit::DeliveryFlyer | unit::Carried;
 
 bool isProtected(UnitState state) {
     switch (state) {
@@ -235,13 +236,13 @@ void World::updateIdle(Unit& u) {
     forgetJourney(u);
     if (traits.isInfantry) setInfantryAnim(u, 0);
     if (traits.kind == kind::Carryall || traits.kind == kind::Frigate) {
-        const bool bringsCargo =
-            (u.flags & 0x900) == 0x900 && !(u.flags & unit::LeavingMap) && u.state == UnitState::Idle;
+        const bool bringsCargo = (u.flags & kBringsCargo) == kBringsCargo && !(u.flags & unit::LeavingMap) &&
+                                 u.state == UnitState::Idle;
         updateCarryallIdle(u);
         if (bringsCargo && u.state == UnitState::FlyingDown) return;
-    } else if (traits.kind == 10) {
+    } else if (traits.kind == kind::Missile) {
         restartInState(u, UnitState::Moving);
-    } else if (traits.kind == 15) {
+    } else if (traits.kind == kind::Wanderer) {
         u.destX = draw() % width;
         u.destY = draw() % height;
         restartInState(u, UnitState::Moving);
@@ -265,11 +266,11 @@ void World::updateMoving(Unit& u) {
     }
     if (u.flags & unit::Airborne) {
         const bool cargo = u.flags & unit::Carried;
-        if (cargo && templateOf(u).kind == kind::Frigate && s.primary[buildingclass::kStarport] != kNoSlot)
-            s.buildings[static_cast<size_t>(s.primary[buildingclass::kStarport]) % s.buildings.size()]
-                .flags |= building::WorksOnce;
+        if (cargo && templateOf(u).kind == kind::Frigate && s.primary[primary::Starport] != kNoSlot)
+            s.buildings[static_cast<size_t>(s.primary[primary::Starport]) % s.buildings.size()].flags |=
+                building::WorksOnce;
         if (!cargo && (u.flags & unit::OnJob) && s.pickupQueue[u.cloakCounter & 31].state == 3) {
-            u.flags &= ~0x20302u;
+            u.flags &= ~(unit::Missile | unit::OnJob | unit::Carried | unit::Fired);
             unitAdjustState(u, UnitState::Idle);
         } else if (!flyUnit(u, false)) {
             unitAdjustState(u, UnitState::Idle);
@@ -349,7 +350,7 @@ void World::updateGuarding(Unit& u) {
         attackUnit(u);
     } else if (u.reload == 0) {
         fireAt(u, target->x >> 16, target->y >> 16, static_cast<int>(u.targetSide),
-               static_cast<int>(u.targetSlot), 1);
+               static_cast<int>(u.targetSlot), SlotKind::Unit);
     }
 }
 
@@ -474,7 +475,7 @@ bool World::updateDead(Unit& u) {
         Cell* cell = cellAt(x, y);
         if (!cell) return;
         if (traits.isInfantry) {
-            cell->flags &= ~(0x20u << spot);
+            cell->flags &= ~cell::infantrySpot(spot);
         } else if (traits.kind == kind::Worm) {
             cell->flags &= ~cell::Worm;
         } else {
@@ -520,7 +521,7 @@ void World::updateMovingToRepairPad(Unit& u) {
     if (pad && templateOf(*pad).buildingClass == buildingclass::RepairPad) {
         const auto& traits = templateOf(*pad);
         const int x = (cellOf(pad->x) + traits.exitX) & 0xff;
-        const int y = (((pad->y >> 16) - traits.offsetY) / 32 + traits.exitY) & 0xff;
+        const int y = (((pad->y >> 16) - traits.pixelHeight) / 32 + traits.exitY) & 0xff;
         u.destX = x;
         u.destY = y;
         arrived = !moveUnit(u) || (u.cellX == x && u.cellY == y) ||
@@ -621,9 +622,9 @@ void World::updateLeavingRepairPad(Unit& u) {
 
 void World::launchZazivUvur(int side, int x, int y) {
     Side& s = sides[side];
-    if (s.primary[buildingclass::kPalace] == kNoSlot) return;
+    if (s.primary[primary::MissilePalace] == kNoSlot) return;
     Building& palace =
-        s.buildings[static_cast<size_t>(s.primary[buildingclass::kPalace]) % s.buildings.size()];
+        s.buildings[static_cast<size_t>(s.primary[primary::MissilePalace]) % s.buildings.size()];
     const auto& traits = templateOf(palace);
     const int px = cellOf(palace.x);
     const int py = cellOf(palace.y);
@@ -635,7 +636,7 @@ void World::launchZazivUvur(int side, int x, int y) {
     missile.destY = y & 0xff;
     missile.cloakCounter = 20;
     restartInState(missile, UnitState::Moving);
-    missile.flags |= unit::LaunchDelay;
+    missile.flags |= unit::Hidden;
     palace.flags |= building::WorksOnce;
     for (int listener = 0; listener < 8; ++listener) {
         SoundEvent line;
@@ -652,9 +653,9 @@ void World::launchZazivUvur(int side, int x, int y) {
 bool World::zazivUvurFlight(Unit& m) {
     const auto& traits = templateOf(m);
     const int side = static_cast<int>(m.side);
-    if (m.flags & unit::LaunchDelay) {
+    if (m.flags & unit::Hidden) {
         if (m.cloakCounter != 0) --m.cloakCounter;
-        if (m.cloakCounter == 0) m.flags &= ~unit::LaunchDelay;
+        if (m.cloakCounter == 0) m.flags &= ~unit::Hidden;
         return true;
     }
     if (special(Special::MissileTrail) != 255)
@@ -677,9 +678,10 @@ bool World::zazivUvurFlight(Unit& m) {
     const int py = m.y >> 16;
     const int sine = sinTableFlat(step);
     const int cosine = -cosTableFlat(step);
-    addExplosion(side, traits.deathExplosion, px, py, m.z, 0x1000, 0, sine, cosine);
+    addExplosion(side, traits.deathExplosion, px, py, m.z, explosion::MovesOnce, 0, sine, cosine);
     if (special(Special::MissileSecondImpact) != 255)
-        addExplosion(side, special(Special::MissileSecondImpact), px, py, m.z, 0x1000, 0, sine, cosine);
+        addExplosion(side, special(Special::MissileSecondImpact), px, py, m.z, explosion::MovesOnce, 0, sine,
+                     cosine);
     for (int i = 0; i < 40; ++i) {
         const int direction = draw() & 31;
         const int delay = draw() & 7;
@@ -716,8 +718,9 @@ void World::homeViewPosition(int side, int& x, int& y) const {
     x = y = 0;
     if (s.first(SlotKind::Building) != -1) {
         int base = s.first(SlotKind::Building);
-        if (s.primary[0] != kNoSlot) {
-            base = static_cast<int>(static_cast<size_t>(s.primary[0]) % s.buildings.size());
+        if (s.primary[primary::ConstructionYard] != kNoSlot) {
+            base = static_cast<int>(static_cast<size_t>(s.primary[primary::ConstructionYard]) %
+                                    s.buildings.size());
         } else {
             for (int slot = base; slot != -1; slot = s.next(slot))
                 if (templateOf(s.buildings[slot]).group < templateOf(s.buildings[base]).group) base = slot;

@@ -115,17 +115,18 @@ ArtSize World::buildingImageSize(const Building& building) const {
     const formats::BuildingTemplate& traits = templateOf(building);
     const ArtSize size = buildingFrameSize(traits.imageArt, 0);
     if (size.height || size.width) return size;
-    return {traits.offsetY, traits.pixelWidth, size.offset, 0};
+    return {traits.pixelHeight, traits.pixelWidth, size.offset, 0};
 }
 
 void World::closestBuildingTile(int x, int y, const Building& building, int& cx, int& cy) const {
     const formats::BuildingTemplate& traits = templateOf(building);
-    const int left = (pixelOf(building.x) + 16) / 32, top = (pixelOf(building.y) - traits.offsetY + 16) / 32;
+    const int left = (pixelOf(building.x) + 16) / 32,
+              top = (pixelOf(building.y) - traits.pixelHeight + 16) / 32;
     cx = left;
     cy = top;
     int best = INT32_MAX;
     for (int bit = 0; bit < 16; ++bit) {
-        if (!(traits.footprint >> bit & 1)) continue;
+        if (!(traits.occupiedMask >> bit & 1)) continue;
         const int column = left + bit % 4, row = top + bit / 4;
         const int distance = (column - x) * (column - x) + (row - y) * (row - y);
         if (distance >= best) continue;
@@ -137,12 +138,12 @@ void World::closestBuildingTile(int x, int y, const Building& building, int& cx,
 
 int World::closestBuildingTileManhattan(const Building& building, int x, int y, int& cx, int& cy) const {
     const formats::BuildingTemplate& traits = templateOf(building);
-    const int left = pixelOf(building.x) / 32, top = (pixelOf(building.y) - traits.offsetY) / 32;
+    const int left = pixelOf(building.x) / 32, top = (pixelOf(building.y) - traits.pixelHeight) / 32;
     cx = left;
     cy = top;
     int best = 2048;
     for (int bit = 0; bit < 16; ++bit) {
-        if (!(traits.footprint >> bit & 1)) continue;
+        if (!(traits.occupiedMask >> bit & 1)) continue;
         const int column = left + bit % 4, row = top + bit / 4;
         const int distance = std::abs(x - column) + std::abs(y - row);
         if (distance >= best) continue;
@@ -163,13 +164,13 @@ bool World::canBuildingAttackTile(const Building& building, int x, int y, bool a
     const formats::BuildingTemplate& traits = templateOf(building);
     const auto range = reachOf(*this, traits.primaryWeapon, traits.secondaryWeapon, air);
     return range && distance2(static_cast<u16>(pixelOf(building.x) + 16),
-                              static_cast<u16>(pixelOf(building.y) - traits.offsetY + 16),
+                              static_cast<u16>(pixelOf(building.y) - traits.pixelHeight + 16),
                               (x & 0xff) * 32 + 16, (y & 0xff) * 32 + 16) <= square16(*range);
 }
 
 bool World::isBuildingInRange(const Building& shooter, const Building& target, int& cx, int& cy) const {
     const int x = (pixelOf(shooter.x) + 16) / 32;
-    const int y = (pixelOf(shooter.y) - templateOf(shooter).offsetY + 16) / 32;
+    const int y = (pixelOf(shooter.y) - templateOf(shooter).pixelHeight + 16) / 32;
     closestBuildingTile(x, y, target, cx, cy);
     return canBuildingAttackTile(shooter, cx, cy, false);
 }
@@ -315,14 +316,14 @@ u32 World::hostileMask(int side) const {
 }
 
 int World::newBestBullet(int weapon1, int weapon2, u32 distance, int targetSide, int targetSlot,
-                         int targetKind) const {
+                         SlotKind targetKind) const {
     int armour = 0;
     if (targetSide >= 0 && targetSide < kSides && targetSlot >= 0 &&
         static_cast<std::size_t>(targetSlot) < sides[targetSide].links.size() && targetSlot != kNoSlot) {
-        if (targetKind == 2) {
+        if (targetKind == SlotKind::Building) {
             const u32 type = sides[targetSide].buildings[targetSlot].type;
             armour = type < kBuildingTypes ? buildingTemplate(static_cast<int>(type)).armour : 0;
-        } else if (targetKind == 1) {
+        } else if (targetKind == SlotKind::Unit) {
             const Unit& target = sides[targetSide].units[targetSlot];
             if (target.flags & unit::Airborne) {
                 if (weapon2 < 0 || weaponTemplate(weapon1).antiAir) return weapon1;
@@ -346,7 +347,8 @@ int World::newBestBullet(int weapon1, int weapon2, u32 distance, int targetSide,
     return secondEffect >= firstEffect ? weapon2 : weapon1;
 }
 
-void World::fireAt(Unit& unit, int targetX, int targetY, int targetSide, int targetSlot, int targetKind) {
+void World::fireAt(Unit& unit, int targetX, int targetY, int targetSide, int targetSlot,
+                   SlotKind targetKind) {
     const formats::UnitTemplate& traits = templateOf(unit);
     const int px = pixelOf(unit.x), py = pixelOf(unit.y);
     if (traits.primaryWeapon < 0 || (static_cast<u16>(px) == targetX && static_cast<u16>(py) == targetY))
@@ -400,7 +402,7 @@ void World::fireAt(Unit& unit, int targetX, int targetY, int targetSide, int tar
             updateShroudInRegionOf(targetSide, x - 2, y - 2, x + 2, y + 2);
         }
     }
-    const bool atUnit = targetKind == 1;
+    const bool atUnit = targetKind == SlotKind::Unit;
     addBullet(side, weapon, 0, static_cast<int>(unit.slot), static_cast<u16>(muzzleX),
               static_cast<u16>(muzzleY), static_cast<u16>(targetX), static_cast<u16>(targetY),
               atUnit ? targetSlot : kNoSlot, atUnit ? targetSide : -1);
@@ -422,14 +424,14 @@ bool World::unitAutoTarget(Unit& unit) {
             int cx = 0, cy = 0;
             closestBuildingTile(unit.cellX, unit.cellY, *target, cx, cy);
             if (canUnitAttackTile(unit, cx, cy, false)) {
-                fireAt(unit, cx * 32 + 16, cy * 32 + 16, targetSide, targetSlot, 2);
+                fireAt(unit, cx * 32 + 16, cy * 32 + 16, targetSide, targetSlot, SlotKind::Building);
                 return true;
             }
         } else if (const Unit* enemy = this->unit(targetSide, targetSlot); enemy && weapon1 >= 0) {
             const int x = static_cast<i16>(pixelOf(enemy->x)) / 32,
                       y = static_cast<i16>(pixelOf(enemy->y)) / 32;
             if (unitReaches(unit, x, y, Reach(*this, weapon1, weapon2).ground())) {
-                fireAt(unit, pixelOf(enemy->x), pixelOf(enemy->y), targetSide, targetSlot, 1);
+                fireAt(unit, pixelOf(enemy->x), pixelOf(enemy->y), targetSide, targetSlot, SlotKind::Unit);
                 return true;
             }
         }
@@ -447,13 +449,13 @@ bool World::unitAutoTarget(Unit& unit) {
         int standingSide = 0, standingSlot = 0;
         if (kindOf(*enemy) == kind::Worm && getUnitOnTile(hitX, hitY, standingSide, standingSlot, false))
             return true;
-        fireAt(unit, hitX, hitY, targetSide, targetSlot, 1);
+        fireAt(unit, hitX, hitY, targetSide, targetSlot, SlotKind::Unit);
         return true;
     }
     if (findNearestEnemyBuilding(px, py, side, hitX, hitY, targetSide, targetSlot, weapon1, weapon2, true)) {
         unit.targetSide = static_cast<u32>(targetSide);
         unit.targetSlot = static_cast<u32>(targetSlot);
-        fireAt(unit, hitX, hitY, targetSide, targetSlot, 2);
+        fireAt(unit, hitX, hitY, targetSide, targetSlot, SlotKind::Building);
         return true;
     }
     return false;
@@ -471,7 +473,7 @@ bool World::attackUnit(Unit& unit) {
         if (unit.reload) return true;
         unit.destX = unit.cellX;
         unit.destY = unit.cellY;
-        fireAt(unit, pixelOf(target->x), pixelOf(target->y), targetSide, targetSlot, 1);
+        fireAt(unit, pixelOf(target->x), pixelOf(target->y), targetSide, targetSlot, SlotKind::Unit);
         return true;
     }
     unit.destX = target->nextCellX;
@@ -506,7 +508,7 @@ bool World::attackBuilding(Unit& unit) {
     if (unit.reload) return true;
     unit.destX = unit.nextCellX;
     unit.destY = unit.nextCellY;
-    fireAt(unit, cx * 32 + 16, cy * 32 + 16, targetSide, targetSlot, 2);
+    fireAt(unit, cx * 32 + 16, cy * 32 + 16, targetSide, targetSlot, SlotKind::Building);
     return true;
 }
 
@@ -514,11 +516,11 @@ bool World::attackBuilding(Unit& unit) {
 void World::enterBuilding(Unit& unit, Building& target, int x, int y) {
     const formats::BuildingTemplate& traits = templateOf(target);
     const int left = static_cast<i16>(pixelOf(target.x)) / 32;
-    const int top = static_cast<i16>(pixelOf(target.y) - traits.offsetY) / 32;
+    const int top = static_cast<i16>(pixelOf(target.y) - traits.pixelHeight) / 32;
     int entryX = -1, entryY = -1;
     for (int bit = 0; bit < 16 && entryX < 0; ++bit) {
         const int column = left + bit % 4, row = top + bit / 4;
-        if (!(traits.footprint >> bit & 1) || std::abs(y - row) > 1 || std::abs(x - column) > 1) continue;
+        if (!(traits.occupiedMask >> bit & 1) || std::abs(y - row) > 1 || std::abs(x - column) > 1) continue;
         entryX = column;
         entryY = row;
     }
@@ -551,7 +553,7 @@ bool World::attackTile(Unit& unit) {
     }
     if (unit.reload) return true;
     if (unit.cellX == unit.destX && unit.cellY == unit.destY) return false;
-    fireAt(unit, unit.destX * 32 + 16, unit.destY * 32 + 16, 255, kNoSlot, 0);
+    fireAt(unit, unit.destX * 32 + 16, unit.destY * 32 + 16, 255, kNoSlot, SlotKind::Free);
     return true;
 }
 

@@ -21,7 +21,6 @@
 #include "game/world/rules.h"
 #include "game/world/scenario.h"
 #include "game/world/side.h"
-#include "game/world/special_numbers.h"
 #include "game/world/unit_grid.h"
 
 #include <array>
@@ -32,6 +31,8 @@
 #include <vector>
 
 namespace vyr::game {
+
+using formats::Special;
 
 struct CoopPartnerSetup;
 struct ModernDrive;
@@ -222,9 +223,7 @@ public:
     int unitFor(int id, int house) const;
     int buildingFor(int id, int house) const;
     // A special byte of the templates file, or entry `index` of a list of them.
-    int special(Special what, int index = 0) const {
-        return templates().image[static_cast<int>(what) + index];
-    }
+    int special(Special what, int index = 0) const { return templates().special(what, index); }
 
     // ---------------------------------------------------------------- construction.cpp
 
@@ -529,8 +528,8 @@ public:
                                   int weapon1, int weapon2, bool turretsOnly) const;
     u32 hostileMask(int side) const;
     int newBestBullet(int weapon1, int weapon2, u32 distance2, int targetSide, int targetSlot,
-                      int targetKind) const;
-    void fireAt(Unit& unit, int px, int py, int targetSide, int targetSlot, int targetKind);
+                      SlotKind targetKind) const;
+    void fireAt(Unit& unit, int px, int py, int targetSide, int targetSlot, SlotKind targetKind);
     bool unitAutoTarget(Unit& unit);
     bool attackUnit(Unit& unit); // the three: false when the target is gone
     bool attackBuilding(Unit& unit);
@@ -627,7 +626,8 @@ public:
 
     bool updateBuilding(Building& building); // false: the slot is to be freed
     void rotateBuildingTurret(Building& building, int facing);
-    void buildingFireAt(Building& building, int px, int py, int targetSide, int targetSlot, int targetKind);
+    void buildingFireAt(Building& building, int px, int py, int targetSide, int targetSlot,
+                        SlotKind targetKind);
     bool buildingAutoTarget(Building& building);
     bool buildingAttackUnit(Building& building);
     bool buildingAttackBuilding(Building& building);

@@ -68,7 +68,7 @@ void checkMarks(const World& world, std::vector<std::string>& faults) {
             }
         }
         for (const Building& building : liveBuildings(side)) {
-            const u32 footprint = world.templateOf(building).footprint;
+            const u32 footprint = world.templateOf(building).occupiedMask;
             for (int bit = 0; bit < 16; ++bit) {
                 if (footprint >> bit & 1)
                     hold(building.cellX + bit % 4, building.cellY + bit / 4, cell::Building);

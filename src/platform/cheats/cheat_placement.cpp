@@ -73,7 +73,7 @@ SDL_Point CheatMenu::placementTile(float worldX, float worldY) const {
     const auto& traits = templates_.building(spawnType_);
     if (traits.buildingClass == game::buildingclass::Concrete) return cell;
     cell.x -= (std::max(traits.pixelWidth / 32, 1) - 1) / 2;
-    cell.y -= (std::max(traits.offsetY / 32, 1) - 1) / 2;
+    cell.y -= (std::max(traits.pixelHeight / 32, 1) - 1) / 2;
     return cell;
 }
 
@@ -119,8 +119,9 @@ void CheatMenu::drawPlacement(Ui& ui, const World& world, float worldX, float wo
         const auto& traits = templates_.building(spawnType_);
         game::PlacementCells free{};
         world.canCheatSpawnBuilding(spawnType_, corner.x, corner.y, &free);
-        const std::uint32_t mask =
-            traits.buildingClass == game::buildingclass::Concrete ? traits.footprint : traits.placementMask;
+        const std::uint32_t mask = traits.buildingClass == game::buildingclass::Concrete
+                                       ? traits.occupiedMask
+                                       : traits.placementMask;
         for (int bit = 0; bit < 16; ++bit)
             if (mask >> bit & 1)
                 paint(corner.x + bit % 4, corner.y + bit / 4, free[static_cast<std::size_t>(bit)]);

@@ -239,7 +239,7 @@ void HeadlessGame::tick() {
 // One order that only this machine executes.
 void HeadlessGame::sabotage() {
     for (const game::Unit& unit : liveUnits(world_->sides[side_])) {
-        if (world_->kindOf(unit) != 0) continue;
+        if (world_->kindOf(unit) != game::kind::Ordinary) continue;
         const int step = unit.cellX < world_->width / 2 ? 6 : -6;
         session_->localOnlyOrders.push_back({.type = game::OrderType::Move,
                                              .side = side_,

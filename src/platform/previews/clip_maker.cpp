@@ -196,7 +196,7 @@ void tilt(Stage& stage) {
 void march(Stage& stage) {
     if (stage.frame != 0) return;
     for (game::Unit& unit : liveUnits(stage.world().sides[static_cast<std::size_t>(stage.game.side)]))
-        if (stage.world().kindOf(unit) == 0)
+        if (stage.world().kindOf(unit) == game::kind::Ordinary)
             stage.world().orderMove(stage.game.side, static_cast<int>(unit.slot), 6, 15);
 }
 

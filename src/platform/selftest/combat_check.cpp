@@ -20,7 +20,7 @@ bool isBattleTarget(const World& world, const Unit& unit) {
 
 bool isFighter(const World& world, const Unit& unit) {
     return world.templateOf(unit).primaryWeapon >= 0 && !(unit.flags & game::unit::Airborne) &&
-           world.kindOf(unit) == 0;
+           world.kindOf(unit) == game::kind::Ordinary;
 }
 
 namespace {

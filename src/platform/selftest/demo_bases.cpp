@@ -236,7 +236,7 @@ void parkUnits(const DemoStage& on, int type, int x, int y, const std::string& h
                                            std::string(kLightInfantry)};
     const auto& traits = on.world.buildingTemplate(type);
     for (int bit = 0; bit < 16; ++bit)
-        if ((traits.placementMask & ~traits.footprint) >> bit & 1)
+        if ((traits.placementMask & ~traits.occupiedMask) >> bit & 1)
             on.addUnit(on.side, kinds[turn++ % 3], x + bit % 4, y + bit / 4);
 }
 
@@ -275,8 +275,8 @@ void allBuildings(const DemoStage& on) {
     if (demoSwitch("VYR_VFX_DEMO_WORK")) {
         for (game::Building& each : liveBuildings(on.world.sides[DemoStage::at(on.side)])) {
             const int kind = on.world.classOf(each);
-            if (kind == buildingclass::ConstructionYard || kind == buildingclass::RepairPad || kind == 13 ||
-                kind == 17) {
+            if (kind == buildingclass::ConstructionYard || kind == buildingclass::RepairPad ||
+                kind == buildingclass::Starport || kind == buildingclass::MissilePalace) {
                 if (on.every(90, 10)) each.flags |= building::WorksOnce;
             } else if (kind > buildingclass::RepairPad) {
                 each.flags |= building::Producing;

@@ -63,7 +63,7 @@ struct Damaged {
 };
 
 void hitBuilding(const DemoStage& on, const game::Building& building) {
-    const int below = on.world.templateOf(building).offsetY > 32 ? 32 : 0;
+    const int below = on.world.templateOf(building).pixelHeight > 32 ? 32 : 0;
     on.hit(building.cellX * 32 + 16, building.cellY * 32 + 16 + below, kRifle, (on.side + 1) % game::kSides);
 }
 
@@ -347,7 +347,8 @@ void showcase(const DemoStage& on) {
     }
     if (demoSwitch("VYR_VFX_DEMO_WORK"))
         for (game::Building& each : liveBuildings(on.world.sides[DemoStage::at(at.side)]))
-            if (const int kind = on.world.classOf(each); kind > 17 || (kind > 6 && kind < 13))
+            if (const int kind = on.world.classOf(each);
+                kind > buildingclass::MissilePalace || buildingclass::isFactory(kind))
                 each.flags |= game::building::Producing;
     if (on.t < 2 || !on.every(100)) return;
     constexpr std::pair<int, int> kSquare[] = {{0, 0}, {2, 0}, {2, 2}, {0, 2}};

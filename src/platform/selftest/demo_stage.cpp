@@ -86,7 +86,7 @@ int DemoStage::cellsWide(int buildingType) const {
 }
 
 int DemoStage::cellsHigh(int buildingType) const {
-    return std::max(world.buildingTemplate(buildingType).offsetY / 32, 1);
+    return std::max(world.buildingTemplate(buildingType).pixelHeight / 32, 1);
 }
 
 // --- Putting things there ----------------------------------------------------------------------------------

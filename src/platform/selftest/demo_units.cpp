@@ -301,7 +301,7 @@ void refinery(const DemoStage& on) {
                 "art %d)",
                 on.t, static_cast<int>(i), static_cast<unsigned>(harvester->state), harvester->cloakCounter,
                 harvester->cellX, harvester->cellY, at->cellX, at->cellY, traits.exitX, traits.exitY,
-                traits.offsetY);
+                traits.pixelHeight);
     }
 }
 

@@ -196,7 +196,8 @@ void Session::followDebugCamera() {
                                              : game::kind::Carryall;
     for (const game::Unit& unit : liveUnits(ownSide())) {
         if (!(unit.flags & game::unit::Airborne) || world->kindOf(unit) != kind) continue;
-        const bool busy = unit.flags & (game::unit::Carried | 0x20000000) || unit.targetSlot != game::kNoSlot;
+        const bool busy =
+            unit.flags & (game::unit::Carried | game::unit::ShowsCargo) || unit.targetSlot != game::kNoSlot;
         if (kind == game::kind::Carryall && !busy) continue;
         return centreViewOn(static_cast<float>(game::pixelOf(unit.x)),
                             static_cast<float>(game::pixelOf(unit.y) - game::pixelOf(unit.z) / 2));

@@ -82,7 +82,8 @@ struct InputCheck {
         if (x < 2 || y < 2 || x + size > s->world->width - 2 || y + size > s->world->height - 2) return false;
         for (int j = y; j < y + size; ++j)
             for (int i = x; i < x + size; ++i)
-                if ((s->world->cellAt(i, j)->flags & 0x23f8) != 0x2000 || s->unexplored(i, j)) return false;
+                if (!game::cell::isFreeForVehicles(s->world->cellAt(i, j)->flags) || s->unexplored(i, j))
+                    return false;
         return true;
     }
     int addUnit(int type, int x, int y) const { return s->world->addUnit(s->side, type, x, y, x, y, 0, 0); }
@@ -235,7 +236,7 @@ void InputCheck::pixels(int slot, int type, int unit, const char* name) {
     game::World& world = *s->world;
     const game::Building& target = *world.building(s->side, slot);
     const auto& traits = world.buildingTemplate(type);
-    const int w = std::max(traits.pixelWidth / 32, 1), h = std::max(traits.offsetY / 32, 1);
+    const int w = std::max(traits.pixelWidth / 32, 1), h = std::max(traits.pixelHeight / 32, 1);
     const auto isTarget = [&](int cellX, int cellY) {
         int owner = 0, found = 0;
         return world.buildingAt(cellX, cellY, owner, found) && owner == s->side && found == slot;
@@ -345,8 +346,8 @@ void InputCheck::dock() {
         if (watched < 0) return stop("cannot add a unit");
         hurt(watched);
         SDL_FPoint at{};
-        toField(building.cellX * 32 + traits.pixelWidth / 2, building.cellY * 32 + traits.offsetY / 2 - 16,
-                12, at);
+        toField(building.cellX * 32 + traits.pixelWidth / 2,
+                building.cellY * 32 + traits.pixelHeight / 2 - 16, 12, at);
         selectUnit(watched);
         move(at.x, at.y);
         const bool ordered = orderClick(at.x, at.y);
@@ -385,7 +386,7 @@ void InputCheck::deploy() {
         }
         const auto open = [&](int x, int y) {
             const game::Cell* cell = world.cellAt(x, y);
-            return cell && (cell->flags & 0xa3f8) == 0xa000;
+            return cell && game::cell::isFreeForVehicles(cell->flags) && cell->flags & game::cell::Buildable;
         };
         SDL_Point at{};
         search(

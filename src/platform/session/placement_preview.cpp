@@ -16,7 +16,7 @@ SDL_Point Session::placementTile(float screenX, float screenY) const {
     const auto& traits = world->buildingTemplate(std::max(input.placing, 0));
     if (traits.buildingClass == game::buildingclass::Concrete) return cell;
     cell.x -= (std::max(traits.pixelWidth >> 5, 1) - 1) / 2;
-    cell.y -= (std::max(traits.offsetY >> 5, 1) - 1) / 2;
+    cell.y -= (std::max(traits.pixelHeight >> 5, 1) - 1) / 2;
     return cell;
 }
 
@@ -27,7 +27,7 @@ void Session::drawPlacement() {
     world->canPlaceBuilding(side, input.placing, corner.x, corner.y, &allowed);
     const auto& traits = world->buildingTemplate(input.placing);
     const std::uint32_t mask =
-        traits.buildingClass == game::buildingclass::Concrete ? traits.footprint : traits.placementMask;
+        traits.buildingClass == game::buildingclass::Concrete ? traits.occupiedMask : traits.placementMask;
 
     for (int i = 0; i < 16; ++i) {
         if (!(mask >> i & 1)) continue;

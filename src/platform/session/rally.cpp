@@ -12,7 +12,7 @@ namespace {
 // The building's picture; its place in the world is the picture's lower left corner.
 SDL_Rect pictureOf(const game::World& world, const game::Building& building) {
     const auto& traits = world.templateOf(building);
-    return {building.cellX * 32, building.cellY * 32, traits.pixelWidth, traits.offsetY};
+    return {building.cellX * 32, building.cellY * 32, traits.pixelWidth, traits.pixelHeight};
 }
 
 } // namespace

@@ -193,7 +193,7 @@ void Session::centreOnSelection() {
             if (!building.selected) continue;
             const auto& traits = world->templateOf(building);
             x += building.cellX * 32 + traits.pixelWidth / 2;
-            y += building.cellY * 32 + traits.offsetY / 2;
+            y += building.cellY * 32 + traits.pixelHeight / 2;
             ++count;
         }
     }
@@ -202,14 +202,14 @@ void Session::centreOnSelection() {
 
 void Session::centreOnBase() {
     const game::Side& own = ownSide();
-    const int yard = own.primary[0]; // the construction yard
+    const int yard = own.primary[game::primary::ConstructionYard];
     const game::Building* base = world->building(side, yard);
     if (!base && own.first(game::SlotKind::Building) >= 0)
         base = &own.buildings[static_cast<std::size_t>(own.first(game::SlotKind::Building))];
     if (base) {
         const auto& traits = world->templateOf(*base);
         return glideViewOn(static_cast<float>(base->cellX * 32 + traits.pixelWidth / 2),
-                           static_cast<float>(base->cellY * 32 + traits.offsetY / 2));
+                           static_cast<float>(base->cellY * 32 + traits.pixelHeight / 2));
     }
     for (game::Unit& unit : liveUnits(ownSide())) {
         if (world->kindOf(unit) != game::kind::Mcv) continue;

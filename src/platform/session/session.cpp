@@ -58,7 +58,7 @@ void choosePuff(render::OrderFeedback& feedback, const formats::Templates& templ
         return type < count && templates.explosionValues[type] & kDarkens &&
                templates.explosionFrameCounts[type] > 0;
     };
-    std::size_t type = templates.image[static_cast<std::size_t>(game::Special::HarvestDust)];
+    std::size_t type = static_cast<std::size_t>(templates.special(formats::Special::HarvestDust));
     if (!fits(type))
         for (type = 0; type < count && !fits(type);) ++type;
     if (type >= count) return;

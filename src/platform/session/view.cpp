@@ -49,7 +49,7 @@ float Session::infantryScaleDrawn() const {
 
 void Session::snapToDrawnInfantry(float& worldX, float& worldY) const {
     constexpr std::uint32_t kNotOnGround =
-        game::unit::Airborne | game::unit::Carried | game::unit::LaunchDelay | game::unit::UnderVehicle;
+        game::unit::Airborne | game::unit::Carried | game::unit::Hidden | game::unit::UnderVehicle;
     const float scale = infantryScaleDrawn(), reach = 9 * scale;
     float best = std::numeric_limits<float>::max();
     SDL_FPoint found{worldX, worldY};

@@ -17,7 +17,6 @@ namespace {
 
 constexpr std::uint32_t kWorking = game::building::Producing | game::building::WorksOnce;
 constexpr std::uint32_t kChanging = game::building::BuildingUp | game::building::Selling;
-constexpr std::uint32_t kNoBase = 0x100000;
 constexpr double kTurn = 2 * std::numbers::pi;
 
 double fraction(double value) {
@@ -55,7 +54,7 @@ bool worksUndamaged(const game::Building& building, const formats::BuildingTempl
 float buildingGlow(const game::World& world, const formats::Templates& templates, int side, int slot,
                    float night, double clock, bool trapWave, int blink) {
     const game::Building* building = night > 0.001f ? world.building(side, slot) : nullptr;
-    if (!building || !stands(*building) || (building->flags & (kChanging | kNoBase))) return 0;
+    if (!building || !stands(*building) || (building->flags & (kChanging | game::building::Hidden))) return 0;
     const formats::BuildingTemplate& traits = templates.building(building->type);
     const bool trap = templates.buildingName(building->type).contains(formats::names::kWindTrap);
     const double phase =

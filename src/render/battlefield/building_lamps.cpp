@@ -35,9 +35,9 @@ SceneLights::BuildingClass SceneLights::classOf(const formats::BuildingTemplate&
     case game::buildingclass::Refinery: return BuildingClass::Refinery;
     case game::buildingclass::Silo: return BuildingClass::Silo;
     case game::buildingclass::RepairPad: return BuildingClass::RepairPad;
-    case 7:
-    case 8: return BuildingClass::Factory;
-    case 13: return BuildingClass::Starport;
+    case game::buildingclass::LightFactory:
+    case game::buildingclass::HeavyFactory: return BuildingClass::Factory;
+    case game::buildingclass::Starport: return BuildingClass::Starport;
     case game::buildingclass::Turret: return BuildingClass::Turret;
     case game::buildingclass::Wall:
     case game::buildingclass::Concrete: return BuildingClass::None;
@@ -57,13 +57,12 @@ SceneLights::BuildingClass SceneLights::classOf(const formats::BuildingTemplate&
 }
 
 void SceneLights::addBuilding(const game::Building& building, Art art) {
-    constexpr std::uint32_t kHidden = 0x100000;
     const BuildingClass kind = buildingClass_[building.type];
-    if (building.state == game::UnitState::Dead || (building.flags & kHidden) || art == Art::LitModel ||
-        kind == BuildingClass::None)
+    if (building.state == game::UnitState::Dead || (building.flags & game::building::Hidden) ||
+        art == Art::LitModel || kind == BuildingClass::None)
         return;
     const formats::BuildingTemplate& traits = templates_.building(building.type);
-    const CellBox box = cellBox(traits.footprint ? traits.footprint : traits.placementMask);
+    const CellBox box = cellBox(traits.occupiedMask ? traits.occupiedMask : traits.placementMask);
     const SDL_FRect area{static_cast<float>((building.cellX + box.column0) * 32),
                          static_cast<float>((building.cellY + box.row0) * 32),
                          static_cast<float>((box.column1 - box.column0 + 1) * 32),

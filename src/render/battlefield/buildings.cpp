@@ -19,10 +19,9 @@ namespace {
 
 constexpr std::uint32_t kWorking = game::building::Producing | game::building::WorksOnce;
 constexpr std::uint32_t kChanging = game::building::BuildingUp | game::building::Selling;
-constexpr std::uint32_t kNoBase = 0x100000; // neither a base picture nor a silhouette
-constexpr int kDamagedBase = 15;            // of an art pack's extra frames
-constexpr int kRepairSign = 3;              // sprite frame
-constexpr int kAnimations = 100;            // build-up and working arts
+constexpr int kDamagedBase = 15; // of an art pack's extra frames
+constexpr int kRepairSign = 3;   // sprite frame
+constexpr int kAnimations = 100; // build-up and working arts
 
 int lifeFrame(int frame) {
     return kLifeFrames + 16 * frame;
@@ -62,7 +61,7 @@ int MapRenderer::houseVariant(const game::World& world, const game::Building& bu
 
 void MapRenderer::placeShadow(const game::Building& building, const Camera& camera) {
     const formats::BuildingTemplate& traits = templates_.building(building.type);
-    const CellBox box = cellBox(traits.footprint ? traits.footprint : traits.placementMask);
+    const CellBox box = cellBox(traits.occupiedMask ? traits.occupiedMask : traits.placementMask);
     const auto centre = [](int cell, int first, int last) {
         return static_cast<float>(32 * cell + 16 * (first + last) + 16);
     };
@@ -77,7 +76,7 @@ void MapRenderer::placeShadow(const game::Building& building, const Camera& came
 void MapRenderer::drawBuildingBase(const game::World& world, const game::Building& building,
                                    const Camera& camera) {
     const formats::BuildingTemplate& traits = templates_.building(building.type);
-    if (!formats::Templates::isBuildingArt(traits.imageArt) || (building.flags & kNoBase) ||
+    if (!formats::Templates::isBuildingArt(traits.imageArt) || (building.flags & game::building::Hidden) ||
         !nearView(building, camera))
         return;
     const ObjectScope scope(*this);
@@ -106,7 +105,7 @@ void MapRenderer::drawBuildingBase(const game::World& world, const game::Buildin
     const Sprite* base = sprites_.get(frame, house);
     if (!base) return;
     const float x = static_cast<float>(32 * building.cellX),
-                y = static_cast<float>(32 * building.cellY + traits.offsetY);
+                y = static_cast<float>(32 * building.cellY + traits.pixelHeight);
     const auto left = [&](const Sprite& sprite) { return x - static_cast<float>(sprite.frame->x); };
     const auto top = [&](const Sprite& sprite) { return y - static_cast<float>(sprite.frame->y); };
 
@@ -197,13 +196,13 @@ const Sprite* MapRenderer::drawBuilding(const game::World& world, const game::Bu
                            effects_->collapseLook(side, slot, look, deathAge(world, building));
 
     const auto x = static_cast<float>(32 * building.cellX),
-               y = static_cast<float>(32 * building.cellY + traits.offsetY);
+               y = static_cast<float>(32 * building.cellY + traits.pixelHeight);
     const float offsetX = hasTurret ? traits.exitX : 0, offsetY = hasTurret ? traits.exitY : 0;
     const auto left = [&](const Sprite& s) { return x + offsetX - static_cast<float>(s.frame->x); };
     const auto top = [&](const Sprite& s) { return y + offsetY - static_cast<float>(s.frame->y); };
 
     const bool castsSilhouette = silhouettePass_ != SilhouettePass::None && body && body->packHotspot &&
-                                 body->hasFoot && !(building.flags & kNoBase);
+                                 body->hasFoot && !(building.flags & game::building::Hidden);
     if (silhouettePass_ == SilhouettePass::Mask) {
         if (!castsSilhouette) return body;
         const float standing = rises ? buildupStage(progress) : collapses ? 1 - look.sink : 1;

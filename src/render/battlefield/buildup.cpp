@@ -81,14 +81,14 @@ float MapRenderer::risingProgress(const game::World& world, const game::Building
 
 void MapRenderer::prepareBuildup(const game::World& world, const game::Building& building, float progress) {
     const formats::BuildingTemplate& traits = templates_.building(building.type);
-    const CellBox box = cellBox(traits.footprint ? traits.footprint : traits.placementMask);
+    const CellBox box = cellBox(traits.occupiedMask ? traits.occupiedMask : traits.placementMask);
     const int x0 = building.cellX + box.column0, x1 = building.cellX + box.column1 + 1;
     const int y0 = building.cellY + box.row0, y1 = building.cellY + box.row1 + 1;
     buildup_.seed = 7919 * building.slot + 1009 * building.side + 31 * building.type +
                     131 * static_cast<std::uint32_t>(building.cellX) +
                     337 * static_cast<std::uint32_t>(building.cellY);
     buildup_.stage = buildupStage(progress);
-    buildup_.heapBase = traits.offsetY;
+    buildup_.heapBase = traits.pixelHeight;
     buildup_.box = {static_cast<float>(32 * x0), static_cast<float>(32 * y0),
                     static_cast<float>(32 * (x1 - x0)), static_cast<float>(32 * (y1 - y0))};
 

@@ -150,9 +150,8 @@ struct Picker {
     }
 
     bool canBecomePrimary() const {
-        constexpr std::array kClasses{2, 7, 8, 9, 11, 12, 13, 17, 18, 19};
         const auto& traits = world.templateOf(*building);
-        return std::ranges::contains(kClasses, int{traits.buildingClass}) &&
+        return game::buildingclass::mayBeMadePrimary(traits.buildingClass) &&
                traits.group < game::kBuildingTypes &&
                world.sides[static_cast<std::size_t>(q.side)].groupCount[traits.group] >= 2 &&
                !(building->flags & game::building::Primary);

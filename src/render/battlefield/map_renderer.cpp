@@ -172,7 +172,7 @@ void MapRenderer::draw(const game::World& world, const game::Scenario& scenario,
     const FrameProbe::Scope objectsProbe("objects");
     for (const game::Side& side : world.sides) {
         for (const game::Unit& unit : liveUnits(side)) {
-            if (!(unit.flags & game::unit::UnderVehicle) || (unit.flags & game::unit::LaunchDelay) ||
+            if (!(unit.flags & game::unit::UnderVehicle) || (unit.flags & game::unit::Hidden) ||
                 !templates_.unit(unit.type).isInfantry)
                 continue;
             drawUnit(world, unit, camera);

@@ -37,8 +37,7 @@ Colour healthColour(float fraction) {
 }
 
 bool unmarked(const game::Unit& unit) {
-    constexpr std::uint32_t kNotThere =
-        game::unit::Carried | game::unit::LaunchDelay | game::unit::UnderVehicle;
+    constexpr std::uint32_t kNotThere = game::unit::Carried | game::unit::Hidden | game::unit::UnderVehicle;
     return (unit.flags & kNotThere) || unit.state == game::UnitState::Dead;
 }
 
@@ -46,8 +45,7 @@ bool unmarked(const game::Unit& unit) {
 
 bool showsHealth(const BattlefieldLook& look, const game::Building& building,
                  const formats::BuildingTemplate& traits) {
-    constexpr std::uint32_t kNoPicture = 0x100000;
-    if (building.state == game::UnitState::Dead || (building.flags & kNoPicture) ||
+    if (building.state == game::UnitState::Dead || (building.flags & game::building::Hidden) ||
         traits.buildingClass == game::buildingclass::Concrete || traits.maxHealth == 0)
         return false;
     return building.selected || look.healthBarMode >= 3 ||
@@ -175,7 +173,7 @@ void MapRenderer::drawClassicBuildingSelection(const game::World& world, const g
         sprite =
             sprites_.get(templates_.buildingArtFrames[traits.imageArt], colourSlotOf(world, building.side));
     const int x = building.cellX * 32;
-    int y = building.cellY * 32 + traits.offsetY;
+    int y = building.cellY * 32 + traits.pixelHeight;
     if (traits.buildingClass == game::buildingclass::Silo) y -= 6;
     if (formats::Templates::isBuildingArt(traits.art)) y -= 12;
     if (sprite) y -= sprite->frame->y;
@@ -268,7 +266,7 @@ void MapRenderer::drawBuildingMarks(const game::World& world, const game::Buildi
     const float fraction = healthShare(building.health, traits.maxHealth);
 
     const float zoom = camera.zoom, scale = markScale(zoom);
-    const CellBox box = cellBox(traits.placementMask ? traits.placementMask : traits.footprint);
+    const CellBox box = cellBox(traits.placementMask ? traits.placementMask : traits.occupiedMask);
     const int topCell = (building.cellY + box.row0) * 32;
     const float left = camera.screenX(static_cast<float>((building.cellX + box.column0) * 32)) + 1;
     const float right = camera.screenX(static_cast<float>((building.cellX + box.column1 + 1) * 32)) - 1;
@@ -280,8 +278,9 @@ void MapRenderer::drawBuildingMarks(const game::World& world, const game::Buildi
         const Sprite* picture = sprites_.get(templates_.buildingArtFrames[traits.imageArt] + part,
                                              colourSlotOf(world, building.side));
         if (picture)
-            pictureTop = std::min(pictureTop, camera.screenY(static_cast<float>(
-                                                  building.cellY * 32 + traits.offsetY - picture->frame->y)));
+            pictureTop =
+                std::min(pictureTop, camera.screenY(static_cast<float>(
+                                         building.cellY * 32 + traits.pixelHeight - picture->frame->y)));
     }
 
     const bool own = static_cast<int>(building.side) == viewerSide;

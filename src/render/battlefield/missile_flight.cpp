@@ -26,7 +26,7 @@ float groundLine(const game::World& world, const game::Unit& missile) {
     if ((missile.facing & 0xff) != 0) return static_cast<float>(32 * (missile.destY & 0xff));
     const auto side = static_cast<int>(missile.side);
     const game::Building* pad =
-        world.building(side, world.sides[missile.side].primary[game::buildingclass::kPalace]);
+        world.building(side, world.sides[missile.side].primary[game::primary::MissilePalace]);
     return static_cast<float>(32 * (missile.cellY & 0xff) + 16 + (pad ? world.templateOf(*pad).exitToY : 0));
 }
 

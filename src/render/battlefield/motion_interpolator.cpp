@@ -12,7 +12,7 @@ namespace {
 // Whoever moved further than this was put there, and did not drive.
 constexpr int kJump = 48 << 16;
 constexpr int kBulletJump = 128 << 16;
-constexpr std::uint32_t kNoGroundUnit = game::unit::LaunchDelay | game::unit::Carried | game::unit::Airborne;
+constexpr std::uint32_t kNoGroundUnit = game::unit::Hidden | game::unit::Carried | game::unit::Airborne;
 
 bool within(std::int32_t x0, std::int32_t y0, std::int32_t x1, std::int32_t y1, int distance) {
     return std::abs(static_cast<std::int64_t>(x0) - x1) <= distance &&

@@ -40,7 +40,7 @@ void MapRenderer::collect(const game::World& world, const Camera& camera) {
         return value && *value && *value != '0';
     }();
     constexpr std::uint32_t kElsewhere =
-        game::unit::UnderVehicle | game::unit::LaunchDelay | game::unit::Carried | game::unit::Airborne;
+        game::unit::UnderVehicle | game::unit::Hidden | game::unit::Carried | game::unit::Airborne;
     const auto isHulk = [&](const game::Unit& unit) {
         return effects_ && unit.state == game::UnitState::Dead &&
                std::ranges::any_of(effects_->hulks, [&](const Effects::Hulk& hulk) {
@@ -55,7 +55,7 @@ void MapRenderer::collect(const game::World& world, const Camera& camera) {
             ++order;
             if (!nearView(building, camera)) continue;
             const formats::BuildingTemplate& traits = templates_.building(building.type);
-            const int row = building.cellY * 32 + traits.offsetY - (traits.standsBack() ? 32 : 0);
+            const int row = building.cellY * 32 + traits.pixelHeight - (traits.standsBack() ? 32 : 0);
             entries_.push_back({row, order, &building, nullptr});
         }
         for (const game::Unit& unit : liveUnits(side)) {

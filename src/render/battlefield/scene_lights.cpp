@@ -19,9 +19,9 @@ namespace {
 constexpr std::uint32_t kWarmLamp = 0xFFF0D2, kColdLamp = 0xF2F6FF, kColdBeam = 0xC6D8FF, kTail = 0xFF2A14,
                         kAmber = 0xFFA22A, kPort = 0xFF2010, kStarboard = 0x40FF60, kWhite = 0xFFFFFF;
 // Units that show no lamps: cloaked, airborne or carried, hidden under another, or not yet launched.
-constexpr std::uint32_t kDark = game::unit::UnderVehicle | game::unit::LaunchDelay | game::unit::Carried |
+constexpr std::uint32_t kDark = game::unit::UnderVehicle | game::unit::Hidden | game::unit::Carried |
                                 game::unit::Airborne | game::unit::Cloaked;
-constexpr std::uint32_t kDarkFlyer = game::unit::UnderVehicle | game::unit::LaunchDelay;
+constexpr std::uint32_t kDarkFlyer = game::unit::UnderVehicle | game::unit::Hidden;
 constexpr float kTurn = 2 * std::numbers::pi_v<float>;
 
 // By light vehicle, vehicle, heavy vehicle, harvester and base vehicle
@@ -315,8 +315,7 @@ void SceneLights::addAnchored(const game::Unit& unit, float facing, UnitClass ki
 void SceneLights::shadeUnderFlyers() {
     for (const game::Side& side : world_->sides) {
         for (const game::Unit& unit : liveUnits(side)) {
-            if ((unit.flags & (game::unit::Airborne | game::unit::LaunchDelay)) != game::unit::Airborne)
-                continue;
+            if ((unit.flags & (game::unit::Airborne | game::unit::Hidden)) != game::unit::Airborne) continue;
             const float x = static_cast<float>(unit.x) / 65536, y = static_cast<float>(unit.y) / 65536;
             const float altitude = static_cast<float>(unit.z >> 16);
             const float radius = templates_.unit(unit.type).kind == game::kind::Frigate ? 88 : 48;

@@ -106,7 +106,7 @@ void SoftShroud::sync(const game::World& world) {
 void SoftShroud::collectSources(const game::World& world) {
     sources_.clear();
     if (!unitLight_) return;
-    constexpr std::uint32_t kNoLight = game::unit::OffMap | game::unit::LaunchDelay;
+    constexpr std::uint32_t kNoLight = game::unit::OffMap | game::unit::Hidden;
     const int viewer = (world.viewSide >= 0 ? world.viewSide : world.localSide) & 7;
     for (const game::Side& side : world.sides) {
         if (world.alliance[side.index][viewer] != 0) continue;
@@ -123,7 +123,7 @@ void SoftShroud::collectSources(const game::World& world) {
             const formats::BuildingTemplate& traits = world.templates().building(building.type);
             const auto x = static_cast<float>(building.cellX * 32),
                        y = static_cast<float>(building.cellY * 32);
-            sources_.push_back({id(building.slot), x, y, x + traits.pixelWidth, y + traits.offsetY});
+            sources_.push_back({id(building.slot), x, y, x + traits.pixelWidth, y + traits.pixelHeight});
         }
     }
 }

@@ -341,7 +341,7 @@ int stormClearDiscs(const game::World& world, const formats::Templates& template
             static_cast<int>(building.type) >= templates.buildingCount())
             continue;
         const auto& traits = templates.building(static_cast<int>(building.type));
-        const std::uint32_t mask = traits.footprint ? traits.footprint : traits.placementMask;
+        const std::uint32_t mask = traits.occupiedMask ? traits.occupiedMask : traits.placementMask;
         if (traits.buildingClass == game::buildingclass::Concrete || !(mask & 0xffff)) continue;
         int c0 = 3, c1 = 0, r0 = 3, r1 = 0;
         for (int bit = 0; bit < 16; ++bit) {

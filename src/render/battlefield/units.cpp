@@ -12,8 +12,7 @@ namespace vyr::render {
 
 namespace {
 
-constexpr std::uint32_t kCarriesOneUnit = 0x20000000; // a delivery flyer that shows what it brings
-constexpr int kLowFlight = 20 << 16;                  // below this, what flies is drawn first
+constexpr int kLowFlight = 20 << 16; // below this, what flies is drawn first
 
 float whole(std::int32_t position) {
     return static_cast<float>(position >> 16);
@@ -194,7 +193,7 @@ void MapRenderer::drawFlyers(const game::World& world, const Camera& camera, boo
             const int colour = colourSlotOf(world, side.index);
             for (const game::Unit& unit : liveUnits(side)) {
                 if (!(unit.flags & (game::unit::Airborne | game::unit::Carried)) ||
-                    (unit.flags & game::unit::LaunchDelay) || !nearView(unit, camera))
+                    (unit.flags & game::unit::Hidden) || !nearView(unit, camera))
                     continue;
                 const SDL_FPoint at = ground(unit);
                 const float height = whole(unit.z);
@@ -205,7 +204,7 @@ void MapRenderer::drawFlyers(const game::World& world, const Camera& camera, boo
                 } else if (sprite) {
                     blitUnit(*sprite, at.x, at.y - height, camera);
                 }
-                if (!(unit.flags & kCarriesOneUnit)) continue;
+                if (!(unit.flags & game::unit::ShowsCargo)) continue;
                 const std::uint32_t cargo =
                     side.deliveries[unit.stillTicks % side.deliveries.size()].types[0];
                 const Sprite* below = cargo < game::kUnitTypes ? picture(unit, cargo, colour) : nullptr;
@@ -216,7 +215,7 @@ void MapRenderer::drawFlyers(const game::World& world, const Camera& camera, boo
     for (const game::Side& side : world.sides) {
         const int colour = colourSlotOf(world, side.index);
         for (const game::Unit& unit : liveUnits(side)) {
-            if (!(unit.flags & game::unit::Airborne) || (unit.flags & game::unit::LaunchDelay) ||
+            if (!(unit.flags & game::unit::Airborne) || (unit.flags & game::unit::Hidden) ||
                 (unit.z >= kLowFlight) != high || !nearView(unit, camera))
                 continue;
             const SDL_FPoint at = ground(unit);

@@ -14,7 +14,7 @@ namespace vyr::render {
 namespace {
 
 constexpr float kPi = std::numbers::pi_v<float>;
-constexpr std::uint32_t kNoGroundUnit = game::unit::LaunchDelay | game::unit::Carried | game::unit::Airborne;
+constexpr std::uint32_t kNoGroundUnit = game::unit::Hidden | game::unit::Carried | game::unit::Airborne;
 
 // How much a shot shakes a type: heavy guns more, light vehicles hardly.
 float shotWeight(const formats::UnitTemplate& traits, std::string name) {

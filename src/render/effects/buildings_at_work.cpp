@@ -41,7 +41,7 @@ void Effects::spawnCaptureFlash(const Frame& frame, const game::Building& old) {
                 bottom = cornerY + box.bottom;
     const float x = (left + right) / 2, y = (top + bottom) / 2,
                 half = std::max(right - left, bottom - top) / 2;
-    const float height = 0.3f * templates_.building(capture.type).offsetY;
+    const float height = 0.3f * templates_.building(capture.type).pixelHeight;
     add({.x = x,
          .y = y,
          .z = height,
@@ -161,7 +161,7 @@ int Effects::ventPoints(const game::World& world, const RefineryVent& vent,
             const auto left = static_cast<float>(building.cellX * 32),
                        top = static_cast<float>(building.cellY * 32);
             if (traits.buildingClass != game::buildingclass::Refinery || vent.x < left || vent.y < top ||
-                vent.x >= left + traits.pixelWidth || vent.y >= top + traits.offsetY)
+                vent.x >= left + traits.pixelWidth || vent.y >= top + traits.pixelHeight)
                 continue;
             if (!anchors->buildingAnchors(world, side.index, static_cast<int>(building.slot), "fx_flue",
                                           anchorScratch_))

@@ -1,5 +1,4 @@
 // What the explosions and weapons of the game's data shall look like, told by their names.
-#include "game/world/special_numbers.h"
 #include "render/effects/effects.h"
 
 #include <array>
@@ -105,8 +104,7 @@ void Effects::classify() {
     }
 
     weaponClasses.fill(WeaponClass::None);
-    spiceWeapon_ =
-        static_cast<std::int8_t>(templates_.image[static_cast<std::size_t>(game::Special::SpiceWeapon)]);
+    spiceWeapon_ = static_cast<std::int8_t>(templates_.special(formats::Special::SpiceWeapon));
     for (int i = 0; i < 64; ++i) {
         const std::string_view name = templates_.weaponName(i);
         WeaponClass& look = weaponClasses[static_cast<std::size_t>(i)];

@@ -219,11 +219,11 @@ std::uint32_t Effects::cellFlags(const game::World& world, float x, float y) {
 
 Effects::Box Effects::footprintBox(int type, std::uint32_t* mask) const {
     const formats::BuildingTemplate& traits = templates_.building(type);
-    const std::uint32_t cells = (traits.footprint ? traits.footprint : traits.placementMask) & 0xffff;
+    const std::uint32_t cells = (traits.occupiedMask ? traits.occupiedMask : traits.placementMask) & 0xffff;
     if (mask) *mask = cells ? cells : 1;
     if (!cells)
         return {0, 0, static_cast<float>(std::max(traits.pixelWidth >> 5, 1) * 32),
-                static_cast<float>(std::max(traits.offsetY >> 5, 1) * 32)};
+                static_cast<float>(std::max(traits.pixelHeight >> 5, 1) * 32)};
     const std::uint32_t columns = (cells | cells >> 4 | cells >> 8 | cells >> 12) & 15;
     const int left = std::countr_zero(columns), right = 32 - std::countl_zero(columns);
     const int top = std::countr_zero(cells) / 4, bottom = (31 - std::countl_zero(cells)) / 4 + 1;

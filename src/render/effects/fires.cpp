@@ -128,7 +128,7 @@ bool Effects::feedBurn(const Frame& frame, float x, float y, bool flames) {
             const auto left = static_cast<float>(building.cellX * 32),
                        top = static_cast<float>(building.cellY * 32);
             if (x >= left - 8 && x <= left + traits.pixelWidth + 8 && y >= top - 48 &&
-                y <= top + traits.offsetY + 8)
+                y <= top + traits.pixelHeight + 8)
                 burning = &building;
         }
     }
@@ -177,7 +177,7 @@ void Effects::updateBurns(const Frame& frame) {
         if (heat <= 0 || frame.seconds <= 0) return false;
         const formats::BuildingTemplate& traits = templates_.building(site.type);
         const float x = static_cast<float>(site.cellX * 32 + traits.pixelWidth / 2),
-                    y = static_cast<float>(site.cellY * 32 + traits.offsetY / 2);
+                    y = static_cast<float>(site.cellY * 32 + traits.pixelHeight / 2);
         if (view.has(x, y) && !frame.hidden(x, y)) burn(frame, site);
         return false;
     });
@@ -355,7 +355,7 @@ void Effects::burnPlace(const game::World& world, const BurnSite& site, std::siz
     const BurnPoint& point = site.points[index];
     const Box box = footprintBox(site.type);
     const auto left = static_cast<float>(site.cellX * 32), top = static_cast<float>(site.cellY * 32);
-    const float shown = top + point.y, bottom = top + templates_.building(site.type).offsetY;
+    const float shown = top + point.y, bottom = top + templates_.building(site.type).pixelHeight;
     x = std::max(std::min(left + point.x, left + box.right - 5), left + box.left + 5);
     y = std::max(std::min(bottom - 0.55f * std::max(bottom - shown, 0.0f), top + box.bottom - 4),
                  top + box.top + 5);

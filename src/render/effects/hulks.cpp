@@ -15,7 +15,7 @@ namespace vyr::render {
 namespace {
 
 constexpr std::size_t kMostHulks = 24;
-constexpr std::uint32_t kNotThere = game::unit::OffMap | game::unit::LaunchDelay;
+constexpr std::uint32_t kNotThere = game::unit::OffMap | game::unit::Hidden;
 
 struct HulkSize {
     float life, reach;

@@ -30,7 +30,7 @@ void Effects::updateSeeThrough(const Frame& frame) {
         const bool own = side.index == viewer;
         for (const game::Unit& unit : liveUnits(side)) {
             const float x = static_cast<float>(unit.x) / 65536, y = static_cast<float>(unit.y) / 65536;
-            if (!unit.inUse || unit.type >= game::kUnitTypes || (unit.flags & game::unit::LaunchDelay) ||
+            if (!unit.inUse || unit.type >= game::kUnitTypes || (unit.flags & game::unit::Hidden) ||
                 ((unit.flags & game::unit::Cloaked) && !own) || !view.has(x, y))
                 continue;
             const bool infantry = templates_.unit(static_cast<int>(unit.type)).isInfantry;
@@ -41,7 +41,8 @@ void Effects::updateSeeThrough(const Frame& frame) {
         for (const game::Building& building : liveBuildings(side)) {
             if (!building.inUse || !building.selected || building.type >= game::kBuildingTypes) continue;
             const formats::BuildingTemplate& traits = templates_.building(static_cast<int>(building.type));
-            const float w = std::max<float>(traits.pixelWidth, 32), h = std::max<float>(traits.offsetY, 32);
+            const float w = std::max<float>(traits.pixelWidth, 32),
+                        h = std::max<float>(traits.pixelHeight, 32);
             pins.push_back({static_cast<float>(building.cellX * 32) + w / 2,
                             static_cast<float>(building.cellY * 32) + h / 2, 0.45f * std::max(w, h),
                             kBuilding[chosen]});

@@ -90,7 +90,7 @@ const game::Building* Effects::smokingBuildingAt(const game::World& world, float
             const auto left = static_cast<float>(building.cellX * 32),
                        top = static_cast<float>(building.cellY * 32);
             if (x >= left - 8 && x <= left + traits.pixelWidth + 8 && y >= top - 16 &&
-                y <= top + traits.offsetY + 8)
+                y <= top + traits.pixelHeight + 8)
                 return &building;
         }
     }
@@ -102,7 +102,7 @@ void Effects::spawnDamageSmoke(const Frame& frame, float x, float y, float z) {
         const formats::BuildingTemplate& traits = templates_.building(static_cast<int>(building->type));
         const float damage = fx::clamp01(1 - 2 * shareLeft(building->health, traits.maxHealth));
         // It stands at the building's front but shows where it was.
-        const float ground = std::max(static_cast<float>(building->cellY * 32 + traits.offsetY - 14), y);
+        const float ground = std::max(static_cast<float>(building->cellY * 32 + traits.pixelHeight - 14), y);
         const FedScope fed(*this);
         note({.kind = FxEvent::Kind::Smoke,
               .x = x,
@@ -186,7 +186,7 @@ void Effects::spawnFlame(const Frame& frame, float x, float y, float z) {
     float ground = y, height = z;
     if (const game::Building* building = smokingBuildingAt(frame.world, x, y - z)) {
         const formats::BuildingTemplate& traits = templates_.building(static_cast<int>(building->type));
-        ground = std::max(static_cast<float>(building->cellY * 32 + traits.offsetY - 14), y - z);
+        ground = std::max(static_cast<float>(building->cellY * 32 + traits.pixelHeight - 14), y - z);
         height = ground - (y - z);
     }
     const bool big = rnd() < 0.12f;

@@ -32,7 +32,7 @@ void Effects::watchUnits(const Frame& frame) {
 }
 
 void Effects::watchUnit(const Frame& frame, const game::Unit& unit, UnitVisual& visual) {
-    constexpr std::uint32_t kAway = game::unit::Airborne | game::unit::Carried | game::unit::LaunchDelay;
+    constexpr std::uint32_t kAway = game::unit::Airborne | game::unit::Carried | game::unit::Hidden;
     const formats::UnitTemplate& traits = templates_.unit(static_cast<int>(unit.type));
     const auto type = static_cast<std::int32_t>(unit.type);
     const float x = static_cast<float>(unit.x) / 65536, y = static_cast<float>(unit.y) / 65536;

@@ -17,7 +17,7 @@ using fx::hash01, fx::smooth;
 
 void Effects::updateWrecks(const Frame& frame) {
     // The old record of a building that was taken over.
-    constexpr std::uint32_t kTaken = game::building::StaysWhenDestroyed | 0x100000;
+    constexpr std::uint32_t kTaken = game::building::StaysWhenDestroyed | game::building::Hidden;
     const auto now = static_cast<float>(clock);
     for (Wreck& wreck : wrecks_) wreck.seen = false;
     for (const game::Side& side : frame.world.sides) {
@@ -74,7 +74,7 @@ void Effects::findWreck(const Frame& frame, const game::Building& building) {
     wreck.x1 = left + box.right;
     wreck.y1 = top + box.bottom;
     wreck.width = std::max<float>(traits.pixelWidth, 32);
-    wreck.height = std::max<float>(traits.offsetY, 24);
+    wreck.height = std::max<float>(traits.pixelHeight, 24);
     wreck.ground = terrainColour(frame, wreck.centreX(), wreck.y1 + 8);
     wreck.power = fx::clamp01(static_cast<float>(wreck.cells - 1) / 8);
     const int passed = building.deathTimer < 31 ? 30 - building.deathTimer : 0;

@@ -134,7 +134,7 @@ std::optional<Target> targetOf(const World& world, const OrderFeedback::Marker& 
     const game::Building* building = world.building(mark.targetSide, mark.targetSlot);
     if (!building || !building->inUse) return {};
     const formats::BuildingTemplate& traits = world.templateOf(*building);
-    const float w = traits.pixelWidth, h = traits.offsetY;
+    const float w = traits.pixelWidth, h = traits.pixelHeight;
     return Target{static_cast<float>(game::pixelOf(building->x)) + w / 2,
                   static_cast<float>(game::pixelOf(building->y)) - h / 2, std::max(w, h) * 0.42f + 2};
 }

@@ -159,7 +159,7 @@ std::pair<float, float> centreOf(const formats::BuildingTemplate& traits) {
             columns += bit % 4;
             rows += bit / 4;
         }
-    if (cells == 0) return {traits.pixelWidth / 2.0f, traits.offsetY / 2.0f};
+    if (cells == 0) return {traits.pixelWidth / 2.0f, traits.pixelHeight / 2.0f};
     const auto middle = [&](int sum) {
         return (static_cast<float>(sum) / static_cast<float>(cells) + 0.5f) * kCell;
     };

@@ -80,7 +80,7 @@ std::string buildingDifference(const Art& own, int i, const Art& base, int j) {
     const auto same = [&](auto framesOf, auto artA, auto artB) {
         return sameFrames(own, framesOf(own.templates, artA), base, framesOf(base.templates, artB));
     };
-    if (a.offsetY != b.offsetY || a.pixelWidth != b.pixelWidth || a.placementMask != b.placementMask)
+    if (a.pixelHeight != b.pixelHeight || a.pixelWidth != b.pixelWidth || a.placementMask != b.placementMask)
         return "size / footprint";
     if (a.buildingClass != b.buildingClass) return "behaviour";
     if (a.turretFrames != b.turretFrames) return "directions";

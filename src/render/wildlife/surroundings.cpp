@@ -95,8 +95,7 @@ void Wildlife::gatherThreats(const game::World& world) {
     for (int s = 0; s < game::kSides; ++s) {
         const game::Side& side = world.sides[static_cast<std::size_t>(s)];
         for (const game::Unit& unit : liveUnits(side)) {
-            if (!unit.inUse ||
-                unit.flags & (game::unit::LaunchDelay | game::unit::Carried | game::unit::Airborne))
+            if (!unit.inUse || unit.flags & (game::unit::Hidden | game::unit::Carried | game::unit::Airborne))
                 continue;
             // A cloaked enemy must not be betrayed by a fleeing mouse.
             if (!(unit.flags & game::unit::Cloaked) || s == viewer) nearView(pixels(unit.x, unit.y));

@@ -19,13 +19,12 @@ namespace {
 
 constexpr std::uint32_t kWorking = game::building::Producing | game::building::WorksOnce;
 constexpr std::uint32_t kChanging = game::building::BuildingUp | game::building::Selling;
-constexpr std::uint32_t kNoBase = 0x100000;
 constexpr int kAnimations = 100;
 constexpr int kRepairSign = 3;
 
 SDL_FPoint cornerOf(const game::Building& building, const formats::BuildingTemplate& traits) {
     return {static_cast<float>(32 * building.cellX),
-            static_cast<float>(32 * building.cellY + traits.offsetY)};
+            static_cast<float>(32 * building.cellY + traits.pixelHeight)};
 }
 
 } // namespace
@@ -33,7 +32,7 @@ SDL_FPoint cornerOf(const game::Building& building, const formats::BuildingTempl
 void Scene3D::addBuildingBase(const game::World& world, const game::Building& building) {
     const int type = static_cast<int>(building.type);
     const formats::BuildingTemplate& traits = templates_.building(type);
-    if (!formats::Templates::isBuildingArt(traits.imageArt) || (building.flags & kNoBase) ||
+    if (!formats::Templates::isBuildingArt(traits.imageArt) || (building.flags & game::building::Hidden) ||
         ((building.flags & kChanging) && building.sellCountdown / 3 < traits.survivorsFrame))
         return;
     const int colour = render::colourSlotOf(world, static_cast<int>(building.side));

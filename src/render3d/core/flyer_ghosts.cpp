@@ -78,7 +78,7 @@ void FlyerGhosts::watch(const game::World& world, float seconds, const Fade& fad
     for (const game::Side& side : world.sides)
         for (const game::Unit& unit : liveUnits(side)) {
             if (!(unit.flags & (game::unit::Airborne | game::unit::Carried)) ||
-                (unit.flags & game::unit::LaunchDelay))
+                (unit.flags & game::unit::Hidden))
                 continue;
             const float x = static_cast<float>(unit.x) / 65536, y = static_cast<float>(unit.y) / 65536;
             Track& track = tracks_[FlightSmoother::keyOf(unit)];

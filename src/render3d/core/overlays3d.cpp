@@ -31,7 +31,7 @@ public:
             view_.models() ? view_.hook->buildingModelHeight(static_cast<int>(building.type)) : -1;
         if (model >= 0) { // over the middle of its cells
             const std::uint32_t cells =
-                (traits.placementMask ? traits.placementMask : traits.footprint) & 0xffff;
+                (traits.placementMask ? traits.placementMask : traits.occupiedMask) & 0xffff;
             anchor = {place.centreX(), top + model + 6, place.centreY()};
             float columns = 0, rows = 0;
             for (int i = 0; i < 16; ++i) {

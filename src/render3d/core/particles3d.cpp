@@ -88,7 +88,7 @@ void Renderer3D::pinUnits(const game::World& world) {
         const bool own = side.index == view.viewerSide;
         for (const game::Unit& unit : liveUnits(side)) {
             const float x = static_cast<float>(unit.x) * kPixel, z = static_cast<float>(unit.y) * kPixel;
-            if (!unit.inUse || unit.type >= game::kUnitTypes || (unit.flags & game::unit::LaunchDelay) ||
+            if (!unit.inUse || unit.type >= game::kUnitTypes || (unit.flags & game::unit::Hidden) ||
                 ((unit.flags & game::unit::Cloaked) && !own) || view.pointHidden(x, z))
                 continue;
             const bool small = view.templates.unit(static_cast<int>(unit.type)).isInfantry;

@@ -69,7 +69,7 @@ void Scene3D::collect(const game::World& world, const Options3D& options, const 
         for (const game::Building& building : liveBuildings(side)) {
             if (view_.hasModel(building) || view_.buildingHidden(building)) continue;
             const formats::BuildingTemplate& traits = templates_.building(static_cast<int>(building.type));
-            entries.push_back({building.cellY * 32 + traits.offsetY - (traits.standsBack() ? 32 : 0),
+            entries.push_back({building.cellY * 32 + traits.pixelHeight - (traits.standsBack() ? 32 : 0),
                                static_cast<int>(entries.size()), &building});
         }
     std::ranges::sort(entries, [](const Entry& a, const Entry& b) {
@@ -77,7 +77,7 @@ void Scene3D::collect(const game::World& world, const Options3D& options, const 
     });
     for (const Entry& entry : entries) addBuilding(world, *entry.building);
 
-    constexpr std::uint32_t kElsewhere = game::unit::LaunchDelay | game::unit::Carried | game::unit::Airborne;
+    constexpr std::uint32_t kElsewhere = game::unit::Hidden | game::unit::Carried | game::unit::Airborne;
     for (const game::Side& side : world.sides)
         for (const game::Unit& unit : liveUnits(side))
             if (!(unit.flags & kElsewhere) && !hidesUnits() && !view_.hasModel(unit) &&
@@ -287,7 +287,7 @@ void Scene3D::addSelection(const game::World& world, const Pictures& pictures) {
             side.index == view_.viewerSide ? Tint{0.55f, 1, 0.6f, 0.95f} : Tint{1, 0.35f, 0.3f, 0.95f};
         for (const game::Unit& unit : liveUnits(side)) {
             const float x = static_cast<float>(unit.x) / 65536, y = static_cast<float>(unit.y) / 65536;
-            if (!unit.selected || (unit.flags & game::unit::LaunchDelay) || view_.pointHidden(x, y)) continue;
+            if (!unit.selected || (unit.flags & game::unit::Hidden) || view_.pointHidden(x, y)) continue;
             const float radius =
                 templates_.unit(static_cast<int>(unit.type)).isInfantry ? 11 * view_.infantryScale : 18;
             cards.decal(pictures.ring, {x - radius, y - radius, 2 * radius, 2 * radius}, -1,

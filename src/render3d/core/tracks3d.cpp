@@ -145,7 +145,7 @@ void Scene3D::addTrack(const Tread& from, const Tread& to, SDL_GPUTexture* pictu
 
 void Scene3D::addContactShadows(const game::World& world, SDL_GPUTexture* disc) {
     constexpr std::uint32_t kElsewhere =
-        game::unit::LaunchDelay | game::unit::Carried | game::unit::Airborne | game::unit::Cloaked;
+        game::unit::Hidden | game::unit::Carried | game::unit::Airborne | game::unit::Cloaked;
     if (hidesUnits()) return;
     for (const game::Side& side : world.sides)
         for (const game::Unit& unit : liveUnits(side)) {

@@ -115,7 +115,7 @@ void Scene3D::addFlyers(const game::World& world) {
 }
 
 void Scene3D::addFlyer(const game::World& world, const game::Unit& unit) {
-    if (!(unit.flags & kFlies) || (unit.flags & game::unit::LaunchDelay)) return;
+    if (!(unit.flags & kFlies) || (unit.flags & game::unit::Hidden)) return;
     const int type = static_cast<int>(unit.type);
     const game::Side& side = world.sides[unit.side];
     const float x = static_cast<float>(unit.x >> 16);

@@ -35,7 +35,7 @@ bool logsPicks() {
 View3D::Footprint View3D::footprint(const game::Building& building) const {
     const formats::BuildingTemplate& traits = templates.building(static_cast<int>(building.type));
     return {32 * static_cast<float>(building.cellX), 32 * static_cast<float>(building.cellY),
-            std::max(traits.pixelWidth / 32, 1), std::max(traits.offsetY / 32, 1)};
+            std::max(traits.pixelWidth / 32, 1), std::max(traits.pixelHeight / 32, 1)};
 }
 
 float View3D::highestUnder(const Footprint& place) const {
@@ -172,7 +172,7 @@ bool View3D::pick(const game::World& drawn, float screenX, float screenY, float&
         bool byModel = false;
     } best;
     const auto tryUnit = [&](const game::Unit& unit) {
-        if ((unit.flags & (game::unit::LaunchDelay | game::unit::Gone)) ||
+        if ((unit.flags & (game::unit::Hidden | game::unit::Gone)) ||
             ((unit.flags & game::unit::Cloaked) && static_cast<int>(unit.side) != viewerSide))
             return;
         const float ux = static_cast<float>(unit.x >> 16), uy = static_cast<float>(unit.y >> 16);
@@ -214,7 +214,7 @@ bool View3D::pick(const game::World& drawn, float screenX, float screenY, float&
         if (!models()) break;
         for (const game::Building& candidate : liveBuildings(side)) {
             const int type = static_cast<int>(candidate.type);
-            if ((candidate.flags & 0x100000) || !hook->hasBuildingModel(type) ||
+            if ((candidate.flags & game::building::Hidden) || !hook->hasBuildingModel(type) ||
                 templates.building(type).buildingClass == game::buildingclass::Concrete)
                 continue;
             const Footprint place = footprint(candidate);

@@ -103,7 +103,7 @@ void LifeSources::watchUnits(const game::World& world, const View3D& view) {
             if (seen[slot] == now) continue;
             seen[slot] = now;
             constexpr std::uint32_t kElsewhere =
-                game::unit::Airborne | game::unit::Carried | game::unit::LaunchDelay;
+                game::unit::Airborne | game::unit::Carried | game::unit::Hidden;
             if (compares && now && !(unit.flags & kElsewhere)) noteReady(world, view, unit);
         }
     }

@@ -20,7 +20,7 @@ float CinematicFx::groundDustK() const {
 bool CinematicFx::groundVehicleAt(const game::World& map, float x, float z) {
     for (const game::Side& side : map.sides) {
         for (const game::Unit& unit : liveUnits(side)) {
-            if (!unit.inUse || unit.z != 0 || (unit.flags & game::unit::LaunchDelay) ||
+            if (!unit.inUse || unit.z != 0 || (unit.flags & game::unit::Hidden) ||
                 unit.type >= game::kUnitTypes || std::abs(static_cast<float>(unit.x) / 65536 - x) >= 16 ||
                 std::abs(static_cast<float>(unit.y) / 65536 - z) >= 16)
                 continue;

@@ -17,7 +17,7 @@ using game::Unit;
 
 constexpr float kPi = std::numbers::pi_v<float>;
 constexpr float kSinks = 1.8f; // seconds, the last of its life
-constexpr std::uint32_t kNotOnGround = game::unit::OffMap | game::unit::LaunchDelay;
+constexpr std::uint32_t kNotOnGround = game::unit::OffMap | game::unit::Hidden;
 
 struct Heading {
     float x, z;
@@ -136,7 +136,7 @@ void Wrecks::find(const game::World& world, View3D& view, float x, float z, cons
         const formats::UnitTemplate& traits = view.templates.unit(static_cast<int>(dead.type));
         const auto [hx, hz] = headingOf(dead);
         const float dx = x - xOf(dead), dz = z - zOf(dead), along = dx * hx + dz * hz;
-        return (dead.flags & (LaunchDelay | Airborne | game::unit::Missile)) == Airborne &&
+        return (dead.flags & (Hidden | Airborne | game::unit::Missile)) == Airborne &&
                traits.kind != game::kind::Missile && traits.deathExplosion >= 0 && !traits.isInfantry &&
                along >= -40 && along <= 16 && std::abs(dx * hz - dz * hx) <= 3 &&
                dead.deathTicks >= kJustDied && hasModel(static_cast<int>(dead.type)) && isNew(dead);

@@ -48,7 +48,7 @@ struct Footprint {
             centreZ = (static_cast<float>(rows) / static_cast<float>(cells) + 0.5f) * kCell;
         } else {
             c1 = std::max(1, building.pixelWidth / 32) - 1;
-            r1 = std::max(1, building.offsetY / 32) - 1;
+            r1 = std::max(1, building.pixelHeight / 32) - 1;
             centreX = static_cast<float>(c1 + 1) * kCell / 2;
             centreZ = static_cast<float>(r1 + 1) * kCell / 2;
         }
@@ -215,7 +215,7 @@ std::string fitReport(const Model3D& model, const formats::BuildingTemplate& bui
         "fit %-28s cells %dx%d mask %04x solid %04x  over W/E/N/S %5.1f %5.1f %5.1f %5.1f  tall %5.1f "
         "%5.1f %5.1f %5.1f  free-cell depth %.1f",
         key.c_str(), cells.c1 - cells.c0 + 1, cells.r1 - cells.r0 + 1, building.placementMask,
-        building.footprint, number(over[0]), number(over[1]), number(over[2]), number(over[3]),
+        building.occupiedMask, number(over[0]), number(over[1]), number(over[2]), number(over[3]),
         number(tall[0]), number(tall[1]), number(tall[2]), number(tall[3]), number(depth));
     return line.data();
 }

@@ -60,7 +60,7 @@ std::vector<Terrain::Foundation> Terrain::buildingPads(const game::World& world)
             const auto cells = static_cast<std::uint16_t>(traits.placementMask);
             if (cells)
                 pads.push_back({building.cellX, building.cellY, cells, 0,
-                                static_cast<std::uint16_t>(cells & traits.footprint)});
+                                static_cast<std::uint16_t>(cells & traits.occupiedMask)});
         }
     std::ranges::sort(pads, before);
     return pads;

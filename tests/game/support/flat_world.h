@@ -115,31 +115,31 @@ struct Data {
         unit(StealthRaider, vyr::formats::names::kStealthUnit, 0, 150, 0x20000, Rifle);
         unit(Thumper, "Thumper", kind::Thumper, 50, 0x8000, -1).isInfantry = 1;
         unit(Deviator, "Deviator", 0, 200, 0x18000, Gas);
-        at(Special::UnitCount) = UnitTypes;
+        templates.image[place::UnitCount] = UnitTypes;
 
         building(ConcreteSlab, buildingclass::Concrete, 2, 2, 0, 20);
         building(Yard, buildingclass::ConstructionYard, 3, 2, 0, 1000).techLevel = 9;
-        building(PowerPlant, 0, 2, 2, -100, 300);
+        building(PowerPlant, buildingclass::Plain, 2, 2, -100, 300);
         auto& refinery = building(Refinery, buildingclass::Refinery, 3, 2, 30, 1500);
         refinery.exitX = 1;
         refinery.exitY = 2;
         building(Silo, buildingclass::Silo, 2, 2, 5, 150);
-        factory(building(Barracks, 7, 2, 2, 10, 300));
-        factory(building(Factory, 9, 3, 2, 20, 1000));
+        factory(building(Barracks, buildingclass::LightFactory, 2, 2, 10, 300));
+        factory(building(Factory, buildingclass::Barracks, 3, 2, 20, 1000));
         auto& pad = building(RepairPad, buildingclass::RepairPad, 3, 3, 20, 800);
         pad.exitX = pad.exitY = 1;
-        factory(building(Starport, 13, 3, 3, 30, 1500));
-        factory(building(Palace, 17, 3, 3, 50, 2000));
+        factory(building(Starport, buildingclass::Starport, 3, 3, 30, 1500));
+        factory(building(Palace, buildingclass::MissilePalace, 3, 3, 50, 2000));
         building(Wall, buildingclass::Wall, 1, 1, 0, 50);
         auto& gun = building(GunTurret, buildingclass::Turret, 1, 1, 10, 400);
         gun.primaryWeapon = Cannon;
         gun.canFire = 1;
         gun.art = GunTurret;
         building(Radar, buildingclass::Radar, 2, 2, 30, 400);
-        at(Special::BuildingCount) = BuildingTypes;
+        templates.image[place::BuildingCount] = BuildingTypes;
 
         // Bytes that name nothing hold 255.
-        for (int offset = 132596; offset < 132682; ++offset) templates.image[offset] = 255;
+        std::fill(&at(Special::CarryallGroup), &templates.image[place::ExplosionFlags], u8{255});
         at(Special::FrigateType) = Frigate;
         at(Special::HarvesterType) = Harvester;
         at(Special::McvType) = Mcv;
@@ -153,9 +153,9 @@ struct Data {
         at(Special::RefineryGroup) = Refinery;
         at(Special::DebrisCount) = 1;
         at(Special::DebrisWeapons) = Debris;
-        templates.image[132599] = Barracks; // factory groups by primary index
-        templates.image[132601] = Factory;
-        templates.image[132606] = Palace;
+        (&at(Special::FactoryGroups))[2] = Barracks; // by primary index
+        (&at(Special::FactoryGroups))[4] = Factory;
+        at(Special::FactoryGroups2) = Palace;
         for (int id = 0; id < kUnitTypes; ++id) templates.lookup[id].fill(id < UnitTypes ? id : -1);
         for (int id = 0; id < kBuildingTypes; ++id)
             templates.lookup[60 + id].fill(id < BuildingTypes ? id : -1);
@@ -183,7 +183,7 @@ private:
         weapon.hitExplosion = SmallBlast;
         weapon.trailExplosion = 255;
         weapon.art = static_cast<u8>(type);
-        templates.image[45454 + 4 * type] = 16; // drawn directions
+        templates.image[place::BulletArtFrames + 4 * static_cast<std::size_t>(type)] = 16; // drawn directions
     }
     vyr::formats::UnitTemplate& unit(int type, std::string_view name, int kind, int health, int speed,
                                      int weapon) {
@@ -220,7 +220,7 @@ private:
         building.cost = cost;
         building.buildSpeed = 100;
         building.power = power;
-        building.placementMask = building.footprint = block(columns, rows);
+        building.placementMask = building.occupiedMask = block(columns, rows);
         building.pixelWidth = static_cast<u8>(columns * 32);
         building.flags = building::MayBeSabotaged | building::MayBeCaptured;
         building.sight = 4;
@@ -233,7 +233,7 @@ private:
     }
     // New units appear below the building.
     static void factory(vyr::formats::BuildingTemplate& building) {
-        const int rows = building.footprint >> 8 ? 3 : 2;
+        const int rows = building.occupiedMask >> 8 ? 3 : 2;
         building.exitX = building.exitToX = 0;
         building.exitY = static_cast<i8>(rows);
         building.exitToY = static_cast<i8>(rows + 1);

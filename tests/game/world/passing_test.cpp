@@ -17,11 +17,11 @@ Data passingRules() {
     // The doors lie inside the buildings, in the lower left and the lower right corner.
     auto& left = rules.templates.building(Factory);
     left.buildingClass = 8;
-    left.footprint = block(3, 3);
+    left.occupiedMask = block(3, 3);
     left.exitY = 2;
     left.exitToY = 3;
     auto& right = rules.templates.building(Barracks);
-    right.footprint = block(3, 2);
+    right.occupiedMask = block(3, 2);
     right.exitX = right.exitToX = 2;
     right.exitY = 1;
     right.exitToY = 2;

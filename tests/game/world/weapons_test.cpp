@@ -62,7 +62,8 @@ TEST(Weapons, TheBetterOfTwoIsFired) {
     Game game(64, 64, 0, rules);
     const int target = game.unit(1, Tank, 20, 20);
     const auto best = [&](int pixels) {
-        return game.world.newBestBullet(Rifle, Rocket, static_cast<u32>(pixels * pixels), 1, target, 1);
+        return game.world.newBestBullet(Rifle, Rocket, static_cast<u32>(pixels * pixels), 1, target,
+                                        SlotKind::Unit);
     };
     EXPECT_EQ(best(60), Rifle) << "the rocket does a tenth of its damage";
     EXPECT_EQ(best(150), Rocket) << "the rifle does not reach";

@@ -344,7 +344,7 @@ private:
                             continue;
                         // The building lies around the pointer.
                         const int pointerX = x + (std::max(traits.pixelWidth >> 5, 1) - 1) / 2,
-                                  pointerY = y + (std::max(traits.offsetY >> 5, 1) - 1) / 2;
+                                  pointerY = y + (std::max(traits.pixelHeight >> 5, 1) - 1) / 2;
                         const SDL_FPoint at = onScreen(pointerX * 32 + 16, pointerY * 32 + 16);
                         if (session->onBattlefield(at.x, at.y)) return at;
                     }

@@ -117,9 +117,9 @@ TEST_F(SlowLooks, SoldiersAreSeenAsModelsAndAsPictures) {
         const int slot = game->world->addUnit(0, type, 15, 14, 15, 14, 0, 0);
         ASSERT_GE(slot, 0);
         game::Unit& soldier = game->world->sides[0].units[static_cast<std::size_t>(slot)];
-        soldier.flags &= ~game::unit::LaunchDelay;
+        soldier.flags &= ~game::unit::Hidden;
         SDL_Surface* with = picture(*game, "soldier" + std::to_string(choice));
-        soldier.flags |= game::unit::LaunchDelay;
+        soldier.flags |= game::unit::Hidden;
         SDL_Surface* without = picture(*game, "nobody" + std::to_string(choice));
         EXPECT_GT(difference(with, without), 0.001) << "choice " << choice;
         SDL_DestroySurface(with);

@@ -73,7 +73,7 @@ TEST_F(PanelsPlay, ABuildingIsOrderedBuiltAndPlaced) {
 
     const auto& traits = world().buildingTemplate(type);
     const int right = (std::max(traits.pixelWidth / 32, 1) - 1) / 2,
-              down = (std::max(traits.offsetY / 32, 1) - 1) / 2;
+              down = (std::max(traits.pixelHeight / 32, 1) - 1) / 2;
     for (int cell = 0; cell < world().width * world().height && session->input.placing >= 0; ++cell) {
         const int x = cell % world().width, y = cell / world().width;
         const SDL_FPoint at = onScreen((x + right) * 32 + 16, (y + down) * 32 + 16);

@@ -250,8 +250,8 @@ void BattleArt::paintSprites() {
         formats::BuildingTemplate& building = t.building(type);
         building.imageArt = type;
         building.selectionSize = 3;
-        const int w = building.footprint & 0xccc ? 96 : building.footprint & 0x222 ? 64 : 32;
-        const int h = building.footprint & 0xf00 ? 96 : building.footprint & 0xf0 ? 64 : 32;
+        const int w = building.occupiedMask & 0xccc ? 96 : building.occupiedMask & 0x222 ? 64 : 32;
+        const int h = building.occupiedMask & 0xf00 ? 96 : building.occupiedMask & 0xf0 ? 64 : 32;
         const bool joins = building.buildingClass == game::buildingclass::Wall ||
                            building.buildingClass == game::buildingclass::Turret;
         const int states = joins ? 16 : building.buildingClass == game::buildingclass::Silo ? 4 : 1;

@@ -43,7 +43,7 @@ TEST(Marks, BetrayNobodyWhoIsHidden) {
     EXPECT_FALSE(showsHealth(look, unit, tank));
     unit.flags = 0;
     EXPECT_TRUE(showsHealth(look, unit, tank));
-    for (const auto flag : {game::unit::Carried, game::unit::LaunchDelay, game::unit::UnderVehicle}) {
+    for (const auto flag : {game::unit::Carried, game::unit::Hidden, game::unit::UnderVehicle}) {
         unit.flags = flag;
         EXPECT_FALSE(showsHealth(look, unit, tank));
     }

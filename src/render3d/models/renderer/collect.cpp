@@ -54,7 +54,7 @@ void ModelRenderer::collect(const ModelFrame& frame) {
         for (const game::Building& building : liveBuildings(side)) addBuilding(frame, building);
     for (const game::Side& side : world.sides)
         for (const game::Unit& unit : liveUnits(side)) {
-            if (unit.flags & game::unit::LaunchDelay) continue;
+            if (unit.flags & game::unit::Hidden) continue;
             if (wrecks_ && unit.state == game::UnitState::Dead) {
                 if (Wrecks::Hulk* hulk =
                         wrecks_->owner(static_cast<int>(unit.side), static_cast<int>(unit.slot))) {

@@ -105,7 +105,7 @@ void ModelRenderer::moveFlyers(const ModelFrame& frame) {
         if (const auto was = flyers_.find(ghost.unit.side << 16 | ghost.slot); was != flyers_.end())
             flyers_.try_emplace(FlightSmoother::keyOf(ghost.unit), Flyer(was->second));
     const auto move = [&](const game::Unit& unit) {
-        if (!(unit.flags & game::unit::Airborne) || (unit.flags & game::unit::LaunchDelay)) return;
+        if (!(unit.flags & game::unit::Airborne) || (unit.flags & game::unit::Hidden)) return;
         moveFlyer(*frame.world, unit, seconds);
         noteFloor(frame, unit);
     };

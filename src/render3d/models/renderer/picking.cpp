@@ -145,7 +145,7 @@ bool ModelRenderer::placeDrawn(const Terrain& terrain, const game::World& world,
                                Placed& out) const {
     const bool flies = unit.flags & (game::unit::Airborne | game::unit::Carried);
     const auto lift = static_cast<float>(flies ? unit.z >> 16 & 0xff : unit.z >> 16);
-    return active() && !(unit.flags & game::unit::LaunchDelay) &&
+    return active() && !(unit.flags & game::unit::Hidden) &&
            placeUnit(terrain, world, unit, static_cast<int>(unit.type), lift, flies, out);
 }
 

@@ -44,7 +44,7 @@ bool ModelRenderer::placeBuilding(const Terrain& terrain, const game::Building& 
     if (!uploaded(index)) return false;
     const Model3D& model = library_->models[static_cast<std::size_t>(index)];
     const formats::BuildingTemplate& traits = library_->templates.building(static_cast<int>(building.type));
-    const int columns = std::max(traits.pixelWidth / 32, 1), rows = std::max(traits.offsetY / 32, 1);
+    const int columns = std::max(traits.pixelWidth / 32, 1), rows = std::max(traits.pixelHeight / 32, 1);
     int count = 0, sumX = 0, sumY = 0, firstX = 4, firstY = 4;
     for (int i = 0; i < 16; ++i)
         if (traits.placementMask >> i & 1) {
@@ -157,7 +157,7 @@ float ModelRenderer::buildingAssembly(const game::World& world, int side, int sl
 std::uint16_t ModelRenderer::walkMask(int type) const {
     if (!library_->hasBuildingModel(type)) return 0;
     const formats::BuildingTemplate& traits = library_->templates.building(type);
-    return static_cast<std::uint16_t>(traits.placementMask & ~traits.footprint);
+    return static_cast<std::uint16_t>(traits.placementMask & ~traits.occupiedMask);
 }
 
 // Which numbered pose the building shows; -1: as it was made.
@@ -205,7 +205,8 @@ float ModelRenderer::deckAt(const game::World& world, float x, float z, int cx, 
             const bool pad =
                 kind == game::buildingclass::RepairPad ||
                 (kind == game::buildingclass::Refinery && dx == traits.exitX && dy == traits.exitY) ||
-                (kind == 7 && dx == 2 && dy == 1) || (kind == 8 && dx == 0 && dy == 2);
+                (kind == game::buildingclass::LightFactory && dx == 2 && dy == 1) ||
+                (kind == game::buildingclass::HeavyFactory && dx == 0 && dy == 2);
             const int model = pad ? library_->modelOf(building, &world) : -1;
             Placed place;
             if (!uploaded(model) || !placeBuilding(flatGround(), building, place)) return 0;

@@ -105,7 +105,7 @@ TEST(ModelRenderer, ShowsUnitsWhereTheyAreClicked) {
     }
     EXPECT_GE(seen.size(), 3u);
 
-    for (game::Unit* unit : units) unit->flags |= game::unit::LaunchDelay;
+    for (game::Unit* unit : units) unit->flags |= game::unit::Hidden;
     field.draw(x, y);
     for (const auto& [px, py, colour] : seen)
         EXPECT_NE(field.screen.pixel(px, py), colour) << px << ", " << py;
