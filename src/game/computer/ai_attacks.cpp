@@ -177,8 +177,9 @@ void AiController::goForBroke() {
     set(mind::sellOffMode, 1);
     for (const ProductionSlot& slot : own.unitSlots) {
         if (slot.type == -1 || templates.unit(slot.type).primaryWeapon != -1) continue;
-        if (!slot.onHold) world.append(OrderType::CancelUnit, side, kNoSlot, slot.type); // holds it
-        world.append(OrderType::CancelUnit, side, kNoSlot, slot.type);
+        if (!slot.onHold)
+            world.append({.type = OrderType::CancelUnit, .side = side, .x = slot.type}); // holds it
+        world.append({.type = OrderType::CancelUnit, .side = side, .x = slot.type});
     }
 }
 

@@ -89,10 +89,10 @@ int AiController::bestBuildingBeside(const std::bitset<kBuildingTypes>& passed) 
 }
 
 void AiController::buildingPickOrder(int type) {
-    world.append(OrderType::BuildBuilding, side, kNoSlot, type & 0xff);
+    world.append({.type = OrderType::BuildBuilding, .side = side, .x = type & 0xff});
 }
 void AiController::cancelBuildingOrder(int type) {
-    world.append(OrderType::CancelBuilding, side, kNoSlot, type & 0xff);
+    world.append({.type = OrderType::CancelBuilding, .side = side, .x = type & 0xff});
 }
 
 void AiController::rebuildBuildings() {
@@ -188,7 +188,7 @@ void AiController::placeBuiltBuilding() {
         return;
     }
     if (item.type == type && !item.orderPending) {
-        world.append(OrderType::PlaceBuilding, side, kNoSlot, x, y, 0, type);
+        world.append({.type = OrderType::PlaceBuilding, .side = side, .x = x, .y = y, .targetSlot = type});
         item.orderPending = 1;
     }
     endSite();
@@ -210,7 +210,8 @@ void AiController::placePiece() {
             continue;
         if (!concreteAlready(x, y) && !item.orderPending) {
             if (item.type == concrete)
-                world.append(OrderType::PlaceBuilding, side, kNoSlot, x, y, 0, concrete);
+                world.append(
+                    {.type = OrderType::PlaceBuilding, .side = side, .x = x, .y = y, .targetSlot = concrete});
             item.orderPending = 1;
         }
         pieces &= ~piece.bit;
@@ -235,12 +236,14 @@ void AiController::upgradeBuildings() {
     if (world.ticks % 64 != 0 || lifeline().type != -1) return;
     if (own.upgradeSlot.type != -1) {
         if (own.upgradeSlot.onHold && money() != 0)
-            world.append(OrderType::Upgrade, side, kNoSlot, templates.building(own.upgradeSlot.type).group);
+            world.append({.type = OrderType::Upgrade,
+                          .side = side,
+                          .x = templates.building(own.upgradeSlot.type).group});
         return;
     }
     for (const BuildOption& option : world.upgradableBuildings(side) | std::views::take(kMostUpgrades)) {
         if (!world.canSideUpgradeGroup(side, option.group)) continue;
-        world.append(OrderType::Upgrade, side, kNoSlot, option.group & 0xff);
+        world.append({.type = OrderType::Upgrade, .side = side, .x = option.group & 0xff});
         return;
     }
 }

@@ -115,7 +115,8 @@ void AiController::sellOff() {
         if (spends && (trains(traits) || (traits.power < 0 && power + traits.power < 0))) continue;
         world.draw();
         if (world.seed & 0x1f0000 || world.classOf(building) == buildingclass::Wall) continue;
-        world.append(OrderType::SellBuilding, side, static_cast<int>(building.slot));
+        world.append(
+            {.type = OrderType::SellBuilding, .side = side, .slot = static_cast<int>(building.slot)});
         building.flags |= building::SaleOrdered;
         power += std::min<int>(traits.power, 0);
         spends = true; // of what it brings

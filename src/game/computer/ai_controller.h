@@ -52,7 +52,13 @@ public:
         int left = 64;
         for (const Unit& unit : liveUnits(own)) {
             if (!unit.selected || unit.state == UnitState::Dead || !takes(unit)) continue;
-            world.append(type, side, static_cast<int>(unit.slot), x, y, targetSide, targetSlot);
+            world.append({.type = type,
+                          .side = side,
+                          .slot = static_cast<int>(unit.slot),
+                          .x = x,
+                          .y = y,
+                          .targetSide = targetSide,
+                          .targetSlot = targetSlot});
             if (--left == 0) return;
         }
     }

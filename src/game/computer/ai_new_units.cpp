@@ -41,7 +41,7 @@ void AiController::mergeGroups(int from, int to) {
 }
 
 void AiController::deployOrder(int unitSlot) {
-    world.append(OrderType::Deploy, side, unitSlot & 0xffff);
+    world.append({.type = OrderType::Deploy, .side = side, .slot = unitSlot & 0xffff});
 }
 
 // A unit that changed sides fights on its own.

@@ -124,7 +124,7 @@ void AiController::resumeUnits() {
     for (const ProductionSlot& slot : own.unitSlots) {
         if (slot.type == -1 || !slot.onHold) continue;
         if (!needed.urgent || (!needed.building && slot.type == needed.type))
-            world.append(OrderType::BuildUnit, side, kNoSlot, slot.type);
+            world.append({.type = OrderType::BuildUnit, .side = side, .x = slot.type});
     }
 }
 
@@ -149,11 +149,11 @@ void AiController::recover() {
         const bool inTheWay = slot.onHold && !needed.building &&
                               templates.unit(slot.type).builtAt == templates.unit(needed.type).builtAt;
         if ((poor && slot.paid != 0) || inTheWay)
-            world.append(OrderType::CancelUnit, side, kNoSlot, slot.type);
+            world.append({.type = OrderType::CancelUnit, .side = side, .x = slot.type});
     }
     if (poor && needed.urgent) sellToPay(needed, price - have);
     if (!needed.building && money() != 0 && !poor)
-        world.append(OrderType::BuildUnit, side, kNoSlot, needed.type);
+        world.append({.type = OrderType::BuildUnit, .side = side, .x = needed.type});
 }
 
 // The cheapest building that brings enough, or else the dearest.
@@ -170,7 +170,7 @@ void AiController::sellToPay(const Lifeline& needed, u32 lacking) {
         bestPrice = price;
     }
     if (!best) return;
-    world.append(OrderType::SellBuilding, side, static_cast<int>(best->slot));
+    world.append({.type = OrderType::SellBuilding, .side = side, .slot = static_cast<int>(best->slot)});
     best->flags |= building::SaleOrdered;
 }
 

@@ -11,7 +11,12 @@ void AiController::doSpecialWeapons() {
     const int targetSide = bestSideToAttack();
 
     const auto fire = [&](int weaponKind, int slot, int x, int y) {
-        world.append(OrderType::SpecialWeapon, side, kNoSlot, x & 0xff, y & 0xff, side, weaponKind);
+        world.append({.type = OrderType::SpecialWeapon,
+                      .side = side,
+                      .x = x & 0xff,
+                      .y = y & 0xff,
+                      .targetSide = side,
+                      .targetSlot = weaponKind});
         own.unitSlots[static_cast<u32>(slot)].orderPending = 1;
     };
     const auto ready = [&](int weaponKind, int& slot) {

@@ -107,7 +107,7 @@ void AiController::doBuildUnits() {
     const int type = findBestUnitToBuild();
     int x = 0, y = 0, toX = 0, toY = 0;
     if (canBuildUnit(type) && world.findUnitExitBuilding(type, side, x, y, toX, toY, true))
-        world.append(OrderType::BuildUnit, side, kNoSlot, type);
+        world.append({.type = OrderType::BuildUnit, .side = side, .x = type});
 }
 
 void AiController::doBuildCarryalls() {
@@ -115,7 +115,7 @@ void AiController::doBuildCarryalls() {
         (own.carryallCount & 0xff) >= (ownedRefineries() & 0xff) * get(mind::carryallsPerRefinery))
         return;
     const int type = world.sideVersionOfUnit(side, world.special(Special::CarryallGroup), false);
-    if (canBuildUnit(type)) world.append(OrderType::BuildUnit, side, kNoSlot, type);
+    if (canBuildUnit(type)) world.append({.type = OrderType::BuildUnit, .side = side, .x = type});
 }
 
 bool AiController::shouldIBuyUnit(int type) {
@@ -146,14 +146,15 @@ void AiController::buyUnitsFromStarport() {
         const u32 price = static_cast<u32>(own.starportPrice[static_cast<u32>(type)]);
         if (count == 0 || money() - price <= get(mind::starportReserve)) continue;
         if (!own.purchaseOrdered) {
-            for (int i = 0; i < count; ++i) world.append(OrderType::StarportPick, side, kNoSlot, type);
+            for (int i = 0; i < count; ++i)
+                world.append({.type = OrderType::StarportPick, .side = side, .x = type});
         }
         bought = true;
     }
     // The starport itself says when the frigate is busy: said here, it would refuse the picks.
     if (!bought || own.purchaseOrdered) return;
     own.purchaseOrdered = 1;
-    world.append(OrderType::StarportPurchase, side);
+    world.append({.type = OrderType::StarportPurchase, .side = side});
 }
 
 // The production slot that holds a unit of this kind, and whether it has finished.

@@ -453,9 +453,10 @@ void ModernAiController::regroup() {
         const int slot = static_cast<int>(unit.slot);
         world.cancelAttackMove(side, slot);
         if (repairs && !traits.isInfantry && i64{unit.health} * 3 < i64{traits.maxHealth} * 2)
-            world.append(OrderType::RepairUnit, side, slot, 0, 0, side);
+            world.append({.type = OrderType::RepairUnit, .side = side, .slot = slot, .targetSide = side});
         else
-            world.append(OrderType::Move, side, slot, places[i].x, places[i].y);
+            world.append(
+                {.type = OrderType::Move, .side = side, .slot = slot, .x = places[i].x, .y = places[i].y});
     }
 }
 

@@ -579,20 +579,31 @@ void ExtEventRunner::orderAction(int kind, const std::array<i32, 4>& x, const st
         restoreUnitSelection(side, restore);
         break;
     case 81:
-        forSelectedUnits(
-            side, all, [&](int u) { world.append(OrderType::DockAtRefinery, side, u, 0, 0, side, object); });
+        forSelectedUnits(side, all, [&](int u) {
+            world.append({.type = OrderType::DockAtRefinery,
+                          .side = side,
+                          .slot = u,
+                          .targetSide = side,
+                          .targetSlot = object});
+        });
         restoreUnitSelection(side, restore);
         break;
     case 82:
         forSelectedUnits(
             side, [](const T& t) { return !t.isInfantry; },
-            [&](int u) { world.append(OrderType::RepairUnit, side, u, 0, 0, side, object); });
+            [&](int u) {
+                world.append({.type = OrderType::RepairUnit,
+                              .side = side,
+                              .slot = u,
+                              .targetSide = side,
+                              .targetSlot = object});
+            });
         restoreUnitSelection(side, restore);
         break;
     case 83:
         if (const Unit* u = world.unit(side, object);
             u && u->state != UnitState::Dead && !world.templateOf(*u).isInfantry)
-            world.append(OrderType::RepairUnit, side, object, 0, 0, side, kNoSlot);
+            world.append({.type = OrderType::RepairUnit, .side = side, .slot = object, .targetSide = side});
         break;
     case 84:
         forSelectedUnits(other, armed, [&](int u) { world.orderAttackUnit(other, u, side, object); });
@@ -612,49 +623,58 @@ void ExtEventRunner::orderAction(int kind, const std::array<i32, 4>& x, const st
         restoreUnitSelection(side, restore);
         break;
     case 87:
-        forSelectedUnits(side, armed, [&](int u) { world.append(OrderType::Guard, side, u); });
+        forSelectedUnits(side, armed,
+                         [&](int u) { world.append({.type = OrderType::Guard, .side = side, .slot = u}); });
         restoreUnitSelection(side, restore);
         break;
     case 88:
-        forSelectedUnits(side, all, [&](int u) { world.append(OrderType::Scatter, side, u); });
+        forSelectedUnits(side, all,
+                         [&](int u) { world.append({.type = OrderType::Scatter, .side = side, .slot = u}); });
         restoreUnitSelection(side, restore);
         break;
     case 89: {
         int bx = 0, by = 0;
         if (world.findBestBasePosition(side, bx, by))
-            forSelectedUnits(side, all, [&](int u) { world.append(OrderType::Retreat, side, u, bx, by); });
+            forSelectedUnits(side, all, [&](int u) {
+                world.append({.type = OrderType::Retreat, .side = side, .slot = u, .x = bx, .y = by});
+            });
         restoreUnitSelection(side, restore);
         break;
     }
-    case 90: world.append(OrderType::Deploy, side, object); break;
+    case 90: world.append({.type = OrderType::Deploy, .side = side, .slot = object}); break;
     case 91:
     case 92: restoreBuildingSelection(side, restore); break;
     case 93: {
         int given = 0;
         for (const Building& b : liveBuildings(s)) {
             if (!chosen(b) || b.state == UnitState::Dead) continue;
-            world.append(OrderType::SetPrimary, side, static_cast<int>(b.slot));
+            world.append({.type = OrderType::SetPrimary, .side = side, .slot = static_cast<int>(b.slot)});
             if (++given == kMostOrders) break;
         }
         restoreBuildingSelection(side, restore);
         break;
     }
-    case 94: world.append(OrderType::RepairBuilding, side, object); break;
-    case 95: world.append(OrderType::SellBuilding, side, object); break;
+    case 94: world.append({.type = OrderType::RepairBuilding, .side = side, .slot = object}); break;
+    case 95: world.append({.type = OrderType::SellBuilding, .side = side, .slot = object}); break;
     case 96:
         forSelectedUnits(side, all, [&](int u) { world.orderStop(side, u); });
         restoreUnitSelection(side, restore);
         restoreBuildingSelection(side, restore);
         break;
-    case 97: world.append(OrderType::BuildBuilding, side, kNoSlot, v[2]); break;
+    case 97: world.append({.type = OrderType::BuildBuilding, .side = side, .x = v[2]}); break;
     case 98:
         if (v[4] != 0) s.buildingSlot.onHold = 1;
-        world.append(OrderType::CancelBuilding, side, kNoSlot, s.buildingSlot.type);
+        world.append({.type = OrderType::CancelBuilding, .side = side, .x = s.buildingSlot.type});
         break;
     case 99:
-        world.append(OrderType::PlaceBuilding, side, kNoSlot, x[0], y[0], side, s.buildingSlot.type);
+        world.append({.type = OrderType::PlaceBuilding,
+                      .side = side,
+                      .x = x[0],
+                      .y = y[0],
+                      .targetSide = side,
+                      .targetSlot = s.buildingSlot.type});
         break;
-    case 100: world.append(OrderType::BuildUnit, side, kNoSlot, v[2]); break;
+    case 100: world.append({.type = OrderType::BuildUnit, .side = side, .x = v[2]}); break;
     case 101:
         for (ProductionSlot& slot : s.unitSlots) {
             const int factory = slot.type < 0 ? -1 : world.unitTemplate(slot.type).builtAt;
@@ -665,22 +685,27 @@ void ExtEventRunner::orderAction(int kind, const std::array<i32, 4>& x, const st
                                                                               v[3] < 7 ? v[3] : v[3] + 3));
             if (!matches || slot.type < 0) continue;
             if (v[4] != 0) slot.onHold = 1;
-            world.append(OrderType::CancelUnit, side, kNoSlot, slot.type);
+            world.append({.type = OrderType::CancelUnit, .side = side, .x = slot.type});
         }
         break;
     case 102:
-        if (!s.frigateBusy) world.append(OrderType::StarportPick, side, kNoSlot, v[2]);
+        if (!s.frigateBusy) world.append({.type = OrderType::StarportPick, .side = side, .x = v[2]});
         break;
-    case 103: world.append(OrderType::StarportUnpick, side, kNoSlot, v[2]); break;
-    case 104: world.append(OrderType::StarportPurchase, side); break;
-    case 105: world.append(OrderType::StarportCancel, side); break;
-    case 106: world.append(OrderType::Upgrade, side, kNoSlot, v[2]); break;
+    case 103: world.append({.type = OrderType::StarportUnpick, .side = side, .x = v[2]}); break;
+    case 104: world.append({.type = OrderType::StarportPurchase, .side = side}); break;
+    case 105: world.append({.type = OrderType::StarportCancel, .side = side}); break;
+    case 106: world.append({.type = OrderType::Upgrade, .side = side, .x = v[2]}); break;
     case 107:
         if (v[4] != 0) s.upgradeSlot.onHold = 1;
-        world.append(OrderType::CancelUpgrade, side, kNoSlot, s.upgradeSlot.type);
+        world.append({.type = OrderType::CancelUpgrade, .side = side, .x = s.upgradeSlot.type});
         break;
     case 108:
-        world.append(OrderType::SpecialWeapon, side, kNoSlot, x[0] & 0xffff, y[0] & 0xffff, side, v[2]);
+        world.append({.type = OrderType::SpecialWeapon,
+                      .side = side,
+                      .x = x[0] & 0xffff,
+                      .y = y[0] & 0xffff,
+                      .targetSide = side,
+                      .targetSlot = v[2]});
         break;
     default: break;
     }

@@ -325,7 +325,7 @@ void ExtEventRunner::setBuildingUpgrades(int side, int type, int op, int value) 
     const int version = world.sideVersionOfBuilding(side, static_cast<int>(group), false);
     if (next <= level || version < 0 || s.upgradeSlot.type != version) return;
     s.upgradeSlot.onHold = 1;
-    world.append(OrderType::CancelUpgrade, side, kNoSlot, version);
+    world.append({.type = OrderType::CancelUpgrade, .side = side, .x = version});
 }
 
 void ExtEventRunner::airliftUnit(int side, int x, int y, bool ownDestination, int slot) {

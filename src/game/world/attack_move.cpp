@@ -16,7 +16,8 @@ int squaredDistance(int x0, int y0, int x1, int y1) {
 } // namespace
 
 bool World::orderAttackMove(int side, int slot, int x, int y) {
-    return cellAt(x, y) && append(OrderType::AttackMove, side, slot, x, y);
+    return cellAt(x, y) &&
+           append({.type = OrderType::AttackMove, .side = side, .slot = slot, .x = x, .y = y});
 }
 
 int World::orderGroupAttackMove(int side, int x, int y) {

@@ -286,53 +286,69 @@ bool World::isUnitType(int type) const {
 }
 
 bool World::orderCheatSetCredits(int side, int amount) {
-    return side >= 0 && side <= 7 && append(OrderType::CheatSetCredits, side, kNoSlot, std::max(amount, 0));
+    return side >= 0 && side <= 7 &&
+           append({.type = OrderType::CheatSetCredits, .side = side, .x = std::max(amount, 0)});
 }
 
 bool World::orderCheatAddCredits(int side, int amount) {
-    return side >= 0 && side <= 7 && append(OrderType::CheatAddCredits, side, kNoSlot, amount);
+    return side >= 0 && side <= 7 && append({.type = OrderType::CheatAddCredits, .side = side, .x = amount});
 }
 
 bool World::orderCheatTechLevel(int side, int level) {
     return side >= 0 && side <= 7 && level >= 0 && level <= 9 &&
-           append(OrderType::CheatTechLevel, side, kNoSlot, level);
+           append({.type = OrderType::CheatTechLevel, .side = side, .x = level});
 }
 
 bool World::orderCheatBuildingOverride(int side, int type, BuildOverride value) {
     return side >= 0 && side <= 7 && type >= 0 && type < kBuildingTypes && type < buildingTypeCount() &&
-           append(OrderType::CheatBuildingOverride, side, kNoSlot, type, static_cast<int>(value));
+           append({.type = OrderType::CheatBuildingOverride,
+                   .side = side,
+                   .x = type,
+                   .y = static_cast<int>(value)});
 }
 
 bool World::orderCheatUnitOverride(int side, int type, BuildOverride value) {
     return side >= 0 && side <= 7 && isUnitType(type) &&
-           append(OrderType::CheatUnitOverride, side, kNoSlot, type, static_cast<int>(value));
+           append(
+               {.type = OrderType::CheatUnitOverride, .side = side, .x = type, .y = static_cast<int>(value)});
 }
 
 bool World::orderCheatResetOverrides(int side) {
-    return side >= 0 && side <= 7 && append(OrderType::CheatResetOverrides, side);
+    return side >= 0 && side <= 7 && append({.type = OrderType::CheatResetOverrides, .side = side});
 }
 
 bool World::orderCheatDeliver(int side, int type, int count) {
     return side >= 0 && side <= 7 && isUnitType(type) && count >= 1 &&
-           append(OrderType::CheatDeliver, side, kNoSlot, type, std::min(count, kMostCopies));
+           append(
+               {.type = OrderType::CheatDeliver, .side = side, .x = type, .y = std::min(count, kMostCopies)});
 }
 
 bool World::orderCheatRevealMap(int side) {
-    return append(OrderType::CheatRevealMap, side < 0 ? localSide : side & 7);
+    return append({.type = OrderType::CheatRevealMap, .side = side < 0 ? localSide : side & 7});
 }
 
 bool World::orderCheatInstantBuild(int side, bool on) {
-    return side >= 0 && side <= 7 && append(OrderType::CheatInstantBuild, side, kNoSlot, on);
+    return side >= 0 && side <= 7 && append({.type = OrderType::CheatInstantBuild, .side = side, .x = on});
 }
 
 bool World::orderCheatSpawnUnit(int side, int type, int x, int y, int count) {
     return side >= 0 && side <= 7 && isUnitType(type) && cellAt(x, y) && count >= 1 &&
-           append(OrderType::CheatSpawnUnit, side, std::min(count, kMostCopies), x, y, 0, type);
+           append({.type = OrderType::CheatSpawnUnit,
+                   .side = side,
+                   .slot = std::min(count, kMostCopies),
+                   .x = x,
+                   .y = y,
+                   .targetSlot = type});
 }
 
 bool World::orderCheatSpawnBuilding(int side, int type, int x, int y, bool finished) {
     return side >= 0 && side <= 7 && canCheatSpawnBuilding(type, x, y, nullptr) &&
-           append(OrderType::CheatSpawnBuilding, side, finished, x, y, 0, type);
+           append({.type = OrderType::CheatSpawnBuilding,
+                   .side = side,
+                   .slot = finished,
+                   .x = x,
+                   .y = y,
+                   .targetSlot = type});
 }
 
 bool World::orderCheatReinforce(int side, std::span<const u8> types, u32 delay, int x, int y, int edge) {
@@ -340,14 +356,18 @@ bool World::orderCheatReinforce(int side, std::span<const u8> types, u32 delay, 
     if (side < 0 || side > 7 || types.empty() || types.size() > kMostCopies || (!toBase && !cellAt(x, y)) ||
         !std::ranges::all_of(types, [&](u8 type) { return isUnitType(type); }))
         return false;
-    append(OrderType::CheatReinforce, side, std::clamp(edge, -1, 3), toBase ? -1 : x, toBase ? -1 : y, 0,
-           static_cast<int>(std::min<u32>(delay, 0x7fffffff)));
+    append({.type = OrderType::CheatReinforce,
+            .side = side,
+            .slot = std::clamp(edge, -1, 3),
+            .x = toBase ? -1 : x,
+            .y = toBase ? -1 : y,
+            .targetSlot = static_cast<int>(std::min<u32>(delay, 0x7fffffff))});
     pending.back().payload.assign(types.begin(), types.end());
     return true;
 }
 
 bool World::orderCheatCancelReinforcement(int id) {
-    return append(OrderType::CheatCancelReinforcement, localSide, kNoSlot, id);
+    return append({.type = OrderType::CheatCancelReinforcement, .side = localSide, .x = id});
 }
 
 } // namespace vyr::game

@@ -14,15 +14,7 @@ bool listed(const std::vector<int>& list, int type) {
 
 } // namespace
 
-bool World::append(OrderType type, int side, int slot, int x, int y, int targetSide, int targetSlot) {
-    Order order;
-    order.type = type;
-    order.side = side;
-    order.slot = slot;
-    order.x = x;
-    order.y = y;
-    order.targetSide = targetSide;
-    order.targetSlot = targetSlot;
+bool World::append(Order order) {
     pending.push_back(std::move(order));
     return true;
 }
@@ -31,28 +23,31 @@ bool World::orderBuildBuilding(int side, int type) {
     const Side& s = sides[side & 7];
     const bool held = s.buildingSlot.type != -1 && s.buildingSlot.onHold;
     return (held || listed(s.buildableBuildings, type)) &&
-           append(OrderType::BuildBuilding, side, 0xffff, type);
+           append({.type = OrderType::BuildBuilding, .side = side, .x = type});
 }
 
 bool World::orderCancelBuilding(int side, int type) {
     return type >= 0 && sides[side & 7].buildingSlot.type == type &&
-           append(OrderType::CancelBuilding, side, 0xffff, type);
+           append({.type = OrderType::CancelBuilding, .side = side, .x = type});
 }
 
 bool World::orderBuildUnit(int side, int type) {
-    return listed(sides[side & 7].buildableUnits, type) && append(OrderType::BuildUnit, side, 0xffff, type);
+    return listed(sides[side & 7].buildableUnits, type) &&
+           append({.type = OrderType::BuildUnit, .side = side, .x = type});
 }
 
 bool World::orderCancelUnit(int side, int type) {
-    return canBeQueued(type) && append(OrderType::CancelUnit, side, 0xffff, type);
+    return canBeQueued(type) && append({.type = OrderType::CancelUnit, .side = side, .x = type});
 }
 
 bool World::orderUpgrade(int side, int group) {
-    return canSideUpgradeGroup(side & 7, group) && append(OrderType::Upgrade, side, 0xffff, group);
+    return canSideUpgradeGroup(side & 7, group) &&
+           append({.type = OrderType::Upgrade, .side = side, .x = group});
 }
 
 bool World::orderCancelUpgrade(int side, int type) {
-    return type >= 0 && type < kBuildingTypes && append(OrderType::CancelUpgrade, side, 0xffff, type);
+    return type >= 0 && type < kBuildingTypes &&
+           append({.type = OrderType::CancelUpgrade, .side = side, .x = type});
 }
 
 bool World::orderPlaceBuilding(int side, int type, int x, int y) {
@@ -61,20 +56,20 @@ bool World::orderPlaceBuilding(int side, int type, int x, int y) {
         !canPlaceBuilding(side, type, x, y, nullptr))
         return false;
     y = std::max(y, buildTopRow ? 0 : 1);
-    return append(OrderType::PlaceBuilding, side, 0xffff, x, y, 0, type);
+    return append({.type = OrderType::PlaceBuilding, .side = side, .x = x, .y = y, .targetSlot = type});
 }
 
 bool World::orderAutoAdd(int side, int type, int count) {
     return count > 0 && canBeQueued(type) && listed(sides[side & 7].buildableUnits, type) &&
-           append(OrderType::AutoAdd, side, 0xffff, type, std::min(count, 99));
+           append({.type = OrderType::AutoAdd, .side = side, .x = type, .y = std::min(count, 99)});
 }
 
 bool World::orderAutoInfinite(int side, int type) {
-    return canBeQueued(type) && append(OrderType::AutoInfinite, side, 0xffff, type);
+    return canBeQueued(type) && append({.type = OrderType::AutoInfinite, .side = side, .x = type});
 }
 
 bool World::orderAutoRemove(int side, int type) {
-    return canBeQueued(type) && append(OrderType::AutoRemove, side, 0xffff, type);
+    return canBeQueued(type) && append({.type = OrderType::AutoRemove, .side = side, .x = type});
 }
 
 bool World::orderSpecialWeapon(int side, int kind, int x, int y) {
@@ -82,7 +77,12 @@ bool World::orderSpecialWeapon(int side, int kind, int x, int y) {
     const bool ready = std::ranges::any_of(sides[side].unitSlots, [&](const ProductionSlot& slot) {
         return slot.type >= 0 && slot.progress == kProgressDone && unitTemplate(slot.type).kind == kind;
     });
-    return ready && append(OrderType::SpecialWeapon, side, 0xffff, x & 0xffff, y & 0xffff, side, kind);
+    return ready && append({.type = OrderType::SpecialWeapon,
+                            .side = side,
+                            .x = x & 0xffff,
+                            .y = y & 0xffff,
+                            .targetSide = side,
+                            .targetSlot = kind});
 }
 
 bool World::orderSetPrimary(int side, int buildingSlot) {
@@ -91,7 +91,7 @@ bool World::orderSetPrimary(int side, int buildingSlot) {
     const auto& traits = templateOf(*b);
     if (traits.group >= 100 || sides[side].groupCount[traits.group] < 2) return false;
     return buildingclass::mayBeMadePrimary(traits.buildingClass) &&
-           append(OrderType::SetPrimary, side, buildingSlot);
+           append({.type = OrderType::SetPrimary, .side = side, .slot = buildingSlot});
 }
 
 bool World::orderPrimaryClick(int side, int x, int y) {
@@ -108,13 +108,13 @@ bool World::orderRepairBuilding(int side, int buildingSlot) {
     if (!traits.burns() ||
         (!(b->flags & building::Repairing) && b->health >= static_cast<int>(traits.maxHealth)))
         return false;
-    return append(OrderType::RepairBuilding, side, buildingSlot);
+    return append({.type = OrderType::RepairBuilding, .side = side, .slot = buildingSlot});
 }
 
 bool World::orderSellBuilding(int side, int buildingSlot) {
     const Building* b = building(side, buildingSlot);
     return b && !(b->flags & (building::BuildingUp | building::Selling)) &&
-           append(OrderType::SellBuilding, side, buildingSlot);
+           append({.type = OrderType::SellBuilding, .side = side, .slot = buildingSlot});
 }
 
 bool World::orderDeploy(int side, int unitSlot) {
@@ -124,19 +124,27 @@ bool World::orderDeploy(int side, int unitSlot) {
         uiVessen(side, "CANTDEPLOY", true);
         return false;
     }
-    return append(OrderType::Deploy, side, unitSlot);
+    return append({.type = OrderType::Deploy, .side = side, .slot = unitSlot});
 }
 
 bool World::orderRepairUnit(int side, int unitSlot, int pad) {
     const Unit* u = unit(side, unitSlot);
     return u && u->state != UnitState::Dead && !templateOf(*u).isInfantry &&
-           append(OrderType::RepairUnit, side, unitSlot, 0, 0, side, pad & 0xffff);
+           append({.type = OrderType::RepairUnit,
+                   .side = side,
+                   .slot = unitSlot,
+                   .targetSide = side,
+                   .targetSlot = pad & 0xffff});
 }
 
 bool World::orderDockAtRefinery(int side, int unitSlot, int buildingSlot) {
     const Building* b = building(side, buildingSlot);
     return b && templateOf(*b).buildingClass == buildingclass::Refinery && unit(side, unitSlot) &&
-           append(OrderType::DockAtRefinery, side, unitSlot, 0, 0, side, buildingSlot);
+           append({.type = OrderType::DockAtRefinery,
+                   .side = side,
+                   .slot = unitSlot,
+                   .targetSide = side,
+                   .targetSlot = buildingSlot});
 }
 
 bool World::orderGuardSelected(int side) {
@@ -146,7 +154,7 @@ bool World::orderGuardSelected(int side) {
     for (int slot = s.first(SlotKind::Unit); slot != -1; slot = s.next(slot)) {
         const Unit& u = s.units[slot];
         if (!u.selected || u.state == UnitState::Dead || templateOf(u).primaryWeapon == -1) continue;
-        append(OrderType::Guard, side, slot);
+        append({.type = OrderType::Guard, .side = side, .slot = slot});
         if (++ordered == groupOrderLimit) break;
     }
     return ordered > 0;
@@ -154,7 +162,7 @@ bool World::orderGuardSelected(int side) {
 
 bool World::orderScatterSelected(int side) {
     const std::vector<int> group = orderGroup(side);
-    for (int slot : group) append(OrderType::Scatter, side, slot);
+    for (int slot : group) append({.type = OrderType::Scatter, .side = side, .slot = slot});
     return !group.empty();
 }
 
@@ -164,7 +172,7 @@ bool World::orderRetreatSelected(int side) {
     int y = 0;
     if (!findBestBasePosition(side, x, y)) return false;
     const std::vector<int> group = orderGroup(side);
-    for (int slot : group) append(OrderType::Retreat, side, slot, x, y);
+    for (int slot : group) append({.type = OrderType::Retreat, .side = side, .slot = slot, .x = x, .y = y});
     return !group.empty();
 }
 
@@ -207,14 +215,7 @@ bool World::orderEnterBuilding(int side, int buildingSlot) {
     }
     if (!ordered) return false;
     b->flash = 7;
-    replyType = -1;
-    for (int slot = s.first(SlotKind::Unit); slot != -1; slot = s.next(slot)) {
-        const Unit& u = s.units[slot];
-        if (u.selected &&
-            (replyType == -1 || templateOf(u).ackPriority >= unitTemplate(replyType).ackPriority))
-            replyType = static_cast<int>(u.type);
-    }
-    replyPending = 1;
+    armReply(side);
     return true;
 }
 

@@ -51,18 +51,10 @@ void World::applyMpRules() {
 
 bool World::orderAllowed(const Order& order) const {
     if (mpRules != 1) return true;
-    if (order.type >= OrderType::CheatSetCredits && order.type <= OrderType::CheatCancelReinforcement)
-        return false;
-    switch (order.type) {
-    case OrderType::AutoAdd:
-    case OrderType::AutoInfinite:
-    case OrderType::AutoRemove: return mpRuleBits & mprule::AutoQueue;
-    case OrderType::SetRallyPoint: return mpRuleBits & mprule::RallyPoints;
-    case OrderType::AttackMove:
-        if (mpRuleBits & mprule::AttackMove) return true;
-        return mpRuleBits & mprule::ModernAi && !(humanMask >> (order.side & 7) & 1);
-    default: return true;
-    }
+    const OrderRow& row = rowOf(order.type);
+    if (row.cheat) return false;
+    if (row.rule == 0 || mpRuleBits & row.rule) return true;
+    return mpRuleBits & row.computerRule && !(humanMask >> (order.side & 7) & 1);
 }
 
 void World::surrender(int which) {

@@ -9,15 +9,22 @@ bool oneOf(UnitState state, std::initializer_list<UnitState> states) {
     return std::ranges::find(states, state) != states.end();
 }
 
-// While a unit is in one of these states neither "stop" nor "scatter" reaches it.
-bool cannotBeInterrupted(UnitState state) {
-    return oneOf(state,
-                 {UnitState::LeavingBuilding, UnitState::MovingAway, UnitState::Carried, UnitState::Unused20,
-                  UnitState::Infiltrating, UnitState::Repairing, UnitState::LeavingRepairPad});
-}
-
 bool inRange(int value, int count) {
     return value >= 0 && value < count;
+}
+
+// Orders come from other players, saved games and scripts: what they name may not exist.
+bool isSound(const World& world, const Order& order, OrderNames names) {
+    if (!inRange(order.side, kSides)) return false;
+    switch (names) {
+    case OrderNames::Nothing: return true;
+    case OrderNames::Cell: return world.onMap(order.x, order.y);
+    case OrderNames::UnitType: return inRange(order.x, kUnitTypes);
+    case OrderNames::BuildingType: return inRange(order.x, kBuildingTypes);
+    case OrderNames::BuildingAtCell:
+        return world.onMap(order.x, order.y) && inRange(order.targetSlot, kBuildingTypes);
+    }
+    return false;
 }
 
 } // namespace
@@ -94,247 +101,63 @@ int World::unitHeading(const Unit& unit) const {
 // Giving orders
 
 bool World::orderMove(int side, int slot, int x, int y) {
-    if (!onMap(x, y)) return false;
-    pending.push_back({.type = OrderType::Move, .side = side, .slot = slot, .x = x, .y = y});
-    return true;
+    return onMap(x, y) && append({.type = OrderType::Move, .side = side, .slot = slot, .x = x, .y = y});
 }
 
 bool World::orderStop(int side, int slot) {
-    pending.push_back({.type = OrderType::Stop, .side = side, .slot = slot});
-    return true;
+    return append({.type = OrderType::Stop, .side = side, .slot = slot});
 }
 
 bool World::orderAttackUnit(int side, int slot, int targetSide, int targetSlot) {
-    pending.push_back({.type = OrderType::AttackUnit,
-                       .side = side,
-                       .slot = slot,
-                       .targetSide = targetSide,
-                       .targetSlot = targetSlot});
-    return true;
+    return append({.type = OrderType::AttackUnit,
+                   .side = side,
+                   .slot = slot,
+                   .targetSide = targetSide,
+                   .targetSlot = targetSlot});
 }
 
 bool World::orderAttackBuilding(int side, int slot, int targetSide, int targetSlot) {
-    pending.push_back({.type = OrderType::AttackBuilding,
-                       .side = side,
-                       .slot = slot,
-                       .targetSide = targetSide,
-                       .targetSlot = targetSlot});
-    return true;
+    return append({.type = OrderType::AttackBuilding,
+                   .side = side,
+                   .slot = slot,
+                   .targetSide = targetSide,
+                   .targetSlot = targetSlot});
 }
 
 bool World::orderAttackTile(int side, int slot, int x, int y) {
-    if (!onMap(x, y)) return false;
-    pending.push_back({.type = OrderType::AttackTile, .side = side, .slot = slot, .x = x, .y = y});
-    return true;
+    return onMap(x, y) && append({.type = OrderType::AttackTile, .side = side, .slot = slot, .x = x, .y = y});
 }
 
 bool World::orderBuildingAttackUnit(int side, int building, int targetSide, int targetSlot) {
-    pending.push_back({.type = OrderType::BuildingAttackUnit,
-                       .side = side,
-                       .slot = building,
-                       .targetSide = targetSide,
-                       .targetSlot = targetSlot});
-    return true;
+    return append({.type = OrderType::BuildingAttackUnit,
+                   .side = side,
+                   .slot = building,
+                   .targetSide = targetSide,
+                   .targetSlot = targetSlot});
 }
 
 bool World::orderBuildingAttackBuilding(int side, int building, int targetSide, int targetSlot) {
-    pending.push_back({.type = OrderType::BuildingAttackBuilding,
-                       .side = side,
-                       .slot = building,
-                       .targetSide = targetSide,
-                       .targetSlot = targetSlot});
-    return true;
+    return append({.type = OrderType::BuildingAttackBuilding,
+                   .side = side,
+                   .slot = building,
+                   .targetSide = targetSide,
+                   .targetSlot = targetSlot});
 }
 
 // ---------------------------------------------------------------------------------------------------
-// Executing them
-
-// Orders come from other players, saved games and scripts: what they name may not exist.
-static bool orderIsSound(const World& world, const Order& order) {
-    if (!inRange(order.side, kSides)) return false;
-    switch (order.type) {
-    case OrderType::Move:
-    case OrderType::AttackTile:
-    case OrderType::PlaceBuilding:
-    case OrderType::Retreat:
-    case OrderType::AttackMove:
-        if (!world.onMap(order.x, order.y)) return false;
-        return order.type != OrderType::PlaceBuilding || inRange(order.targetSlot, kBuildingTypes);
-    case OrderType::BuildBuilding:
-    case OrderType::CancelBuilding:
-    case OrderType::Upgrade:
-    case OrderType::CancelUpgrade: return inRange(order.x, kBuildingTypes);
-    case OrderType::BuildUnit:
-    case OrderType::CancelUnit:
-    case OrderType::StarportPick:
-    case OrderType::StarportUnpick:
-    case OrderType::AutoAdd:
-    case OrderType::AutoInfinite:
-    case OrderType::AutoRemove: return inRange(order.x, kUnitTypes);
-    default: return true;
-    }
-}
+// Carrying them out
 
 void World::processOrder(const Order& order) {
-    if (!orderIsSound(*this, order) || !orderAllowed(order)) return;
-    const int side = order.side;
-    switch (order.type) {
-    case OrderType::SetPrimary: return setBuildingAsPrimary(side, order.slot);
-    case OrderType::RepairBuilding:
-        if (Building* target = building(side, order.slot)) target->flags ^= building::Repairing;
-        return;
-    case OrderType::SellBuilding: return sellBuilding(side, order.slot);
-    case OrderType::BuildBuilding: return buildingPick(side, order.x);
-    case OrderType::CancelBuilding: return buildingCancel(side, order.x);
-    case OrderType::PlaceBuilding: return placeBuilding(side, order.targetSlot, order.x, order.y);
-    case OrderType::BuildUnit: return unitPick(side, order.x);
-    case OrderType::CancelUnit: return unitCancel(side, order.x);
-    case OrderType::Upgrade: return upgradePick(side, order.x);
-    case OrderType::CancelUpgrade: return upgradeCancel(side, order.x);
-    case OrderType::SpecialWeapon: return specialWeapon(side, order.targetSlot, order.x, order.y);
-    case OrderType::StarportPick: return starportPick(side, order.x);
-    case OrderType::StarportUnpick: return starportUnpick(side, order.x);
-    case OrderType::StarportPurchase: return starportPurchase(side);
-    case OrderType::StarportCancel: return starportCancel(side);
-    case OrderType::AutoAdd: return autoAdd(side, order.x, order.y);
-    case OrderType::AutoInfinite: return autoInfinite(side, order.x);
-    case OrderType::AutoRemove: return autoRemove(side, order.x);
-    case OrderType::SetRallyPoint: return setRallyPoint(side, order.slot, order.x, order.y);
-    case OrderType::BuildingAttackUnit:
-    case OrderType::BuildingAttackBuilding: return processBuildingAttackOrder(order);
-    case OrderType::AttackMove: return processAttackMoveOrder(order);
-    default: break;
-    }
-    if (order.type >= OrderType::CheatSetCredits) return processCheatOrder(order);
+    const OrderRow& row = rowOf(order.type);
+    if (!isSound(*this, order, row.names) || !orderAllowed(order)) return;
+    if (row.execute) return row.execute(*this, order);
 
-    Unit* found = unit(side, order.slot);
-    if (!found) return;
-    if (!attackMoves.empty()) cancelAttackMove(side, order.slot);
-    processUnitOrder(*found, order);
-}
-
-void World::processUnitOrder(Unit& unit, const Order& order) {
-    const formats::UnitTemplate& traits = templateOf(unit);
-    const int side = order.side;
-    const bool armed = traits.primaryWeapon != -1;
-    const auto enter = [&](UnitState state) {
-        if (!unitAdjustState(unit, state)) return false;
-        unit.resumeState = UnitState::None;
-        return true;
-    };
-    if (order.type != OrderType::Stop && !unitCanTakeOrders(&unit, order.type != OrderType::RepairUnit))
-        return;
-
-    switch (order.type) {
-    case OrderType::Move:
-        if (traits.kind == kind::Harvester && cells[cellIndex(order.x, order.y)].flags & cell::Spice) {
-            if (!enter(UnitState::MovingToHarvest)) return;
-            unit.orderCellX = unit.destX = order.x;
-            unit.orderCellY = unit.destY = order.y;
-        } else {
-            if (!enter(UnitState::Moving)) return;
-            sendTo(unit, order.x, order.y);
-            if (modernMovement && isModernVehicle(unit)) {
-                formationEntries.push_back({side, order.slot, order.x, order.y});
-            }
-        }
-        return;
-
-    case OrderType::Stop:
-        if (cannotBeInterrupted(unit.state)) return;
-        unitAdjustState(unit, UnitState::Moving);
-        unit.resumeState = UnitState::None;
-        sendTo(unit, unit.nextCellX, unit.nextCellY);
-        return;
-
-    case OrderType::AttackUnit: {
-        const Unit* target = this->unit(order.targetSide, order.targetSlot);
-        if (!target || target->flags & unit::OffMap || !armed || target == &unit) return;
-        if (!enter(UnitState::AttackUnit)) return;
-        unit.targetSide = static_cast<u32>(order.targetSide);
-        unit.targetSlot = static_cast<u32>(order.targetSlot);
-        return;
-    }
-
-    case OrderType::AttackBuilding:
-        if (!building(order.targetSide, order.targetSlot) || !enter(UnitState::AttackBuilding)) return;
-        unit.targetSide = static_cast<u32>(order.targetSide);
-        unit.targetSlot = static_cast<u32>(order.targetSlot);
-        return;
-
-    case OrderType::AttackTile:
-        if (!armed || !enter(UnitState::AttackTile)) return;
-        unit.destX = order.x;
-        unit.destY = order.y;
-        return;
-
-    case OrderType::DockAtRefinery:
-        if (traits.kind != kind::Harvester || !enter(UnitState::MovingToRefinery)) return;
-        unit.homeSlot = static_cast<u32>(order.targetSlot) & 0xffff;
-        return;
-
-    case OrderType::Deploy:
-        switch (traits.kind) {
-        case kind::Saboteur:
-            if (unit.flags & unit::CanCloak) return;
-            unit.flags |= unit::CanCloak;
-            playNamed("S_STEALTHUP", 0, unit.nextCellX, unit.nextCellY);
-            return;
-        case kind::Mcv: enter(UnitState::Deploying); return;
-        case kind::SelfDestructing:
-            if (enter(UnitState::Selfdestruct)) unit.cloakCounter = vars().devastatorexplodedelay;
-            return;
-        case kind::Thumper: enter(UnitState::Thumper); return;
-        default: return;
-        }
-
-    case OrderType::Guard:
-        if (!enter(UnitState::Guarding)) return;
-        unit.orderCellX = unit.nextCellX;
-        unit.orderCellY = unit.nextCellY;
-        unit.targetSlot = kNoSlot;
-        return;
-
-    case OrderType::Retreat:
-        if (traits.kind == kind::Harvester &&
-            sides[side].groupCount[special(Special::RefineryGroup) % kBuildingTypes] > 0) {
-            unitAdjustState(unit, UnitState::MovingToRefinery);
-        } else if (unitAdjustState(unit, UnitState::Moving)) {
-            sendTo(unit, order.x, order.y);
-        }
-        return;
-
-    case OrderType::RepairUnit:
-        // A carryall would set a worm down like a vehicle.
-        if (traits.isInfantry || traits.kind == kind::Worm || !enter(UnitState::MovingToRepairPad)) return;
-        unit.padSlot = static_cast<u32>(order.targetSlot) & 0xffff;
-        return;
-
-    case OrderType::Scatter: {
-        if (cannotBeInterrupted(unit.state)) return;
-        const int fromX = unit.cellX & 0xff, fromY = unit.cellY & 0xff;
-        int x = fromX, y = fromY;
-        bool found = false;
-        for (int tries = 0; tries < 8 && !found; ++tries) {
-            draw();
-            x = fromX;
-            y = fromY;
-            stepInDirection(x, y, static_cast<int>(seed >> 14 & 0x1c));
-            found = canUnitUseSquare(x, y, unit, side, 0);
-        }
-        if (found || findFreeAdjacentSquare(fromX, fromY, unit, side, x, y, 0)) {
-            if (!unitAdjustState(unit, UnitState::Moving)) return;
-        } else {
-            if (!findFreeAdjacentSquare(fromX, fromY, unit, side, x, y, 2)) return;
-            if (!unitAdjustState(unit, UnitState::MovingAway)) return;
-            unit.resumeState = UnitState::Moving;
-        }
-        sendTo(unit, x & 0xff, y & 0xff);
-        return;
-    }
-
-    default: return;
-    }
+    Unit* told = unit(order.side, order.slot);
+    if (!told) return;
+    if (!attackMoves.empty()) cancelAttackMove(order.side, order.slot);
+    // Who waits for an airlift already is on its way to be repaired.
+    if (order.type == OrderType::Stop || unitCanTakeOrders(told, order.type != OrderType::RepairUnit))
+        row.byUnit(*this, *told, order);
 }
 
 void World::processBuildingAttackOrder(const Order& order) {

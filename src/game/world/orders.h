@@ -1,4 +1,4 @@
-// The order record: the only way anything outside the tick changes the world.
+// The order record: the way players, computer players and scripts tell the next tick what to do.
 #pragma once
 
 #include "game/world/types.h"
@@ -67,6 +67,32 @@ struct Order {
 
     bool operator==(const Order&) const = default;
 };
+
+class World;
+struct Unit;
+
+// What the numbers of an order name. An order is dropped where that does not exist.
+enum class OrderNames : u8 {
+    Nothing,        // that must exist beforehand
+    Cell,           // x, y
+    UnitType,       // x
+    BuildingType,   // x
+    BuildingAtCell, // x, y; its type in targetSlot
+};
+
+// All there is to know about a type of order; the rows stand in order_table.cpp. A new order is a number
+// above, a row there, and a function that appends it.
+struct OrderRow {
+    OrderType type;
+    OrderNames names = OrderNames::Nothing;
+    u32 rule = 0;            // between several players: the mprule bit that allows it; 0: always allowed
+    u32 computerRule = 0;    // a further bit that allows it to computer players
+    bool cheat = false;      // refused between several players
+    bool showsOnMap = false; // moves a unit or lets it fight, so that partners can be shown who gave it
+    void (*execute)(World&, const Order&) = nullptr;       // this one carries it out,
+    void (*byUnit)(World&, Unit&, const Order&) = nullptr; // or this one, for the living unit in `slot`
+};
+const OrderRow& rowOf(OrderType type);
 
 // What a click on the battlefield turned into.
 enum class SmartOrder {

@@ -26,11 +26,12 @@ const RallyPoint* World::currentRallyPoint(int side, int slot) const {
 
 bool World::orderSetRallyPoint(int side, int slot, int x, int y) {
     return canHaveRallyPoint(side, slot) && cellAt(x, y) &&
-           append(OrderType::SetRallyPoint, side, slot, x, y);
+           append({.type = OrderType::SetRallyPoint, .side = side, .slot = slot, .x = x, .y = y});
 }
 
 bool World::orderClearRallyPoint(int side, int slot) {
-    return side >= 0 && side <= 7 && append(OrderType::SetRallyPoint, side, slot, -1, -1);
+    return side >= 0 && side <= 7 &&
+           append({.type = OrderType::SetRallyPoint, .side = side, .slot = slot, .x = -1, .y = -1});
 }
 
 void World::setRallyPoint(int side, int slot, int x, int y) {

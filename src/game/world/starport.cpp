@@ -177,12 +177,12 @@ std::vector<StarportOption> World::starportUnits(int side) const {
 
 bool World::orderStarportPick(int side, int type) {
     return side >= 0 && side <= 7 && type >= 0 && type < kUnitTypes && !sides[side].frigateBusy &&
-           !sides[side].purchaseOrdered && append(OrderType::StarportPick, side, kNoSlot, type);
+           !sides[side].purchaseOrdered && append({.type = OrderType::StarportPick, .side = side, .x = type});
 }
 
 bool World::orderStarportUnpick(int side, int type) {
     return side >= 0 && side <= 7 && type >= 0 && type < kUnitTypes && !sides[side].frigateBusy &&
-           append(OrderType::StarportUnpick, side, kNoSlot, type);
+           append({.type = OrderType::StarportUnpick, .side = side, .x = type});
 }
 
 bool World::orderStarportPurchase(int side) {
@@ -191,7 +191,7 @@ bool World::orderStarportPurchase(int side) {
     if (s.purchaseOrdered || std::ranges::all_of(s.starportPicked, [](int n) { return n == 0; }))
         return false;
     if (!mpRules) s.purchaseOrdered = 1;
-    append(OrderType::StarportPurchase, side);
+    append({.type = OrderType::StarportPurchase, .side = side});
     uiVessen(side, "PORTORDER", false);
     return true;
 }
@@ -199,7 +199,7 @@ bool World::orderStarportPurchase(int side) {
 bool World::orderStarportCancel(int side) {
     if (side < 0 || side > 7 || std::ranges::all_of(sides[side].starportPicked, [](int n) { return n == 0; }))
         return false;
-    append(OrderType::StarportCancel, side);
+    append({.type = OrderType::StarportCancel, .side = side});
     uiVessen(side, "CANCELLED", false);
     return true;
 }

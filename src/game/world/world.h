@@ -258,7 +258,6 @@ public:
     // ---------------------------------------------------------------- orders.cpp
 
     void processOrder(const Order& order);
-    void processUnitOrder(Unit& unit, const Order& order);
     void processBuildingAttackOrder(const Order& order);
     void specialWeapon(int side, int kind, int x, int y);
     static void sendTo(Unit& unit, int x, int y);
@@ -820,8 +819,7 @@ public:
     bool orderScatterSelected(int side);
     bool orderRetreatSelected(int side);
     bool orderSetPrimarySelected(int side);
-    bool append(OrderType type, int side, int slot = kNoSlot, int x = 0, int y = 0, int targetSide = 0,
-                int targetSlot = kNoSlot);
+    bool append(Order order); // the one way into `pending`; always true
 
     // ---------------------------------------------------------------- cheats.cpp
 

@@ -27,13 +27,6 @@ constexpr std::size_t kMostNotices = 8, kMostMarkers = 200;
 constexpr std::uint64_t kPingMs = 4000, kMarkerMs = 1600, kLongestFilmMs = 600'000;
 constexpr int kMostTicks = 10; // in one frame
 
-// Orders that move or fight, and so can be seen.
-bool showsOnMap(game::OrderType type) {
-    using enum game::OrderType;
-    return type <= DockAtRefinery || type == Deploy || type == Guard || type == Retreat ||
-           type == RepairUnit || type == AttackMove;
-}
-
 } // namespace
 
 NetPlay::NetPlay(Session& game, std::shared_ptr<NetGame> net)
@@ -237,7 +230,7 @@ void NetPlay::markOrders() {
     for (const game::StampedOrder& stamped : session_.tickOrders) {
         const game::Order& order = stamped.order;
         const bool allied = order.side == game_.side || world.alliance[game_.side][order.side & 7] == 0;
-        if (stamped.player == session_.localPlayer || !allied || !showsOnMap(order.type) ||
+        if (stamped.player == session_.localPlayer || !allied || !game::rowOf(order.type).showsOnMap ||
             !game_.world->unit(order.side, order.slot))
             continue;
         const auto known = std::ranges::find_if(markers_, [&](const Marker& marker) {

@@ -16,6 +16,7 @@
 namespace testworld {
 
 using namespace vyr::game;
+namespace place = vyr::formats::place;
 
 enum UnitType {
     Infantry,

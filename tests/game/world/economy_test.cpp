@@ -62,8 +62,10 @@ TEST_F(Economy, ACancelReturnsWhatWasPaid) {
 TEST_F(Economy, TwoPlaceOrdersGiveOneBuilding) {
     game.building(0, testworld::Yard, 10, 10);
     ready(testworld::PowerPlant);
-    w.append(OrderType::PlaceBuilding, 0, kNoSlot, 14, 10, 0, testworld::PowerPlant);
-    w.append(OrderType::PlaceBuilding, 0, kNoSlot, 14, 13, 0, testworld::PowerPlant);
+    w.append(
+        {.type = OrderType::PlaceBuilding, .side = 0, .x = 14, .y = 10, .targetSlot = testworld::PowerPlant});
+    w.append(
+        {.type = OrderType::PlaceBuilding, .side = 0, .x = 14, .y = 13, .targetSlot = testworld::PowerPlant});
     game.run(1);
     EXPECT_EQ(s.groupCount[testworld::PowerPlant], 1);
     EXPECT_EQ(s.buildingSlot.type, -1);
