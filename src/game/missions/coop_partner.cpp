@@ -236,18 +236,19 @@ void World::coopHarvesterReplacement() {
     }
 }
 
-bool World::partnerCountsFor(int side) const {
-    return mpRules && !(coopPartner & 0x80) && side == playerSide();
+static bool partnerCountsFor(const World& world, int side) {
+    return world.mpRules && !(world.coopPartner & 0x80) && side == world.playerSide();
 }
 
 bool World::buildingsExistFor(int side) const {
     side &= 7;
-    return hasBuildings[static_cast<u32>(side)] || (partnerCountsFor(side) && hasBuildings[coopPartner & 7]);
+    return hasBuildings[static_cast<u32>(side)] ||
+           (partnerCountsFor(*this, side) && hasBuildings[coopPartner & 7]);
 }
 
 bool World::unitsExistFor(int side) const {
     side &= 7;
-    return hasUnits[static_cast<u32>(side)] || (partnerCountsFor(side) && hasUnits[coopPartner & 7]);
+    return hasUnits[static_cast<u32>(side)] || (partnerCountsFor(*this, side) && hasUnits[coopPartner & 7]);
 }
 
 } // namespace vyr::game

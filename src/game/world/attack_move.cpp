@@ -53,22 +53,22 @@ void World::processAttackMoveOrder(const Order& o) {
     attackMoves.push_back({o.side, o.slot, static_cast<int>(u->type), o.x, o.y, 0, 0, 0});
 }
 
-bool World::resumeMarch(Unit& u, AttackMove& r) {
-    if (!unitAdjustState(u, UnitState::Moving)) return false;
+static bool resumeMarch(World& world, Unit& u, AttackMove& r) {
+    if (!world.unitAdjustState(u, UnitState::Moving)) return false;
     u.resumeState = UnitState::None;
-    sendTo(u, r.x, r.y);
+    World::sendTo(u, r.x, r.y);
     u.targetSlot = kNoSlot;
     r.engaged = 0;
     return true;
 }
 
 // One tick of one attack-moving unit; false when its march is over.
-bool World::updateAttackMove(AttackMove& r) {
-    Unit* u = unit(r.side, r.slot);
+static bool updateAttackMove(World& world, AttackMove& r) {
+    Unit* u = world.unit(r.side, r.slot);
     if (!u || !u->inUse || static_cast<int>(u->type) != r.type) return false;
     switch (u->state) {
     case UnitState::Idle:
-        if (unitAdjustState(*u, UnitState::Guarding)) {
+        if (world.unitAdjustState(*u, UnitState::Guarding)) {
             u->resumeState = UnitState::None;
             u->orderCellX = u->nextCellX;
             u->orderCellY = u->nextCellY;
@@ -82,13 +82,13 @@ bool World::updateAttackMove(AttackMove& r) {
             r.anchorX = u->cellX;
             r.anchorY = u->cellY;
         } else if (squaredDistance(r.anchorX, r.anchorY, u->cellX, u->cellY) >= kLongestChase) {
-            return resumeMarch(*u, r);
+            return resumeMarch(world, *u, r);
         }
         return true;
     case UnitState::Moving:
-        if (r.engaged) return resumeMarch(*u, r);
-        if (((ticks ^ static_cast<u32>(r.slot)) & 7) == 0 && !unitIsHiddenStealth(*u))
-            attackMoveAcquire(*u, r);
+        if (r.engaged) return resumeMarch(world, *u, r);
+        if (((world.ticks ^ static_cast<u32>(r.slot)) & 7) == 0 && !world.unitIsHiddenStealth(*u))
+            world.attackMoveAcquire(*u, r);
         return true;
     case UnitState::MovingAway:
     case UnitState::AttackingBlocker: return true;
@@ -98,7 +98,7 @@ bool World::updateAttackMove(AttackMove& r) {
 
 void World::updateAttackMoves() {
     for (size_t i = 0; i < attackMoves.size();) {
-        if (updateAttackMove(attackMoves[i]))
+        if (updateAttackMove(*this, attackMoves[i]))
             ++i;
         else
             attackMoves.erase(attackMoves.begin() + static_cast<ptrdiff_t>(i));

@@ -30,13 +30,13 @@ bool isPartnerSpecial(const formats::BuildingTemplate& traits) {
 
 // The tech level at which the co-op partner gets the special buildings of its house: the lowest of the
 // ordinary buildings that ask for the same two prerequisites as one of them.
-int World::partnerSpecialTechLevel() const {
+static int partnerSpecialTechLevel(const World& world) {
     int level = 128;
-    for (int special = 0; special < buildingTypeCount(); ++special) {
-        const auto& s = buildingTemplate(special);
+    for (int special = 0; special < world.buildingTypeCount(); ++special) {
+        const auto& s = world.buildingTemplate(special);
         if (!isPartnerSpecial(s)) continue;
-        for (int i = 0; i < buildingTypeCount(); ++i) {
-            const auto& traits = buildingTemplate(i);
+        for (int i = 0; i < world.buildingTypeCount(); ++i) {
+            const auto& traits = world.buildingTemplate(i);
             if (traits.buildingClass != 0 && !isPartnerSpecial(traits) && traits.techLevel >= 1 &&
                 traits.techLevel <= 127 && traits.prerequisiteGroup == s.prerequisiteGroup &&
                 traits.prerequisiteGroup2 == s.prerequisiteGroup2)
@@ -46,13 +46,13 @@ int World::partnerSpecialTechLevel() const {
     return level == 128 ? 7 : level;
 }
 
-void World::measureBase(Side& s) const {
+static void measureBase(const World& world, Side& s) {
     CellBox box{0, 0, 0, 0};
     if (s.first(SlotKind::Building) != -1) {
-        box = {width, height, 0, 0};
+        box = {world.width, world.height, 0, 0};
         for (int slot = s.first(SlotKind::Building); slot != -1; slot = s.next(slot)) {
             const Building& b = s.buildings[slot];
-            const auto& traits = templateOf(b);
+            const auto& traits = world.templateOf(b);
             const int x = (b.x >> 16) / 32;
             const int y = (b.y >> 16) / 32;
             box.minX = std::min(box.minX, x - 2);
@@ -62,8 +62,8 @@ void World::measureBase(Side& s) const {
         }
     }
     if (box.minX == 0 && box.minY == 0) {
-        box.minX = width;
-        box.minY = height;
+        box.minX = world.width;
+        box.minY = world.height;
         for (int slot = s.first(SlotKind::Unit); slot != -1; slot = s.next(slot)) {
             const Unit& u = s.units[slot];
             const int x = (u.x >> 16) / 32;
@@ -75,7 +75,7 @@ void World::measureBase(Side& s) const {
         }
     }
     s.baseBox = {std::max(box.minX, 0) & 0xff, std::max(box.minY, 0) & 0xff,
-                 std::min(box.maxX, width - 1) & 0xff, std::min(box.maxY, height - 1) & 0xff};
+                 std::min(box.maxX, world.width - 1) & 0xff, std::min(box.maxY, world.height - 1) & 0xff};
 }
 
 void World::updateIcons(int side) {
@@ -92,7 +92,7 @@ void World::updateIcons(int side) {
         owned[traits.group % 100] |= traits.houseMask;
         yard |= traits.techLevel == 9;
     }
-    measureBase(s);
+    measureBase(*this, s);
 
     // Once available, a building stays available while a yard stands.
     if (!yard || rulesExt().buildingsAlwaysNeedPrerequisites == 1) s.templateAvailable.fill(0);
@@ -102,7 +102,7 @@ void World::updateIcons(int side) {
     };
     if (yard) {
         const bool partner = mpRules && side == coopPartner && s.house == 3;
-        const int partnerLevel = partner ? partnerSpecialTechLevel() : 0;
+        const int partnerLevel = partner ? partnerSpecialTechLevel(*this) : 0;
         for (int i = 0; i < buildingTypeCount(); ++i) {
             const auto& traits = buildingTemplate(i);
             const int level = partner && isPartnerSpecial(traits) ? partnerLevel : traits.techLevel;

@@ -133,16 +133,16 @@ bool World::buildingAutoTarget(Building& b) {
 }
 
 // The unit a building in state 4 fires at; null once it is gone or out of range.
-const Unit* World::attackedUnit(const Building& b) const {
-    const Unit* target = unit(b.targetSide, b.targetSlot);
+static const Unit* attackedUnit(const World& world, const Building& b) {
+    const Unit* target = world.unit(b.targetSide, b.targetSlot);
     if (!target || target->state == UnitState::Dead) return nullptr;
     const bool inRange =
-        canBuildingAttackTile(b, target->cellX, target->cellY, (target->flags & unit::Airborne) != 0);
+        world.canBuildingAttackTile(b, target->cellX, target->cellY, (target->flags & unit::Airborne) != 0);
     return inRange ? target : nullptr;
 }
 
 bool World::buildingAttackUnit(Building& b) {
-    const Unit* target = attackedUnit(b);
+    const Unit* target = attackedUnit(*this, b);
     if (!target) return false;
     if (b.templ7 == 0)
         buildingFireAt(b, target->x >> 16, target->y >> 16, b.targetSide, b.targetSlot, SlotKind::Unit);
@@ -158,11 +158,11 @@ bool World::buildingAttackBuilding(Building& b) {
     return true;
 }
 
-void World::animateBuilding(Building& b) {
-    const auto& traits = templateOf(b);
+static void animateBuilding(World& world, Building& b) {
+    const auto& traits = world.templateOf(b);
     if (b.flags & building::BuildingUp) {
         ++b.sellCountdown;
-        if (b.sellCountdown / 3 >= templates().buildUpFrames(traits.buildUpArt % 100))
+        if (b.sellCountdown / 3 >= world.templates().buildUpFrames(traits.buildUpArt % 100))
             b.flags &= ~(building::BuildingUp | building::Selling);
     } else if (b.flags & building::Selling) {
         if (b.sellCountdown == 1 ||
@@ -177,7 +177,7 @@ void World::animateBuilding(Building& b) {
                b.health >= static_cast<int>(traits.maxHealth) / 2) {
         ++b.animTick;
         if (b.animTick / std::max<int>(traits.workingSpeed, 1) >=
-            templates().workingFrames(traits.workingArt % 100)) {
+            world.templates().workingFrames(traits.workingArt % 100)) {
             b.animTick = 0;
             if (b.flags & building::WorksOnce)
                 b.flags &= ~(building::WorksOnce | building::Selling | building::BuildingUp);
@@ -185,43 +185,44 @@ void World::animateBuilding(Building& b) {
     }
 }
 
-bool World::buildingTargetLives(const Building& b) const {
+static bool buildingTargetLives(const World& world, const Building& b) {
     if (b.targetSide < 0 || b.targetSide > 7) return false;
-    if (const Building* target = building(b.targetSide, b.targetSlot))
+    if (const Building* target = world.building(b.targetSide, b.targetSlot))
         return target->state != UnitState::Dead;
-    const Unit* target = unit(b.targetSide, b.targetSlot);
+    const Unit* target = world.unit(b.targetSide, b.targetSlot);
     return target && target->state != UnitState::Dead && !(target->flags & (unit::Hidden | unit::Cloaked)) &&
            (target->flags & (unit::Carried | unit::Airborne)) != unit::Carried;
 }
 
-void World::smokeBuilding(Building& b) {
-    const auto& traits = templateOf(b);
-    if (const auto* effects = rules.buildingEffects; effects && b.type < effects->size()) {
+static void smokeBuilding(World& world, Building& b) {
+    const auto& traits = world.templateOf(b);
+    if (const auto* effects = world.rules.buildingEffects; effects && b.type < effects->size()) {
         const auto& emitters = (*effects)[b.type];
         for (int j = 0; j < std::min<int>(emitters.count, 8); ++j) {
-            draw();
-            const u32 jitter = seed >> 16 & 1;
+            world.draw();
+            const u32 jitter = world.seed >> 16 & 1;
             const u32 bit = 1u << j;
-            if (emitters.period[j] != 0 && (ticks + jitter) % emitters.period[j] == 0 &&
+            if (emitters.period[j] != 0 && (world.ticks + jitter) % emitters.period[j] == 0 &&
                 (b.smokeEmitters & bit))
-                addExplosion(static_cast<int>(b.side), emitters.explosion[j], (b.x >> 16) + emitters.x[j],
-                             (b.y >> 16) + emitters.y[j] - buildingImageSize(b).height);
-            draw();
-            if (((seed & 0x7f0000) == 0 && b.smokeTimer < 50) ||
+                world.addExplosion(static_cast<int>(b.side), emitters.explosion[j],
+                                   (b.x >> 16) + emitters.x[j],
+                                   (b.y >> 16) + emitters.y[j] - world.buildingImageSize(b).height);
+            world.draw();
+            if (((world.seed & 0x7f0000) == 0 && b.smokeTimer < 50) ||
                 b.health > static_cast<int>(traits.maxHealth) / 2)
                 b.smokeEmitters &= ~bit;
         }
     }
-    if ((ticks & 3) == 0) --b.smokeTimer;
+    if ((world.ticks & 3) == 0) --b.smokeTimer;
 }
 
 bool World::updateBuilding(Building& b) {
     const auto& traits = templateOf(b);
     const int maxHealth = static_cast<int>(traits.maxHealth);
     const int side = static_cast<int>(b.side);
-    animateBuilding(b);
+    animateBuilding(*this, b);
     if (b.templ7 != 0) --b.templ7;
-    if (!buildingTargetLives(b)) b.targetSlot = kNoSlot;
+    if (!buildingTargetLives(*this, b)) b.targetSlot = kNoSlot;
 
     if ((b.flags & building::Selling) && !(b.flags & building::SurvivorsReleased) &&
         b.sellCountdown / 3 == traits.survivorsFrame)
@@ -246,7 +247,7 @@ bool World::updateBuilding(Building& b) {
     }
     if (b.smokeTimer != 0 && traits.burns() && b.state != UnitState::Dead &&
         !(b.flags & (building::BuildingUp | building::Selling)))
-        smokeBuilding(b);
+        smokeBuilding(*this, b);
 
     switch (b.state) {
     case UnitState::Idle:

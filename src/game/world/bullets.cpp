@@ -25,6 +25,8 @@ int range16(u32 range, i32 speed) {
 
 } // namespace
 
+static bool flyHoming(World& world, Bullet& bullet);
+
 int World::projectileDirections(int weapon) const {
     return templates().projectileDirections(weapon);
 }
@@ -164,39 +166,39 @@ int World::addBullet(int side, int weapon, int delay, int sourceSlot, int fromX,
 }
 
 // The blast's look and sound where a bullet ends.
-void World::bulletImpact(const Bullet& bullet, int px, int py) {
-    const int type = weaponTemplate(static_cast<int>(bullet.weapon)).hitExplosion;
-    if (type < 0 || type >= explosionCount()) return;
-    playSound(explosionTemplate(type).sound, px >> 5, py >> 5);
-    addExplosion(static_cast<int>(bullet.side), type, px, py, bullet.z, 0, 0, 0, 0);
+static void bulletImpact(World& world, const Bullet& bullet, int px, int py) {
+    const int type = world.weaponTemplate(static_cast<int>(bullet.weapon)).hitExplosion;
+    if (type < 0 || type >= world.explosionCount()) return;
+    world.playSound(world.explosionTemplate(type).sound, px >> 5, py >> 5);
+    world.addExplosion(static_cast<int>(bullet.side), type, px, py, bullet.z, 0, 0, 0, 0);
 }
 
-void World::bulletHits(const Bullet& bullet, int px, int py) {
-    damageTiles(px, py, bullet.z, static_cast<int>(bullet.weapon), static_cast<int>(bullet.side),
-                static_cast<int>(bullet.sourceSlot), (bullet.flags & weapon::Deviator) != 0);
-    bulletImpact(bullet, px, py);
+static void bulletHits(World& world, const Bullet& bullet, int px, int py) {
+    world.damageTiles(px, py, bullet.z, static_cast<int>(bullet.weapon), static_cast<int>(bullet.side),
+                      static_cast<int>(bullet.sourceSlot), (bullet.flags & weapon::Deviator) != 0);
+    bulletImpact(world, bullet, px, py);
 }
 
-void World::bulletArrives(const Bullet& bullet) {
-    if (!onMap(cellOf(bullet.x), cellOf(bullet.y))) return;
+static void bulletArrives(World& world, const Bullet& bullet) {
+    if (!world.onMap(cellOf(bullet.x), cellOf(bullet.y))) return;
     const int px = bullet.targetX, py = bullet.targetY, x = px >> 5, y = py >> 5;
-    Cell* target = cellAt(x, y);
-    if (!target) return bulletImpact(bullet, px, py);
+    Cell* target = world.cellAt(x, y);
+    if (!target) return bulletImpact(world, bullet, px, py);
 
-    if (static_cast<int>(bullet.weapon) == special(Special::SpiceWeapon)) {
+    if (static_cast<int>(bullet.weapon) == world.special(Special::SpiceWeapon)) {
         bool surrounded = target->flags & cell::Spice;
         for (int dy = -1; dy <= 1 && surrounded; ++dy) {
             for (int dx = -1; dx <= 1 && surrounded; ++dx) {
-                const Cell* near = cellAt(x + dx, y + dy);
+                const Cell* near = world.cellAt(x + dx, y + dy);
                 surrounded = near && near->flags & cell::Spice;
             }
         }
         target->tile = 794;
         target->mark = 0;
         target->flags = (target->flags & ~cell::Spice) | (surrounded ? 4u : 2u) << cell::SpiceShift;
-        updateSpiceInRegion(x - 1, y - 1, x + 2, y + 2);
+        world.updateSpiceInRegion(x - 1, y - 1, x + 2, y + 2);
     }
-    bulletHits(bullet, px, py);
+    bulletHits(world, bullet, px, py);
 }
 
 bool World::updateBullet(Bullet& bullet) {
@@ -220,7 +222,7 @@ bool World::updateBullet(Bullet& bullet) {
     const formats::WeaponTemplate& traits = weaponTemplate(weapon);
 
     if (bullet.flags & weapon::StopsAtWalls && below->flags & cell::Wall) {
-        bulletHits(bullet, px, py);
+        bulletHits(*this, bullet, px, py);
         return false;
     }
     if (bullet.flags & weapon::FullRange && bullet.speed &&
@@ -230,7 +232,7 @@ bool World::updateBullet(Bullet& bullet) {
     if (bullet.flags & weapon::LeavesTrail) {
         addExplosion(side, traits.trailExplosion, px & 0x7fff, py, bullet.z, 0, 0, 0, 0);
     }
-    if (bullet.flags & weapon::Homing) return flyHoming(bullet);
+    if (bullet.flags & weapon::Homing) return flyHoming(*this, bullet);
 
     const int directions = projectileDirections(weapon);
     if (bullet.flags & weapon::CyclesFrames)
@@ -249,12 +251,12 @@ bool World::updateBullet(Bullet& bullet) {
                 bullet.vz = -(bullet.vz >> 1);
             } else {
                 bullet.z = 0;
-                bulletArrives(bullet);
+                bulletArrives(*this, bullet);
                 return false;
             }
         }
     } else if (bullet.ticksLeft == 0) {
-        bulletArrives(bullet);
+        bulletArrives(*this, bullet);
         return false;
     } else {
         --bullet.ticksLeft;
@@ -268,10 +270,10 @@ bool World::updateBullet(Bullet& bullet) {
     return true;
 }
 
-bool World::flyHoming(Bullet& bullet) {
+static bool flyHoming(World& world, Bullet& bullet) {
     i32 targetHeight = 0;
     if (bullet.targetSlot != kNoSlot && bullet.targetSide != -1) {
-        if (const Unit* target = unit(bullet.targetSide & 7, static_cast<int>(bullet.targetSlot))) {
+        if (const Unit* target = world.unit(bullet.targetSide & 7, static_cast<int>(bullet.targetSlot))) {
             bullet.targetX = static_cast<u16>(pixelOf(target->x));
             bullet.targetY = static_cast<u16>(pixelOf(target->y));
             targetHeight = target->z;
@@ -293,8 +295,8 @@ bool World::flyHoming(Bullet& bullet) {
                       : near > 8  ? 6
                       : near > 6  ? 8
                                   : 32;
-    bullet.speed = weaponTemplate(static_cast<int>(bullet.weapon)).speed;
-    const int directions = projectileDirections(static_cast<int>(bullet.weapon)) & 0xff;
+    bullet.speed = world.weaponTemplate(static_cast<int>(bullet.weapon)).speed;
+    const int directions = world.projectileDirections(static_cast<int>(bullet.weapon)) & 0xff;
     if (directions < 1 || directions > 32) return false;
 
     const int px = pixelOf(bullet.x), py = pixelOf(bullet.y);
@@ -314,7 +316,7 @@ bool World::flyHoming(Bullet& bullet) {
         current * (32 / directions) * 512 + static_cast<int>(static_cast<i64>(bullet.speed) * 32 / 65536);
     bullet.x += sinTableFlat(index);
     bullet.y -= cosTableFlat(index);
-    if (bullet.x < 0 || bullet.y < 0 || !onMap(cellOf(bullet.x), cellOf(bullet.y))) return false;
+    if (bullet.x < 0 || bullet.y < 0 || !world.onMap(cellOf(bullet.x), cellOf(bullet.y))) return false;
 
     if (targetHeight) {
         const i32 climb = targetHeight - bullet.z, half = climb / 2;
@@ -325,7 +327,7 @@ bool World::flyHoming(Bullet& bullet) {
     const bool reached =
         block(bullet.x) == targetBlock(bullet.targetX) && block(bullet.y) == targetBlock(bullet.targetY);
     if (bullet.ticksLeft == 0 || (--bullet.ticksLeft, reached)) {
-        bulletHits(bullet, pixelOf(bullet.x), pixelOf(bullet.y));
+        bulletHits(world, bullet, pixelOf(bullet.x), pixelOf(bullet.y));
         return false;
     }
     return true;

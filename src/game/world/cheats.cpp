@@ -13,6 +13,8 @@ constexpr size_t kDeliveryList = 39;
 
 } // namespace
 
+static void cheatSpawnUnits(World& world, const Order& order);
+
 bool World::freePassableGround(int x, int y) const {
     const Cell* cell = cellAt(x, y);
     return cell && cell::isFreePassable(cell->flags);
@@ -56,17 +58,17 @@ bool World::canCheatSpawnBuilding(int type, int x, int y, PlacementCells* answer
 }
 
 // The base, or the middle of the map, kept off its edge.
-void World::cheatBase(int side, int& x, int& y) const {
-    if (!findBestBasePosition(side, x, y)) {
-        x = width / 2;
-        y = height / 2;
+static void cheatBase(const World& world, int side, int& x, int& y) {
+    if (!world.findBestBasePosition(side, x, y)) {
+        x = world.width / 2;
+        y = world.height / 2;
     }
-    x = std::clamp(x, 1, std::max(width - 2, 1));
-    y = std::clamp(y, 1, std::max(height - 2, 1));
+    x = std::clamp(x, 1, std::max(world.width - 2, 1));
+    y = std::clamp(y, 1, std::max(world.height - 2, 1));
 }
 
 bool World::cheatDeliveryTarget(int side, int& x, int& y) const {
-    cheatBase(side, x, y);
+    cheatBase(*this, side, x, y);
     return freePassableGround(x, y) || nearestFreeTile(x, y, 20);
 }
 
@@ -154,7 +156,7 @@ void World::processCheatOrder(const Order& order) {
     }
     case OrderType::CheatRevealMap: revealMap(side); break;
     case OrderType::CheatInstantBuild: cheats.instantBuild[side] = order.x != 0; break;
-    case OrderType::CheatSpawnUnit: cheatSpawnUnits(order); break;
+    case OrderType::CheatSpawnUnit: cheatSpawnUnits(*this, order); break;
     case OrderType::CheatSpawnBuilding: {
         const int type = order.targetSlot;
         if (!canCheatSpawnBuilding(type, order.x, order.y, nullptr)) break;
@@ -188,38 +190,38 @@ void World::processCheatOrder(const Order& order) {
     }
 }
 
-void World::cheatSpawnUnits(const Order& order) {
+static void cheatSpawnUnits(World& world, const Order& order) {
     const int type = order.targetSlot;
-    if (type < 0 || type >= unitTypeCount() || !cellAt(order.x, order.y)) return;
-    const bool anywhere = kind::holdsNoCell(unitTemplate(type).kind);
+    if (type < 0 || type >= world.unitTypeCount() || !world.cellAt(order.x, order.y)) return;
+    const bool anywhere = kind::holdsNoCell(world.unitTemplate(type).kind);
     for (int i = 0; i < std::min(order.slot, kMostCopies); ++i) {
         int x = order.x;
         int y = order.y;
-        if (!anywhere && !freePassableGround(x, y) && !nearestFreeTile(x, y, 15)) return;
-        if (addUnit(order.side & 7, type, x, y, x, y, 0, 0) == -1) return;
+        if (!anywhere && !world.freePassableGround(x, y) && !world.nearestFreeTile(x, y, 15)) return;
+        if (world.addUnit(order.side & 7, type, x, y, x, y, 0, 0) == -1) return;
     }
 }
 
-void World::moveThreeCellsRight(int& x, int& y) const {
-    int nextX = std::min(x < -2 ? 1 : x + 3, width - 2);
+static void moveThreeCellsRight(const World& world, int& x, int& y) {
+    int nextX = std::min(x < -2 ? 1 : x + 3, world.width - 2);
     int nextY = y;
-    if (!nearestFreeTile(nextX, nextY, 6)) return;
+    if (!world.nearestFreeTile(nextX, nextY, 6)) return;
     x = nextX;
     y = nextY;
 }
 
 // Sends one reinforcement; false while some of it could not be booked.
-bool World::sendReinforcement(ScheduledReinforcement& r) {
+static bool sendReinforcement(World& world, ScheduledReinforcement& r) {
     int x = r.x;
     int y = r.y;
-    if (!cellAt(x, y)) {
-        cheatBase(r.side, x, y);
-        if (!freePassableGround(x, y)) nearestFreeTile(x, y, 20);
+    if (!world.cellAt(x, y)) {
+        cheatBase(world, r.side, x, y);
+        if (!world.freePassableGround(x, y)) world.nearestFreeTile(x, y, 20);
     }
     std::vector<u8> carried;
     for (u8 type : r.types) {
-        if (kind::holdsNoCell(unitTemplate(type).kind))
-            addUnit(r.side, type, x, y, x, y, 0, 0);
+        if (kind::holdsNoCell(world.unitTemplate(type).kind))
+            world.addUnit(r.side, type, x, y, x, y, 0, 0);
         else
             carried.push_back(type);
     }
@@ -227,17 +229,17 @@ bool World::sendReinforcement(ScheduledReinforcement& r) {
     for (int batch = 0; sent < carried.size(); ++batch) {
         int dropX = x;
         int dropY = y;
-        for (int i = 0; i < batch; ++i) moveThreeCellsRight(dropX, dropY);
+        for (int i = 0; i < batch; ++i) moveThreeCellsRight(world, dropX, dropY);
         const size_t count = std::min(kBatch, carried.size() - sent);
-        const int delivery = startReinforcement(r.side, dropX & 0xff, dropY & 0xff, carried.data() + sent,
-                                                static_cast<int>(count), 0, 1);
+        const int delivery = world.startReinforcement(r.side, dropX & 0xff, dropY & 0xff,
+                                                      carried.data() + sent, static_cast<int>(count), 0, 1);
         if (delivery < 0) {
             r.types.assign(carried.begin() + static_cast<ptrdiff_t>(sent), carried.end());
             r.x = x;
             r.y = y;
             return false;
         }
-        sides[r.side].deliveries[delivery].edge = static_cast<u8>(r.edge);
+        world.sides[r.side].deliveries[delivery].edge = static_cast<u8>(r.edge);
         sent += count;
     }
     return true;
@@ -246,7 +248,7 @@ bool World::sendReinforcement(ScheduledReinforcement& r) {
 void World::updateCheats() {
     for (size_t i = 0; i < cheats.reinforcements.size();) {
         ScheduledReinforcement& r = cheats.reinforcements[i];
-        if (static_cast<int>(ticks) >= r.dueTick && sendReinforcement(r))
+        if (static_cast<int>(ticks) >= r.dueTick && sendReinforcement(*this, r))
             cheats.reinforcements.erase(cheats.reinforcements.begin() + static_cast<ptrdiff_t>(i));
         else
             ++i;
@@ -266,7 +268,7 @@ void World::updateCheats() {
             if (s.primary[primary::Starport] == kNoSlot) {
                 int x = 0, y = 0;
                 cheatDeliveryTarget(side, x, y);
-                for (int i = 0; i < started; ++i) moveThreeCellsRight(x, y);
+                for (int i = 0; i < started; ++i) moveThreeCellsRight(*this, x, y);
                 d.method = 1;
                 d.x = x & 0xff;
                 d.y = y & 0xff;
@@ -281,8 +283,8 @@ void World::updateCheats() {
     }
 }
 
-bool World::isUnitType(int type) const {
-    return type >= 0 && type < kUnitTypes && type < unitTypeCount();
+static bool isUnitType(const World& world, int type) {
+    return type >= 0 && type < kUnitTypes && type < world.unitTypeCount();
 }
 
 bool World::orderCheatSetCredits(int side, int amount) {
@@ -308,7 +310,7 @@ bool World::orderCheatBuildingOverride(int side, int type, BuildOverride value) 
 }
 
 bool World::orderCheatUnitOverride(int side, int type, BuildOverride value) {
-    return side >= 0 && side <= 7 && isUnitType(type) &&
+    return side >= 0 && side <= 7 && isUnitType(*this, type) &&
            append(
                {.type = OrderType::CheatUnitOverride, .side = side, .x = type, .y = static_cast<int>(value)});
 }
@@ -318,7 +320,7 @@ bool World::orderCheatResetOverrides(int side) {
 }
 
 bool World::orderCheatDeliver(int side, int type, int count) {
-    return side >= 0 && side <= 7 && isUnitType(type) && count >= 1 &&
+    return side >= 0 && side <= 7 && isUnitType(*this, type) && count >= 1 &&
            append(
                {.type = OrderType::CheatDeliver, .side = side, .x = type, .y = std::min(count, kMostCopies)});
 }
@@ -332,7 +334,7 @@ bool World::orderCheatInstantBuild(int side, bool on) {
 }
 
 bool World::orderCheatSpawnUnit(int side, int type, int x, int y, int count) {
-    return side >= 0 && side <= 7 && isUnitType(type) && cellAt(x, y) && count >= 1 &&
+    return side >= 0 && side <= 7 && isUnitType(*this, type) && cellAt(x, y) && count >= 1 &&
            append({.type = OrderType::CheatSpawnUnit,
                    .side = side,
                    .slot = std::min(count, kMostCopies),
@@ -354,7 +356,7 @@ bool World::orderCheatSpawnBuilding(int side, int type, int x, int y, bool finis
 bool World::orderCheatReinforce(int side, std::span<const u8> types, u32 delay, int x, int y, int edge) {
     const bool toBase = x < 0;
     if (side < 0 || side > 7 || types.empty() || types.size() > kMostCopies || (!toBase && !cellAt(x, y)) ||
-        !std::ranges::all_of(types, [&](u8 type) { return isUnitType(type); }))
+        !std::ranges::all_of(types, [&](u8 type) { return isUnitType(*this, type); }))
         return false;
     append({.type = OrderType::CheatReinforce,
             .side = side,

@@ -17,24 +17,24 @@ bool isBloom(CrateType type) {
 
 } // namespace
 
-int World::bloomTimer() {
-    return draw() % 1000 + 2000;
+static int bloomTimer(World& world) {
+    return world.draw() % 1000 + 2000;
 }
 
-void World::freeCrate(Crate& crate) {
+static void freeCrate(World& world, Crate& crate) {
     crate.active = false;
-    if (u32* flags = linearCellFlags(crate.x, crate.y)) *flags &= ~cell::Crate;
+    if (u32* flags = world.linearCellFlags(crate.x, crate.y)) *flags &= ~cell::Crate;
 }
 
 // A burst bloom starts again while it has lives left; everything else is gone.
-void World::restartOrFree(Crate& crate) {
+static void restartOrFree(World& world, Crate& crate) {
     if (crate.respawns == 0) {
-        freeCrate(crate);
+        freeCrate(world, crate);
         return;
     }
     --crate.respawns;
     crate.stage = 4;
-    crate.timer = bloomTimer();
+    crate.timer = bloomTimer(world);
     crate.type = CrateType::BloomSeed;
 }
 
@@ -74,15 +74,15 @@ int World::getCrateFromMap(int x, int y) {
     if (index == kNone) return 11;
     if (type == 7) return type;
     if (isBloom(static_cast<CrateType>(type)))
-        restartOrFree(crates[index]);
+        restartOrFree(*this, crates[index]);
     else
-        freeCrate(crates[index]);
+        freeCrate(*this, crates[index]);
     return type;
 }
 
 void World::recycleCrate(int index) {
     index &= 0xff;
-    if (index < static_cast<int>(crates.size())) restartOrFree(crates[index]);
+    if (index < static_cast<int>(crates.size())) restartOrFree(*this, crates[index]);
 }
 
 void World::updateCrates() {
@@ -92,22 +92,22 @@ void World::updateCrates() {
         if (crate.type < CrateType::Empty) ++count;
         if (--crate.timer != 0) continue;
         if (!isBloom(crate.type)) {
-            freeCrate(crate);
+            freeCrate(*this, crate);
             continue;
         }
         const Cell* cell = cellAt(crate.x, crate.y);
         if (cell && (cell->flags & (cell::Spice | cell::Occupied))) {
-            crate.timer = bloomTimer();
+            crate.timer = bloomTimer(*this);
         } else if (crate.type == CrateType::BloomLarge) {
             spiceMound(crate.x, crate.y, 6);
-            restartOrFree(crate);
+            restartOrFree(*this, crate);
         } else {
             ++crate.stage;
             crate.type = static_cast<CrateType>(static_cast<int>(crate.type) + 1);
             const int growth = special(Special::BloomGrowth);
             if (growth != kNone)
                 addExplosion(static_cast<int>(ticks & 7), growth, crate.x * 32 + 16, crate.y * 32);
-            crate.timer = bloomTimer();
+            crate.timer = bloomTimer(*this);
         }
     }
     if (count < crateTarget) spawnRandomCrate();

@@ -12,7 +12,22 @@ constexpr i32 kAirHeight = 0x60000; // a blast above this hits only what flies
 constexpr int kDeathAnimation = 9;  // the first of the infantry deaths
 constexpr int kLastAnimation = 15;
 
+// What hits whoever stands in its reach.
+struct Blast {
+    int weapon;
+    int attacker; // side in the low byte, 0xff for nobody
+    int attackerSlot;
+    bool anonymous;
+    bool spice;
+    bool deviator;
+};
+
 } // namespace
+
+static bool anyBuildingWithin(const World& world, int px, int py, int radius);
+static void damageBuilding(World& world, Building& building, int damage, const Blast& blast);
+static void damageUnit(World& world, Unit& unit, int damage, const Blast& blast);
+static void throwDebris(World& world, const Building& building, int px, int py);
 
 void World::damageTiles(int px, int py, i32 z, int weapon, int attackerSide, int attackerSlot,
                         bool deviator) {
@@ -61,7 +76,7 @@ void World::damageTiles(int px, int py, i32 z, int weapon, int attackerSide, int
         }
         if (unit.state == UnitState::LeavingBuilding && unitTileOccupiedByBuilding(unit)) return;
         const int damage = damageAt(dx, dy, templateOf(unit).armour);
-        if (damage >= 0) damageUnit(unit, damage, blast);
+        if (damage >= 0) damageUnit(*this, unit, damage, blast);
     };
 
     // The units near the blast, side by side and in the order of their lists. A unit that dies may cause
@@ -80,7 +95,7 @@ void World::damageTiles(int px, int py, i32 z, int weapon, int attackerSide, int
         std::sort(blastTargets.begin() + static_cast<std::ptrdiff_t>(first), blastTargets.end());
     }
     const std::size_t end = blastTargets.size();
-    const bool buildingsNear = !inAir && anyBuildingWithin(px, py, radius);
+    const bool buildingsNear = !inAir && anyBuildingWithin(*this, px, py, radius);
 
     std::size_t next = first;
     for (Side& side : sides) {
@@ -93,7 +108,7 @@ void World::damageTiles(int px, int py, i32 z, int weapon, int attackerSide, int
                 closestBuildingTileManhattan(building, blastX, blastY, cx, cy);
                 const int damage =
                     damageAt(px - (cx * 32 + 16), py - (cy * 32 + 16), templateOf(building).armour);
-                if (damage >= 0) damageBuilding(building, damage, blast);
+                if (damage >= 0) damageBuilding(*this, building, damage, blast);
             }
         }
         if (!unitGrid.ready()) {
@@ -130,32 +145,32 @@ void World::damageTiles(int px, int py, i32 z, int weapon, int attackerSide, int
     }
 }
 
-bool World::anyBuildingWithin(int px, int py, int radius) const {
-    const int right = std::min((px + radius) / 32, width - 1),
-              bottom = std::min((py + radius) / 32, height - 1);
+static bool anyBuildingWithin(const World& world, int px, int py, int radius) {
+    const int right = std::min((px + radius) / 32, world.width - 1),
+              bottom = std::min((py + radius) / 32, world.height - 1);
     for (int y = std::max((py - radius) / 32, 0); y <= bottom; ++y) {
         for (int x = std::max((px - radius) / 32, 0); x <= right; ++x) {
-            if (cells[cellIndex(x, y)].flags & cell::Building) return true;
+            if (world.cells[world.cellIndex(x, y)].flags & cell::Building) return true;
         }
     }
     return false;
 }
 
 // A neutral side turns hostile to whoever harms it.
-void World::provoke(int victim, const Blast& blast) {
-    if (!blast.anonymous && !blast.spice && alliance[victim][blast.attacker & 7] == 2)
-        breakAlliance(victim, blast.attacker);
+static void provoke(World& world, int victim, const Blast& blast) {
+    if (!blast.anonymous && !blast.spice && world.alliance[victim][blast.attacker & 7] == 2)
+        world.breakAlliance(victim, blast.attacker);
 }
 
-void World::damageBuilding(Building& building, int damage, const Blast& blast) {
-    const formats::BuildingTemplate& traits = templateOf(building);
+static void damageBuilding(World& world, Building& building, int damage, const Blast& blast) {
+    const formats::BuildingTemplate& traits = world.templateOf(building);
     const int side = static_cast<int>(building.side);
     const bool foreign = side != blast.attacker;
     if (foreign) {
         building.flags |= building::Hit;
-        vessen(side, "UNDERATTACK", true, 300, 0);
+        world.vessen(side, "UNDERATTACK", true, 300, 0);
     }
-    provoke(side, blast);
+    provoke(world, side, blast);
     if (building.health > damage || building.deathTimer) {
         if (foreign && building.attackerSlot == kNoSlot && !blast.spice) {
             building.attackerSide = static_cast<u8>(blast.attacker);
@@ -163,37 +178,37 @@ void World::damageBuilding(Building& building, int damage, const Blast& blast) {
         }
         building.health = std::max(building.health - damage, 0);
         if (static_cast<u32>(building.health) < traits.maxHealth / 2 && traits.burns()) {
-            building.smokeTimer = static_cast<u8>((draw() & 0x7f) + 64);
-            building.smokeEmitters |= static_cast<u32>(draw());
+            building.smokeTimer = static_cast<u8>((world.draw() & 0x7f) + 64);
+            building.smokeEmitters |= static_cast<u32>(world.draw());
         }
         return;
     }
-    if (traits.buildingClass != buildingclass::Wall) vessen(side, "BUILDINGLOST", false, 0, 0);
+    if (traits.buildingClass != buildingclass::Wall) world.vessen(side, "BUILDINGLOST", false, 0, 0);
     if (!blast.spice) {
         building.attackerSide = static_cast<u8>(blast.attacker);
         building.attackerSlot = static_cast<u32>(blast.attackerSlot);
-        ++sides[blast.attacker & 7].buildingsKilled;
+        ++world.sides[blast.attacker & 7].buildingsKilled;
     }
-    ++sides[side].buildingsLost;
-    destroyBuilding(building, false);
+    ++world.sides[side].buildingsLost;
+    world.destroyBuilding(building, false);
 }
 
-void World::damageUnit(Unit& unit, int damage, const Blast& blast) {
-    const formats::UnitTemplate& traits = templateOf(unit);
+static void damageUnit(World& world, Unit& unit, int damage, const Blast& blast) {
+    const formats::UnitTemplate& traits = world.templateOf(unit);
     const int side = static_cast<int>(unit.side);
     const bool worm = traits.kind == kind::Worm;
     unit.flags |= unit::Hit;
-    provoke(side, blast);
+    provoke(world, side, blast);
 
     if (unit.health > damage) {
         unit.health -= damage;
         if (unit.flags & unit::QuietHarvester) {
             unit.flags &= ~unit::QuietHarvester;
         } else if (traits.kind == kind::Harvester && blast.attackerSlot != kNoSlot) {
-            vessen(side, "HARVATTACK", true, 300, 0);
+            world.vessen(side, "HARVATTACK", true, 300, 0);
         }
         if (!worm && static_cast<u32>(unit.health) < traits.maxHealth / 2) {
-            unit.smokeLeft = static_cast<u8>((draw() & 0x7f) + 64);
+            unit.smokeLeft = static_cast<u8>((world.draw() & 0x7f) + 64);
         }
         if (side != blast.attacker && unit.trackedSlot == kNoSlot && !blast.spice) {
             unit.trackedSide = static_cast<u8>(blast.attacker);
@@ -201,12 +216,12 @@ void World::damageUnit(Unit& unit, int damage, const Blast& blast) {
         }
         if (!blast.deviator || worm) return;
         unit.flags &= ~unit::Hit;
-        if (side == blast.attacker || traits.isInfantry || unitTileOccupiedByBuilding(unit)) {
+        if (side == blast.attacker || traits.isInfantry || world.unitTileOccupiedByBuilding(unit)) {
             unit.sinceHit = 1;
             return;
         }
         if (!(unit.flags & unit::Deviated)) unit.rightfulSide = static_cast<u8>(side);
-        if (Unit* taken = changeUnitOwner(side, blast.attacker, static_cast<int>(unit.slot), false)) {
+        if (Unit* taken = world.changeUnitOwner(side, blast.attacker, static_cast<int>(unit.slot), false)) {
             taken->deviateLeft = 240;
             taken->flags |= unit::Deviated;
         }
@@ -216,21 +231,21 @@ void World::damageUnit(Unit& unit, int damage, const Blast& blast) {
     if (!blast.spice) {
         unit.trackedSide = static_cast<u8>(blast.attacker);
         unit.trackedSlot = static_cast<u32>(blast.attackerSlot);
-        ++sides[blast.attacker & 7].unitsKilled;
+        ++world.sides[blast.attacker & 7].unitsKilled;
     }
-    if (traits.isInfantry && rules.warheads && weaponTemplate(blast.weapon).warhead <= 29) {
-        const int death =
-            rules.warheads->warheads[weaponTemplate(blast.weapon).warhead].value2 + kDeathAnimation;
-        setInfantryAnim(unit, std::clamp(death, 0, kLastAnimation));
+    if (traits.isInfantry && world.rules.warheads && world.weaponTemplate(blast.weapon).warhead <= 29) {
+        const int death = world.rules.warheads->warheads[world.weaponTemplate(blast.weapon).warhead].value2 +
+                          kDeathAnimation;
+        world.setInfantryAnim(unit, std::clamp(death, 0, kLastAnimation));
     }
     if (worm) {
         unit.health = 1;
         return;
     }
-    vessen(side, "UNITLOST", false, 0, 0);
-    ++sides[side].unitsLost;
-    ++sides[side].unitsLostByType[unit.type];
-    destroyUnit(unit);
+    world.vessen(side, "UNITLOST", false, 0, 0);
+    ++world.sides[side].unitsLost;
+    ++world.sides[side].unitsLostByType[unit.type];
+    world.destroyUnit(unit);
 }
 
 void World::destroyBuilding(Building& building, bool surrendered) {
@@ -257,33 +272,33 @@ void World::destroyBuilding(Building& building, bool surrendered) {
             addExplosion(side, traits.deathExplosion, static_cast<u16>(px) + column * 32 + offX,
                          static_cast<u16>(py) + row * 32 + offY, 0, explosion::Delayed, delay, 0, 0);
         }
-        throwDebris(building, px, py);
+        throwDebris(*this, building, px, py);
     }
     building.deathTimer = 30;
     if (surrendered) building.flags |= building::NoSurvivors;
     building.state = UnitState::Dead;
 }
 
-void World::throwDebris(const Building& building, int px, int py) {
-    const int pieces = special(Special::DebrisCount);
+static void throwDebris(World& world, const Building& building, int px, int py) {
+    const int pieces = world.special(Special::DebrisCount);
     if (pieces == 0) return;
-    const formats::BuildingTemplate& traits = templateOf(building);
-    ArtSize size = buildingFrameSize(traits.imageArt, 0);
+    const formats::BuildingTemplate& traits = world.templateOf(building);
+    ArtSize size = world.buildingFrameSize(traits.imageArt, 0);
     if (!size.height && !size.width) size = {traits.pixelHeight, traits.pixelWidth, 0, 0};
 
-    const int piece = draw() % pieces;
-    const int delay = (draw() & 15) + 8;
+    const int piece = world.draw() % pieces;
+    const int delay = (world.draw() & 15) + 8;
     if (piece > 60) return;
     const int x = static_cast<u16>(px) + size.width / 2, y = static_cast<u16>(py) + size.height / 2;
     const int side = static_cast<int>(building.side);
-    const int slot = addBullet(side, special(Special::DebrisWeapons, piece), delay,
-                               static_cast<int>(building.slot), x, y, x, y, kNoSlot, -1);
+    const int slot = world.addBullet(side, world.special(Special::DebrisWeapons, piece), delay,
+                                     static_cast<int>(building.slot), x, y, x, y, kNoSlot, -1);
     if (slot < 0) return;
-    Bullet& flying = sides[side].bullets[slot];
-    flying.dxStep = ((draw() & 31) << 13) - 0x20000;
-    flying.dyStep = ((draw() & 31) << 13) - 0x20000;
-    flying.z = (draw() & 3) << 16;
-    flying.vz = -0x20000 - ((draw() & 1) << 16);
+    Bullet& flying = world.sides[side].bullets[slot];
+    flying.dxStep = ((world.draw() & 31) << 13) - 0x20000;
+    flying.dyStep = ((world.draw() & 31) << 13) - 0x20000;
+    flying.z = (world.draw() & 3) << 16;
+    flying.vz = -0x20000 - ((world.draw() & 1) << 16);
     flying.flags |= weapon::Bounces;
 }
 

@@ -28,6 +28,14 @@ void endFrigate(Side& s) {
 
 } // namespace
 
+static void flap(World& world, Unit& u);
+static bool centreFlyer(Unit& u);
+static void steerFlyer(World& world, Unit& u);
+static void landDelivery(World& world, Unit& u);
+static void landCarryall(World& world, Unit& u);
+static void setDownCargo(World& world, Unit& u, Unit& cargo, PickupRequest& request);
+static void liftCargo(World& world, Unit& u, Unit& cargo, PickupRequest& request);
+
 void World::queueDelivery(Side& s, int x, int y, int type, int method, int value) {
     const auto free = std::ranges::find_if(s.deliveries, [](const Delivery& d) { return d.active != 1; });
     if (free == s.deliveries.end()) return;
@@ -69,7 +77,7 @@ int World::edgeEntryPoint(int& x, int& y, int edge) const {
 }
 
 // The cell above the starport at which the frigate unloads; false without a starport.
-bool World::frigateGoal(const Side& s, int& x, int& y) const {
+static bool frigateGoal(const Side& s, int& x, int& y) {
     if (s.primary[primary::Starport] == kNoSlot) return false;
     const Building& b = s.buildings[static_cast<size_t>(s.primary[primary::Starport]) % s.buildings.size()];
     x = (b.x >> 16) / 32 + 1;
@@ -173,7 +181,7 @@ bool World::flyUnit(Unit& u, bool circling) {
             u.stepSpeed = static_cast<int>(traits.speed);
             rotateFlyerBody(u, u.turretFacing);
         } else {
-            flap(u);
+            flap(*this, u);
             if ((u.flags & unit::DeliveryFlyer) && (u.flags & unit::LeavingMap) &&
                 ((u.nextCellX & 0xff) >= width + 4 || (u.nextCellY & 0xff) >= height + 4)) {
                 unitAdjustState(u, UnitState::Dead);
@@ -182,7 +190,7 @@ bool World::flyUnit(Unit& u, bool circling) {
             if (traits.kind != kind::Bomber && (u.nextCellX & 0xff) == (u.destX & 0xff) &&
                 (u.nextCellY & 0xff) == (u.destY & 0xff))
                 return centreFlyer(u);
-            steerFlyer(u);
+            steerFlyer(*this, u);
         }
     }
     const int step = u.facing * 512 + (u.stepSpeed >> 11);
@@ -197,8 +205,8 @@ bool World::flyUnit(Unit& u, bool circling) {
 }
 
 // The wings of some flyers beat: up, down, and a longer rest below.
-void World::flap(Unit& u) {
-    const int kind = templateOf(u).kind;
+static void flap(World& world, Unit& u) {
+    const int kind = world.templateOf(u).kind;
     if (kind != kind::Bomber && kind != kind::Wanderer) return;
     if (u.animTick != 0) {
         --u.animTick;
@@ -216,7 +224,7 @@ void World::flap(Unit& u) {
 }
 
 // Above its goal a flyer moves to the middle of the cell; false once it is there.
-bool World::centreFlyer(Unit& u) {
+static bool centreFlyer(Unit& u) {
     const int centreX = (u.destX & 0xff) * 32 + 16;
     const int centreY = (u.destY & 0xff) * 32 + 16;
     const int px = u.x >> 16;
@@ -227,8 +235,8 @@ bool World::centreFlyer(Unit& u) {
 }
 
 // Chooses speed and heading toward the destination.
-void World::steerFlyer(Unit& u) {
-    const auto& traits = templateOf(u);
+static void steerFlyer(World& world, Unit& u) {
+    const auto& traits = world.templateOf(u);
     const bool bomber = traits.kind == kind::Bomber;
     // Cells 252 to 255 lie beyond the left and the upper edge.
     const auto signedCell = [](int cell) { return (cell & 0xff) >= 252 ? (cell & 0xff) - 256 : cell & 0xff; };
@@ -245,9 +253,9 @@ void World::steerFlyer(Unit& u) {
 
     bool steers = true;
     if (bomber) {
-        if (distance <= 16 && ((ticks ^ u.slot) & 7) == 0 && u.cloakCounter != 0) {
-            addBullet(static_cast<int>(u.side), traits.primaryWeapon, 0, static_cast<int>(u.slot), px, py, px,
-                      py, -1, 255);
+        if (distance <= 16 && ((world.ticks ^ u.slot) & 7) == 0 && u.cloakCounter != 0) {
+            world.addBullet(static_cast<int>(u.side), traits.primaryWeapon, 0, static_cast<int>(u.slot), px,
+                            py, px, py, -1, 255);
             --u.cloakCounter;
         }
         if (u.cloakCounter == 0) u.flags |= unit::LeavingMap;
@@ -256,16 +264,16 @@ void World::steerFlyer(Unit& u) {
     u.turretFacing = headingOf(goalX * 32 + 16 - px, goalY * 32 + 16 - py) >> 11 & 31;
     u.flags |= unit::Steering;
     u.stepSpeed = speed;
-    if (steers) rotateFlyerBody(u, u.turretFacing);
+    if (steers) world.rotateFlyerBody(u, u.turretFacing);
 }
 
-void World::leaveOverNearestEdge(Unit& u) {
+static void leaveOverNearestEdge(World& world, Unit& u) {
     int x = u.nextCellX;
     int y = u.nextCellY;
-    carryallEntryPoint(x, y, 0);
+    world.carryallEntryPoint(x, y, 0);
     u.destX = x & 0xff;
     u.destY = y & 0xff;
-    unitAdjustState(u, UnitState::Moving);
+    world.unitAdjustState(u, UnitState::Moving);
 }
 
 void World::updateCarryallIdle(Unit& u) {
@@ -278,7 +286,7 @@ void World::updateCarryallIdle(Unit& u) {
                 (u.nextCellX & 0xff) == (u.destX & 0xff) && (u.nextCellY & 0xff) == (u.destY & 0xff);
             unitAdjustState(u, there ? UnitState::FlyingDown : UnitState::Moving);
         } else if (!(u.flags & unit::OnJob)) {
-            leaveOverNearestEdge(u);
+            leaveOverNearestEdge(*this, u);
         }
         return;
     }
@@ -318,15 +326,15 @@ void World::updateCarryallIdle(Unit& u) {
 
 void World::updateFlyingDown(Unit& u) {
     if (u.flags & unit::DeliveryFlyer)
-        landDelivery(u);
+        landDelivery(*this, u);
     else
-        landCarryall(u);
+        landCarryall(*this, u);
 }
 
-void World::landDelivery(Unit& u) {
-    const auto& traits = templateOf(u);
+static void landDelivery(World& world, Unit& u) {
+    const auto& traits = world.templateOf(u);
     const int side = static_cast<int>(u.side);
-    Side& s = sides[side];
+    Side& s = world.sides[side];
     if (traits.kind == kind::Frigate && !(u.flags & unit::LeavingMap)) {
         // The loss of its starport ends a delivery, even if another one stands there by now.
         const Delivery& d = s.deliveries[u.stillTicks % 10];
@@ -340,95 +348,95 @@ void World::landDelivery(Unit& u) {
                 u.flags = (u.flags & ~unit::OnJob) | unit::LeavingMap;
             }
             u.stepSpeed = static_cast<int>(traits.speed);
-            unitAdjustState(u, UnitState::FlyingUp);
+            world.unitAdjustState(u, UnitState::FlyingUp);
             return;
         }
-    } else if (u.z > kLowest && !canUnitUseSquare(u.nextCellX, u.nextCellY, u, side, 0)) {
+    } else if (u.z > kLowest && !world.canUnitUseSquare(u.nextCellX, u.nextCellY, u, side, 0)) {
         int x = u.nextCellX;
         int y = u.nextCellY;
-        nearestFreeTile(x, y, 8);
+        world.nearestFreeTile(x, y, 8);
         u.destX = x;
         u.destY = y;
-        unitAdjustState(u, UnitState::FlyingUp);
+        world.unitAdjustState(u, UnitState::FlyingUp);
         return;
     }
     if (u.z > kLowest) {
         u.z -= kPixel;
         return;
     }
-    if (carryallDrop(u)) return;
+    if (world.carryallDrop(u)) return;
     if (traits.kind == kind::Frigate) endFrigate(s);
     u.flags = (u.flags & ~(unit::OnJob | unit::Carried)) | unit::LeavingMap;
-    unitAdjustState(u, UnitState::FlyingUp);
-    if (aiActive(side)) aiDeliveryDone(side, u.stillTicks % 10);
+    world.unitAdjustState(u, UnitState::FlyingUp);
+    if (world.aiActive(side)) world.aiDeliveryDone(side, u.stillTicks % 10);
 }
 
-void World::landCarryall(Unit& u) {
+static void landCarryall(World& world, Unit& u) {
     const int side = static_cast<int>(u.side);
-    Side& s = sides[side];
+    Side& s = world.sides[side];
     PickupRequest& request = s.pickupQueue[u.cloakCounter & 31];
     const bool carrying = u.flags & unit::Carried;
     if (!carrying && request.state == 3) {
         u.flags &= ~kMakesDelivery;
-        unitAdjustState(u, UnitState::FlyingUp);
+        world.unitAdjustState(u, UnitState::FlyingUp);
         return;
     }
     if (u.targetSlot == kNoSlot) return;
-    if (carrying && !canUnitUseSquare(u.nextCellX, u.nextCellY, u, side, 0)) {
+    if (carrying && !world.canUnitUseSquare(u.nextCellX, u.nextCellY, u, side, 0)) {
         int x = u.nextCellX;
         int y = u.nextCellY;
-        nearestFreeTile(x, y, 8);
+        world.nearestFreeTile(x, y, 8);
         request.destX = x;
         request.destY = y;
-        unitAdjustState(u, UnitState::FlyingUp);
+        world.unitAdjustState(u, UnitState::FlyingUp);
         return;
     }
     Unit& cargo = s.units[u.targetSlot % s.units.size()];
-    if (!carrying && u.z >= kCruising && !rotateFlyerBody(u, cargo.facing)) return;
+    if (!carrying && u.z >= kCruising && !world.rotateFlyerBody(u, cargo.facing)) return;
     if (u.z > kLowest) {
         u.z -= kPixel;
         return;
     }
     if (carrying)
-        setDownCargo(u, cargo, request);
+        setDownCargo(world, u, cargo, request);
     else if ((cargo.flags & unit::Carried) || cargo.state != UnitState::AwaitingAirlift)
         u.flags = (u.flags & ~unit::OnJob) | unit::LeavingMap;
     else
-        liftCargo(u, cargo, request);
-    unitAdjustState(u, UnitState::FlyingUp);
+        liftCargo(world, u, cargo, request);
+    world.unitAdjustState(u, UnitState::FlyingUp);
 }
 
-void World::setDownCargo(Unit& u, Unit& cargo, PickupRequest& request) {
+static void setDownCargo(World& world, Unit& u, Unit& cargo, PickupRequest& request) {
     cargo.flags &= ~unit::Carried;
     cargo.z = 0;
-    restartInState(cargo, static_cast<UnitState>(u.targetSide & 0xff));
+    world.restartInState(cargo, static_cast<UnitState>(u.targetSide & 0xff));
     if (cargo.state == UnitState::Guarding) {
         cargo.orderCellX = cargo.destX;
         cargo.orderCellY = cargo.destY;
     }
-    if (Cell* cell = cellAt(cargo.cellX, cargo.cellY)) {
-        if (templateOf(cargo).isInfantry) {
+    if (Cell* cell = world.cellAt(cargo.cellX, cargo.cellY)) {
+        if (world.templateOf(cargo).isInfantry) {
             cargo.spot = cargo.nextSpot = 0;
             cell->flags = (cell->flags & ~(7u | cell::InfantrySide)) | u.side | 0x20 | u.side << 25;
         } else {
             cell->flags = (cell->flags & ~7u) | cell::Vehicle | u.side;
         }
-        cellChanged(*cell);
+        world.cellChanged(*cell);
     }
     request.state = 0;
     u.flags &= ~unit::Carried;
 }
 
-void World::liftCargo(Unit& u, Unit& cargo, PickupRequest& request) {
-    if (Cell* cell = cellAt(cargo.cellX, cargo.cellY)) {
-        cell->flags &= ~(templateOf(cargo).isInfantry ? 0x20u << cargo.spot : cell::Vehicle);
+static void liftCargo(World& world, Unit& u, Unit& cargo, PickupRequest& request) {
+    if (Cell* cell = world.cellAt(cargo.cellX, cargo.cellY)) {
+        cell->flags &= ~(world.templateOf(cargo).isInfantry ? 0x20u << cargo.spot : cell::Vehicle);
         if (cell->flags & cell::Infantry) cell->flags = (cell->flags & ~7u) | (cell->flags >> 25 & 7);
-        cellChanged(*cell);
+        world.cellChanged(*cell);
     }
     u.flags = (u.flags | unit::Carried) & ~0x4000000u;
     cargo.selected = false;
     cargo.flags |= unit::Carried;
-    restartInState(cargo, UnitState::Carried);
+    world.restartInState(cargo, UnitState::Carried);
     request.state = 4;
 }
 

@@ -113,10 +113,10 @@ void World::leaveSpots(const Unit& u) {
 }
 
 // Halfway through a step the old cell is left and the next one becomes the unit's own.
-void World::enterNextCell(Unit& u, bool clearOld) {
+static void enterNextCell(World& world, Unit& u, bool clearOld) {
     u.halfSteps = 0;
-    if (Cell* cell = cellAt(u.cellX, u.cellY); cell && clearOld) {
-        const auto& traits = templateOf(u);
+    if (Cell* cell = world.cellAt(u.cellX, u.cellY); cell && clearOld) {
+        const auto& traits = world.templateOf(u);
         if (traits.isInfantry) {
             cell->flags &= ~cell::infantrySpot(u.spot);
             u.spot = u.nextSpot;
@@ -126,7 +126,7 @@ void World::enterNextCell(Unit& u, bool clearOld) {
             cell->flags &= ~cell::Vehicle;
             if (cell->flags & cell::Infantry) cell->flags = (cell->flags & ~7u) | (cell->flags >> 25 & 7);
         }
-        cellChanged(*cell);
+        world.cellChanged(*cell);
     }
     u.cellX = u.nextCellX;
     u.cellY = u.nextCellY;
@@ -134,14 +134,15 @@ void World::enterNextCell(Unit& u, bool clearOld) {
 }
 
 // Whether another vehicle is just driving across the corner that a vehicle's diagonal step leads over.
-bool World::isCrossed(const Unit& u) const {
-    if (u.nextCellX == u.cellX || u.nextCellY == u.cellY || templateOf(u).isInfantry) return false;
-    const u32 beside =
-        cells[cellIndex(u.nextCellX, u.cellY)].flags & cells[cellIndex(u.cellX, u.nextCellY)].flags;
+static bool isCrossed(const World& world, const Unit& u) {
+    if (u.nextCellX == u.cellX || u.nextCellY == u.cellY || world.templateOf(u).isInfantry) return false;
+    const u32 beside = world.cells[world.cellIndex(u.nextCellX, u.cellY)].flags &
+                       world.cells[world.cellIndex(u.cellX, u.nextCellY)].flags;
     if (!(beside & cell::Vehicle)) return false;
     int side = 0, slot = 0;
-    const Unit* other = getUnitOnTile(u.nextCellX * 32, u.cellY * 32, side, slot, false);
-    return other && (other->flags & unit::HoldsNextCell) && unitOccupiesTile(*other, u.cellX, u.nextCellY);
+    const Unit* other = world.getUnitOnTile(u.nextCellX * 32, u.cellY * 32, side, slot, false);
+    return other && (other->flags & unit::HoldsNextCell) &&
+           world.unitOccupiesTile(*other, u.cellX, u.nextCellY);
 }
 
 bool World::moveUnit(Unit& u) {
@@ -194,7 +195,7 @@ bool World::moveUnit(Unit& u) {
                 return stand(level);
             }
             if (!free) return stand(1);
-            if (isCrossed(u)) return true;
+            if (isCrossed(*this, u)) return true;
             reserveCell(u, true);
             startStep(u);
         }
@@ -216,7 +217,7 @@ bool World::moveUnit(Unit& u) {
     advanceAxis(u.x, u.stepX, u.stepSpeed, u.stepSpeed >> 1);
     advanceAxis(u.y, u.stepY, u.stepSpeed, u.stepSpeed >> 1);
     --u.stepsLeft;
-    if (u.stepsLeft < u.halfSteps) enterNextCell(u, true);
+    if (u.stepsLeft < u.halfSteps) enterNextCell(*this, u, true);
     if (u.stepsLeft == 0) endStep(u);
     return true;
 }
@@ -231,29 +232,29 @@ void World::storeRoute(Unit& u, const PathPoint* points, int count) {
 }
 
 // Tells the path finder which cells the unit may enter, and which canUnitUseSquare has to decide.
-void World::prepareSearch(const Unit& u, int level) {
-    openCells.prepare(cells, width, height);
-    const auto& traits = templateOf(u);
-    CellBits& doubtful = pathFinder.doubtful;
+static void prepareSearch(World& world, const Unit& u, int level) {
+    world.openCells.prepare(world.cells, world.width, world.height);
+    const auto& traits = world.templateOf(u);
+    CellBits& doubtful = world.pathFinder.doubtful;
     if (traits.kind == kind::Worm || level > 3) {
-        pathFinder.open.resize(width, height);
-        doubtful.resize(width, height);
-        for (int y = 0; y < height; ++y)
-            for (int x = 0; x < width; ++x) doubtful.set(x, y, true);
+        world.pathFinder.open.resize(world.width, world.height);
+        doubtful.resize(world.width, world.height);
+        for (int y = 0; y < world.height; ++y)
+            for (int x = 0; x < world.width; ++x) doubtful.set(x, y, true);
         return;
     }
-    pathFinder.open = traits.isInfantry ? openCells.infantry : openCells.vehicles;
-    doubtful = level == 0 ? openCells.shared : openCells.taken;
+    world.pathFinder.open = traits.isInfantry ? world.openCells.infantry : world.openCells.vehicles;
+    doubtful = level == 0 ? world.openCells.shared : world.openCells.taken;
     // The cells of its own target may be open to it.
     if (u.state == UnitState::AttackUnit) {
-        if (const Unit* target = unit(static_cast<int>(u.targetSide), static_cast<int>(u.targetSlot))) {
+        if (const Unit* target = world.unit(static_cast<int>(u.targetSide), static_cast<int>(u.targetSlot))) {
             doubtful.set(target->cellX, target->cellY, true);
             doubtful.set(target->nextCellX, target->nextCellY, true);
         }
     } else if (u.state == UnitState::AttackBuilding || u.state == UnitState::MovingToRepairPad) {
         const bool attacks = u.state == UnitState::AttackBuilding;
-        const Building* target = building(static_cast<int>(attacks ? u.targetSide : u.side),
-                                          static_cast<int>(attacks ? u.targetSlot : u.padSlot));
+        const Building* target = world.building(static_cast<int>(attacks ? u.targetSide : u.side),
+                                                static_cast<int>(attacks ? u.targetSlot : u.padSlot));
         if (!target) return;
         for (int y = target->cellY; y <= target->bottomCell; ++y)
             for (int x = target->cellX; x <= target->rightCell; ++x) doubtful.set(x, y, true);
@@ -295,7 +296,7 @@ void World::getNextSquare(Unit& u) {
         bool found;
     };
     const auto search = [&](int passLevel, PassTest test) {
-        prepareSearch(u, passLevel);
+        prepareSearch(*this, u, passLevel);
         auto result = pathFinder.findPath(u.cellX, u.cellY, u.destX, u.destY, test);
         Search path{result.points, result.count, result.status == PathStatus::Complete};
         PathFinder::smoothPath(u.cellX, u.cellY, path.points, path.count, strict);
@@ -501,7 +502,7 @@ bool World::moveUnitSimple(Unit& u, bool clearOld, bool markNew) {
     advanceAxis(u.y, u.stepY, speed, speed / 2);
     if (traits.hasTurret) rotateTurret(u, u.facing);
     --u.stepsLeft;
-    if (u.stepsLeft < u.halfSteps) enterNextCell(u, clearOld);
+    if (u.stepsLeft < u.halfSteps) enterNextCell(*this, u, clearOld);
     return true;
 }
 

@@ -26,9 +26,9 @@ int byteDistance(int a, int b) {
 } // namespace
 
 // The refinery a harvester belongs to; null when it has none (any more).
-const Building* World::homeRefinery(const Unit& u) const {
-    const Building* b = building(static_cast<int>(u.side), static_cast<int>(u.homeSlot));
-    return b && templateOf(*b).buildingClass == buildingclass::Refinery ? b : nullptr;
+static const Building* homeRefinery(const World& world, const Unit& u) {
+    const Building* b = world.building(static_cast<int>(u.side), static_cast<int>(u.homeSlot));
+    return b && world.templateOf(*b).buildingClass == buildingclass::Refinery ? b : nullptr;
 }
 
 void World::refineryDock(const Building& b, int& x, int& y) const {
@@ -46,7 +46,7 @@ u32 World::getRefineryIndex(int side) {
         if (isRefinery(slot)) s.buildings[slot].templ7 = 0;
     for (int slot = s.first(SlotKind::Unit); slot != -1; slot = s.next(slot)) {
         const Unit& u = s.units[slot];
-        if (templateOf(u).kind == kind::Harvester && homeRefinery(u)) ++s.buildings[u.homeSlot].templ7;
+        if (templateOf(u).kind == kind::Harvester && homeRefinery(*this, u)) ++s.buildings[u.homeSlot].templ7;
     }
     u32 best = kNoSlot;
     int fewest = 255;
@@ -105,7 +105,7 @@ bool World::findNearestSpice(const Unit& u, int& outX, int& outY) const {
     }
     int refX = ox;
     int refY = oy;
-    if (const Building* home = homeRefinery(u)) {
+    if (const Building* home = homeRefinery(*this, u)) {
         refX = (home->x >> 16) / 32;
         refY = (home->y >> 16) / 32;
     }
@@ -247,7 +247,7 @@ void World::harvestCell(Cell& cell) {
 
 void World::updateMovingToRefinery(Unit& u) {
     const int side = static_cast<int>(u.side);
-    if (const Building* home = homeRefinery(u)) {
+    if (const Building* home = homeRefinery(*this, u)) {
         int dockX = 0, dockY = 0;
         refineryDock(*home, dockX, dockY);
         u.destX = dockX;
@@ -285,11 +285,11 @@ void World::updateMovingToRefinery(Unit& u) {
     harvesterAirliftCheck(u);
 }
 
-bool World::standsOnDock(const Unit& u) const {
-    const Building* home = homeRefinery(u);
+static bool standsOnDock(const World& world, const Unit& u) {
+    const Building* home = homeRefinery(world, u);
     if (!home) return false;
     int x = 0, y = 0;
-    refineryDock(*home, x, y);
+    world.refineryDock(*home, x, y);
     return u.cellX == x && u.cellY == y;
 }
 
@@ -298,7 +298,7 @@ void World::updateEnteringRefinery(Unit& u) {
         moveUnit(u);
         return;
     }
-    if (u.cloakCounter == 0 || !standsOnDock(u)) {
+    if (u.cloakCounter == 0 || !standsOnDock(*this, u)) {
         unitAdjustState(u, UnitState::LeavingRefinery);
         return;
     }
@@ -319,7 +319,7 @@ void World::updateUnloadingSpice(Unit& u) {
         --u.animTick;
         return;
     }
-    const bool docked = standsOnDock(u);
+    const bool docked = standsOnDock(*this, u);
     if (docked) u.animTick = static_cast<u8>(vars().harvestunloaddelay);
     if (!docked || u.cloakCounter == 0) {
         unitAdjustState(u, UnitState::LeavingRefinery);
@@ -330,7 +330,7 @@ void World::updateUnloadingSpice(Unit& u) {
     s.spiceHarvested += vars().harvestblobvalue;
     --u.cloakCounter;
     const int explosion = special(Special::Unloading);
-    const Building* home = homeRefinery(u);
+    const Building* home = homeRefinery(*this, u);
     if (explosion != 255)
         addExplosion(static_cast<int>(u.side), explosion, (home->x >> 16) + vars().refineryexplosionoffsetx,
                      (home->y >> 16) + vars().refineryexplosionoffsety);

@@ -38,6 +38,9 @@ template<class Visit> void forMaskCells(u32 mask, Visit visit) {
 
 } // namespace
 
+static void spawnSkirmishPlayers(World& world, const SkirmishSetup& setup,
+                                 std::span<const MapObject> mapUnits);
+
 void World::spawnMapObjects(const formats::MapFile& map, const formats::TileAtr& tileAttributes,
                             const TileData& tileData, const SkirmishSetup* setup) {
     startPositions.clear();
@@ -124,7 +127,7 @@ void World::spawnMapObjects(const formats::MapFile& map, const formats::TileAtr&
             if (object.what != PlacedObject::Unit || object.side >= kSides) continue;
             mapUnits.push_back({.x = object.x, .y = object.y, .side = object.side, .templ = object.type});
         }
-        spawnSkirmishPlayers(*setup, mapUnits);
+        spawnSkirmishPlayers(*this, *setup, mapUnits);
         return;
     }
 
@@ -149,45 +152,46 @@ void World::spawnMapObjects(const formats::MapFile& map, const formats::TileAtr&
 
 // The players of a skirmish: houses of the computer sides, start positions, and what stands there.
 // Of the units the map places only worms appear.
-void World::spawnSkirmishPlayers(const SkirmishSetup& setup, std::span<const MapObject> mapUnits) {
+static void spawnSkirmishPlayers(World& world, const SkirmishSetup& setup,
+                                 std::span<const MapObject> mapUnits) {
     const int humans =
         setup.players.empty() ? 1 : static_cast<int>(std::min<std::size_t>(setup.players.size(), kSides));
     const int players = humans + std::clamp(setup.aiPlayers, 0, kSides);
 
-    ai[0][1] = 0;
+    world.ai[0][1] = 0;
     for (int i = 1; i < kSides; ++i) {
-        ai[i] = ai[0];
-        ai[i][0] = static_cast<u8>(i);
+        world.ai[i] = world.ai[0];
+        world.ai[i][0] = static_cast<u8>(i);
     }
     for (int i = humans; i < std::min(players, kSides); ++i) {
-        sides[i].house = draw() % 3;
-        ai[i][0] = static_cast<u8>(i);
-        ai[i][1] = 1;
+        world.sides[i].house = world.draw() % 3;
+        world.ai[i][0] = static_cast<u8>(i);
+        world.ai[i][1] = 1;
     }
 
     int mcv = -1;
-    for (int type = 0; type < unitTypeCount(); ++type) {
-        if (unitTemplate(type).kind == kind::Mcv) mcv = type;
+    for (int type = 0; type < world.unitTypeCount(); ++type) {
+        if (world.unitTemplate(type).kind == kind::Mcv) mcv = type;
     }
-    if (mcv < 0 || startPositions.empty()) return;
+    if (mcv < 0 || world.startPositions.empty()) return;
 
-    const int positions = static_cast<int>(startPositions.size());
+    const int positions = static_cast<int>(world.startPositions.size());
     const auto chooseStart = [&](int player) {
         if (player < static_cast<int>(setup.players.size())) {
             const int wanted = setup.players[player].startPosition;
-            if (wanted >= 0 && wanted < positions && !startTaken[wanted]) return wanted;
+            if (wanted >= 0 && wanted < positions && !world.startTaken[wanted]) return wanted;
         }
-        if (player == 0) return draw() % positions;
+        if (player == 0) return world.draw() % positions;
         // The free position farthest from everybody.
         int best = 0;
         i64 bestDistance = -1;
         for (int i = 0; i < positions; ++i) {
-            if (startTaken[i]) continue;
+            if (world.startTaken[i]) continue;
             i64 nearest = INT32_MAX;
             for (int j = 0; j < positions; ++j) {
-                if (!startTaken[j]) continue;
-                nearest = std::min(nearest, dist16(startPositions[i].x - startPositions[j].x,
-                                                   startPositions[i].y - startPositions[j].y));
+                if (!world.startTaken[j]) continue;
+                nearest = std::min(nearest, dist16(world.startPositions[i].x - world.startPositions[j].x,
+                                                   world.startPositions[i].y - world.startPositions[j].y));
             }
             if (nearest > bestDistance) {
                 bestDistance = nearest;
@@ -200,31 +204,31 @@ void World::spawnSkirmishPlayers(const SkirmishSetup& setup, std::span<const Map
     int wormsPlaced = 0;
     for (int player = 0; player < std::min(players, kSides); ++player) {
         const int start = chooseStart(player);
-        startTaken[start] = 1;
-        const int startX = startPositions[start].x, startY = startPositions[start].y;
+        world.startTaken[start] = 1;
+        const int startX = world.startPositions[start].x, startY = world.startPositions[start].y;
         int mcvX = startX, mcvY = startY;
-        nearestFreeTile(mcvX, mcvY, 6);
-        const int house = sides[player].house;
-        const int mcvType = unitFor(unitTemplate(mcv).group, house);
-        if (mcvType >= 0) addUnit(player, mcvType, mcvX, mcvY, mcvX, mcvY, 0, 0);
+        world.nearestFreeTile(mcvX, mcvY, 6);
+        const int house = world.sides[player].house;
+        const int mcvType = world.unitFor(world.unitTemplate(mcv).group, house);
+        if (mcvType >= 0) world.addUnit(player, mcvType, mcvX, mcvY, mcvX, mcvY, 0, 0);
 
         if (setup.techPositions && setup.techLevel <= 9 && house >= 0 && house <= 2) {
             for (int i = 0; i < std::min(setup.startingUnits, 10); ++i) {
                 const formats::TechPosEntry& entry = setup.techPositions->levels[setup.techLevel][i];
                 if (entry.unitTypes[0] == 255) continue;
-                int x = std::clamp(startX + entry.dx, 0, width - 1),
-                    y = std::clamp(startY + entry.dy, 0, height - 1);
-                nearestFreeTile(x, y, 6);
-                const int type = unitFor(entry.unitTypes[house], house);
-                if (type >= 0) addUnit(player, type, x, y, x, y, 0, 0);
+                int x = std::clamp(startX + entry.dx, 0, world.width - 1),
+                    y = std::clamp(startY + entry.dy, 0, world.height - 1);
+                world.nearestFreeTile(x, y, 6);
+                const int type = world.unitFor(entry.unitTypes[house], house);
+                if (type >= 0) world.addUnit(player, type, x, y, x, y, 0, 0);
             }
         }
 
         for (const MapObject& object : mapUnits) {
-            const int type = unitFor(object.templ, sides[object.side].house);
-            if (type < 0 || unitTemplate(type).kind != kind::Worm) continue;
+            const int type = world.unitFor(object.templ, world.sides[object.side].house);
+            if (type < 0 || world.unitTemplate(type).kind != kind::Worm) continue;
             if (wormsPlaced++ < setup.worms) {
-                addUnit(object.side, type, object.x, object.y, object.x, object.y, 0, 0);
+                world.addUnit(object.side, type, object.x, object.y, object.x, object.y, 0, 0);
             }
         }
     }

@@ -60,6 +60,8 @@ std::array<int, kAcross * kAcross> stepsAround(const World& world, int destX, in
 
 } // namespace
 
+static void placeFormation(World& world, const std::vector<Unit*>& group, int destX, int destY);
+
 void World::applyModernFormations() {
     std::vector<FormationEntry> entries = std::move(formationEntries);
     formationEntries.clear();
@@ -79,13 +81,13 @@ void World::applyModernFormations() {
                 u->destY == e.destY && std::ranges::find(group, u) == group.end())
                 group.push_back(u);
         }
-        if (group.size() >= 2) placeFormation(group, first.destX, first.destY);
+        if (group.size() >= 2) placeFormation(*this, group, first.destX, first.destY);
     }
     entries.clear();
     formationEntries = std::move(entries); // keeps its memory
 }
 
-void World::placeFormation(const std::vector<Unit*>& group, int destX, int destY) {
+static void placeFormation(World& world, const std::vector<Unit*>& group, int destX, int destY) {
     const auto n = static_cast<i64>(group.size());
     const auto pixel = [](const Unit& u) { return Pixel{u.x >> 16, u.y >> 16}; };
     Pixel centre{0, 0};
@@ -102,24 +104,24 @@ void World::placeFormation(const std::vector<Unit*>& group, int destX, int destY
     for (const Unit* u : group)
         extent = std::max({extent, std::abs(pixel(*u).x - centre.x), std::abs(pixel(*u).y - centre.y)});
 
-    if (!modernStaticPass(destX, destY, *group[0])) {
+    if (!world.modernStaticPass(destX, destY, *group[0])) {
         // Sent to a wall, all gather on the side where the first one ends.
-        findShortestWay(*group[0]);
+        world.findShortestWay(*group[0]);
         destX = group[0]->sentX;
         destY = group[0]->sentY;
-        for (Unit* u : group) sendTo(*u, destX, destY);
+        for (Unit* u : group) World::sendTo(*u, destX, destY);
         group[0]->routeLen = 0;
     }
     const Pixel goal{destX * 32 + 16, destY * 32 + 16};
 
     // The free cells around the destination, ring by ring.
-    const auto steps = stepsAround(*this, destX, destY, *group[0]);
+    const auto steps = stepsAround(world, destX, destY, *group[0]);
     std::vector<PathPoint> cellsFree;
     for (int ring = 0; ring <= kMostRings && static_cast<i64>(cellsFree.size()) < 2 * n; ++ring)
         for (int y = destY - ring; y <= destY + ring; ++y)
             for (int x = destX - ring; x <= destX + ring; ++x) {
                 if (steps[windowIndex(x - destX, y - destY)] != ring) continue;
-                const Cell* cell = cellAt(x, y);
+                const Cell* cell = world.cellAt(x, y);
                 if (!(cell->flags & cell::Occupied) ||
                     std::ranges::any_of(group, [&](const Unit* u) { return u->cellX == x && u->cellY == y; }))
                     cellsFree.push_back({x, y});

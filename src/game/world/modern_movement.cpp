@@ -88,6 +88,12 @@ bool drives(const formats::UnitTemplate& traits) {
 
 } // namespace
 
+static bool modernBuildingPass(const World& world, int x, int y, const Unit& u);
+static int modernSearch(World& world, Unit& u, bool& retry, bool nearby);
+static int modernCellCost(const World& world, int x, int y, const Unit& u, bool isGoal, bool isStart,
+                          bool avoidCrowd, int sight);
+static bool modernStoreRoute(World& world, Unit& u, int reached);
+
 bool World::isModernVehicle(const Unit& u) const {
     return modernMovement == 1 && drives(templateOf(u)) && !(u.flags & (unit::Airborne | unit::Missile));
 }
@@ -118,9 +124,9 @@ void World::modernIndexVehicles() {
 }
 
 // How many cells away the unit's route minds other vehicles.
-int World::modernSight(const Unit& u) const {
+static int modernSight(const World& world, const Unit& u) {
     const bool far = chebyshev(u.destX, u.destY, u.cellX, u.cellY) > 2 * kCrowdSight;
-    return modernCrowded && far ? kCrowdSight : kLargestMap;
+    return world.modernCrowded && far ? kCrowdSight : kLargestMap;
 }
 
 const Unit* World::modernVehicleAt(int x, int y) const {
@@ -139,25 +145,25 @@ const Unit* World::modernVehicleAt(int x, int y) const {
 bool World::modernStaticPass(int x, int y, const Unit& u) const {
     const Cell* cell = cellAt(x, y);
     if (!cell) return false;
-    if (cell->flags & cell::Building) return modernBuildingPass(x, y, u);
+    if (cell->flags & cell::Building) return modernBuildingPass(*this, x, y, u);
     return cell->flags & cell::VehiclesPass;
 }
 
 // A cell of a building lets in its own side's vehicles, and those that mean to attack it or to be repaired
 // there.
-bool World::modernBuildingPass(int x, int y, const Unit& u) const {
-    const u32 flags = cells[cellIndex(x, y)].flags;
+static bool modernBuildingPass(const World& world, int x, int y, const Unit& u) {
+    const u32 flags = world.cells[world.cellIndex(x, y)].flags;
     const bool own = (flags & 7) == u.side;
     if ((flags & cell::OwnVehiclesEnter) && own) return true;
     if (u.state == UnitState::AttackTile || u.state == UnitState::AttackingBlocker)
         return x == u.destX && y == u.destY;
     if (u.state == UnitState::AttackBuilding) {
-        const Building* b = building(static_cast<int>(u.targetSide), static_cast<int>(u.targetSlot));
-        return b && buildingOccupiesTile(*b, x, y);
+        const Building* b = world.building(static_cast<int>(u.targetSide), static_cast<int>(u.targetSlot));
+        return b && world.buildingOccupiesTile(*b, x, y);
     }
     if (u.state == UnitState::MovingToRepairPad && own) {
-        const Building* b = building(static_cast<int>(u.side), static_cast<int>(u.padSlot));
-        return b && buildingOccupiesTile(*b, x, y);
+        const Building* b = world.building(static_cast<int>(u.side), static_cast<int>(u.padSlot));
+        return b && world.buildingOccupiesTile(*b, x, y);
     }
     return false;
 }
@@ -172,29 +178,29 @@ int World::modernUnitCellCost(int x, int y, const Unit& u) const {
 }
 
 // Whether the vehicle may enter the cell while it drives along a straight line.
-bool World::modernLineEnters(int x, int y, const Unit& u, int sight) const {
-    const Cell* cell = cellAt(x, y);
+static bool modernLineEnters(const World& world, int x, int y, const Unit& u, int sight) {
+    const Cell* cell = world.cellAt(x, y);
     if (!cell) return false;
     if (!(cell->flags & (cell::Building | cell::Units))) return cell->flags & cell::VehiclesPass;
-    if (!modernStaticPass(x, y, u)) return false;
+    if (!world.modernStaticPass(x, y, u)) return false;
     if (!(cell->flags & cell::Units) || (x == u.cellX && y == u.cellY)) return true;
     const int away = chebyshev(x, y, u.cellX, u.cellY);
     if (away > sight) return true;
     if ((u.modernFlags & modernflag::AvoidCrowd) && away <= 4) return false;
-    return (x == u.destX && y == u.destY) || modernUnitCellCost(x, y, u) < 60;
+    return (x == u.destX && y == u.destY) || world.modernUnitCellCost(x, y, u) < 60;
 }
 
 // Looks every 6 pixels at the cells below a square of 20 pixels around the line.
 bool World::modernLineClear(const Unit& u, int x0, int y0, int x1, int y1) const {
     if (!onMap(x0 >> 21, y0 >> 21) || !onMap(x1 >> 21, y1 >> 21)) return false;
     const i64 steps = (std::max(std::abs(i64{x1} - x0), std::abs(i64{y1} - y0)) >> 16) / 6 + 1;
-    const int sight = modernSight(u);
+    const int sight = modernSight(*this, u);
     LineAxis across(x0, x1, steps), down(y0, y1, steps);
     const auto enters = [&](int left, int right, int top, int bottom) {
         for (int y = top; y <= bottom; ++y) {
             if (openCells.vehicles.all(left, right, y)) continue;
             for (int x = left; x <= right; ++x)
-                if (!modernLineEnters(x, y, u, sight)) return false;
+                if (!modernLineEnters(*this, x, y, u, sight)) return false;
         }
         return true;
     };
@@ -210,12 +216,13 @@ bool World::modernLineClear(const Unit& u, int x0, int y0, int x1, int y1) const
 
 // In a crowd, a vehicle that is held up on its way only looks for a way back onto its route. False when there
 // is none nearby.
-bool World::modernRejoinRoute(Unit& u) {
-    if (((ticks >> 6) + u.slot) % 8 == 0) return false; // now and then it plans anew, lest it goes in circles
+static bool modernRejoinRoute(World& world, Unit& u) {
+    if (((world.ticks >> 6) + u.slot) % 8 == 0)
+        return false; // now and then it plans anew, lest it goes in circles
     const int last = u.modernRouteLen - 1;
     const bool moved = u.x != u.modernLastX || u.y != u.modernLastY; // by somebody else: the route is void
-    if (modernSight(u) != kCrowdSight || moved || u.modernWait >= kStuck || u.modernRouteIndex > last ||
-        u.modernRouteX[last] != u.destX || u.modernRouteY[last] != u.destY)
+    if (modernSight(world, u) != kCrowdSight || moved || u.modernWait >= kStuck ||
+        u.modernRouteIndex > last || u.modernRouteX[last] != u.destX || u.modernRouteY[last] != u.destY)
         return false;
     int next = u.modernRouteIndex;
     const auto away = [&] { return chebyshev(u.modernRouteX[next], u.modernRouteY[next], u.cellX, u.cellY); };
@@ -230,26 +237,26 @@ bool World::modernRejoinRoute(Unit& u) {
         const auto free = [&](int aside) {
             joinX = u.cellX + dx * kCrowdSight / distance + (std::abs(dx) < std::abs(dy) ? aside : 0);
             joinY = u.cellY + dy * kCrowdSight / distance + (std::abs(dx) < std::abs(dy) ? 0 : aside);
-            return modernStaticPass(joinX, joinY, u) &&
-                   modernLineClear(u, cellCentre(joinX), cellCentre(joinY), cellCentre(nextX),
-                                   cellCentre(nextY));
+            return world.modernStaticPass(joinX, joinY, u) &&
+                   world.modernLineClear(u, cellCentre(joinX), cellCentre(joinY), cellCentre(nextX),
+                                         cellCentre(nextY));
         };
         if (!free(0) && !free(1) && !free(-1) && !free(2) && !free(-2)) return false;
     }
-    if (!modernStaticPass(joinX, joinY, u)) return false;
+    if (!world.modernStaticPass(joinX, joinY, u)) return false;
 
     const Unit before = u;
-    const int goal = joinY * width + joinX;
+    const int goal = joinY * world.width + joinX;
     u.destX = joinX;
     u.destY = joinY;
     bool retry = false;
-    bool reached = modernSearch(u, retry, true) == goal;
+    bool reached = modernSearch(world, u, retry, true) == goal;
     if (retry && (u.modernFlags & modernflag::AvoidCrowd)) {
         u.modernFlags &= ~modernflag::AvoidCrowd;
         retry = false;
-        reached = modernSearch(u, retry, true) == goal;
+        reached = modernSearch(world, u, retry, true) == goal;
     }
-    if (retry || !reached || !modernStoreRoute(u, goal)) {
+    if (retry || !reached || !modernStoreRoute(world, u, goal)) {
         u = before;
         return false;
     }
@@ -272,66 +279,68 @@ bool World::modernRejoinRoute(Unit& u) {
 }
 
 bool World::modernPlan(Unit& u) {
-    if (modernRejoinRoute(u)) return true;
+    if (modernRejoinRoute(*this, u)) return true;
     for (;;) {
         bool retry = false;
-        const int goal = modernSearch(u, retry, false);
-        if (!retry) return modernStoreRoute(u, goal);
+        const int goal = modernSearch(*this, u, retry, false);
+        if (!retry) return modernStoreRoute(*this, u, goal);
         u.modernFlags &= ~modernflag::AvoidCrowd; // no way around the crowd: plan through it
     }
 }
 
 // Best-first search to the unit's destination; gives the best cell reached. `retry` asks for another search
 // without keeping clear of the crowd.
-int World::modernSearch(Unit& u, bool& retry, bool nearby) {
-    nextSearch();
+static int modernSearch(World& world, Unit& u, bool& retry, bool nearby) {
+    world.nextSearch();
     const bool avoidCrowd = u.modernFlags & modernflag::AvoidCrowd;
     const int startX = u.cellX;
     const int startY = u.cellY;
-    const int goalX = std::clamp(u.destX, 0, width - 1);
-    const int goalY = std::clamp(u.destY, 0, height - 1);
-    const int start = startY * width + startX;
-    const int goal = goalY * width + goalX;
+    const int goalX = std::clamp(u.destX, 0, world.width - 1);
+    const int goalY = std::clamp(u.destY, 0, world.height - 1);
+    const int start = startY * world.width + startX;
+    const int goal = goalY * world.width + goalX;
     const int h0 = estimate(startX, startY, goalX, goalY);
     int achievable = 0;
-    if (start != goal && !modernStaticPass(goalX, goalY, u)) {
+    if (start != goal && !world.modernStaticPass(goalX, goalY, u)) {
         if (avoidCrowd) {
             retry = true;
             return start;
         }
         achievable = std::min(h0, 30);
-        for (int y = std::max(goalY - 2, 0); y <= std::min(goalY + 2, height - 1); ++y)
-            for (int x = std::max(goalX - 2, 0); x <= std::min(goalX + 2, width - 1); ++x)
-                if (modernStaticPass(x, y, u))
+        for (int y = std::max(goalY - 2, 0); y <= std::min(goalY + 2, world.height - 1); ++y)
+            for (int x = std::max(goalX - 2, 0); x <= std::min(goalX + 2, world.width - 1); ++x)
+                if (world.modernStaticPass(x, y, u))
                     achievable = std::min(achievable, estimate(x, y, goalX, goalY));
     }
 
-    const int sight = modernSight(u);
-    routeOpen.start(h0);
-    const auto visit = [&](int x, int y, int cell) -> RouteCell& {
-        RouteCell& info = routeCells[static_cast<size_t>(cell)];
-        if (info.stamp != routeStamp) {
-            const int enter = openCells.vehicles.all(x, x, y)
-                                  ? 0
-                                  : modernCellCost(x, y, u, cell == goal, cell == start, avoidCrowd, sight);
-            info = {.cost = INT32_MAX, .stamp = routeStamp, .enter = static_cast<i8>(enter), .from = -1};
+    const int sight = modernSight(world, u);
+    world.routeOpen.start(h0);
+    const auto visit = [&](int x, int y, int cell) -> World::RouteCell& {
+        World::RouteCell& info = world.routeCells[static_cast<size_t>(cell)];
+        if (info.stamp != world.routeStamp) {
+            const int enter =
+                world.openCells.vehicles.all(x, x, y)
+                    ? 0
+                    : modernCellCost(world, x, y, u, cell == goal, cell == start, avoidCrowd, sight);
+            info = {
+                .cost = INT32_MAX, .stamp = world.routeStamp, .enter = static_cast<i8>(enter), .from = -1};
         }
         return info;
     };
     visit(startX, startY, start).cost = 0;
-    routeOpen.push({h0, h0, static_cast<u8>(startX), static_cast<u8>(startY)});
+    world.routeOpen.push({h0, h0, static_cast<u8>(startX), static_cast<u8>(startY)});
     int best = start;
     int bestH = h0;
     int bestCost = 0;
-    const bool startClosed = !modernStaticPass(startX, startY, u);
-    for (RouteQueue::Entry entry; routeOpen.pop(entry);) {
+    const bool startClosed = !world.modernStaticPass(startX, startY, u);
+    for (RouteQueue::Entry entry; world.routeOpen.pop(entry);) {
         const auto [f, h, x, y] = entry;
-        const int cell = y * width + x;
+        const int cell = y * world.width + x;
         if ((avoidCrowd || nearby) && f > h0 + 200) {
             retry = true;
             return best;
         }
-        const int cost = routeCells[static_cast<size_t>(cell)].cost;
+        const int cost = world.routeCells[static_cast<size_t>(cell)].cost;
         if (cost + h != f) continue;
         if (h < bestH || (h == bestH && cost < bestCost)) {
             best = cell;
@@ -341,8 +350,9 @@ int World::modernSearch(Unit& u, bool& retry, bool nearby) {
         if (cell == goal) return cell;
         if (achievable != 0 && bestH == achievable && f >= bestH + bestCost) return best;
 
-        const int from = routeCells[static_cast<size_t>(cell)].from;
-        const bool leavesBuilding = startClosed && from >= 0 && cell - kDy[from] * width - kDx[from] == start;
+        const int from = world.routeCells[static_cast<size_t>(cell)].from;
+        const bool leavesBuilding =
+            startClosed && from >= 0 && cell - kDy[from] * world.width - kDx[from] == start;
         const int onward = from < 0 || leavesBuilding ? 0xff : kOnward[from];
         bool passable[4];
         for (int i = 0; i < 8; ++i) {
@@ -350,9 +360,9 @@ int World::modernSearch(Unit& u, bool& retry, bool nearby) {
             if (!(onward >> i & 1)) continue;
             const int nx = x + kDx[i];
             const int ny = y + kDy[i];
-            if (nx < 0 || ny < 0 || nx >= width || ny >= height) continue;
-            const int next = ny * width + nx;
-            RouteCell& info = visit(nx, ny, next);
+            if (nx < 0 || ny < 0 || nx >= world.width || ny >= world.height) continue;
+            const int next = ny * world.width + nx;
+            World::RouteCell& info = visit(nx, ny, next);
             if (i < 4) passable[i] = info.enter >= 0;
             const int newCost = cost + info.enter + (i < 4 ? kStraight : kDiagonal);
             if (info.enter < 0 || info.cost <= newCost) continue;
@@ -362,32 +372,32 @@ int World::modernSearch(Unit& u, bool& retry, bool nearby) {
             info.cost = newCost;
             info.from = static_cast<i8>(i);
             const int left = estimate(nx, ny, goalX, goalY);
-            routeOpen.push({newCost + left, left, static_cast<u8>(nx), static_cast<u8>(ny)});
+            world.routeOpen.push({newCost + left, left, static_cast<u8>(nx), static_cast<u8>(ny)});
         }
     }
     retry = avoidCrowd;
     return best;
 }
 
-int World::modernCellCost(int x, int y, const Unit& u, bool isGoal, bool isStart, bool avoidCrowd,
-                          int sight) const {
-    const u32 flags = cells[static_cast<size_t>(y * width + x)].flags;
+static int modernCellCost(const World& world, int x, int y, const Unit& u, bool isGoal, bool isStart,
+                          bool avoidCrowd, int sight) {
+    const u32 flags = world.cells[static_cast<size_t>(y * world.width + x)].flags;
     if (!(flags & (cell::Building | cell::Units))) return flags & cell::VehiclesPass ? 0 : -1;
-    if (!modernStaticPass(x, y, u)) return -1;
+    if (!world.modernStaticPass(x, y, u)) return -1;
     if (!(flags & cell::Units) || isGoal) return 0;
     const int away = chebyshev(x, y, u.cellX, u.cellY);
     if (away > sight) return 0;
     if (avoidCrowd && !isStart && away <= 4) return -1;
-    const int cost = modernUnitCellCost(x, y, u);
+    const int cost = world.modernUnitCellCost(x, y, u);
     if (cost == kWaitsInDoor) return -1;
     // Having met one parked vehicle after the other, it looks for a way round all of them.
     return avoidCrowd && !isStart && cost == kParked && u.waitTimer >= kFewDetours ? -1 : cost;
 }
 
 // Turns the way back from the cell reached into at most 16 waypoints with free straight lines between them.
-bool World::modernStoreRoute(Unit& u, int reached) {
-    const int reachedX = reached % width;
-    const int reachedY = reached / width;
+static bool modernStoreRoute(World& world, Unit& u, int reached) {
+    const int reachedX = reached % world.width;
+    const int reachedY = reached / world.width;
     u.modernRouteLen = u.modernRouteIndex = 0;
     u.modernFlags &= ~(modernflag::RouteCut | modernflag::PullingOver);
     u.destX = reachedX;
@@ -396,23 +406,24 @@ bool World::modernStoreRoute(Unit& u, int reached) {
     u.modernGoalY = static_cast<i16>(reachedY);
     u.modernAnchorX = cellCentre(reachedX);
     u.modernAnchorY = cellCentre(reachedY);
-    const int start = u.cellY * width + u.cellX;
+    const int start = u.cellY * world.width + u.cellX;
     if (reached == start) return false;
 
-    auto& path = routePath;
+    auto& path = world.routePath;
     path.clear();
     for (int cell = reached; cell != start;) {
         path.push_back(cell);
-        const int from = routeCells[static_cast<size_t>(cell)].from;
+        const int from = world.routeCells[static_cast<size_t>(cell)].from;
         if (from < 0) break;
-        cell -= kDy[from] * width + kDx[from];
+        cell -= kDy[from] * world.width + kDx[from];
     }
     std::ranges::reverse(path);
     const int k = static_cast<int>(path.size());
     int baseX = u.x;
     int baseY = u.y;
     const auto clearTo = [&](int i) {
-        return modernLineClear(u, baseX, baseY, cellCentre(path[i] % width), cellCentre(path[i] / width));
+        return world.modernLineClear(u, baseX, baseY, cellCentre(path[i] % world.width),
+                                     cellCentre(path[i] / world.width));
     };
     for (int i = 0; i < k;) {
         int lo = i;
@@ -432,8 +443,8 @@ bool World::modernStoreRoute(Unit& u, int reached) {
             u.modernFlags |= modernflag::RouteCut;
             break;
         }
-        const int x = path[lo] % width;
-        const int y = path[lo] / width;
+        const int x = path[lo] % world.width;
+        const int y = path[lo] / world.width;
         u.modernRouteX[u.modernRouteLen] = static_cast<u8>(x);
         u.modernRouteY[u.modernRouteLen] = static_cast<u8>(y);
         ++u.modernRouteLen;

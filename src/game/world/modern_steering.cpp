@@ -74,6 +74,16 @@ void followTarget(const World& world, Unit& u) {
 
 } // namespace
 
+static void modernHousekeeping(World& world, Unit& u);
+static bool modernCheckGoal(World& world, Unit& u);
+static bool modernAim(World& world, Unit& u, ModernDrive& d);
+static void modernChooseSpeed(const World& world, const Unit& u, ModernDrive& d);
+static void modernLookAhead(World& world, Unit& u, ModernDrive& d);
+static void modernCheckLane(World& world, Unit& u, ModernDrive& d);
+static bool modernAdvance(World& world, Unit& u, ModernDrive& d);
+static void modernHeldUp(World& world, Unit& u, const ModernDrive& d);
+static int modernTurretFacing(const World& world, const Unit& u);
+
 // What one call of moveUnitModern works out on its way.
 struct ModernDrive {
     int targetX = 0, targetY = 0; // the point aimed at
@@ -130,7 +140,7 @@ bool World::moveUnitModern(Unit& u) {
     if (u.halfSteps != 0) return modernCross(u);
     if (pressesOn(u)) return modernPressOn(u);
     if (((ticks ^ u.slot) & 15) == 0) countDelay(u, 1); // for those who drive in circles
-    modernHousekeeping(u);
+    modernHousekeeping(*this, u);
     if (u.modernWait != 0 && (((ticks ^ u.slot) & 7) == 0 || u.targetSlot != kNoSlot) &&
         !unitIsHiddenStealth(u) && u.state == UnitState::Moving && unitAutoTarget(u) &&
         (u.flags & unit::FreshOrder)) {
@@ -192,30 +202,31 @@ bool World::moveUnitModern(Unit& u) {
         return modernStop(u, u.modernAnchorX, u.modernAnchorY, true);
     }
 
-    if (!stopping() && !modernCheckGoal(u)) return modernStop(u, u.modernAnchorX, u.modernAnchorY, false);
+    if (!stopping() && !modernCheckGoal(*this, u))
+        return modernStop(u, u.modernAnchorX, u.modernAnchorY, false);
 
     ModernDrive d;
-    if (!modernAim(u, d)) {
+    if (!modernAim(*this, u, d)) {
         u.stepsLeft = u.modernSpeed != 0;
         return modernLeave(u, true);
     }
-    modernChooseSpeed(u, d);
+    modernChooseSpeed(*this, u, d);
     if (d.speed > 0) {
-        modernLookAhead(u, d);
-        modernCheckLane(u, d);
+        modernLookAhead(*this, u, d);
+        modernCheckLane(*this, u, d);
     }
     if (u.modernSpeed < d.speed)
         u.modernSpeed = static_cast<int>(std::min<i64>(u.modernSpeed + d.accelerate, d.speed));
     else
         u.modernSpeed = static_cast<int>(std::max<i64>(u.modernSpeed - d.brake, d.speed));
 
-    const bool arrived = modernAdvance(u, d);
+    const bool arrived = modernAdvance(*this, u, d);
     if (u.modernSpeed > 0)
         u.modernWait = 0;
     else if (!d.wantsStop && !arrived && d.turnLeft <= kSharpTurn && d.blocked())
-        modernHeldUp(u, d);
+        modernHeldUp(*this, u, d);
     if (u.halfSteps != 0) return modernLeave(u, true); // on its way past another one
-    if (templateOf(u).hasTurret) rotateTurret(u, modernTurretFacing(u));
+    if (templateOf(u).hasTurret) rotateTurret(u, modernTurretFacing(*this, u));
 
     if (arrived || (u.modernSpeed == 0 && stopping())) {
         if (stopping()) {
@@ -238,7 +249,7 @@ bool World::moveUnitModern(Unit& u) {
     return modernLeave(u, true);
 }
 
-void World::modernHousekeeping(Unit& u) {
+static void modernHousekeeping(World& world, Unit& u) {
     if (u.modernHeading < 0 || facingOf(u.modernHeading) != u.facing) u.modernHeading = u.facing << 11;
     if (u.x != u.modernLastX || u.y != u.modernLastY) {
         u.modernSpeed = 0;
@@ -254,31 +265,32 @@ void World::modernHousekeeping(Unit& u) {
         u.modernFlags &= ~modernflag::AvoidCrowd;
         u.modernWait = 0;
     }
-    if (attacks(u) && u.targetSlot != kNoSlot && u.targetSide <= 7) followTarget(*this, u);
+    if (attacks(u) && u.targetSlot != kNoSlot && u.targetSide <= 7) followTarget(world, u);
     u.flags &= ~unit::Turning;
     if (u.modernReplanTimer != 0) --u.modernReplanTimer;
     const int x = u.x >> 21;
     const int y = u.y >> 21;
-    if (!reserved && (x != u.cellX || y != u.cellY) && cellAt(x, y)) modernEnterCell(u, x, y);
+    if (!reserved && (x != u.cellX || y != u.cellY) && world.cellAt(x, y)) world.modernEnterCell(u, x, y);
 }
 
 // A destination close ahead that others hold is replaced by a free one; false when the unit gives up here.
-bool World::modernCheckGoal(Unit& u) {
+static bool modernCheckGoal(World& world, Unit& u) {
     if (u.state != UnitState::Guarding && u.state != UnitState::Moving && u.state != UnitState::MovingAway &&
         u.state != UnitState::MovingToHarvest)
         return true;
     const int distance = chebyshev(u.destX, u.destY, u.cellX, u.cellY);
-    if (distance == 0 || distance > 2 || !openGround(u.cellX, u.cellY, u.destX, u.destY, u)) return true;
-    bool usable = modernStaticPass(u.destX, u.destY, u);
+    if (distance == 0 || distance > 2 || !world.openGround(u.cellX, u.cellY, u.destX, u.destY, u))
+        return true;
+    bool usable = world.modernStaticPass(u.destX, u.destY, u);
     if (usable) {
-        const Unit* other = modernVehicleAt(u.destX, u.destY);
+        const Unit* other = world.modernVehicleAt(u.destX, u.destY);
         if (other && other != &u)
             usable = other->stepsLeft != 0;
-        else if (cellAt(u.destX, u.destY)->flags & cell::Units)
-            usable = canUnitUseSquare(u.destX, u.destY, u, static_cast<int>(u.side), 0);
+        else if (world.cellAt(u.destX, u.destY)->flags & cell::Units)
+            usable = world.canUnitUseSquare(u.destX, u.destY, u, static_cast<int>(u.side), 0);
     }
     if (usable) return true;
-    if (modernPickFreeGoal(u)) return modernPlan(u);
+    if (world.modernPickFreeGoal(u)) return world.modernPlan(u);
     if (u.modernSpeed != 0) return true;
     u.modernRouteLen = u.modernRouteIndex = 0;
     u.destX = u.cellX;
@@ -289,7 +301,7 @@ bool World::modernCheckGoal(Unit& u) {
 }
 
 // Chooses the point to drive at and turns toward it; false when the route's end asks for the next part.
-bool World::modernAim(Unit& u, ModernDrive& d) {
+static bool modernAim(World& world, Unit& u, ModernDrive& d) {
     const auto aim = [&d](int x, int y) {
         d.targetX = x;
         d.targetY = y;
@@ -300,7 +312,7 @@ bool World::modernAim(Unit& u, ModernDrive& d) {
     if (stopping) {
         d.wantsStop = true;
     } else {
-        d.wantsStop = modernWantsStop(u);
+        d.wantsStop = world.modernWantsStop(u);
         for (; u.modernRouteIndex < u.modernRouteLen; ++u.modernRouteIndex) {
             const int i = u.modernRouteIndex;
             const int x = cellCentre(u.modernRouteX[i]);
@@ -321,9 +333,9 @@ bool World::modernAim(Unit& u, ModernDrive& d) {
             }
             // Whether the corner can be cut is looked up every fourth tick: a pixel or two make no
             // difference.
-            if (distance >= 0xa0000 && (distance >= 0x400000 || ((ticks ^ u.slot) & 3) != 0 ||
-                                        !modernLineClear(u, u.x, u.y, cellCentre(u.modernRouteX[i + 1]),
-                                                         cellCentre(u.modernRouteY[i + 1])))) {
+            if (distance >= 0xa0000 && (distance >= 0x400000 || ((world.ticks ^ u.slot) & 3) != 0 ||
+                                        !world.modernLineClear(u, u.x, u.y, cellCentre(u.modernRouteX[i + 1]),
+                                                               cellCentre(u.modernRouteY[i + 1])))) {
                 aim(x, y);
                 d.brakeToAnchor = false;
                 break;
@@ -334,16 +346,16 @@ bool World::modernAim(Unit& u, ModernDrive& d) {
     d.toTarget = dist16(d.targetX - u.x, d.targetY - u.y);
     d.desired = d.toTarget >= 0x8000 && !stopping ? headingOf(i64{d.targetX} - u.x, i64{d.targetY} - u.y)
                                                   : u.modernHeading;
-    const int most = 2048 / (templateOf(u).bodyTurnDelay + 1);
+    const int most = 2048 / (world.templateOf(u).bodyTurnDelay + 1);
     const int turn = std::clamp<int>(static_cast<i16>(d.desired - u.modernHeading), -most, most);
     u.modernHeading = (u.modernHeading + turn) & 0xffff;
     d.turnLeft = std::abs(static_cast<i16>(d.desired - u.modernHeading));
     return true;
 }
 
-void World::modernChooseSpeed(const Unit& u, ModernDrive& d) const {
-    const auto& traits = templateOf(u);
-    const i64 step = std::max(stepSpeed(u).first, 0x2000);
+static void modernChooseSpeed(const World& world, const Unit& u, ModernDrive& d) {
+    const auto& traits = world.templateOf(u);
+    const i64 step = std::max(world.stepSpeed(u).first, 0x2000);
     const i64 major = std::max({std::abs(sinH(u.modernHeading)), std::abs(cosH(u.modernHeading)), 0xb505});
     d.top = (step << 16) / major;
     const i64 engine = std::max<i64>(traits.speed, 0x4000);
@@ -371,7 +383,7 @@ void World::modernChooseSpeed(const Unit& u, ModernDrive& d) const {
 }
 
 // Looks along the heading for cells whose occupants stand in the way.
-void World::modernLookAhead(Unit& u, ModernDrive& d) {
+static void modernLookAhead(World& world, Unit& u, ModernDrive& d) {
     const i64 fx = sinH(u.modernHeading);
     const i64 fy = -i64{cosH(u.modernHeading)};
     const i64 reach =
@@ -384,10 +396,11 @@ void World::modernLookAhead(Unit& u, ModernDrive& d) {
         if ((x == u.cellX && y == u.cellY) || (x == lastX && y == lastY)) continue;
         lastX = x;
         lastY = y;
-        const Cell* cell = cellAt(x, y);
+        const Cell* cell = world.cellAt(x, y);
         if (!cell) return;
-        if (!(cell->flags & cell::Units) || canUnitUseSquare(x, y, u, static_cast<int>(u.side), 0)) continue;
-        const Unit* other = modernVehicleAt(x, y);
+        if (!(cell->flags & cell::Units) || world.canUnitUseSquare(x, y, u, static_cast<int>(u.side), 0))
+            continue;
+        const Unit* other = world.modernVehicleAt(x, y);
         if (other && other->modernSpeed > 0 && other->stepsLeft != 0 &&
             fx * sinH(other->modernHeading) - fy * cosH(other->modernHeading) > 0x8000ffff)
             continue; // it drives on ahead
@@ -405,7 +418,7 @@ void World::modernLookAhead(Unit& u, ModernDrive& d) {
 }
 
 // Keeps the distance to vehicles in the lane ahead, follows them, or plans to overtake.
-void World::modernCheckLane(Unit& u, ModernDrive& d) {
+static void modernCheckLane(World& world, Unit& u, ModernDrive& d) {
     const i64 sine = sinH(u.modernHeading);
     const i64 cosine = cosH(u.modernHeading);
     const int aheadX = static_cast<int>(u.x + (sine * 24 * kPixel >> 16)) >> 21;
@@ -413,8 +426,8 @@ void World::modernCheckLane(Unit& u, ModernDrive& d) {
     const bool cellsFree = !d.blocked();
     for (int y = aheadY - 1; y <= aheadY + 1; ++y)
         for (int x = aheadX - 1; x <= aheadX + 1; ++x) {
-            if (!openCells.taken.at(x, y) || (x == u.cellX && y == u.cellY)) continue;
-            const Unit* other = modernVehicleAt(x, y);
+            if (!world.openCells.taken.at(x, y) || (x == u.cellX && y == u.cellY)) continue;
+            const Unit* other = world.modernVehicleAt(x, y);
             if (!other || other == &u) continue;
             d.near[d.nearCount++] = other;
             // Whoever has long been held up may be waiting for this very vehicle to drive on.
@@ -427,7 +440,8 @@ void World::modernCheckLane(Unit& u, ModernDrive& d) {
             if (forward <= 10 * kPixel || forward >= 48 * kPixel || across >= half * kPixel) continue;
             bool follows = false;
             const i64 room =
-                forward - (isLong(templateOf(u)) || isLong(templateOf(*other)) ? 31 : 26) * kPixel;
+                forward -
+                (isLong(world.templateOf(u)) || isLong(world.templateOf(*other)) ? 31 : 26) * kPixel;
             i64 allowed = room <= 0 ? 0 : isqrt(room * 2 * d.brake);
             if (other->modernSpeed > 0 && other->stepsLeft != 0) {
                 const i64 dot =
@@ -449,7 +463,7 @@ void World::modernCheckLane(Unit& u, ModernDrive& d) {
 }
 
 // Moves the vehicle by its speed, sliding along what it cannot enter; true when it reached its anchor.
-bool World::modernAdvance(Unit& u, ModernDrive& d) {
+static bool modernAdvance(World& world, Unit& u, ModernDrive& d) {
     const bool stopping = u.modernFlags & modernflag::Stopping;
     const i64 speed = u.modernSpeed;
     int x = u.x + static_cast<int>(sinH(u.modernHeading) * speed >> 16);
@@ -480,7 +494,7 @@ bool World::modernAdvance(Unit& u, ModernDrive& d) {
 
     bool metUnit = false;
     int blockerX = 0, blockerY = 0;
-    const bool leavesBuilding = !modernStaticPass(u.cellX, u.cellY, u);
+    const bool leavesBuilding = !world.modernStaticPass(u.cellX, u.cellY, u);
     // No vehicle drives into another one, though both keep to their cells.
     const auto touches = [&](int px, int py) {
         for (std::size_t i = 0; i < d.nearCount; ++i) {
@@ -488,7 +502,8 @@ bool World::modernAdvance(Unit& u, ModernDrive& d) {
             const i64 dx = i64{px} - other.x, dy = i64{py} - other.y;
             const i64 wasX = i64{u.x} - other.x, wasY = i64{u.y} - other.y;
             const i64 away = dx * dx + dy * dy;
-            const i64 least = isLong(templateOf(u)) || isLong(templateOf(other)) ? kClosestLong : kClosest;
+            const i64 least =
+                isLong(world.templateOf(u)) || isLong(world.templateOf(other)) ? kClosestLong : kClosest;
             if (away >= least * least || away >= wasX * wasX + wasY * wasY || other.halfSteps != 0) continue;
             if (!metUnit) {
                 metUnit = true;
@@ -504,16 +519,16 @@ bool World::modernAdvance(Unit& u, ModernDrive& d) {
         const int cy = py >> 21;
         if (touches(px, py)) return false;
         if (cx == u.cellX && cy == u.cellY) return true;
-        if (px < 0 || py < 0 || !cellAt(cx, cy)) return false;
-        if (!modernStaticPass(cx, cy, u)) {
+        if (px < 0 || py < 0 || !world.cellAt(cx, cy)) return false;
+        if (!world.modernStaticPass(cx, cy, u)) {
             if (!leavesBuilding || u.modernRouteIndex >= u.modernRouteLen) return false;
             const int wx = u.modernRouteX[u.modernRouteIndex];
             const int wy = u.modernRouteY[u.modernRouteIndex];
             return chebyshev(wx, wy, u.cellX, u.cellY) <= 1 && chebyshev(cx, cy, u.cellX, u.cellY) <= 1 &&
                    chebyshev(cx, cy, wx, wy) <= 1 &&
-                   (cells[static_cast<size_t>(cy * width + cx)].flags & cell::Building);
+                   (world.cells[static_cast<size_t>(cy * world.width + cx)].flags & cell::Building);
         }
-        if (canUnitUseSquare(cx, cy, u, static_cast<int>(u.side), 0)) return true;
+        if (world.canUnitUseSquare(cx, cy, u, static_cast<int>(u.side), 0)) return true;
         if (!metUnit) {
             metUnit = true;
             blockerX = cx;
@@ -527,7 +542,7 @@ bool World::modernAdvance(Unit& u, ModernDrive& d) {
         const int cx = px >> 21;
         const int cy = py >> 21;
         if (cx == u.cellX && cy == u.cellY) return;
-        modernEnterCell(u, cx, cy);
+        world.modernEnterCell(u, cx, cy);
         if (!stopping) return;
         u.destX = cx;
         u.destY = cy;
@@ -566,16 +581,16 @@ bool World::modernAdvance(Unit& u, ModernDrive& d) {
 }
 
 // The rules for a vehicle that stands because of others.
-void World::modernHeldUp(Unit& u, const ModernDrive& d) {
+static void modernHeldUp(World& world, Unit& u, const ModernDrive& d) {
     const int w = ++u.modernWait;
-    countDelay(u, 1);
+    World::countDelay(u, 1);
     const int side = static_cast<int>(u.side);
     const int bx = d.blockX;
     const int by = d.blockY;
     const auto general = [&] {
         if (w % 24 != 0) return;
         if (w >= 72 && chebyshev(u.destX, u.destY, u.cellX, u.cellY) <= 2 &&
-            openGround(u.cellX, u.cellY, u.destX, u.destY, u)) {
+            world.openGround(u.cellX, u.cellY, u.destX, u.destY, u)) {
             u.destX = u.cellX;
             u.destY = u.cellY;
         } else {
@@ -583,31 +598,31 @@ void World::modernHeldUp(Unit& u, const ModernDrive& d) {
             u.modernGoalX = -1;
         }
     };
-    const Unit* modern = modernVehicleAt(bx, by);
+    const Unit* modern = world.modernVehicleAt(bx, by);
     const Unit* other = modern;
     int otherSide = other ? static_cast<int>(other->side) : 0;
     if (!other) {
         int slot = 0;
-        other = getUnitOnTile(bx * 32, by * 32, otherSide, slot, false);
+        other = world.getUnitOnTile(bx * 32, by * 32, otherSide, slot, false);
         if (!other) {
-            const Cell* cell = cellAt(bx, by);
+            const Cell* cell = world.cellAt(bx, by);
             otherSide = cell ? static_cast<int>(cell->flags & 7) : side;
         }
     }
-    if (alliance[side][otherSide & 7] == 1) {
-        if (w == 30 && templateOf(u).primaryWeapon != -1 && u.state == UnitState::Moving)
-            return attackBlocker(u, bx, by);
+    if (world.alliance[side][otherSide & 7] == 1) {
+        if (w == 30 && world.templateOf(u).primaryWeapon != -1 && u.state == UnitState::Moving)
+            return world.attackBlocker(u, bx, by);
         return general();
     }
-    const bool soldiers = cellAt(bx, by) && (cellAt(bx, by)->flags & cell::Infantry);
+    const bool soldiers = world.cellAt(bx, by) && (world.cellAt(bx, by)->flags & cell::Infantry);
     if (w >= kPassWait && w % 8 == 0 &&
-        ((soldiers && changePlaces(u, bx, by)) || modernPass(u, d.targetX, d.targetY)))
+        ((soldiers && world.changePlaces(u, bx, by)) || world.modernPass(u, d.targetX, d.targetY)))
         return;
     // Whoever makes room itself disturbs nobody's rest for it, or two of them would ask each other for ever.
     if (other && other->stepsLeft == 0 && u.state != UnitState::MovingAway &&
         (other->state == UnitState::Idle || other->state == UnitState::Guarding)) {
         if (chebyshev(bx, by, u.destX, u.destY) <= 1) {
-            if (w == 6 || w % 40 == 0) askUnitsOnTileToMoveAway(&u, bx, by);
+            if (w == 6 || w % 40 == 0) world.askUnitsOnTileToMoveAway(&u, bx, by);
         } else if (w == 6) {
             if (!(u.modernFlags & modernflag::AvoidCrowd)) {
                 u.modernFlags |= modernflag::AvoidCrowd;
@@ -616,7 +631,7 @@ void World::modernHeldUp(Unit& u, const ModernDrive& d) {
         } else if (w >= 7) {
             const bool avoids = u.modernFlags & modernflag::AvoidCrowd;
             if (avoids ? w >= 80 && w % 40 == 0 : w == 12 || w % 40 == 0)
-                askUnitsOnTileToMoveAway(&u, bx, by);
+                world.askUnitsOnTileToMoveAway(&u, bx, by);
         }
     }
     if (!modern || (u.modernFlags & modernflag::PullingOver)) return general();
@@ -631,18 +646,18 @@ void World::modernHeldUp(Unit& u, const ModernDrive& d) {
         modern->modernSpeed == 0 && modern->modernWait != 0 && ((2 * projection) & ~i64{1}) > dist16(rx, ry);
     if (!faces) return general();
     // Two vehicles face each other: one of them makes room.
-    const bool canYield = modernCanYield(u);
-    const bool yields = canYield && (!modernCanYield(*modern) ||
+    const bool canYield = World::modernCanYield(u);
+    const bool yields = canYield && (!World::modernCanYield(*modern) ||
                                      (u.side << 16 | u.slot) > (modern->side << 16 | modern->slot));
     if (yields) {
-        if (w >= 6 && (w - 6) % 12 == 0 && modernPullOver(u, *modern)) return;
+        if (w >= 6 && (w - 6) % 12 == 0 && world.modernPullOver(u, *modern)) return;
         return general();
     }
-    if (w >= 48 && w % 48 == 0 && canYield && modernPullOver(u, *modern)) return;
+    if (w >= 48 && w % 48 == 0 && canYield && world.modernPullOver(u, *modern)) return;
     if (w >= 96) general();
 }
 
-int World::modernTurretFacing(const Unit& u) const {
+static int modernTurretFacing(const World& world, const Unit& u) {
     int x = 0, y = 0;
     if (u.state == UnitState::AttackTile || u.state == UnitState::AttackingBlocker) {
         x = u.destX * 32 + 16;
@@ -654,15 +669,16 @@ int World::modernTurretFacing(const Unit& u) const {
             return facingOf(u.modernHeading);
         const Unit* target = u.state == UnitState::AttackBuilding
                                  ? nullptr
-                                 : unit(static_cast<int>(u.targetSide), static_cast<int>(u.targetSlot));
-        const Building* b = u.state == UnitState::AttackBuilding
-                                ? building(static_cast<int>(u.targetSide), static_cast<int>(u.targetSlot))
-                                : nullptr;
+                                 : world.unit(static_cast<int>(u.targetSide), static_cast<int>(u.targetSlot));
+        const Building* b =
+            u.state == UnitState::AttackBuilding
+                ? world.building(static_cast<int>(u.targetSide), static_cast<int>(u.targetSlot))
+                : nullptr;
         if (target) {
             x = target->x >> 16;
             y = target->y >> 16;
         } else if (b) {
-            closestBuildingTile(u.cellX, u.cellY, *b, x, y);
+            world.closestBuildingTile(u.cellX, u.cellY, *b, x, y);
             x = x * 32 + 16;
             y = y * 32 + 16;
         } else {

@@ -79,7 +79,7 @@ bool World::rotateBody(Unit& u, int facing) {
     return true;
 }
 
-void World::stepTurret(Unit& u) {
+static void stepTurret(World& world, Unit& u) {
     if (u.flags & unit::TurretLocked) {
         u.turretFacing = u.facing;
     } else if (u.turretFacing != u.turretWanted) {
@@ -87,14 +87,14 @@ void World::stepTurret(Unit& u) {
             --u.turretTurnWait;
         } else {
             u.turretFacing = turned(u.turretFacing, u.turretWanted);
-            u.turretTurnWait = templateOf(u).turretTurnDelay;
+            u.turretTurnWait = world.templateOf(u).turretTurnDelay;
         }
     }
 }
 
 void World::rotateTurret(Unit& u, int facing) {
     if (!(u.flags & unit::TurretLocked)) u.turretWanted = facing;
-    stepTurret(u);
+    stepTurret(*this, u);
 }
 
 bool World::rotateFlyerBody(Unit& u, int facing) {
@@ -113,7 +113,7 @@ void World::idleTurretWander(Unit& u) {
     if (!templateOf(u).hasTurret) return;
     if (u.turretFacing == u.turretWanted)
         if (const int r = draw(); r <= 30) u.turretWanted = r;
-    stepTurret(u);
+    stepTurret(*this, u);
 }
 
 std::pair<int, double> World::getSpeed(const Unit& u) const {

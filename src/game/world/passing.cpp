@@ -65,22 +65,27 @@ void moveTo(Unit& u, int x, int y) {
 
 } // namespace
 
+static void findNearestPlace(World& world, Unit& u, int nearEnough);
+static bool handOver(World& world, Unit& u, int x, int y);
+
 // ---------------------------------------------------------------- Changing places
 
 // Whether the unit stands still on one cell.
-bool World::isAtRest(const Unit& u) const {
+static bool isAtRest(const World& world, const Unit& u) {
     if (u.flags & unit::HoldsNextCell) return false;
-    return isModernVehicle(u) ? u.modernSpeed == 0 && u.halfSteps == 0 : u.stepsLeft == 0;
+    return world.isModernVehicle(u) ? u.modernSpeed == 0 && u.halfSteps == 0 : u.stepsLeft == 0;
 }
 
 // Whether a friend of `asker` can step aside to a neighbouring cell without a detour.
-bool World::letsPass(const Unit& u, const Unit& asker, int x, int y) const {
-    if (alliance[asker.side][u.side] != 0 || alliance[u.side][asker.side] != 0 || !isAtRest(u)) return false;
+static bool letsPass(const World& world, const Unit& u, const Unit& asker, int x, int y) {
+    if (world.alliance[asker.side][u.side] != 0 || world.alliance[u.side][asker.side] != 0 ||
+        !isAtRest(world, u))
+        return false;
     if (u.state == UnitState::MovingAway) return true;
-    if (isParked(u)) return pressesOn(asker);
+    if (isParked(u)) return world.pressesOn(asker);
     if (!travels(u)) return false;
     int wishX = u.destX, wishY = u.destY;
-    if (isModernVehicle(u) && !pressesOn(u)) {
+    if (world.isModernVehicle(u) && !world.pressesOn(u)) {
         if (u.modernRouteIndex < u.modernRouteLen) {
             wishX = u.modernRouteX[u.modernRouteIndex];
             wishY = u.modernRouteY[u.modernRouteIndex];
@@ -90,17 +95,17 @@ bool World::letsPass(const Unit& u, const Unit& asker, int x, int y) const {
         wishY = u.routeY[u.routeLen - 1];
     }
     const int farther = apart(x, y, wishX, wishY) - apart(u.cellX, u.cellY, wishX, wishY);
-    if (farther < 0 || (farther == 0 && !(pressesOn(u) && sentTogether(u, asker)))) return true;
+    if (farther < 0 || (farther == 0 && !(world.pressesOn(u) && sentTogether(u, asker)))) return true;
     // Units that wait for each other in a ring: now and then one of them has to make way. Were it at any
     // time, two columns could push each other to and fro for ever.
-    return (ticks & 0x1c0) == 0 && asker.heldUp >= kMostPatience &&
+    return (world.ticks & 0x1c0) == 0 && asker.heldUp >= kMostPatience &&
            std::tuple(asker.heldUp, asker.side, asker.slot) > std::tuple(u.heldUp, u.side, u.slot);
 }
 
 // Lets a unit cross to the cell that has just become its own, and takes up its route from there.
-void World::startCrossing(Unit& u) {
-    reserveCell(u, false);
-    if (isModernVehicle(u)) {
+static void startCrossing(World& world, Unit& u) {
+    world.reserveCell(u, false);
+    if (world.isModernVehicle(u)) {
         u.halfSteps = kCrossingTicks;
         u.stepsLeft = 1;
         u.modernWait = 0;
@@ -110,9 +115,10 @@ void World::startCrossing(Unit& u) {
             if (kNeighbours[i].x == way.x && kNeighbours[i].y == way.y)
                 u.modernFlags =
                     static_cast<u8>((u.modernFlags & 0xf) | modernflag::KeepsRight | i << kWayShift);
-        modernVehicleIndex[cellIndex(u.cellX, u.cellY)] = static_cast<int>(u.side << 16 | u.slot) + 1;
+        world.modernVehicleIndex[world.cellIndex(u.cellX, u.cellY)] =
+            static_cast<int>(u.side << 16 | u.slot) + 1;
     } else {
-        if (!templateOf(u).isInfantry) {
+        if (!world.templateOf(u).isInfantry) {
             // By way of a point to its right; endStep takes it from there to the middle of the cell.
             const int dx = (u.stepX - u.x) / 2, dy = (u.stepY - u.y) / 2;
             const i64 half = std::max<i64>(dist16(dx, dy), 1);
@@ -120,7 +126,7 @@ void World::startCrossing(Unit& u) {
             u.stepX = u.x + dx - static_cast<int>(dy * aside / half);
             u.stepY = u.y + dy + static_cast<int>(dx * aside / half);
         }
-        startStep(u);
+        world.startStep(u);
         u.halfSteps = 0;
     }
     if (u.routeLen == 0 || u.routeX[u.routeLen - 1] != u.cellX || u.routeY[u.routeLen - 1] != u.cellY) return;
@@ -173,7 +179,8 @@ bool World::changePlaces(Unit& asker, int x, int y) {
     constexpr u32 kMarks = cell::Side | cell::Vehicle | cell::Infantry | cell::InfantrySide;
     Cell* both[2] = {cellAt(asker.cellX, asker.cellY), cellAt(x, y)};
     const PathPoint places[2] = {{asker.cellX, asker.cellY}, {x, y}};
-    if (!both[0] || !both[1] || apart(asker.cellX, asker.cellY, x, y) != 1 || !isAtRest(asker)) return false;
+    if (!both[0] || !both[1] || apart(asker.cellX, asker.cellY, x, y) != 1 || !isAtRest(*this, asker))
+        return false;
     std::array<Unit*, 10> units;
     std::size_t count = 0, first = 0;
     for (int i = 0; i < 2; ++i) {
@@ -189,7 +196,7 @@ bool World::changePlaces(Unit& asker, int x, int y) {
             if (kind::isAircraft(templateOf(*u).kind) || (!here && !(u->flags & unit::HoldsNextCell)))
                 continue;
             if (!here || count == units.size() ||
-                (u != &asker && !letsPass(*u, asker, places[1 - i].x, places[1 - i].y)))
+                (u != &asker && !letsPass(*this, *u, asker, places[1 - i].x, places[1 - i].y)))
                 return false;
             units[count++] = u;
             found |= templateOf(*u).isInfantry ? 0x20u << u->spot : cell::Vehicle;
@@ -204,7 +211,7 @@ bool World::changePlaces(Unit& asker, int x, int y) {
         const int from = i < first ? 0 : 1;
         Unit& u = *units[i];
         moveTo(u, places[1 - from].x, places[1 - from].y);
-        startCrossing(u);
+        startCrossing(*this, u);
         // Whoever had parked there goes back when the other one is through, unless both were sent to the same
         // place: then one cell near it is as good as the other.
         if (u.state == UnitState::Idle && unitAdjustState(u, UnitState::Moving)) {
@@ -316,7 +323,7 @@ void World::pressOnFromHere(Unit& u) {
 bool World::closesUp(Unit& u) {
     if (u.sentX < 0 || u.heldUp >= kWeary) return false; // there has been enough coming and going
     if (u.cellX == u.sentX && u.cellY == u.sentY) return false;
-    findNearestPlace(u, kNearEnough);
+    findNearestPlace(*this, u, kNearEnough);
     if (u.destX == u.cellX && u.destY == u.cellY) return false;
     pressOnFromHere(u);
     u.routeLen = 0;
@@ -329,10 +336,10 @@ bool World::pressesOn(const Unit& u) const {
 }
 
 // Whether an enemy's wall or turret, and not the ground, bars a cell to the unit.
-bool World::isEnemyWall(int x, int y, const Unit& u) const {
-    const u32 flags = cellAt(x, y) ? cells[cellIndex(x, y)].flags : 0;
-    return (flags & cell::Wall) && alliance[u.side][flags & cell::Side] == 1 &&
-           (flags & (templateOf(u).isInfantry ? cell::InfantryPasses : cell::VehiclesPass));
+static bool isEnemyWall(const World& world, int x, int y, const Unit& u) {
+    const u32 flags = world.cellAt(x, y) ? world.cells[world.cellIndex(x, y)].flags : 0;
+    return (flags & cell::Wall) && world.alliance[u.side][flags & cell::Side] == 1 &&
+           (flags & (world.templateOf(u).isInfantry ? cell::InfantryPasses : cell::VehiclesPass));
 }
 
 // An armed unit shoots what an enemy has put in its way and then goes on.
@@ -356,9 +363,9 @@ void World::forgetJourney(Unit& u) {
 }
 
 // Whether the ground of a cell lets the unit in, whoever stands there.
-bool World::groundPass(int x, int y, const Unit& u) const {
-    if (!templateOf(u).isInfantry) return modernStaticPass(x, y, u);
-    const Cell* cell = cellAt(x, y);
+static bool groundPass(const World& world, int x, int y, const Unit& u) {
+    if (!world.templateOf(u).isInfantry) return world.modernStaticPass(x, y, u);
+    const Cell* cell = world.cellAt(x, y);
     return cell && (cell->flags & (cell::InfantryPasses | cell::Building)) == cell::InfantryPasses;
 }
 
@@ -373,58 +380,60 @@ u16 World::nextSearch() {
 // The cell nearest to where the unit was sent that nobody holds or is about to take becomes its destination;
 // its own cell if that is no more than so many steps away or none is clearly nearer. So everybody in a crowd
 // heads for a place of his own, and those in front go on to the farther ones.
-void World::findNearestPlace(Unit& u, int nearEnough) {
-    if (!groundPass(u.sentX, u.sentY, u)) {
+static void findNearestPlace(World& world, Unit& u, int nearEnough) {
+    if (!groundPass(world, u.sentX, u.sentY, u)) {
         // Sent to a wall: where the way there ends is where the crowd gathers.
         u.destX = u.sentX;
         u.destY = u.sentY;
-        findShortestWay(u);
+        world.findShortestWay(u);
         u.routeLen = 0;
     }
-    const u16 stamp = nextSearch();
+    const u16 stamp = world.nextSearch();
     constexpr int kClaimed = -1;
-    for (const Unit& other : liveUnits(sides[u.side]))
-        if (&other != &u && other.state == UnitState::Moving && pressesOn(other) &&
-            onMap(other.destX, other.destY))
-            routeCells[cellIndex(other.destX, other.destY)] = {.cost = kClaimed, .stamp = stamp};
-    auto& queue = routePath;
+    for (const Unit& other : liveUnits(world.sides[u.side]))
+        if (&other != &u && other.state == UnitState::Moving && world.pressesOn(other) &&
+            world.onMap(other.destX, other.destY))
+            world.routeCells[world.cellIndex(other.destX, other.destY)] = {.cost = kClaimed, .stamp = stamp};
+    auto& queue = world.routePath;
     queue.clear();
     const auto enter = [&](int x, int y, int steps) {
-        if (!groundPass(x, y, u)) return;
-        const int cell = y * width + x;
-        RouteCell& info = routeCells[cell];
+        if (!groundPass(world, x, y, u)) return;
+        const int cell = y * world.width + x;
+        World::RouteCell& info = world.routeCells[cell];
         const bool seen = info.stamp == stamp && info.cost != kClaimed;
         if (seen) return;
         info = {.cost = steps, .stamp = stamp, .enter = static_cast<i8>(info.stamp == stamp)};
         queue.push_back(cell);
     };
     enter(u.sentX, u.sentY, 0);
-    const bool squeezes = !isModernVehicle(u); // between two walls that touch at a corner
+    const bool squeezes = !world.isModernVehicle(u); // between two walls that touch at a corner
     const auto free = [&](int x, int y) {
-        if (routeCells[cellIndex(x, y)].enter || (cells[cellIndex(x, y)].flags & cell::Building))
+        if (world.routeCells[world.cellIndex(x, y)].enter ||
+            (world.cells[world.cellIndex(x, y)].flags & cell::Building))
             return false;
-        if (!(cells[cellIndex(x, y)].flags & cell::Units)) return true;
+        if (!(world.cells[world.cellIndex(x, y)].flags & cell::Units)) return true;
         int side = 0, slot = 0;
-        const Unit* other = getUnitOnTile(x * 32, y * 32, side, slot, false);
+        const Unit* other = world.getUnitOnTile(x * 32, y * 32, side, slot, false);
         return other && travels(*other) && (other->destX != x || other->destY != y);
     };
     // It leaves its place only for one that is clearly nearer.
     int place = -1;
     for (std::size_t head = 0; head < queue.size(); ++head) {
-        const int cell = queue[head], steps = routeCells[cell].cost;
-        const int x = cell % width, y = cell / width;
-        if (place >= 0 && steps > std::max(routeCells[place].cost + kWorthIt, nearEnough)) break;
+        const int cell = queue[head], steps = world.routeCells[cell].cost;
+        const int x = cell % world.width, y = cell / world.width;
+        if (place >= 0 && steps > std::max(world.routeCells[place].cost + kWorthIt, nearEnough)) break;
         if (x == u.cellX && y == u.cellY) {
             place = cell;
             break;
         }
         if (place < 0 && free(x, y)) place = cell;
         for (const auto [dx, dy] : kNeighbours)
-            if (!dx || !dy || squeezes || (groundPass(x + dx, y, u) && groundPass(x, y + dy, u)))
+            if (!dx || !dy || squeezes ||
+                (groundPass(world, x + dx, y, u) && groundPass(world, x, y + dy, u)))
                 enter(x + dx, y + dy, steps + 1);
     }
-    u.destX = place < 0 ? u.cellX : place % width;
-    u.destY = place < 0 ? u.cellY : place / width;
+    u.destX = place < 0 ? u.cellX : place % world.width;
+    u.destY = place < 0 ? u.cellY : place / world.width;
 }
 
 // Stores the first steps of the shortest way over the ground to the unit's destination, or to the cell
@@ -432,7 +441,7 @@ void World::findNearestPlace(Unit& u, int nearEnough) {
 bool World::findShortestWay(Unit& u) {
     const u16 stamp = nextSearch();
     const bool squeezes = !isModernVehicle(u);
-    const bool breaksIn = templateOf(u).primaryWeapon != -1 && groundPass(u.destX, u.destY, u);
+    const bool breaksIn = templateOf(u).primaryWeapon != -1 && groundPass(*this, u.destX, u.destY, u);
     const auto left = [&u](int x, int y) {
         const int dx = std::abs(x - u.destX), dy = std::abs(y - u.destY);
         return 10 * std::max(dx, dy) + 4 * std::min(dx, dy);
@@ -440,19 +449,19 @@ bool World::findShortestWay(Unit& u) {
     const int start = u.cellY * width + u.cellX;
     // Sent to a wall, it need not go round it to get a little nearer: once it is near it only looks around.
     int enough = 0, limit = INT32_MAX;
-    if (!groundPass(u.destX, u.destY, u)) {
+    if (!groundPass(*this, u.destX, u.destY, u)) {
         enough = INT32_MAX;
         for (int ring = 1; ring < kLargestMap && 10 * (ring + kWorthIt) < enough; ++ring)
             for (int y = u.destY - ring; y <= u.destY + ring; ++y)
                 for (int x = u.destX - ring; x <= u.destX + ring;
                      x += std::abs(y - u.destY) == ring ? 1 : 2 * ring)
-                    if (groundPass(x, y, u)) enough = std::min(enough, left(x, y) + 10 * kWorthIt);
+                    if (groundPass(*this, x, y, u)) enough = std::min(enough, left(x, y) + 10 * kWorthIt);
     }
     int best = start, bestLeft = left(u.cellX, u.cellY);
     routeOpen.start(bestLeft);
     // What the parked one on a cell counts for; -1 where the ground is closed.
     const auto enter = [&](int x, int y) -> int {
-        if (!groundPass(x, y, u)) return breaksIn && isEnemyWall(x, y, u) ? kWall : -1;
+        if (!groundPass(*this, x, y, u)) return breaksIn && isEnemyWall(*this, x, y, u) ? kWall : -1;
         if (!(cells[cellIndex(x, y)].flags & cell::Units)) return 0;
         int side = 0, slot = 0;
         const Unit* other = getUnitOnTile(x * 32, y * 32, side, slot, false);
@@ -472,13 +481,14 @@ bool World::findShortestWay(Unit& u) {
             const auto [dx, dy] = kNeighbours[i];
             const int nx = x + dx, ny = y + dy;
             if (!onMap(nx, ny)) continue;
-            RouteCell& info = routeCells[ny * width + nx];
+            World::RouteCell& info = routeCells[ny * width + nx];
             if (info.stamp != stamp)
                 info = {
                     .cost = INT32_MAX, .stamp = stamp, .enter = static_cast<i8>(enter(nx, ny)), .from = -1};
             const int newCost = cost + (info.enter == kWall ? kBreakIn : info.enter) + (i < 4 ? 10 : 14);
             if (info.enter < 0 || info.cost <= newCost) continue;
-            if (i >= 4 && !squeezes && !(groundPass(nx, y, u) && groundPass(x, ny, u))) continue;
+            if (i >= 4 && !squeezes && !(groundPass(*this, nx, y, u) && groundPass(*this, x, ny, u)))
+                continue;
             info.cost = newCost;
             info.from = static_cast<i8>(i);
             const int rest = left(nx, ny);
@@ -520,9 +530,9 @@ bool World::pressOn(Unit& u, int& x, int& y) {
         const Unit* there = getUnitOnTile(u.destX * 32, u.destY * 32, side, slot, false);
         const bool taken = there && there != &u && !travels(*there) &&
                            !canUnitUseSquare(u.destX, u.destY, u, static_cast<int>(u.side), 0);
-        if (u.state == UnitState::Moving && (taken || !groundPass(u.destX, u.destY, u))) {
+        if (u.state == UnitState::Moving && (taken || !groundPass(*this, u.destX, u.destY, u))) {
             if (!turn) return false;
-            findNearestPlace(u, 0);
+            findNearestPlace(*this, u, 0);
             u.routeLen = 0;
         }
         if (u.destX == u.cellX && u.destY == u.cellY) return false;
@@ -536,9 +546,9 @@ bool World::pressOn(Unit& u, int& x, int& y) {
     }
     x = u.routeX[u.routeLen - 1];
     y = u.routeY[u.routeLen - 1];
-    if (apart(x, y, u.cellX, u.cellY) != 1 || !groundPass(x, y, u)) {
+    if (apart(x, y, u.cellX, u.cellY) != 1 || !groundPass(*this, x, y, u)) {
         u.routeLen = 0;
-        if (isEnemyWall(x, y, u)) attackBlocker(u, x, y);
+        if (isEnemyWall(*this, x, y, u)) attackBlocker(u, x, y);
         return false;
     }
     if (canUnitUseSquare(x, y, u, static_cast<int>(u.side), 0)) {
@@ -550,7 +560,7 @@ bool World::pressOn(Unit& u, int& x, int& y) {
         u.heldUp = 0; // an enemy in the way is met as always
     else if (turn && ((cellAt(x, y)->flags | cellAt(u.cellX, u.cellY)->flags) & cell::Building))
         askUnitsOnTileToMoveAway(&u, x, y); // nobody rests in a building, and nobody is kept in its door
-    else if (turn && !handOver(u, x, y))
+    else if (turn && !handOver(*this, u, x, y))
         changePlaces(u, x, y);
     return false;
 }
@@ -558,29 +568,31 @@ bool World::pressOn(Unit& u, int& x, int& y) {
 // A friend in the way who was sent to the same place and has less far to go, or comes the other way, takes
 // over the unit's destination and leaves it its own. So a column closes up from the front, and nobody has to
 // get past anybody.
-bool World::handOver(Unit& u, int x, int y) {
+static bool handOver(World& world, Unit& u, int x, int y) {
     int side = 0, slot = 0;
-    Unit* other = getUnitOnTile(x * 32, y * 32, side, slot, false);
-    if (!other || other->side != u.side || !isAtRest(*other) || !sentTogether(*other, u) ||
-        !groundPass(u.destX, u.destY, *other) || (u.destX == x && u.destY == y))
+    Unit* other = world.getUnitOnTile(x * 32, y * 32, side, slot, false);
+    if (!other || other->side != u.side || !isAtRest(world, *other) || !sentTogether(*other, u) ||
+        !groundPass(world, u.destX, u.destY, *other) || (u.destX == x && u.destY == y))
         return false;
-    if (isModernVehicle(*other) && !isModernVehicle(u)) {
+    if (world.isModernVehicle(*other) && !world.isModernVehicle(u)) {
         // It does not fit between two walls that touch at a corner, as a soldier does.
         int fromX = x, fromY = y;
         for (int i = u.routeLen - 2; i >= 0; --i) {
             const int toX = u.routeX[i], toY = u.routeY[i];
-            if (!groundPass(toX, fromY, *other) || !groundPass(fromX, toY, *other)) return false;
+            if (!groundPass(world, toX, fromY, *other) || !groundPass(world, fromX, toY, *other))
+                return false;
             fromX = toX;
             fromY = toY;
         }
     }
     int ownX = x, ownY = y;
     if (other->state == UnitState::Idle) {
-        if (!unitAdjustState(*other, UnitState::Moving)) return false;
+        if (!world.unitAdjustState(*other, UnitState::Moving)) return false;
         other->resumeState = UnitState::None;
         other->heldUp = u.heldUp;
     } else {
-        if (other->state != UnitState::Moving || !pressesOn(*other) || other->routeLen == 0) return false;
+        if (other->state != UnitState::Moving || !world.pressesOn(*other) || other->routeLen == 0)
+            return false;
         const int next = other->routeLen - 1;
         const bool comesTowards = other->routeX[next] == u.cellX && other->routeY[next] == u.cellY;
         if (!comesTowards && other->pathLen + 1 >= u.pathLen) return false;
@@ -601,11 +613,11 @@ bool World::handOver(Unit& u, int x, int y) {
 
 // Whether nobody who drives past is still in the way of a vehicle's next step. Cells are free as soon as the
 // next one is entered, however slow the vehicle.
-bool World::modernHasLeft(const Unit& u, int x, int y) const {
+static bool modernHasLeft(const World& world, const Unit& u, int x, int y) {
     const int middleX = (cellCentre(x) + u.x) / 2, middleY = (cellCentre(y) + u.y) / 2;
     for (int cy = std::min(y, u.cellY) - 1; cy <= std::max(y, u.cellY) + 1; ++cy)
         for (int cx = std::min(x, u.cellX) - 1; cx <= std::max(x, u.cellX) + 1; ++cx) {
-            const Unit* other = openCells.taken.at(cx, cy) ? modernVehicleAt(cx, cy) : nullptr;
+            const Unit* other = world.openCells.taken.at(cx, cy) ? world.modernVehicleAt(cx, cy) : nullptr;
             if (!other || other == &u || (other->halfSteps == 0 && other->modernSpeed == 0)) continue;
             if (dist16(i64{other->x} - cellCentre(x), i64{other->y} - cellCentre(y)) < kLeaves ||
                 dist16(i64{other->x} - middleX, i64{other->y} - middleY) < kLeaves / 2)
@@ -645,7 +657,7 @@ bool World::modernPressOn(Unit& u) {
         ++u.pathLen;
         return modernLeave(u, true);
     }
-    if (!arrived && !modernHasLeft(u, x, y)) {
+    if (!arrived && !modernHasLeft(*this, u, x, y)) {
         ++u.routeLen;
         ++u.pathLen;
         return modernLeave(u, true);

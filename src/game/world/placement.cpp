@@ -18,10 +18,10 @@ constexpr u32 kStanding = cell::Vehicle | cell::Building | cell::Infantry;
 } // namespace
 
 // Whether a cell of the block lies within two cells of the side's buildings or concrete.
-bool World::isNearBase(int side, int x, int y) const {
-    for (int cy = std::max(y - 2, buildTopRow ? 0 : 1); cy <= std::min(y + 2, height - 1); ++cy)
-        for (int cx = std::max(x - 2, 0); cx <= std::min(x + 2, width - 1); ++cx) {
-            const u32 flags = cells[cy * width + cx].flags;
+static bool isNearBase(const World& world, int side, int x, int y) {
+    for (int cy = std::max(y - 2, world.buildTopRow ? 0 : 1); cy <= std::min(y + 2, world.height - 1); ++cy)
+        for (int cx = std::max(x - 2, 0); cx <= std::min(x + 2, world.width - 1); ++cx) {
+            const u32 flags = world.cells[cy * world.width + cx].flags;
             if ((flags & cell::Building) && (flags & 7) == static_cast<u32>(side)) return true;
             if ((flags & cell::Concrete) && (flags >> 17 & 7) == static_cast<u32>(side)) return true;
         }
@@ -44,7 +44,7 @@ bool World::canPlaceBuilding(int side, int type, int x, int y, PlacementCells* a
         if (x + column >= width || y + row >= height)
             outside = true;
         else
-            near = near || isNearBase(side, x + column, y + row);
+            near = near || isNearBase(*this, side, x + column, y + row);
     });
     if (outside || !near) return false;
 

@@ -16,6 +16,11 @@ void start(ProductionSlot& slot, int type) {
 
 } // namespace
 
+static void updateBuildingProduction(World& world, int side);
+static void updateUnitProduction(World& world, int side, ProductionSlot& slot);
+static void deliverUnit(World& world, int side, ProductionSlot& slot);
+static void updateUpgradeProduction(World& world, int side);
+
 int World::nextUpgradeCost(int side, int type) const {
     if (type < 0 || type >= kBuildingTypes) return 0;
     const int group = buildingTemplate(type).group;
@@ -52,39 +57,40 @@ void World::updateProduction() {
     for (int side = 0; side < 8; ++side) {
         Side& s = sides[side];
         if (!s.autoQueue.empty()) updateAutoQueue(side);
-        updateBuildingProduction(side);
+        updateBuildingProduction(*this, side);
         for (ProductionSlot& slot : s.unitSlots)
-            if (slot.type >= 0) updateUnitProduction(side, slot);
-        if (s.upgradeSlot.type >= 0) updateUpgradeProduction(side);
+            if (slot.type >= 0) updateUnitProduction(*this, side, slot);
+        if (s.upgradeSlot.type >= 0) updateUpgradeProduction(*this, side);
     }
     for (int side = 0; side < 8; ++side)
         if (isHuman(side)) productionAdvisories(side);
 }
 
-void World::updateBuildingProduction(int side) {
-    ProductionSlot& slot = sides[side].buildingSlot;
+static void updateBuildingProduction(World& world, int side) {
+    ProductionSlot& slot = world.sides[side].buildingSlot;
     if (slot.type < 0 || slot.progress >= kProgressDone || slot.onHold) return;
-    const int buildSpeed = buildingTemplate(slot.type).buildSpeed;
-    const int earned = buildingBuildSpeedPercent(side) * buildSpeed;
+    const int buildSpeed = world.buildingTemplate(slot.type).buildSpeed;
+    const int earned = world.buildingBuildSpeedPercent(side) * buildSpeed;
     int step = 0;
     if (earned > 99)
         step = earned / 100;
-    else if (buildingOverride(side, slot.type) == BuildOverride::Allow)
-        step = difficultySpeedPercent(side) * buildSpeed / 100;
-    if (cheats.instantBuild[side]) step = kProgressDone;
-    if (productionStep(side, slot, step, buildingCost(slot.type, 0, side), false) &&
+    else if (world.buildingOverride(side, slot.type) == BuildOverride::Allow)
+        step = world.difficultySpeedPercent(side) * buildSpeed / 100;
+    if (world.cheats.instantBuild[side]) step = kProgressDone;
+    if (world.productionStep(side, slot, step, world.buildingCost(slot.type, 0, side), false) &&
         slot.progress == kProgressDone)
-        vessen(side, "BUILDREADY", true, 0, 0);
+        world.vessen(side, "BUILDREADY", true, 0, 0);
 }
 
-void World::updateUnitProduction(int side, ProductionSlot& slot) {
+static void updateUnitProduction(World& world, int side, ProductionSlot& slot) {
     const int type = slot.type;
-    const auto& traits = unitTemplate(type);
+    const auto& traits = world.unitTemplate(type);
     const bool special = kind::isSpecialWeapon(traits.kind);
     int x = 0, y = 0, toX = 0, toY = 0;
-    Building* factory = findUnitExitBuilding(type, side, x, y, toX, toY, false);
+    Building* factory = world.findUnitExitBuilding(type, side, x, y, toX, toY, false);
     if (!factory) {
-        if (!cheatProductionNoFactory(side, slot)) refundProduction(side, slot, unitCost(type, side));
+        if (!world.cheatProductionNoFactory(side, slot))
+            world.refundProduction(side, slot, world.unitCost(type, side));
         return;
     }
     if (slot.onHold) {
@@ -93,60 +99,64 @@ void World::updateUnitProduction(int side, ProductionSlot& slot) {
     }
     if (slot.progress == kProgressDone) {
         const bool foundNoRoom = slot.previousProgress == kProgressDone;
-        if (!special && (!foundNoRoom || (ticks & 63) == 0)) deliverUnit(side, slot);
+        if (!special && (!foundNoRoom || (world.ticks & 63) == 0)) deliverUnit(world, side, slot);
         return;
     }
     if (traits.kind != kind::Missile) factory->flags |= building::Producing;
-    const int step = cheats.instantBuild[side] ? kProgressDone
-                                               : unitBuildSpeedPercent(type, side) * traits.buildSpeed / 100;
-    if (!productionStep(side, slot, step, unitCost(type, side), false) || slot.progress < kProgressDone)
+    const int step = world.cheats.instantBuild[side]
+                         ? kProgressDone
+                         : world.unitBuildSpeedPercent(type, side) * traits.buildSpeed / 100;
+    if (!world.productionStep(side, slot, step, world.unitCost(type, side), false) ||
+        slot.progress < kProgressDone)
         return;
-    if (traits.kind == kind::Missile) vessen(side, "DEATHREADY", true, 0, 0);
+    if (traits.kind == kind::Missile) world.vessen(side, "DEATHREADY", true, 0, 0);
     if (special) return;
-    deliverUnit(side, slot);
+    deliverUnit(world, side, slot);
     factory->flags &= ~building::Producing;
 }
 
 // A unit without a free exit is tried again each tick, one that finds the pool full now and then.
-void World::deliverUnit(int side, ProductionSlot& slot) {
+static void deliverUnit(World& world, int side, ProductionSlot& slot) {
     int x = 0, y = 0, toX = 0, toY = 0;
-    Building* factory = findUnitExitBuilding(slot.type, side, x, y, toX, toY, true);
+    Building* factory = world.findUnitExitBuilding(slot.type, side, x, y, toX, toY, true);
     if (!factory) {
         // Friends who rest in the door are asked to leave it.
-        if ((ticks & 15) != 0 || !findUnitExitBuilding(slot.type, side, x, y, toX, toY, false)) return;
-        const Cell* door = cellAt(x, y);
-        if (door && alliance[side][door->flags & cell::Side] == 0) askUnitsOnTileToMoveAway(nullptr, x, y);
+        if ((world.ticks & 15) != 0 || !world.findUnitExitBuilding(slot.type, side, x, y, toX, toY, false))
+            return;
+        const Cell* door = world.cellAt(x, y);
+        if (door && world.alliance[side][door->flags & cell::Side] == 0)
+            world.askUnitsOnTileToMoveAway(nullptr, x, y);
         return;
     }
-    const int unit = addUnit(side, slot.type, x, y, toX, toY, 0, 0);
+    const int unit = world.addUnit(side, slot.type, x, y, toX, toY, 0, 0);
     if (unit == -1) {
         slot.previousProgress = kProgressDone;
         return;
     }
-    rallyUnitLeft(side, unit, *factory);
+    world.rallyUnitLeft(side, unit, *factory);
     slot = {};
-    vessen(side, "UNITREADY", true, 0, 0);
+    world.vessen(side, "UNITREADY", true, 0, 0);
 }
 
-void World::updateUpgradeProduction(int side) {
-    Side& s = sides[side];
+static void updateUpgradeProduction(World& world, int side) {
+    Side& s = world.sides[side];
     ProductionSlot& slot = s.upgradeSlot;
-    const int group = buildingTemplate(slot.type).group;
+    const int group = world.buildingTemplate(slot.type).group;
     if (group >= 100 || s.groupCount[group] == 0) {
-        refundProduction(side, slot, nextUpgradeCost(side, slot.type));
+        world.refundProduction(side, slot, world.nextUpgradeCost(side, slot.type));
         return;
     }
     if (slot.progress >= kProgressDone || slot.onHold || s.upgradeLevel[group] > 2) return;
-    const int version = sideVersionOfBuilding(side, group, false);
+    const int version = world.sideVersionOfBuilding(side, group, false);
     const int level = s.upgradeLevel[group];
     const int step =
-        cheats.instantBuild[side] ? kProgressDone : buildingTemplate(version).upgradeSpeed[level];
-    if (!productionStep(side, slot, step, buildingCost(version, level + 1, side), true) ||
+        world.cheats.instantBuild[side] ? kProgressDone : world.buildingTemplate(version).upgradeSpeed[level];
+    if (!world.productionStep(side, slot, step, world.buildingCost(version, level + 1, side), true) ||
         slot.progress < kProgressDone)
         return;
     ++s.upgradeLevel[group];
     slot = {};
-    updateIcons(side);
+    world.updateIcons(side);
 }
 
 Building* World::findUnitExitBuilding(int type, int side, int& x, int& y, int& toX, int& toY,

@@ -16,10 +16,10 @@ bool World::canHaveRallyPoint(int side, int slot) const {
     return buildingclass::isFactory(buildingClass) || buildingClass == buildingclass::Starport;
 }
 
-const RallyPoint* World::currentRallyPoint(int side, int slot) const {
-    if (!canHaveRallyPoint(side, slot)) return nullptr;
-    const int created = static_cast<int>(sides[side].buildings[slot].creationTick);
-    for (const RallyPoint& point : rallyLinks)
+static const RallyPoint* currentRallyPoint(const World& world, int side, int slot) {
+    if (!world.canHaveRallyPoint(side, slot)) return nullptr;
+    const int created = static_cast<int>(world.sides[side].buildings[slot].creationTick);
+    for (const RallyPoint& point : world.rallyLinks)
         if (point.side == side && point.slot == slot && point.creationTick == created) return &point;
     return nullptr;
 }
@@ -44,7 +44,7 @@ void World::setRallyPoint(int side, int slot, int x, int y) {
 }
 
 bool World::rallyPoint(int side, int slot, int& x, int& y) const {
-    const RallyPoint* point = currentRallyPoint(side, slot);
+    const RallyPoint* point = currentRallyPoint(*this, side, slot);
     if (!point) return false;
     x = point->x;
     y = point->y;
@@ -54,7 +54,7 @@ bool World::rallyPoint(int side, int slot, int& x, int& y) const {
 void World::rallyUnitLeft(int side, int unitSlot, const Building& b) {
     if (unitSlot < 0) return;
     const int slot = static_cast<int>(b.slot % sides[side].buildings.size());
-    if (const RallyPoint* point = currentRallyPoint(side, slot))
+    if (const RallyPoint* point = currentRallyPoint(*this, side, slot))
         rallies.push_back({side, unitSlot, static_cast<int>(ticks), point->x, point->y});
 }
 

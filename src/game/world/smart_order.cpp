@@ -49,23 +49,23 @@ template<class Give> void forSelectedTurrets(World& world, int side, Give give) 
 std::vector<int> World::orderGroup(int side) const {
     return selectedUnits(*this, side, kAny);
 }
-std::vector<int> World::orderGroupArmed(int side) const {
-    return selectedUnits(*this, side, kArmed);
+static std::vector<int> orderGroupArmed(const World& world, int side) {
+    return selectedUnits(world, side, kArmed);
 }
 
-std::vector<int> World::orderGroupAgainstBuilding(int side, int targetSide) const {
-    return selectedUnits(*this, side, [=](const formats::UnitTemplate& traits) {
+static std::vector<int> orderGroupAgainstBuilding(const World& world, int side, int targetSide) {
+    return selectedUnits(world, side, [=](const formats::UnitTemplate& traits) {
         if (traits.kind == kind::Harvester || traits.kind == kind::Mcv || traits.kind == kind::Thumper)
             return false;
         return side != targetSide || (traits.kind != kind::Capturer && traits.kind != kind::Saboteur);
     });
 }
 
-bool World::selectionCanCrush(int side) const {
-    return anySelected(*this, side, [](const formats::UnitTemplate& traits) { return traits.crushes != 0; });
+static bool selectionCanCrush(const World& world, int side) {
+    return anySelected(world, side, [](const formats::UnitTemplate& traits) { return traits.crushes != 0; });
 }
-bool World::selectionArmed(int side) const {
-    return anySelected(*this, side, kArmed);
+static bool selectionArmed(const World& world, int side) {
+    return anySelected(world, side, kArmed);
 }
 
 // The voice that answers is that of the selected type with the highest priority.
@@ -100,11 +100,12 @@ SmartOrder World::smartOrder(int side, int px, int py, bool forceAttack, bool fo
             target->flash = 7;
             armReply(side);
             if (forceMove && targetSide != side && templateOf(*target).isInfantry &&
-                selectionCanCrush(side) && flags & cell::VehiclesPass) {
+                selectionCanCrush(*this, side) && flags & cell::VehiclesPass) {
                 for (const int slot : orderGroup(side)) orderMove(side, slot, x, y);
                 return SmartOrder::Move;
             }
-            for (const int slot : orderGroupArmed(side)) orderAttackUnit(side, slot, targetSide, targetSlot);
+            for (const int slot : orderGroupArmed(*this, side))
+                orderAttackUnit(side, slot, targetSide, targetSlot);
             return SmartOrder::AttackUnit;
         }
         const Building* turret = selectedBarrelBuilding(side);
@@ -129,7 +130,7 @@ SmartOrder World::smartOrder(int side, int px, int py, bool forceAttack, bool fo
             });
             return SmartOrder::TurretAttackBuilding;
         }
-        if (!selected || (own && !selectionArmed(side))) return SmartOrder::None;
+        if (!selected || (own && !selectionArmed(*this, side))) return SmartOrder::None;
         if (everySelectedIs(*this, side, kind::Saboteur) && !(building->flags & building::MayBeSabotaged)) {
             return SmartOrder::None;
         }
@@ -137,7 +138,7 @@ SmartOrder World::smartOrder(int side, int px, int py, bool forceAttack, bool fo
             return SmartOrder::None;
         }
         building->flash = 7;
-        for (const int slot : orderGroupAgainstBuilding(side, targetSide)) {
+        for (const int slot : orderGroupAgainstBuilding(*this, side, targetSide)) {
             orderAttackBuilding(side, slot, targetSide, targetSlot);
         }
         armReply(side);
@@ -145,8 +146,8 @@ SmartOrder World::smartOrder(int side, int px, int py, bool forceAttack, bool fo
     }
 
     if (forceAttack) {
-        if (!selectionArmed(side)) return SmartOrder::None;
-        for (const int slot : orderGroupArmed(side)) orderAttackTile(side, slot, x, y);
+        if (!selectionArmed(*this, side)) return SmartOrder::None;
+        for (const int slot : orderGroupArmed(*this, side)) orderAttackTile(side, slot, x, y);
         armReply(side);
         return SmartOrder::AttackTile;
     }

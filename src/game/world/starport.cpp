@@ -92,7 +92,7 @@ void World::starportUnpick(int side, int type) {
 }
 
 // Puts the picked units back on the shelf, without money.
-void World::returnPicks(Side& s) {
+static void returnPicks(Side& s) {
     for (int type = 0; type < kUnitTypes; ++type) s.starportStock[type] += s.starportPicked[type];
     s.starportPicked.fill(0);
 }

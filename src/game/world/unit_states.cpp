@@ -39,6 +39,10 @@ void clearMovement(Unit& u) {
 
 } // namespace
 
+static bool updateUnitState(World& world, Unit& u);
+static void updateMoving(World& world, Unit& u);
+static void updateAttackingBlocker(World& world, Unit& u);
+
 void World::restartInState(Unit& u, UnitState state) {
     clearMovement(u);
     if (u.state == state || isProtected(u.state)) return;
@@ -57,51 +61,51 @@ void World::resumeUnit(Unit& u) {
 }
 
 // Whether the unit's target is still there and can be aimed at.
-bool World::unitTargetLives(const Unit& u) const {
+static bool unitTargetLives(const World& world, const Unit& u) {
     if (u.targetSide > 7) return false;
     const int side = static_cast<int>(u.targetSide);
-    if (const Building* b = building(side, static_cast<int>(u.targetSlot)))
+    if (const Building* b = world.building(side, static_cast<int>(u.targetSlot)))
         return b->state != UnitState::Dead;
-    const Unit* target = unit(side, static_cast<int>(u.targetSlot));
+    const Unit* target = world.unit(side, static_cast<int>(u.targetSlot));
     if (!target || target->state == UnitState::Dead) return false;
     if (!(target->flags & (unit::Gone | unit::Carried | unit::Cloaked))) return true;
     const bool carried = (target->flags & (unit::Carried | unit::Airborne)) == unit::Carried;
-    return !carried && alliance[u.side][u.targetSide] == 0;
+    return !carried && world.alliance[u.side][u.targetSide] == 0;
 }
 
-void World::smokeUnit(Unit& u) {
-    if (u.health > static_cast<int>(templateOf(u).maxHealth) / 2) {
+static void smokeUnit(World& world, Unit& u) {
+    if (u.health > static_cast<int>(world.templateOf(u).maxHealth) / 2) {
         u.smokeLeft = 0;
         return;
     }
-    draw();
-    if (((ticks + (seed >> 16 & 1)) & 3) == 0) {
-        draw();
-        const int dy = static_cast<int>(seed >> 16 & 3) - 2;
-        draw();
-        const int dx = static_cast<int>(seed >> 16 & 7) - 4;
-        addExplosion(static_cast<int>(u.side), special(Special::DamageSmoke), u.x / 65536 + dx,
-                     u.y / 65536 + dy, u.z);
+    world.draw();
+    if (((world.ticks + (world.seed >> 16 & 1)) & 3) == 0) {
+        world.draw();
+        const int dy = static_cast<int>(world.seed >> 16 & 3) - 2;
+        world.draw();
+        const int dx = static_cast<int>(world.seed >> 16 & 7) - 4;
+        world.addExplosion(static_cast<int>(u.side), world.special(Special::DamageSmoke), u.x / 65536 + dx,
+                           u.y / 65536 + dy, u.z);
     }
-    if ((ticks & 3) == 0) --u.smokeLeft;
+    if ((world.ticks & 3) == 0) --u.smokeLeft;
 }
 
-void World::updateUnitDamage(Unit& u, bool eighth) {
+static void updateUnitDamage(World& world, Unit& u, bool eighth) {
     if (u.flags & unit::Hit) {
         u.sinceHit = 0;
         u.flags &= ~unit::Hit;
-        if (deviatedOwnerAlive(u)) u.deviateLeft = static_cast<u8>(std::max(u.deviateLeft - 30, 0));
+        if (world.deviatedOwnerAlive(u)) u.deviateLeft = static_cast<u8>(std::max(u.deviateLeft - 30, 0));
         return;
     }
     if (!eighth || (u.flags & unit::Carried)) return;
     if (u.sinceHit >= 100) u.flags &= ~(unit::Hit | unit::RecentlyHit);
     if (u.sinceHit != 255) ++u.sinceHit;
-    if (!(u.flags & unit::Deviated) || !deviatedOwnerAlive(u)) return;
+    if (!(u.flags & unit::Deviated) || !world.deviatedOwnerAlive(u)) return;
     if (u.deviateLeft != 0) --u.deviateLeft;
-    if (u.deviateLeft != 0 || unitTileOccupiedByBuilding(u) || (u.flags & unit::Gone)) return;
+    if (u.deviateLeft != 0 || world.unitTileOccupiedByBuilding(u) || (u.flags & unit::Gone)) return;
     u.flags = (u.flags & ~unit::Deviated) | unit::Returned;
     if (u.side != u.rightfulSide)
-        changeUnitOwner(static_cast<int>(u.side), u.rightfulSide, static_cast<int>(u.slot), false);
+        world.changeUnitOwner(static_cast<int>(u.side), u.rightfulSide, static_cast<int>(u.slot), false);
 }
 
 bool World::updateUnit(Unit& u) {
@@ -135,71 +139,71 @@ bool World::updateUnit(Unit& u) {
         if ((b && b->state == UnitState::Dead) || (other && other->state == UnitState::Dead))
             u.trackedSlot = kNoSlot;
     }
-    if (traits.kind != kind::Carryall && u.targetSlot != kNoSlot && !unitTargetLives(u))
+    if (traits.kind != kind::Carryall && u.targetSlot != kNoSlot && !unitTargetLives(*this, u))
         u.targetSlot = kNoSlot;
-    if (!traits.isInfantry && u.smokeLeft != 0) smokeUnit(u);
+    if (!traits.isInfantry && u.smokeLeft != 0) smokeUnit(*this, u);
     if (eighth && !(u.flags & unit::Airborne)) {
         if ((u.x >> 21) != u.cellX || (u.y >> 21) != u.cellY)
             u.stillTicks = 0;
         else if (u.stillTicks != 255)
             ++u.stillTicks;
     }
-    updateUnitDamage(u, eighth);
+    updateUnitDamage(*this, u, eighth);
     if (u.flags & unit::Fired) {
         u.sinceFired = 0;
         u.flags &= ~unit::Fired;
     } else if (eighth && u.sinceFired != 255) {
         ++u.sinceFired;
     }
-    if (!updateUnitState(u)) return false;
+    if (!updateUnitState(*this, u)) return false;
     dragCargo(u);
     return true;
 }
 
-bool World::updateUnitState(Unit& u) {
+static bool updateUnitState(World& world, Unit& u) {
     switch (u.state) {
-    case UnitState::Idle: updateIdle(u); break;
-    case UnitState::Guarding: updateGuarding(u); break;
+    case UnitState::Idle: world.updateIdle(u); break;
+    case UnitState::Guarding: world.updateGuarding(u); break;
     case UnitState::AttackUnit:
     case UnitState::AttackBuilding:
         if (u.stepsLeft != 0) {
-            moveUnit(u);
-        } else if (!(u.state == UnitState::AttackUnit ? attackUnit(u) : attackBuilding(u))) {
-            unitAdjustState(u, UnitState::Moving);
+            world.moveUnit(u);
+        } else if (!(u.state == UnitState::AttackUnit ? world.attackUnit(u) : world.attackBuilding(u))) {
+            world.unitAdjustState(u, UnitState::Moving);
             u.resumeState = UnitState::None;
             u.targetSlot = kNoSlot;
         }
         break;
     case UnitState::AttackTile:
-        if (!attackTile(u)) unitAdjustState(u, UnitState::Idle);
+        if (!world.attackTile(u)) world.unitAdjustState(u, UnitState::Idle);
         break;
-    case UnitState::Moving: updateMoving(u); break;
-    case UnitState::LeavingBuilding: updateLeavingBuilding(u); break;
-    case UnitState::MovingAway: updateMovingAway(u); break;
-    case UnitState::AttackingBlocker: updateAttackingBlocker(u); break;
-    case UnitState::MovingToHarvest: updateMovingToHarvest(u); break;
-    case UnitState::Harvesting: updateHarvesting(u); break;
-    case UnitState::MovingToRefinery: updateMovingToRefinery(u); break;
-    case UnitState::EnteringRefinery: updateEnteringRefinery(u); break;
-    case UnitState::UnloadingSpice: updateUnloadingSpice(u); break;
-    case UnitState::LeavingRefinery: updateLeavingRefinery(u); break;
-    case UnitState::Dead: return updateDead(u);
-    case UnitState::AwaitingAirlift: updateAwaitingAirlift(u); break;
-    case UnitState::FlyingDown: updateFlyingDown(u); break;
-    case UnitState::FlyingUp: updateFlyingUp(u); break;
-    case UnitState::Infiltrating: updateInfiltrating(u); break;
-    case UnitState::MovingToRepairPad: updateMovingToRepairPad(u); break;
-    case UnitState::Repairing: updateRepairing(u); break;
-    case UnitState::LeavingRepairPad: updateLeavingRepairPad(u); break;
-    case UnitState::WormWandering: updateWormWandering(u); break;
-    case UnitState::WormEating: updateWormEating(u); break;
-    case UnitState::WormSleeping: updateWormSleeping(u); break;
-    case UnitState::Deploying: updateDeploying(u); break;
-    case UnitState::Selfdestruct: updateSelfdestruct(u); break;
-    case UnitState::Thumper: updateThumper(u); break;
+    case UnitState::Moving: updateMoving(world, u); break;
+    case UnitState::LeavingBuilding: world.updateLeavingBuilding(u); break;
+    case UnitState::MovingAway: world.updateMovingAway(u); break;
+    case UnitState::AttackingBlocker: updateAttackingBlocker(world, u); break;
+    case UnitState::MovingToHarvest: world.updateMovingToHarvest(u); break;
+    case UnitState::Harvesting: world.updateHarvesting(u); break;
+    case UnitState::MovingToRefinery: world.updateMovingToRefinery(u); break;
+    case UnitState::EnteringRefinery: world.updateEnteringRefinery(u); break;
+    case UnitState::UnloadingSpice: world.updateUnloadingSpice(u); break;
+    case UnitState::LeavingRefinery: world.updateLeavingRefinery(u); break;
+    case UnitState::Dead: return world.updateDead(u);
+    case UnitState::AwaitingAirlift: world.updateAwaitingAirlift(u); break;
+    case UnitState::FlyingDown: world.updateFlyingDown(u); break;
+    case UnitState::FlyingUp: world.updateFlyingUp(u); break;
+    case UnitState::Infiltrating: world.updateInfiltrating(u); break;
+    case UnitState::MovingToRepairPad: world.updateMovingToRepairPad(u); break;
+    case UnitState::Repairing: world.updateRepairing(u); break;
+    case UnitState::LeavingRepairPad: world.updateLeavingRepairPad(u); break;
+    case UnitState::WormWandering: world.updateWormWandering(u); break;
+    case UnitState::WormEating: world.updateWormEating(u); break;
+    case UnitState::WormSleeping: world.updateWormSleeping(u); break;
+    case UnitState::Deploying: world.updateDeploying(u); break;
+    case UnitState::Selfdestruct: world.updateSelfdestruct(u); break;
+    case UnitState::Thumper: world.updateThumper(u); break;
     case UnitState::Waiting:
         if (u.cloakCounter != 0) --u.cloakCounter;
-        if (u.cloakCounter == 0) unitAdjustState(u, UnitState::Idle);
+        if (u.cloakCounter == 0) world.unitAdjustState(u, UnitState::Idle);
         break;
     default: break;
     }
@@ -257,47 +261,47 @@ void World::updateIdle(Unit& u) {
         idleTurretWander(u);
 }
 
-void World::updateMoving(Unit& u) {
+static void updateMoving(World& world, Unit& u) {
     const int side = static_cast<int>(u.side);
-    Side& s = sides[side];
+    Side& s = world.sides[side];
     if (u.flags & unit::Missile) {
-        if (!zazivUvurFlight(u)) unitAdjustState(u, UnitState::Dead);
+        if (!world.zazivUvurFlight(u)) world.unitAdjustState(u, UnitState::Dead);
         return;
     }
     if (u.flags & unit::Airborne) {
         const bool cargo = u.flags & unit::Carried;
-        if (cargo && templateOf(u).kind == kind::Frigate && s.primary[primary::Starport] != kNoSlot)
+        if (cargo && world.templateOf(u).kind == kind::Frigate && s.primary[primary::Starport] != kNoSlot)
             s.buildings[static_cast<size_t>(s.primary[primary::Starport]) % s.buildings.size()].flags |=
                 building::WorksOnce;
         if (!cargo && (u.flags & unit::OnJob) && s.pickupQueue[u.cloakCounter & 31].state == 3) {
             u.flags &= ~(unit::Missile | unit::OnJob | unit::Carried | unit::Fired);
-            unitAdjustState(u, UnitState::Idle);
-        } else if (!flyUnit(u, false)) {
-            unitAdjustState(u, UnitState::Idle);
+            world.unitAdjustState(u, UnitState::Idle);
+        } else if (!world.flyUnit(u, false)) {
+            world.unitAdjustState(u, UnitState::Idle);
         }
         return;
     }
-    if (moveUnit(u)) return;
+    if (world.moveUnit(u)) return;
     const bool nothingToResume = u.resumeState == UnitState::None || u.resumeState == UnitState::Moving ||
                                  u.resumeState == UnitState::AwaitingAirlift;
-    if (closesUp(u) || makesRoom(u)) return;
-    unitAdjustState(u, nothingToResume ? UnitState::Idle : u.resumeState);
+    if (world.closesUp(u) || world.makesRoom(u)) return;
+    world.unitAdjustState(u, nothingToResume ? UnitState::Idle : u.resumeState);
 }
 
-void World::updateAttackingBlocker(Unit& u) {
+static void updateAttackingBlocker(World& world, Unit& u) {
     if (u.stepsLeft != 0) {
-        moveUnit(u);
+        world.moveUnit(u);
         return;
     }
-    const Cell* cell = cellAt(u.destX, u.destY);
+    const Cell* cell = world.cellAt(u.destX, u.destY);
     if (cell && (cell->flags & cell::Occupied) && (cell->flags & 7) != u.side) {
-        attackTile(u);
+        world.attackTile(u);
         return;
     }
     u.destX = u.orderCellX;
     u.destY = u.orderCellY;
     u.passLevel = 0;
-    unitAdjustState(u, u.resumeState);
+    world.unitAdjustState(u, u.resumeState);
 }
 
 void World::updateGuarding(Unit& u) {
@@ -397,7 +401,7 @@ void World::updateLeavingBuilding(Unit& u) {
 
 // A unit without free ground around it asks its neighbours to make room; false when none could be asked. The
 // request ages as it is passed on, or it would go round a packed place for ever.
-bool World::askNeighboursToMove(Unit& u) {
+static bool askNeighboursToMove(World& world, Unit& u) {
     if (u.heldUp >= kLongestMovingAway) return false;
     ++u.heldUp;
     const int side = static_cast<int>(u.side);
@@ -407,11 +411,12 @@ bool World::askNeighboursToMove(Unit& u) {
         int y = u.cellY;
         stepInDirection(x, y, facing);
         int otherSide = 0, otherSlot = 0;
-        Unit* other = cellAt(x, y) ? getUnitOnTile(x * 32, y * 32, otherSide, otherSlot, false) : nullptr;
-        if (!other || alliance[side][otherSide] != 0 || !unitCanTakeOrders(other, false) ||
+        Unit* other =
+            world.cellAt(x, y) ? world.getUnitOnTile(x * 32, y * 32, otherSide, otherSlot, false) : nullptr;
+        if (!other || world.alliance[side][otherSide] != 0 || !world.unitCanTakeOrders(other, false) ||
             other->state == UnitState::Moving || other->state == UnitState::MovingAway ||
             other->state == UnitState::MovingToHarvest || other->state == UnitState::LeavingRepairPad ||
-            kind::isAircraft(templateOf(*other).kind))
+            kind::isAircraft(world.templateOf(*other).kind))
             continue;
         asked = true;
         clearMovement(*other);
@@ -429,11 +434,12 @@ void World::updateMovingAway(Unit& u) {
         return;
     }
     int x = 0, y = 0;
-    if (u.modernWait == kLongestMovingAway / 3) askNeighboursToMove(u); // they narrow the free way aside
+    if (u.modernWait == kLongestMovingAway / 3)
+        askNeighboursToMove(*this, u); // they narrow the free way aside
     if (u.modernWait >= kLongestMovingAway) {
         u.modernWait = 0; // others in the way of every step aside: it has tried
     } else if (!findFreeAdjacentSquare(u.cellX, u.cellY, u, static_cast<int>(u.side), x, y, 0)) {
-        if (askNeighboursToMove(u)) return;
+        if (askNeighboursToMove(*this, u)) return;
     } else {
         u.destX = x;
         u.destY = y;

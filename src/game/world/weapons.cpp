@@ -91,6 +91,9 @@ void startUncloaking(Unit& unit) {
 
 } // namespace
 
+static u32 hostileMask(const World& world, int side);
+static void enterBuilding(World& world, Unit& unit, Building& target, int x, int y);
+
 int World::warheadVersus(int weapon, int armour) const {
     if (!rules.warheads) return 100;
     const int warhead = weaponTemplate(weapon).warhead;
@@ -221,7 +224,8 @@ bool World::findNearestEnemy(int px, int py, int side, u32 rangeOverride, int& o
     const auto& relation = alliance[side & 7];
     if (unitGrid.ready()) {
         const int range = boxReach(std::max(groundRange, reach.ground())) + 16;
-        if (!unitGrid.unitsNear(sides, hostileMask(side), px - range, py - range, px + range, py + range))
+        if (!unitGrid.unitsNear(sides, hostileMask(*this, side), px - range, py - range, px + range,
+                                py + range))
             return false;
     }
     if (scan(groundRange, [&](const Cell& cell, int x, int y) {
@@ -277,7 +281,7 @@ bool World::findNearestEnemyBuilding(int px, int py, int side, int& outX, int& o
     const u32 range = Reach(*this, weapon1, weapon2).ground();
     if (unitGrid.ready()) {
         const int reach = boxReach(range) + 64;
-        if (!unitGrid.buildingsNear(hostileMask(side), px - reach, py - reach, px + reach, py + reach))
+        if (!unitGrid.buildingsNear(hostileMask(*this, side), px - reach, py - reach, px + reach, py + reach))
             return false;
     }
     const int bound = spiralBound(range);
@@ -309,9 +313,10 @@ bool World::findNearestEnemyBuilding(int px, int py, int side, int& outX, int& o
 }
 
 // The sides, a bit each, that `side` fights.
-u32 World::hostileMask(int side) const {
+static u32 hostileMask(const World& world, int side) {
     u32 mask = 0;
-    for (int other = 0; other < kSides; ++other) mask |= static_cast<u32>(hostile(side, other)) << other;
+    for (int other = 0; other < kSides; ++other)
+        mask |= static_cast<u32>(world.hostile(side, other)) << other;
     return mask;
 }
 
@@ -493,7 +498,7 @@ bool World::attackBuilding(Unit& unit) {
     const formats::UnitTemplate& traits = templateOf(unit);
     const int x = pixelOf(unit.x) >> 5, y = pixelOf(unit.y) >> 5;
     if (traits.kind == kind::Capturer || traits.kind == kind::Saboteur) {
-        enterBuilding(unit, *target, x, y);
+        enterBuilding(*this, unit, *target, x, y);
         return true;
     }
     int cx = 0, cy = 0;
@@ -513,8 +518,8 @@ bool World::attackBuilding(Unit& unit) {
 }
 
 // Capturing and sabotaging infantry walk up to the building and into it.
-void World::enterBuilding(Unit& unit, Building& target, int x, int y) {
-    const formats::BuildingTemplate& traits = templateOf(target);
+static void enterBuilding(World& world, Unit& unit, Building& target, int x, int y) {
+    const formats::BuildingTemplate& traits = world.templateOf(target);
     const int left = static_cast<i16>(pixelOf(target.x)) / 32;
     const int top = static_cast<i16>(pixelOf(target.y) - traits.pixelHeight) / 32;
     int entryX = -1, entryY = -1;
@@ -525,23 +530,24 @@ void World::enterBuilding(Unit& unit, Building& target, int x, int y) {
         entryY = row;
     }
     if (entryX < 0 || unit.stepsLeft) {
-        closestBuildingTile(x, y, target, unit.destX, unit.destY);
-        moveUnit(unit);
+        world.closestBuildingTile(x, y, target, unit.destX, unit.destY);
+        world.moveUnit(unit);
         return;
     }
-    const u32 allowed = kindOf(unit) == kind::Capturer ? building::MayBeCaptured : building::MayBeSabotaged;
+    const u32 allowed =
+        world.kindOf(unit) == kind::Capturer ? building::MayBeCaptured : building::MayBeSabotaged;
     if (target.flags & (building::Selling | building::SoldAtOnce | building::InfiltratorEntering) ||
         !(target.flags & allowed)) {
-        unitAdjustState(unit, UnitState::Idle);
+        world.unitAdjustState(unit, UnitState::Idle);
         return;
     }
-    leaveSpots(unit);
+    world.leaveSpots(unit);
     unit.destX = entryX;
     unit.destY = entryY;
-    unitAdjustState(unit, UnitState::Infiltrating);
+    world.unitAdjustState(unit, UnitState::Infiltrating);
     unit.flags |= unit::Gone;
     target.flags |= building::InfiltratorEntering;
-    unitDecloak(unit);
+    world.unitDecloak(unit);
 }
 
 bool World::attackTile(Unit& unit) {

@@ -245,7 +245,6 @@ public:
 
     void spawnMapObjects(const formats::MapFile& map, const formats::TileAtr& tileAttributes,
                          const TileData& tileData, const SkirmishSetup* setup);
-    void spawnSkirmishPlayers(const SkirmishSetup& setup, std::span<const MapObject> mapUnits);
     int addUnit(int side, int type, int x, int y, int destX, int destY, int subX, int subY);
     int addBuilding(int side, int type, int x, int y, bool initial, bool noFreeHarvester, bool keepYardStill);
     void addConcrete(int side, int buildingType, int x, int y, u32 mask);
@@ -286,10 +285,6 @@ public:
     SmartOrder smartOrder(int side, int px, int py, bool forceAttack, bool forceMove);
     // The selected units an order goes to, at most groupOrderLimit of them.
     std::vector<int> orderGroup(int side) const;
-    std::vector<int> orderGroupArmed(int side) const;
-    std::vector<int> orderGroupAgainstBuilding(int side, int targetSide) const;
-    bool selectionCanCrush(int side) const;
-    bool selectionArmed(int side) const;
     void armReply(int side);
 
     // ---------------------------------------------------------------- tick.cpp
@@ -333,13 +328,6 @@ public:
     void launchZazivUvur(int side, int x, int y);
     void launchOrnithopters(int side, int fromX, int fromY, int targetX, int targetY);
     void homeViewPosition(int side, int& x, int& y) const;
-    bool updateUnitState(Unit& unit);
-    void updateUnitDamage(Unit& unit, bool eighth);
-    bool unitTargetLives(const Unit& unit) const;
-    void smokeUnit(Unit& unit);
-    void updateMoving(Unit& unit);
-    void updateAttackingBlocker(Unit& unit);
-    bool askNeighboursToMove(Unit& unit);
 
     // ---------------------------------------------------------------- worms.cpp
 
@@ -350,14 +338,11 @@ public:
     bool findThumper(int x, int y, int& outX, int& outY);
     bool findVehicleOnSand(int x, int y, int& outX, int& outY) const;
     void wormDust(int px, int py);
-    void randomDestination(Unit& unit);
-    void sleepWorm(Unit& worm, int periods);
 
     // ---------------------------------------------------------------- ground_movement.cpp
 
     bool moveUnit(Unit& unit); // false only when it stood on its destination
     void getNextSquare(Unit& unit);
-    void prepareSearch(const Unit& unit, int level);
     bool moveUnitSimple(Unit& unit, bool clearOld, bool markNew);
     bool findFreeAdjacentSquare(int x, int y, const Unit& unit, int side, int& outX, int& outY,
                                 int mode) const;
@@ -366,16 +351,12 @@ public:
     void crushInfantry(Unit& infantry, int crusherSide, int crusherSlot);
     void leaveSpots(const Unit& infantry);
     void reserveCell(Unit& unit, bool mark);
-    void enterNextCell(Unit& unit, bool clearOld);
     void storeRoute(Unit& unit, const PathPoint* points, int count);
     static int stepTicks(const Unit& unit, int& speed);
     void startStep(Unit& unit);
 
     // ---------------------------------------------------------------- passing.cpp
 
-    bool isAtRest(const Unit& unit) const;
-    bool letsPass(const Unit& unit, const Unit& asker, int x, int y) const;
-    void startCrossing(Unit& unit);
     bool changePlaces(Unit& asker, int x, int y);
     bool passWhoeverWaits(Unit& unit);
     bool modernPass(Unit& unit, int targetX, int targetY);
@@ -383,21 +364,15 @@ public:
     static void countDelay(Unit& unit, int ticksLost);
     static void pressOnFromHere(Unit& unit);
     bool pressesOn(const Unit& unit) const;
-    bool groundPass(int x, int y, const Unit& unit) const;
     u16 nextSearch(); // of those that mark cells in routeCells
-    void findNearestPlace(Unit& unit, int nearEnough);
     void forgetJourney(Unit& unit);
-    bool isEnemyWall(int x, int y, const Unit& unit) const;
     void attackBlocker(Unit& unit, int x, int y);
     bool closesUp(Unit& unit);
     bool makesRoom(Unit& unit);
     void endStep(Unit& unit);
-    bool handOver(Unit& unit, int x, int y);
     bool findShortestWay(Unit& unit);
     bool pressOn(Unit& unit, int& x, int& y);
     bool modernPressOn(Unit& unit);
-    bool modernHasLeft(const Unit& unit, int x, int y) const;
-    bool isCrossed(const Unit& unit) const;
 
     // ---------------------------------------------------------------- crates.cpp
 
@@ -412,9 +387,6 @@ public:
     void spiceMound(int x, int y, int radius);
     void makeUnitsStealthInRange(int x, int y, int side);
     void unitCrate(int side, int x, int y);
-    int bloomTimer();
-    void freeCrate(Crate& crate);
-    void restartOrFree(Crate& crate);
 
     // ---------------------------------------------------------------- shroud.cpp
 
@@ -456,7 +428,6 @@ public:
     void setInfantryAnim(Unit& unit, int animState);
     void advanceInfantryAnim(Unit& unit);
     void idleTurretWander(Unit& unit);
-    void stepTurret(Unit& unit);
     static void setInfantryState(Unit& unit, int animState);
     static int infantryAnimStart(int animState); // its first frame
 
@@ -466,21 +437,13 @@ public:
     void modernIndexVehicles();
     const Unit* modernVehicleAt(int x, int y) const;
     bool modernStaticPass(int x, int y, const Unit& unit) const;
-    bool modernBuildingPass(int x, int y, const Unit& unit) const;
     int modernUnitCellCost(int x, int y, const Unit& unit) const;
-    int modernSight(const Unit& unit) const;
-    bool modernLineEnters(int x, int y, const Unit& unit, int sight) const;
     bool modernLineClear(const Unit& unit, i32 fromX, i32 fromY, i32 toX, i32 toY) const;
     bool modernPlan(Unit& unit);
     bool modernPickFreeGoal(Unit& unit);
     bool modernAttackApproach(const Unit& unit, int targetX, int targetY, int& outX, int& outY) const;
     bool modernWantsStop(const Unit& unit) const;
     void modernEnterCell(Unit& unit, int x, int y);
-    bool modernRejoinRoute(Unit& unit);
-    int modernSearch(Unit& unit, bool& retry, bool nearby);
-    int modernCellCost(int x, int y, const Unit& unit, bool isGoal, bool isStart, bool avoidCrowd,
-                       int sight) const;
-    bool modernStoreRoute(Unit& unit, int reached);
     bool modernGoalTaken(int x, int y, const Unit& unit, bool onlyMoving) const;
     static void clearModernSteering(Unit& unit);
     bool modernNearCellCentre(const Unit& unit) const;
@@ -488,7 +451,6 @@ public:
     // ---------------------------------------------------------------- modern_formations.cpp
 
     void applyModernFormations();
-    void placeFormation(const std::vector<Unit*>& group, int destX, int destY);
 
     // ---------------------------------------------------------------- modern_steering.cpp
 
@@ -498,15 +460,6 @@ public:
     static bool modernCanYield(const Unit& unit);
     static bool modernLeave(Unit& unit, bool result);
     static bool modernStop(Unit& unit, int x, int y, bool result);
-    void modernHousekeeping(Unit& unit);
-    bool modernCheckGoal(Unit& unit);
-    bool modernAim(Unit& unit, ModernDrive& drive);
-    void modernChooseSpeed(const Unit& unit, ModernDrive& drive) const;
-    void modernLookAhead(Unit& unit, ModernDrive& drive);
-    void modernCheckLane(Unit& unit, ModernDrive& drive);
-    bool modernAdvance(Unit& unit, ModernDrive& drive);
-    void modernHeldUp(Unit& unit, const ModernDrive& drive);
-    int modernTurretFacing(const Unit& unit) const;
 
     // ---------------------------------------------------------------- weapons.cpp
 
@@ -525,7 +478,6 @@ public:
                           bool worms) const;
     bool findNearestEnemyBuilding(int px, int py, int side, int& outX, int& outY, int& outSide, int& outSlot,
                                   int weapon1, int weapon2, bool turretsOnly) const;
-    u32 hostileMask(int side) const;
     int newBestBullet(int weapon1, int weapon2, u32 distance2, int targetSide, int targetSlot,
                       SlotKind targetKind) const;
     void fireAt(Unit& unit, int px, int py, int targetSide, int targetSlot, SlotKind targetKind);
@@ -533,7 +485,6 @@ public:
     bool attackUnit(Unit& unit); // the three: false when the target is gone
     bool attackBuilding(Unit& unit);
     bool attackTile(Unit& unit);
-    void enterBuilding(Unit& unit, Building& target, int x, int y);
     bool unitDecloak(Unit& unit);
     bool unitCloak(Unit& unit);
     bool enemyNearStealth(int x, int y, int side, int radius) const;
@@ -552,10 +503,6 @@ public:
     int addBullet(int side, int weapon, int delay, int sourceSlot, int fromX, int fromY, int toX, int toY,
                   int targetSlot, int targetSide);
     bool updateBullet(Bullet& bullet); // false when it has ended
-    bool flyHoming(Bullet& bullet);
-    void bulletArrives(const Bullet& bullet);
-    void bulletHits(const Bullet& bullet, int px, int py);
-    void bulletImpact(const Bullet& bullet, int px, int py);
 
     // ---------------------------------------------------------------- capture.cpp
 
@@ -574,7 +521,6 @@ public:
     bool rallyPoint(int side, int slot, int& x, int& y) const;
     void rallyUnitLeft(int side, int unitSlot, const Building& building);
     void updateRally();
-    const RallyPoint* currentRallyPoint(int side, int slot) const;
 
     // ---------------------------------------------------------------- attack_move.cpp
 
@@ -585,8 +531,6 @@ public:
     void cancelAttackMove(int side, int slot);
     void updateAttackMoves();
     bool attackMoveAcquire(Unit& unit, AttackMove& entry);
-    bool updateAttackMove(AttackMove& entry);
-    bool resumeMarch(Unit& unit, AttackMove& entry);
 
     // ---------------------------------------------------------------- multiplayer_rules.cpp
 
@@ -603,20 +547,7 @@ public:
     // ---------------------------------------------------------------- damage.cpp
 
     void damageTiles(int px, int py, i32 z, int weapon, int attackerSide, int attackerSlot, bool deviator);
-    struct Blast {
-        int weapon;
-        int attacker; // side in the low byte, 0xff for nobody
-        int attackerSlot;
-        bool anonymous;
-        bool spice;
-        bool deviator;
-    };
-    bool anyBuildingWithin(int px, int py, int radius) const;
-    void provoke(int victim, const Blast& blast);
-    void damageBuilding(Building& building, int damage, const Blast& blast);
-    void damageUnit(Unit& unit, int damage, const Blast& blast);
     void destroyBuilding(Building& building, bool surrendered);
-    void throwDebris(const Building& building, int px, int py);
     void destroyUnit(Unit& unit);
     void releaseSurvivors(Building& building);
     bool getRandomAdjacentTileExt(int& x, int& y);
@@ -634,10 +565,6 @@ public:
     void placeBuildingSkirt(int x, int y, int type);
     void removeBuildingSkirt(int x, int y, int type);
     void reassignPrimary(Side& side, const Building& building);
-    void animateBuilding(Building& building);
-    const Unit* attackedUnit(const Building& building) const;
-    void smokeBuilding(Building& building);
-    bool buildingTargetLives(const Building& building) const;
 
     // ---------------------------------------------------------------- economy.cpp
 
@@ -671,8 +598,6 @@ public:
     void updateAwaitingAirlift(Unit& unit);
     int pickupEntryFor(const Side& side, const Unit& carryall) const;
     void updatePickupQueue(Side& side);
-    const Building* homeRefinery(const Unit& unit) const;
-    bool standsOnDock(const Unit& unit) const;
     void harvestCell(Cell& cell);
 
     // ---------------------------------------------------------------- deliveries.cpp
@@ -690,15 +615,6 @@ public:
     void updateFlyingDown(Unit& unit);
     void updateFlyingUp(Unit& unit);
     void dragCargo(Unit& unit);
-    bool frigateGoal(const Side& side, int& x, int& y) const;
-    void steerFlyer(Unit& unit);
-    void flap(Unit& unit);
-    bool centreFlyer(Unit& unit);
-    void leaveOverNearestEdge(Unit& unit);
-    void landDelivery(Unit& unit);
-    void landCarryall(Unit& unit);
-    void setDownCargo(Unit& carryall, Unit& cargo, PickupRequest& request);
-    void liftCargo(Unit& carryall, Unit& cargo, PickupRequest& request);
 
     // ---------------------------------------------------------------- starport.cpp
 
@@ -717,7 +633,6 @@ public:
     bool orderStarportUnpick(int side, int type);
     bool orderStarportPurchase(int side);
     bool orderStarportCancel(int side);
-    void returnPicks(Side& side);
 
     // ---------------------------------------------------------------- costs.cpp
 
@@ -747,8 +662,6 @@ public:
     int credits(int side) const;
     SideEconomy economy(int side) const;
     bool radarActive(int side) const;
-    int partnerSpecialTechLevel() const;
-    void measureBase(Side& side) const;
 
     // ---------------------------------------------------------------- production.cpp
 
@@ -762,10 +675,6 @@ public:
     void updateProduction();
     bool productionStep(int side, ProductionSlot& slot, int step, int cost, bool narrow);
     void productionAdvisories(int side);
-    void updateBuildingProduction(int side);
-    void updateUnitProduction(int side, ProductionSlot& slot);
-    void updateUpgradeProduction(int side);
-    void deliverUnit(int side, ProductionSlot& slot);
     void refundProduction(int side, ProductionSlot& slot, int price);
     int nextUpgradeCost(int side, int type) const;
     const char* trainingWord(int type) const;
@@ -791,7 +700,6 @@ public:
     void setBuildingAsPrimary(int side, int buildingSlot);
     void sellBuilding(int side, int buildingSlot);
     bool findBestBasePosition(int side, int& x, int& y) const;
-    bool isNearBase(int side, int x, int y) const;
 
     // ---------------------------------------------------------------- commands.cpp
 
@@ -845,12 +753,7 @@ public:
     bool cheatProductionNoFactory(int side, ProductionSlot& slot);
     void processCheatOrder(const Order& order);
     void updateCheats();
-    void cheatSpawnUnits(const Order& order);
-    bool sendReinforcement(ScheduledReinforcement& reinforcement);
-    void cheatBase(int side, int& x, int& y) const;
-    void moveThreeCellsRight(int& x, int& y) const;
     bool freePassableGround(int x, int y) const;
-    bool isUnitType(int type) const;
 
     // ---------------------------------------------------------------- ../missions/events.cpp
 
@@ -895,7 +798,6 @@ public:
     void coopHarvesterReplacement();
     bool buildingsExistFor(int side) const;
     bool unitsExistFor(int side) const;
-    bool partnerCountsFor(int side) const;
 
     // ---------------------------------------------------------------- ../computer/ai_block.cpp
 

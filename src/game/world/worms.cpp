@@ -49,13 +49,13 @@ bool World::findVehicleOnSand(int x, int y, int& outX, int& outY) const {
                        [](int, int, u32 flags) { return (flags & kVehicleOnSand) == kVehicleOnSand; });
 }
 
-void World::randomDestination(Unit& u) {
-    u.destX = draw() % width & 0xff;
-    u.destY = draw() % height & 0xff;
+static void randomDestination(World& world, Unit& u) {
+    u.destX = world.draw() % world.width & 0xff;
+    u.destY = world.draw() % world.height & 0xff;
 }
 
-void World::sleepWorm(Unit& worm, int periods) {
-    restartInState(worm, UnitState::WormSleeping);
+static void sleepWorm(World& world, Unit& worm, int periods) {
+    world.restartInState(worm, UnitState::WormSleeping);
     worm.animTick = static_cast<u8>(periods);
     worm.cloakCounter = 0; // it wakes up hungry
 }
@@ -70,7 +70,7 @@ void World::updateWormSleeping(Unit& worm) {
         if (worm.animTick != 0) return;
     }
     worm.health = static_cast<int>(templateOf(worm).maxHealth);
-    randomDestination(worm);
+    randomDestination(*this, worm);
     restartInState(worm, UnitState::WormWandering);
     worm.flags |= unit::Cloaked;
 }
@@ -79,7 +79,7 @@ void World::updateWormWandering(Unit& worm) {
     const auto& traits = templateOf(worm);
     const int side = static_cast<int>(worm.side);
     if (worm.health < static_cast<int>(traits.maxHealth) / 2) {
-        sleepWorm(worm, vars().sandwormshotsleep);
+        sleepWorm(*this, worm, vars().sandwormshotsleep);
         return;
     }
     if (!moveUnit(worm)) {
@@ -116,7 +116,7 @@ void World::updateWormWandering(Unit& worm) {
             worm.destX = x;
             worm.destY = y;
         } else {
-            sleepWorm(worm, vars().sandwormshotsleep);
+            sleepWorm(*this, worm, vars().sandwormshotsleep);
         }
         return;
     }
@@ -166,9 +166,9 @@ void World::updateWormEating(Unit& worm) {
             worm.destY = vy;
         }
     } else if (!findVehicleOnSand(worm.cellX, worm.cellY, x, y)) {
-        randomDestination(worm);
+        randomDestination(*this, worm);
     } else if (worm.cloakCounter >= vars().sandwormappetite) {
-        sleepWorm(worm, vars().sandwormfedsleep);
+        sleepWorm(*this, worm, vars().sandwormfedsleep);
         return;
     } else {
         worm.destX = x;

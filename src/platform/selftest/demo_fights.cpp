@@ -348,7 +348,7 @@ void showcase(const DemoStage& on) {
     if (demoSwitch("VYR_VFX_DEMO_WORK"))
         for (game::Building& each : liveBuildings(on.world.sides[DemoStage::at(at.side)]))
             if (const int kind = on.world.classOf(each);
-                kind > buildingclass::MissilePalace || buildingclass::isFactory(kind))
+                kind > game::buildingclass::MissilePalace || game::buildingclass::isFactory(kind))
                 each.flags |= game::building::Producing;
     if (on.t < 2 || !on.every(100)) return;
     constexpr std::pair<int, int> kSquare[] = {{0, 0}, {2, 0}, {2, 2}, {0, 2}};

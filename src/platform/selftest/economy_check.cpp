@@ -15,7 +15,7 @@ using game::UnitState;
 using game::World;
 
 constexpr int kPatience = 20000; // ticks
-constexpr int kPower = buildingclass::Plain, kFactoryClass = buildingclass::HighTechFactory;
+constexpr int kPower = game::buildingclass::Plain, kFactoryClass = game::buildingclass::HighTechFactory;
 
 // The next cell around the side's buildings that takes the building.
 bool findPlace(const World& world, int side, int type, int& x, int& y) {
