@@ -269,5 +269,6 @@ private:
 template<class Archive> void fields(Archive& ar, Of<Order> auto& o) {
     ar(o.type, o.side, o.slot, o.x, o.y, o.targetSide, o.targetSlot, o.payload);
 }
+static_assert(sizeof(Order) == 56 || sizeof(void*) != 8);
 
 } // namespace vyr::game

@@ -62,17 +62,17 @@ SaveMeta readMeta(SaveReader in, u32 version) {
         message.text = in.str();
         message.tick = in.u32();
     }
-    if (version < 7) return meta;
+    if (version < saveversion::CampaignMaps) return meta;
 
     meta.kind = in.u8();
     if (meta.kind > 1) throw SaveError("save game: unknown kind");
     meta.territoryMission = static_cast<i32>(in.u32());
-    if (version >= 10) meta.modernMovement = in.u8() != 0;
-    if (version >= 13) {
+    if (version >= saveversion::ModernMovement) meta.modernMovement = in.u8() != 0;
+    if (version >= saveversion::Rules) {
         const u8 rules = in.u8();
         meta.starportRetries = (rules & 1) != 0;
         meta.topRowBuilding = (rules & 2) != 0;
-        meta.modernAi = (rules & 4) != 0 && version >= 15;
+        meta.modernAi = (rules & 4) != 0 && version >= saveversion::ModernAi;
     }
     return meta;
 }

@@ -1,6 +1,7 @@
 #include "game/saves/world_section.h"
 
 #include "game/saves/value_check.h"
+#include "game/saves/world_state.h"
 #include "game/world/world.h"
 
 #include <algorithm>
@@ -18,6 +19,7 @@ constexpr u32 kJourneysTag = 0x534e524a;    // "JRNS"
 } // namespace
 
 // ---------------------------------------------------------------- Objects
+// A member added to a record changes its size: the build then stops at the walk that has to save it.
 
 template<class Archive> void fields(Archive& ar, Of<Unit> auto& u) {
     ar.flags(u.inUse);
@@ -38,6 +40,7 @@ template<class Archive> void fields(Archive& ar, Of<Unit> auto& u) {
     ar(u.deviateLeft, u.rightfulSide, u.dropMark);
     ar.local(u.selectedBackup);
 }
+static_assert(sizeof(Unit) == 320);
 
 template<class Archive> void fields(Archive& ar, Of<Building> auto& b) {
     ar.flags(b.inUse);
@@ -53,6 +56,7 @@ template<class Archive> void fields(Archive& ar, Of<Building> auto& b) {
     ar.local(b.selectedBackup);
     ar(b.scriptByte);
 }
+static_assert(sizeof(Building) == 108);
 
 template<class Archive> void fields(Archive& ar, Of<Bullet> auto& b) {
     ar.flags(b.inUse);
@@ -60,21 +64,25 @@ template<class Archive> void fields(Archive& ar, Of<Bullet> auto& b) {
     ar(b.sourceSlot, b.targetSlot, b.weapon, b.targetSide, b.weaponByte, b.targetX, b.targetY);
     ar(b.delay, b.x, b.y, b.z, b.vz, b.frame, b.direction, b.lastDirection, b.scriptTag);
 }
+static_assert(sizeof(Bullet) == 84);
 
 template<class Archive> void fields(Archive& ar, Of<Explosion> auto& e) {
     ar.flags(e.inUse);
     ar(e.slot, e.side, e.type, e.frame, e.countdown, e.flags);
     ar(e.attachedSlot, e.x, e.y, e.z, e.dx, e.dy, e.scriptTag);
 }
+static_assert(sizeof(Explosion) == 48);
 
 template<class Archive> void fields(Archive& ar, Of<Particle> auto& p) {
     ar(p.x, p.y, p.vx, p.vy, p.life, p.tile, p.tileX, p.tileY);
     ar.flags(p.active);
 }
+static_assert(sizeof(Particle) == 28);
 
 template<class Archive> void fields(Archive& ar, Of<ObjectLink> auto& l) {
     ar(l.next, l.prev, l.kind);
 }
+static_assert(sizeof(ObjectLink) == 12);
 
 template<class Archive> void modernFields(Archive& ar, Of<Unit> auto& u) {
     ar(u.modernHeading, u.modernSpeed, u.modernLastX, u.modernLastY, u.modernAnchorX, u.modernAnchorY);
@@ -88,21 +96,25 @@ template<class Archive> void fields(Archive& ar, Of<ProductionSlot> auto& s) {
     ar(s.type, s.progress, s.previousProgress, s.costAccrued, s.paid);
     ar.flags(s.onHold, s.orderPending);
 }
+static_assert(sizeof(ProductionSlot) == 20);
 
 template<class Archive> void fields(Archive& ar, Of<AutoBuildEntry> auto& e) {
     ar(e.type, e.count);
 }
+static_assert(sizeof(AutoBuildEntry) == 8);
 
 template<class Archive> void fields(Archive& ar, Of<PickupRequest> auto& r) {
     ar(r.pickupX, r.pickupY, r.destX, r.destY, r.value, r.state, r.unitSlot, r.carryallSlot, r.waitTicks,
        r.savedState);
 }
+static_assert(sizeof(PickupRequest) == 40);
 
 template<class Archive> void fields(Archive& ar, Of<Delivery> auto& d) {
     ar(d.x, d.y);
     ar.flags(d.launched, d.active);
     ar(d.tick, d.types, d.method, d.value, d.tag, d.edge);
 }
+static_assert(sizeof(Delivery) == 68);
 
 namespace {
 
@@ -155,71 +167,86 @@ template<class Archive> void fields(Archive& ar, Of<Side> auto& s) {
     production(ar, s);
     deliveries(ar, s);
 }
+static_assert(sizeof(Side) == 5120 || sizeof(void*) != 8);
 
 // ---------------------------------------------------------------- The map and the world's own state
 
 template<class Archive> void fields(Archive& ar, Of<Cell> auto& c) {
     ar(c.tile, c.flags, c.shroudByte, c.mark, c.buildingSide, c.buildingSlot);
 }
+static_assert(sizeof(Cell) == 12);
 
 template<class Archive> void fields(Archive& ar, Of<PathPoint> auto& p) {
     ar(p.x, p.y);
 }
+static_assert(sizeof(PathPoint) == 8);
 
 template<class Archive> void fields(Archive& ar, Of<PathFinder> auto& f) {
     ar(f.clockwise.points, f.clockwise.count, f.clockwise.mark);
     ar(f.counterClockwise.points, f.counterClockwise.count, f.counterClockwise.mark);
     ar(f.crossings.points, f.crossings.count);
 }
+static_assert(sizeof(PathFinder) == 24152 || sizeof(void*) != 8);
 
 template<class Archive> void fields(Archive& ar, Of<MisEvent> auto& e) {
     ar(e.x, e.y, e.value, e.conditionCount, e.kind, e.count, e.side, e.targetSide, e.allianceValue,
        e.deliveryTag, e.conditions, e.negate, e.data);
 }
+static_assert(sizeof(MisEvent) == 92);
 
 template<class Archive> void fields(Archive& ar, Of<MisCondition> auto& c) {
     ar(c.interval, c.counter, c.amount, c.x, c.y, c.ratio, c.side, c.kind, c.buildingType, c.unitType);
 }
+static_assert(sizeof(MisCondition) == 40);
 
 template<class Archive> void fields(Archive& ar, Of<MissionMessage> auto& m) {
     ar(m.code, m.tick);
 }
+static_assert(sizeof(MissionMessage) == 8);
 
 template<class Archive> void fields(Archive& ar, Of<Crate> auto& c) {
     ar(c.x, c.y, c.type, c.active, c.stage, c.respawns, c.timer);
 }
+static_assert(sizeof(Crate) == 12);
 
 template<class Archive> void fields(Archive& ar, Of<ScheduledReinforcement> auto& r) {
     ar(r.id, r.side, r.dueTick, r.createdTick, r.x, r.y, r.edge, r.types);
 }
+static_assert(sizeof(ScheduledReinforcement) == 56 || sizeof(void*) != 8);
 
 template<class Archive> void fields(Archive& ar, Of<CheatState> auto& c) {
     ar(c.buildingOverride, c.unitOverride, c.deliveryQueue, c.instantBuild);
     ar.flags(c.used);
     ar(c.reinforcements);
 }
+static_assert(sizeof(CheatState) == 1512 || sizeof(void*) != 8);
 
 template<class Archive> void fields(Archive& ar, Of<ScriptVariable> auto& v) {
     ar(v.value, v.previous, v.changedTick);
 }
+static_assert(sizeof(ScriptVariable) == 12);
 
 template<class Archive> void fields(Archive& ar, Of<ExtMission> auto& m) {
     ar.flags(m.enabled);
     ar(m.events, m.conditions, m.next, m.elseIndex, m.variables, m.random, m.initialTiles, m.tileAttributes,
        m.breakCount, m.loopBreak, m.skipFlag);
 }
+static_assert(sizeof(ExtMission) == 3248 || sizeof(void*) != 8);
 
 template<class Archive> void fields(Archive& ar, Of<RallyPoint> auto& r) {
     ar(r.side, r.slot, r.creationTick, r.x, r.y);
 }
+static_assert(sizeof(RallyPoint) == 20);
 
 template<class Archive> void fields(Archive& ar, Of<RallyPending> auto& r) {
     ar(r.side, r.slot, r.tick, r.x, r.y);
 }
+static_assert(sizeof(RallyPending) == 20);
 
 template<class Archive> void fields(Archive& ar, Of<AttackMove> auto& m) {
     ar(m.side, m.slot, m.type, m.x, m.y, m.engaged, m.anchorX, m.anchorY);
 }
+static_assert(sizeof(AttackMove) == 32);
 
 namespace {
 
@@ -268,6 +295,7 @@ template<class Archive> void army(Archive& ar, Of<ModernAiState> auto& a) {
        a.reserved1, a.reserved2, a.phaseStart, a.lastAdvance, a.bestGathered, a.bestGatheredAt, a.marchSize,
        a.nearCentreAtAssault, a.waves, a.skipHarvesters);
 }
+static_assert(sizeof(ModernAiState) == 92);
 
 template<class Archive> void armyWaypoint(Archive& ar, Of<ModernAiState> auto& a) {
     ar(a.waypointX, a.waypointY, a.stagePlacedAt);
@@ -426,7 +454,7 @@ void checkPools(const Side& side, bool mayGrow) {
 void readTail(InAr& ar, World& w) {
     SaveReader& in = ar.in;
     w.poolsGrow = 0;
-    if (ar.version >= 8) {
+    if (ar.version >= saveversion::GrowingPools) {
         ar.flags(w.poolsGrow);
         for (Side& side : w.sides) {
             const u32 more = in.u32();
@@ -438,33 +466,33 @@ void readTail(InAr& ar, World& w) {
     for (const Side& side : w.sides) checkPools(side, w.poolsGrow);
 
     w.attackMoves.clear();
-    if (ar.version >= 9 && in.left() > 0) ar(w.attackMoves);
+    if (ar.version >= saveversion::AttackMoves && in.left() > 0) ar(w.attackMoves);
 
-    w.modernMovement = ar.version >= 10 && nextIs(in, kModernTag);
+    w.modernMovement = ar.version >= saveversion::ModernMovement && nextIs(in, kModernTag);
     if (w.modernMovement) {
         for (Side& side : w.sides) readModernUnits(ar, side);
     }
 
     endMultiplayer(w);
-    if (ar.version >= 11 && nextIs(in, kMultiplayerTag)) {
+    if (ar.version >= saveversion::Multiplayer && nextIs(in, kMultiplayerTag)) {
         multiplayer(ar, w);
         w.mpRules = 1;
-        if (ar.version >= 12) {
+        if (ar.version >= saveversion::CreationTicks) {
             for (Side& side : w.sides) {
                 for (Unit& unit : liveUnits(side)) ar(unit.creationTick);
             }
         }
     }
 
-    const u8 rules = ar.version >= 13 && nextIs(in, kRulesTag) ? in.u8() : 0;
+    const u8 rules = ar.version >= saveversion::Rules && nextIs(in, kRulesTag) ? in.u8() : 0;
     w.starportRetry = (rules & 1) != 0;
     w.buildTopRow = (rules & 2) != 0;
-    w.modernAi = (rules & 4) != 0 && ar.version >= 15;
+    w.modernAi = (rules & 4) != 0 && ar.version >= saveversion::ModernAi;
     w.modernArmies = {};
     if (w.modernAi) {
         for (ModernAiState& state : w.modernArmies) {
             army(ar, state);
-            if (ar.version >= 16) armyWaypoint(ar, state);
+            if (ar.version >= saveversion::ArmyWaypoints) armyWaypoint(ar, state);
         }
     }
     if (w.mpRules && nextIs(in, kScriptTag)) readScriptSelection(ar, w);

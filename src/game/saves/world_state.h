@@ -14,8 +14,22 @@ namespace vyr::game {
 
 class World;
 
-inline constexpr u32 kSaveVersion = 16;
-inline constexpr u32 kOldestSaveVersion = 6;
+// Versions of the format, by what each brought. The last is the one that is written.
+namespace saveversion {
+inline constexpr u32 Oldest = 6;
+inline constexpr u32 CampaignMaps = 7;
+inline constexpr u32 GrowingPools = 8;
+inline constexpr u32 AttackMoves = 9;
+inline constexpr u32 ModernMovement = 10;
+inline constexpr u32 Multiplayer = 11;
+inline constexpr u32 CreationTicks = 12;
+inline constexpr u32 Rules = 13;
+inline constexpr u32 ModernAi = 15;
+inline constexpr u32 ArmyWaypoints = 16;
+} // namespace saveversion
+
+inline constexpr u32 kSaveVersion = saveversion::ArmyWaypoints;
+inline constexpr u32 kOldestSaveVersion = saveversion::Oldest;
 
 std::vector<u8> saveWorldState(const World& world);
 // The same, or the shared form, after what is there already.

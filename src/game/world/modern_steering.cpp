@@ -72,18 +72,6 @@ void followTarget(const World& world, Unit& u) {
     u.destY = y;
 }
 
-} // namespace
-
-static void modernHousekeeping(World& world, Unit& u);
-static bool modernCheckGoal(World& world, Unit& u);
-static bool modernAim(World& world, Unit& u, ModernDrive& d);
-static void modernChooseSpeed(const World& world, const Unit& u, ModernDrive& d);
-static void modernLookAhead(World& world, Unit& u, ModernDrive& d);
-static void modernCheckLane(World& world, Unit& u, ModernDrive& d);
-static bool modernAdvance(World& world, Unit& u, ModernDrive& d);
-static void modernHeldUp(World& world, Unit& u, const ModernDrive& d);
-static int modernTurretFacing(const World& world, const Unit& u);
-
 // What one call of moveUnitModern works out on its way.
 struct ModernDrive {
     int targetX = 0, targetY = 0; // the point aimed at
@@ -106,6 +94,18 @@ struct ModernDrive {
         blockY = y;
     }
 };
+
+} // namespace
+
+static void modernHousekeeping(World& world, Unit& u);
+static bool modernCheckGoal(World& world, Unit& u);
+static bool modernAim(World& world, Unit& u, ModernDrive& d);
+static void modernChooseSpeed(const World& world, const Unit& u, ModernDrive& d);
+static void modernLookAhead(World& world, Unit& u, ModernDrive& d);
+static void modernCheckLane(World& world, Unit& u, ModernDrive& d);
+static bool modernAdvance(World& world, Unit& u, ModernDrive& d);
+static void modernHeldUp(World& world, Unit& u, const ModernDrive& d);
+static int modernTurretFacing(const World& world, const Unit& u);
 
 bool World::modernCanYield(const Unit& u) {
     switch (u.state) {

@@ -68,6 +68,20 @@ struct Order {
     bool operator==(const Order&) const = default;
 };
 
+// Bits of World::mpRuleBits.
+namespace mprule {
+inline constexpr u32 ModernMovement = 0x1;
+inline constexpr u32 PoolsGrow = 0x2;
+inline constexpr u32 RallyPoints = 0x4;
+inline constexpr u32 AutoQueue = 0x8;
+inline constexpr u32 AttackMove = 0x10;
+inline constexpr u32 NoGroupLimit = 0x20;
+inline constexpr u32 TacticalPause = 0x40;
+inline constexpr u32 StarportRetry = 0x80;
+inline constexpr u32 BuildTopRow = 0x100;
+inline constexpr u32 ModernAi = 0x200;
+} // namespace mprule
+
 class World;
 struct Unit;
 

@@ -3,7 +3,8 @@
 // tick() and through the order functions, which append orders for the next tick. Two worlds built alike
 // and given the same orders stay identical, on every machine and in every build.
 //
-// The functions are grouped by the file that defines them.
+// The class begins with what anyone may ask and order. Its state, which is there to be read, and the steps of
+// the tick follow.
 #pragma once
 
 #include "formats/data/map_file.h"
@@ -35,32 +36,7 @@ namespace vyr::game {
 using formats::Special;
 
 struct CoopPartnerSetup;
-struct ModernDrive;
-
-// Bits of World::mpRuleBits.
-namespace mprule {
-inline constexpr u32 ModernMovement = 0x1;
-inline constexpr u32 PoolsGrow = 0x2;
-inline constexpr u32 RallyPoints = 0x4;
-inline constexpr u32 AutoQueue = 0x8;
-inline constexpr u32 AttackMove = 0x10;
-inline constexpr u32 NoGroupLimit = 0x20;
-inline constexpr u32 TacticalPause = 0x40;
-inline constexpr u32 StarportRetry = 0x80;
-inline constexpr u32 BuildTopRow = 0x100;
-inline constexpr u32 ModernAi = 0x200;
-} // namespace mprule
-
-// Where a side's shroud bytes live: in the cells (the local side), in bytes of its own, or nowhere.
-struct ShroudRef {
-    Cell* cells = nullptr;
-    u8* bytes = nullptr;
-
-    explicit operator bool() const { return cells || bytes; }
-    u8& operator[](int index) const {
-        return cells ? cells[static_cast<u32>(index)].shroudByte : bytes[static_cast<u32>(index)];
-    }
-};
+struct ShroudRef;
 
 // One answer per cell of the 4 x 4 block of a placement test: row * 4 + column.
 using PlacementCells = std::array<bool, 16>;
@@ -71,15 +47,149 @@ public:
     using MisEvent = game::MisEvent;
     using MisCondition = game::MisCondition;
     using FormationEntry = game::FormationEntry;
+
+    // ================================================================ What anyone may ask and order
+
+    // An empty world: tests, previews, the start of a loaded game.
+    World(int width, int height, const Rules& rules, int localSide);
+    // A mission.
+    World(const formats::MapFile& map, const formats::MisFile& mission,
+          const formats::TileAtr& tileAttributes, const TileData& tileData, const Rules& rules, int localSide,
+          int playAsSide, int difficulty);
+    // A skirmish or a multiplayer game.
+    World(const formats::MapFile& map, const formats::MisFile& mission,
+          const formats::TileAtr& tileAttributes, const TileData& tileData, const Rules& rules,
+          const SkirmishSetup& setup);
+
+    // Carries out the orders and moves everything on by one step.
+    void tick();
+
+    // The map.
+    bool onMap(int x, int y) const { return x >= 0 && y >= 0 && x < width && y < height; }
+    // The cell, or null off the map.
+    Cell* cellAt(int x, int y) { return onMap(x, y) ? &cells[cellIndex(x, y)] : nullptr; }
+    const Cell* cellAt(int x, int y) const { return onMap(x, y) ? &cells[cellIndex(x, y)] : nullptr; }
+    std::size_t cellIndex(int x, int y) const;
+    u8 shroudOf(int side, int x, int y) const;
+    bool canUnitUseSquare(int x, int y, const Unit& unit, int side, int mode) const;
+
+    // What stands on it: orders.cpp, occupancy.cpp. Slots that hold nothing, and places without anybody, give
+    // null.
+    Unit* unit(int side, int slot);
+    const Unit* unit(int side, int slot) const;
+    Building* building(int side, int slot);
+    const Building* building(int side, int slot) const;
+    Unit* unitAt(int px, int py, int& side, int& slot);
+    Unit* getUnitOnTile(int px, int py, int& side, int& slot, bool skipCloaked);
+    const Unit* getUnitOnTile(int px, int py, int& side, int& slot, bool skipCloaked) const;
+    Building* buildingAt(int x, int y, int& side, int& slot);
+    const Building* buildingAt(int x, int y, int& side, int& slot) const;
+
+    // The rules of its types.
+    const formats::UnitTemplate& templateOf(const Unit& unit) const;
+    const formats::BuildingTemplate& templateOf(const Building& building) const;
+    int kindOf(const Unit& unit) const { return templateOf(unit).kind; }
+    int classOf(const Building& building) const { return templateOf(building).buildingClass; }
+    const formats::UnitTemplate& unitTemplate(int type) const { return templates().unit(type); }
+    const formats::BuildingTemplate& buildingTemplate(int type) const { return templates().building(type); }
+    const formats::WeaponTemplate& weaponTemplate(int weapon) const { return templates().weapon(weapon); }
+    u32 weaponRange(int weapon) const { return weapon < 0 ? 0 : weaponTemplate(weapon).range; } // pixels
+
+    // Sides.
+    Side& sideOf(const Unit& unit) { return sides[unit.side & 7]; }
+    Side& sideOf(const Building& building) { return sides[building.side & 7]; }
+    // Does `side` fight `other`? The one answer for cursor, orders and fire alike.
+    bool hostile(int side, int other) const;
+    // A person plays the side on some machine of this game; advisor speech goes to these sides.
+    bool isHuman(int side) const { return mpRules ? (humanMask >> (side & 7) & 1) != 0 : side == localSide; }
+    bool aiActive(int side) const { return ai[static_cast<u32>(side) & 7][1] != 0; }
+    int gameEndState(int side) const; // 0 playing, 1 won, 2 lost
+    int gameEndState() const;         // of the local player
+    bool ownsBuildingOfClass(int side, int buildingClass) const;
+    int credits(int side) const;
+    SideEconomy economy(int side) const;
+    bool radarActive(int side) const;
+
+    // What a side can build, and what it is building: build_lists.cpp, costs.cpp, placement.cpp,
+    // starport.cpp.
+    std::vector<BuildOption> buildableBuildings(int side) const;
+    std::vector<BuildOption> buildableUnits(int side) const;
+    std::vector<BuildOption> upgradableBuildings(int side) const;
+    QueueState buildingQueue(int side) const;
+    std::vector<QueueState> unitQueues(int side) const;
+    QueueState unitQueueFor(int side, int type) const;
+    QueueState upgradeQueue(int side) const;
+    AutoQueueState autoQueueFor(int side, int type) const;
+    int unitCost(int type, int side) const;
+    int buildingCost(int type, int level, int side) const;
+    bool canPlaceBuilding(int side, int type, int x, int y, PlacementCells* cells) const;
+    bool canDeploy(int side, int unitSlot) const;
+    bool starportOpen(int side) const;
+    u8 starportBusy(int side) const;
+    u32 starportPickedTotal(int side) const;
+    std::vector<StarportOption> starportUnits(int side) const;
+
+    // Standing orders: rally.cpp, attack_move.cpp.
+    bool canHaveRallyPoint(int side, int slot) const;
+    bool rallyPoint(int side, int slot, int& x, int& y) const;
+    bool isAttackMoving(int side, int slot) const;
+
+    // Orders. Each tests whether it makes sense now and only then appends it for the next tick; the answer
+    // says whether it did. A click on the battlefield, in pixels: whatever the selected units can do there.
+    SmartOrder smartOrder(int side, int px, int py, bool forceAttack, bool forceMove);
+    // Units and turrets: orders.cpp, attack_move.cpp, commands.cpp.
+    bool orderMove(int side, int slot, int x, int y);
+    bool orderAttackMove(int side, int slot, int x, int y);
+    int orderGroupAttackMove(int side, int x, int y);
+    bool orderStop(int side, int slot);
+    bool orderAttackUnit(int side, int slot, int targetSide, int targetSlot);
+    bool orderAttackBuilding(int side, int slot, int targetSide, int targetSlot);
+    bool orderAttackTile(int side, int slot, int x, int y);
+    bool orderBuildingAttackUnit(int side, int building, int targetSide, int targetSlot);
+    bool orderBuildingAttackBuilding(int side, int building, int targetSide, int targetSlot);
+    bool orderGuardSelected(int side);
+    bool orderScatterSelected(int side);
+    bool orderRetreatSelected(int side);
+    bool orderDeploy(int side, int unit);
+    bool orderRepairUnit(int side, int unit, int pad);
+    int orderRepairModeUnit(int side, int x, int y); // the unit's type, -1 for none
+    bool orderDockAtRefinery(int side, int unit, int building);
+    bool orderEnterBuilding(int side, int building);
+    bool orderSpecialWeapon(int side, int kind, int x, int y);
+    // Buildings: commands.cpp, rally.cpp.
+    bool orderPlaceBuilding(int side, int type, int x, int y);
+    bool orderSellBuilding(int side, int building);
+    bool orderRepairBuilding(int side, int building);
+    bool orderSetPrimary(int side, int building);
+    bool orderSetPrimarySelected(int side);
+    bool orderPrimaryClick(int side, int x, int y);
+    bool orderSetRallyPoint(int side, int slot, int x, int y);
+    bool orderClearRallyPoint(int side, int slot);
+    // Production: commands.cpp, starport.cpp.
+    bool orderBuildBuilding(int side, int type);
+    bool orderCancelBuilding(int side, int type);
+    bool orderBuildUnit(int side, int type);
+    bool orderCancelUnit(int side, int type);
+    bool orderUpgrade(int side, int group);
+    bool orderCancelUpgrade(int side, int type);
+    bool orderAutoAdd(int side, int type, int count);
+    bool orderAutoInfinite(int side, int type);
+    bool orderAutoRemove(int side, int type);
+    bool orderStarportPick(int side, int type);
+    bool orderStarportUnpick(int side, int type);
+    bool orderStarportPurchase(int side);
+    bool orderStarportCancel(int side);
+    // Cheats: see cheats.cpp below.
+
+    // ================================================================ State
+    // "Local" members may differ between the peers of one game and stay out of what they compare.
+
     struct RouteCell {
         i32 cost = 0;  // of the best way there so far
         u16 stamp = 0; // the search that the rest belongs to
         i8 enter = 0;  // what entering the cell costs beside the step itself; -1: it cannot be entered
         i8 from = -1;  // the direction of the step that leads there
     };
-
-    // ---------------------------------------------------------------- State
-    // "Local" members may differ between the peers of one game and stay out of what they compare.
 
     u8 rallyEnabled = 1;
     i32 difficulty = 1; // 0 easy, 1 normal, 2 hard
@@ -170,73 +280,33 @@ public:
     OpenCells openCells;
     std::vector<u64> blastTargets;
 
-    // ---------------------------------------------------------------- Small helpers, used everywhere
+    // ================================================================ Steps of the tick
+    // What the tick consists of, for the simulation itself, scripts and computer players: grouped by the file
+    // that defines them.
 
+    // ---------------------------------------------------------------- Everywhere
+
+    const formats::Templates& templates() const { return *rules.templates; }
+    const formats::Vars& vars() const { return *rules.gameRules; }
+    // A special byte of the templates file, or entry `index` of a list of them.
+    int special(Special what, int index = 0) const { return templates().special(what, index); }
+    int unitTypeCount() const;     // types the game data fills, at most kUnitTypes
+    int buildingTypeCount() const; // at most kBuildingTypes
+    // The template a house uses for a unit or building id; -1 for none.
+    int unitFor(int id, int house) const;
+    int buildingFor(int id, int house) const;
     // The one random generator: advances `seed` once and returns 0..32767. A caller that wants other
     // bits of the same draw reads `seed` afterwards.
     int draw() {
         seed = seed * 214013u + 2531011u;
         return static_cast<int>((seed >> 16) & 0x7fff);
     }
-
-    bool onMap(int x, int y) const { return x >= 0 && y >= 0 && x < width && y < height; }
-    // The cell, or null off the map.
-    Cell* cellAt(int x, int y) { return onMap(x, y) ? &cells[cellIndex(x, y)] : nullptr; }
-    const Cell* cellAt(int x, int y) const { return onMap(x, y) ? &cells[cellIndex(x, y)] : nullptr; }
-    std::size_t cellIndex(int x, int y) const {
-        return static_cast<std::size_t>(y) * static_cast<std::size_t>(width) + static_cast<std::size_t>(x);
-    }
-
-    // Does `side` fight `other`? The one answer for cursor, orders and fire alike.
-    bool hostile(int side, int other) const {
-        return alliance[static_cast<u32>(side) & 7][static_cast<u32>(other) & 7] == 1;
-    }
-    // A person plays the side on some machine of this game; advisor speech goes to these sides.
-    bool isHuman(int side) const { return mpRules ? (humanMask >> (side & 7) & 1) != 0 : side == localSide; }
-
     // To be called after any change of who or what stands on a cell or may enter it.
     void cellChanged(const Cell& cell) {
         openCells.changed(static_cast<std::size_t>(&cell - cells.data()), cell.flags);
     }
 
-    Side& sideOf(const Unit& unit) { return sides[unit.side & 7]; }
-    Side& sideOf(const Building& building) { return sides[building.side & 7]; }
-
-    const formats::Templates& templates() const { return *rules.templates; }
-    const formats::Vars& vars() const { return *rules.gameRules; }
-    const formats::UnitTemplate& unitTemplate(int type) const { return templates().unit(type); }
-    const formats::BuildingTemplate& buildingTemplate(int type) const { return templates().building(type); }
-    const formats::WeaponTemplate& weaponTemplate(int weapon) const { return templates().weapon(weapon); }
-    const formats::UnitTemplate& templateOf(const Unit& unit) const {
-        return unitTemplate(static_cast<int>(unit.type));
-    }
-    const formats::BuildingTemplate& templateOf(const Building& building) const {
-        return buildingTemplate(static_cast<int>(building.type));
-    }
-    int kindOf(const Unit& unit) const { return templateOf(unit).kind; }
-    int classOf(const Building& building) const { return templateOf(building).buildingClass; }
-    int unitTypeCount() const;     // types the game data fills, at most kUnitTypes
-    int buildingTypeCount() const; // at most kBuildingTypes
-    u32 weaponRange(int weapon) const { return weapon < 0 ? 0 : weaponTemplate(weapon).range; } // pixels
-    bool ownsBuildingOfClass(int side, int buildingClass) const;
-    // The template a house uses for a unit or building id; -1 for none.
-    int unitFor(int id, int house) const;
-    int buildingFor(int id, int house) const;
-    // A special byte of the templates file, or entry `index` of a list of them.
-    int special(Special what, int index = 0) const { return templates().special(what, index); }
-
     // ---------------------------------------------------------------- construction.cpp
-
-    // An empty world: tests, previews, the start of a loaded game.
-    World(int width, int height, const Rules& rules, int localSide);
-    // A mission.
-    World(const formats::MapFile& map, const formats::MisFile& mission,
-          const formats::TileAtr& tileAttributes, const TileData& tileData, const Rules& rules, int localSide,
-          int playAsSide, int difficulty);
-    // A skirmish or a multiplayer game.
-    World(const formats::MapFile& map, const formats::MisFile& mission,
-          const formats::TileAtr& tileAttributes, const TileData& tileData, const Rules& rules,
-          const SkirmishSetup& setup);
 
     void initSides(const formats::MisFile* mission);
     void initEconomy(bool reveal);
@@ -262,37 +332,20 @@ public:
     static void sendTo(Unit& unit, int x, int y);
     // The one way an order changes a unit's state; false when the unit refuses.
     bool unitAdjustState(Unit& unit, UnitState state);
-    Unit* unit(int side, int slot);
-    const Unit* unit(int side, int slot) const;
-    Building* building(int side, int slot);
-    const Building* building(int side, int slot) const;
-    Unit* unitAt(int px, int py, int& side, int& slot);
-    Building* buildingAt(int x, int y, int& side, int& slot);
-    const Building* buildingAt(int x, int y, int& side, int& slot) const;
     const Building* selectedBarrelBuilding(int side) const;
     void discardPendingOrders();
     int unitHeading(const Unit& unit) const;
-    bool orderMove(int side, int slot, int x, int y);
-    bool orderStop(int side, int slot);
-    bool orderAttackUnit(int side, int slot, int targetSide, int targetSlot);
-    bool orderAttackBuilding(int side, int slot, int targetSide, int targetSlot);
-    bool orderAttackTile(int side, int slot, int x, int y);
-    bool orderBuildingAttackUnit(int side, int building, int targetSide, int targetSlot);
-    bool orderBuildingAttackBuilding(int side, int building, int targetSide, int targetSlot);
 
     // ---------------------------------------------------------------- smart_order.cpp
 
-    SmartOrder smartOrder(int side, int px, int py, bool forceAttack, bool forceMove);
     // The selected units an order goes to, at most groupOrderLimit of them.
     std::vector<int> orderGroup(int side) const;
     void armReply(int side);
 
     // ---------------------------------------------------------------- tick.cpp
 
-    void tick();
     void modelUpdate();
     void updateParticles();
-    int gameEndState() const; // 0 playing, 1 won, 2 lost
 
     // ---------------------------------------------------------------- events.cpp
 
@@ -390,7 +443,6 @@ public:
 
     // ---------------------------------------------------------------- shroud.cpp
 
-    u8 shroudOf(int side, int x, int y) const;
     ShroudRef shroudRef(int side);
     u8 circleMask(int radius, int row, int column) const;
     void revealCircleOf(int side, int x, int y, int radius);
@@ -409,11 +461,8 @@ public:
 
     // ---------------------------------------------------------------- occupancy.cpp
 
-    bool canUnitUseSquare(int x, int y, const Unit& unit, int side, int mode) const;
     // Whether no wall or building lies on the straight way between two cells, whoever stands there.
     bool openGround(int x0, int y0, int x1, int y1, const Unit& unit) const;
-    Unit* getUnitOnTile(int px, int py, int& side, int& slot, bool skipCloaked);
-    const Unit* getUnitOnTile(int px, int py, int& side, int& slot, bool skipCloaked) const;
     Unit* getNextUnitOnTile(int x, int y, int side, int& slot);
     bool unitOccupiesTile(const Unit& unit, int x, int y) const;
     bool buildingOccupiesTile(const Building& building, int x, int y) const;
@@ -514,20 +563,13 @@ public:
 
     // ---------------------------------------------------------------- rally.cpp
 
-    bool canHaveRallyPoint(int side, int slot) const;
-    bool orderSetRallyPoint(int side, int slot, int x, int y);
-    bool orderClearRallyPoint(int side, int slot);
     void setRallyPoint(int side, int slot, int x, int y);
-    bool rallyPoint(int side, int slot, int& x, int& y) const;
     void rallyUnitLeft(int side, int unitSlot, const Building& building);
     void updateRally();
 
     // ---------------------------------------------------------------- attack_move.cpp
 
-    bool orderAttackMove(int side, int slot, int x, int y);
-    int orderGroupAttackMove(int side, int x, int y);
     void processAttackMoveOrder(const Order& order);
-    bool isAttackMoving(int side, int slot) const;
     void cancelAttackMove(int side, int slot);
     void updateAttackMoves();
     bool attackMoveAcquire(Unit& unit, AttackMove& entry);
@@ -625,22 +667,12 @@ public:
     void starportPurchase(int side);
     void starportCancel(int side);
     void starportLost(Side& side);
-    bool starportOpen(int side) const;
-    u8 starportBusy(int side) const;
-    u32 starportPickedTotal(int side) const;
-    std::vector<StarportOption> starportUnits(int side) const;
-    bool orderStarportPick(int side, int type);
-    bool orderStarportUnpick(int side, int type);
-    bool orderStarportPurchase(int side);
-    bool orderStarportCancel(int side);
 
     // ---------------------------------------------------------------- costs.cpp
 
     const RulesExt& rulesExt() const;
     int difficultyCostPercent(int side) const;
     int difficultySpeedPercent(int side) const;
-    int unitCost(int type, int side) const;
-    int buildingCost(int type, int level, int side) const;
     int unitBuildSpeedPercent(int type, int side) const;
     int buildingBuildSpeedPercent(int side) const;
     int sideVersionOfUnit(int side, int group, bool skipListed) const;
@@ -649,19 +681,8 @@ public:
     // ---------------------------------------------------------------- build_lists.cpp
 
     void updateIcons(int side);
-    std::vector<BuildOption> buildableBuildings(int side) const;
-    std::vector<BuildOption> buildableUnits(int side) const;
-    std::vector<BuildOption> upgradableBuildings(int side) const;
-    QueueState buildingQueue(int side) const;
-    std::vector<QueueState> unitQueues(int side) const;
-    QueueState unitQueueFor(int side, int type) const;
-    QueueState upgradeQueue(int side) const;
-    AutoQueueState autoQueueFor(int side, int type) const;
     bool canUnitBeBuilt(int side, int type, bool specialsAlways) const;
     bool canSideUpgradeGroup(int side, int group) const;
-    int credits(int side) const;
-    SideEconomy economy(int side) const;
-    bool radarActive(int side) const;
 
     // ---------------------------------------------------------------- production.cpp
 
@@ -691,10 +712,8 @@ public:
 
     // ---------------------------------------------------------------- placement.cpp
 
-    bool canPlaceBuilding(int side, int type, int x, int y, PlacementCells* cells) const;
     bool footprintFree(int type, int x, int y) const;
     void placeBuilding(int side, int type, int x, int y);
-    bool canDeploy(int side, int unitSlot) const;
     bool canDeployMcv(int side, int unitSlot) const;
     void updateDeploying(Unit& unit);
     void setBuildingAsPrimary(int side, int buildingSlot);
@@ -703,30 +722,6 @@ public:
 
     // ---------------------------------------------------------------- commands.cpp
 
-    bool orderBuildBuilding(int side, int type);
-    bool orderCancelBuilding(int side, int type);
-    bool orderBuildUnit(int side, int type);
-    bool orderCancelUnit(int side, int type);
-    bool orderUpgrade(int side, int group);
-    bool orderCancelUpgrade(int side, int type);
-    bool orderPlaceBuilding(int side, int type, int x, int y);
-    bool orderAutoAdd(int side, int type, int count);
-    bool orderAutoInfinite(int side, int type);
-    bool orderAutoRemove(int side, int type);
-    bool orderSpecialWeapon(int side, int kind, int x, int y);
-    bool orderSetPrimary(int side, int building);
-    bool orderPrimaryClick(int side, int x, int y);
-    bool orderRepairBuilding(int side, int building);
-    bool orderSellBuilding(int side, int building);
-    bool orderDeploy(int side, int unit);
-    bool orderRepairUnit(int side, int unit, int pad);
-    bool orderDockAtRefinery(int side, int unit, int building);
-    bool orderEnterBuilding(int side, int building);
-    int orderRepairModeUnit(int side, int x, int y); // the unit's type, -1 for none
-    bool orderGuardSelected(int side);
-    bool orderScatterSelected(int side);
-    bool orderRetreatSelected(int side);
-    bool orderSetPrimarySelected(int side);
     bool append(Order order); // the one way into `pending`; always true
 
     // ---------------------------------------------------------------- cheats.cpp
@@ -767,7 +762,6 @@ public:
 
     // ---------------------------------------------------------------- ../missions/outcome.cpp
 
-    int gameEndState(int side) const; // 0 playing, 1 won, 2 lost
     void updateGameEnd();
     void missionOutcome(bool won);
     void setDeadOrder();
@@ -808,7 +802,6 @@ public:
 
     void aiUpdate(int side);
     void aiActivate(int side);
-    bool aiActive(int side) const { return ai[static_cast<u32>(side) & 7][1] != 0; }
     void aiDeliveryDone(int side, int delivery);
     int aiBestSideToAttack(int side);
 
@@ -820,5 +813,29 @@ public:
     int modernWaveSize(int difficulty) const;
     bool retargetAttackMove(int side, int slot, int x, int y);
 };
+
+// Where a side's shroud bytes live: in the cells (the local side), in bytes of its own, or nowhere.
+struct ShroudRef {
+    Cell* cells = nullptr;
+    u8* bytes = nullptr;
+
+    explicit operator bool() const { return cells || bytes; }
+    u8& operator[](int index) const {
+        return cells ? cells[static_cast<u32>(index)].shroudByte : bytes[static_cast<u32>(index)];
+    }
+};
+
+inline std::size_t World::cellIndex(int x, int y) const {
+    return static_cast<std::size_t>(y) * static_cast<std::size_t>(width) + static_cast<std::size_t>(x);
+}
+inline const formats::UnitTemplate& World::templateOf(const Unit& unit) const {
+    return unitTemplate(static_cast<int>(unit.type));
+}
+inline const formats::BuildingTemplate& World::templateOf(const Building& building) const {
+    return buildingTemplate(static_cast<int>(building.type));
+}
+inline bool World::hostile(int side, int other) const {
+    return alliance[static_cast<u32>(side) & 7][static_cast<u32>(other) & 7] == 1;
+}
 
 } // namespace vyr::game
