@@ -43,7 +43,7 @@ TEST(SampleRules, EveryRowOfTheRosterReadsBack) {
         const BuildingRow& row = buildingRows()[static_cast<std::size_t>(i)];
         SCOPED_TRACE(row.name);
         EXPECT_EQ(templates().buildingName(i), row.name);
-        EXPECT_EQ(templates().building(i).footprint, row.solid);
+        EXPECT_EQ(templates().building(i).occupiedMask, row.solid);
         EXPECT_EQ(templates().building(i).power, row.power);
         // What must be free holds what stands there.
         EXPECT_EQ(row.solid & ~row.ground, 0);

@@ -203,7 +203,7 @@ private:
         unit.turretArt = -1;
         unit.builtAt = -1;
         unit.prerequisiteGroup = -1;
-        std::copy(name.begin(), name.end(), templates.image.begin() + 97596 + 450 * type);
+        std::copy(name.begin(), name.end(), templates.image.begin() + place::UnitNames + 450 * type);
         return unit;
     }
     static void turret(vyr::formats::UnitTemplate& unit) {
