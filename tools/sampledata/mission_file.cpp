@@ -164,7 +164,7 @@ void Mind::wake() {
     for (std::size_t type = 0; type < rows.size(); ++type) {
         const auto liked = std::ranges::find(kArmy, rows[type].group, &Liked::group);
         if (liked != std::end(kArmy)) share(kUnitWeights + 4 * static_cast<int>(type), liked->weight);
-        if (rows[type].kind == 1) {
+        if (rows[type].kind == vyr::game::kind::Harvester) {
             byte(kProtected + static_cast<int>(type), 1);
             share(kUnitTargets + 4 * static_cast<int>(type), 1);
         }

@@ -5,6 +5,8 @@
 // Names in capitals are the ones the game looks for.
 #pragma once
 
+#include "game/world/records.h"
+
 #include <array>
 #include <cstdint>
 #include <span>
@@ -46,7 +48,7 @@ struct UnitRow {
     std::string_view group =
         {}; // what the house versions share: also the key of models and of the icon's picture
     std::uint8_t houses;
-    int kind; // as the game counts kinds: 1 harvester, 2 carryall, 3 engineer ...
+    int kind; // vyr::game::kind
     Body body;
     std::string_view art = {};    // key of its pictures; rows may share one
     std::string_view turret = {}; // key of its turret's pictures, if it has one

@@ -149,7 +149,7 @@ void writeUnits(TemplatesWriter& out) {
         unit.ackPriority = row.cost;
         unit.muzzleFlash = static_cast<std::int8_t>(muzzleFlash(row.weapon));
         unit.speedClass = static_cast<std::uint8_t>(row.speedClass);
-        unit.skirmishOnly = row.kind == 14;
+        unit.skirmishOnly = row.kind == vyr::game::kind::Thumper;
         out.text(place::UnitNames, i, 450, row.name);
     }
     for (std::size_t i = 0; i < unitGroups().size(); ++i)

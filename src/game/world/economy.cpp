@@ -120,7 +120,7 @@ void World::powerSpeech(int side) {
     const Side& s = sides[side];
     const u32 now = s.powerPercent;
     const u32 before = s.previousPowerPercent;
-    if (before == 0xffff) return;
+    if (before == kNoSlot) return;
     u8& radarAnnounced = side == localSide ? localLatches[1] : powerLatches[side];
     const auto announce = [&](const char* cue) {
         if (!isHuman(side)) return;

@@ -1,4 +1,5 @@
 #include "formats/data/names.h"
+#include "game/world/map_codes.h"
 #include "game/world/spice_tiles.h"
 #include "game/world/world.h"
 
@@ -59,30 +60,30 @@ void World::spawnMapObjects(const formats::MapFile& map, const formats::TileAtr&
             cell.mark = 0;
 
             const int special = source.special;
-            if (special == 1) {
+            if (special == mapcode::ThinSpice) {
                 cell.tile = 793;
                 cell.flags = kOpenSand | 2 << cell::SpiceShift;
-            } else if (special == 2) {
+            } else if (special == mapcode::ThickSpice) {
                 cell.tile = 749;
                 cell.flags = kOpenSand | 4 << cell::SpiceShift;
-            } else if (special == 23) {
+            } else if (special == mapcode::StartPosition) {
                 if (startPositions.size() < kSides) {
                     startPositions.push_back({x, y});
                     startTaken.push_back(0);
                 }
-            } else if (special >= 41 && special <= 45) {
+            } else if (special >= mapcode::FirstBloom && special <= mapcode::LastBloom) {
                 const int delay = 2000 + draw() % 1000;
                 placeCrate(x, y, static_cast<u32>(delay), static_cast<int>(CrateType::BloomSeed), 4,
-                           kBloomRespawns[special - 41]);
+                           kBloomRespawns[special - mapcode::FirstBloom]);
                 cell.tile = 793;
                 cell.flags = kOpenSand | cell::Crate | 2 << cell::SpiceShift;
-            } else if (special >= 0x2000) {
+            } else if (special >= mapcode::PackedBuilding) {
                 encoded.push_back({x, y});
             } else if (special > 3 && special < static_cast<int>(tileData.size()) &&
                        !holdsNothing(tileData[special])) {
                 const formats::TileDataEntry& entry = tileData[special];
-                if (special >= 60 && special <= 62) {
-                    placed.push_back({x, y, special - 60, 0, PlacedObject::Concrete});
+                if (special >= mapcode::FirstConcrete && special <= mapcode::LastConcrete) {
+                    placed.push_back({x, y, special - mapcode::FirstConcrete, 0, PlacedObject::Concrete});
                 } else if (!(entry.flags & 0x7f)) { // no marker
                     placed.push_back({x, y, entry.object, entry.side,
                                       entry.flags & 0x80 ? PlacedObject::Building : PlacedObject::Unit});
@@ -93,12 +94,12 @@ void World::spawnMapObjects(const formats::MapFile& map, const formats::TileAtr&
 
     for (const auto [x, y] : encoded) {
         const int special = map.cells[cellIndex(x, y)].special;
-        if (special & 0x8000) {
+        if (special & mapcode::PackedCrate) {
             const int type = special >> 11 & 15;
             const bool bloom = type >= 7 && type <= 10;
             const u32 timer = bloom ? static_cast<u32>(2000 + draw() % 1000) : 2147483647u;
             placeCrate(x, y, timer, type, special >> 8 & 7, bloom ? special & 0xff : 0);
-        } else if (special & 0x4000) {
+        } else if (special & mapcode::PackedUnit) {
             const int side = special >> 6 & 7;
             Unit* created = unit(side, addUnit(side, special & 0x3f, x, y, x, y, 0, 0));
             if (!created) continue;

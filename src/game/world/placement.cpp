@@ -169,7 +169,7 @@ void World::setBuildingAsPrimary(int side, int buildingSlot) {
     const int index = buildingclass::primaryIndex(buildingClass);
     if (index == -1) return;
     Side& s = sides[side];
-    if (s.primary[index] != 0xffff) {
+    if (s.primary[index] != kNoSlot) {
         Building& previous = s.buildings[static_cast<size_t>(s.primary[index]) % s.buildings.size()];
         previous.flags &= ~building::Primary;
         if (buildingClass == buildingclass::ConstructionYard ||
@@ -199,7 +199,7 @@ void World::sellBuilding(int side, int buildingSlot) {
 bool World::findBestBasePosition(int side, int& x, int& y) const {
     const Side& s = sides[side & 7];
     if (s.first(SlotKind::Building) != -1) {
-        const int reference = (s.primary[primary::ConstructionYard] & 0xffff) != 0xffff
+        const int reference = (s.primary[primary::ConstructionYard] & 0xffff) != kNoSlot
                                   ? s.primary[primary::ConstructionYard]
                                   : s.first(SlotKind::Building);
         const Building& yard = s.buildings[static_cast<size_t>(reference) % s.buildings.size()];

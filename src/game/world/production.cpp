@@ -199,7 +199,7 @@ Building* World::findUnitExitBuilding(int type, int side, int& x, int& y, int& t
         return (cells[y * width + x].flags & (cell::Vehicle | cell::Infantry)) == 0;
     };
     for (int index : tried) {
-        if (index == -1 || s.primary[index] == 0xffff) continue;
+        if (index == -1 || s.primary[index] == kNoSlot) continue;
         const size_t slot = static_cast<size_t>(s.primary[index]) % s.buildings.size();
         if (s.links[slot].kind == SlotKind::Building && accepts(s.buildings[slot])) return &s.buildings[slot];
         break;

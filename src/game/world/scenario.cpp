@@ -4,6 +4,7 @@
 #include "formats/data/mis_file.h"
 #include "formats/data/rules_tables.h"
 #include "formats/data/templates.h"
+#include "game/world/map_codes.h"
 #include "game/world/spice_tiles.h"
 
 #include <algorithm>
@@ -51,7 +52,7 @@ Scenario buildScenario(const formats::MapFile& map, const formats::MisFile& miss
     scenario.spice.resize(map.cells.size());
     for (std::size_t i = 0; i < map.cells.size(); ++i) {
         const auto [tile, special] = map.cells[i];
-        if (special == 1 || special == 2) {
+        if (special == mapcode::ThinSpice || special == mapcode::ThickSpice) {
             scenario.spice[i] = static_cast<u8>(special);
         } else {
             scenario.spice[i] = tile >= 0x2000 && tile <= 0x5fff && !(tile & 0x1000);
@@ -76,22 +77,22 @@ Scenario buildScenario(const formats::MapFile& map, const formats::MisFile& miss
             }
             scenario.tiles[i] = shown & 0xfff;
 
-            if (special <= 2 || special == 0xffff) continue;
+            if (special <= mapcode::ThickSpice || special == 0xffff) continue;
             MapObject object{.x = x, .y = y, .raw = special};
             const auto marker = [&](int value) {
                 object.kind = markerKind(value);
                 object.zero = -1;
                 markers.push_back(object);
             };
-            if (special & 0x8000) {
+            if (special & mapcode::PackedCrate) {
                 marker(special & 0x7fff);
-            } else if (special >= 0x4000) {
+            } else if (special >= mapcode::PackedUnit) {
                 object.kind = 1;
                 object.side = special >> 6 & 7;
                 object.house = houseOf(object.side);
                 object.templ = (special & 0x3f) < unitCount ? special & 0x3f : -1;
                 units.push_back(object);
-            } else if (special >= 0x2000) {
+            } else if (special >= mapcode::PackedBuilding) {
                 object.side = special >> 7 & 7;
                 object.house = houseOf(object.side);
                 object.templ = (special & 0x7f) < buildingCount ? special & 0x7f : -1;
@@ -129,10 +130,10 @@ std::array<int, kSides> sideObjectCounts(const formats::MapFile& map, const Tile
     std::array<int, kSides> counts{};
     for (const formats::MapCell& cell : map.cells) {
         const int special = cell.special;
-        if (special <= 2 || special & 0x8000) continue;
-        if (special >= 0x4000) {
+        if (special <= mapcode::ThickSpice || special & mapcode::PackedCrate) continue;
+        if (special >= mapcode::PackedUnit) {
             ++counts[special >> 6 & 7];
-        } else if (special >= 0x2000) {
+        } else if (special >= mapcode::PackedBuilding) {
             ++counts[special >> 7 & 7];
         } else if (special < static_cast<int>(tileData.size())) {
             const formats::TileDataEntry& entry = tileData[special];

@@ -244,11 +244,10 @@ private:
     }
 
     static bool shootDelivery(const DemoStage& on) {
-        constexpr game::u32 kDelivers = 0x20000000;
         for (game::Unit& unit : liveUnits(on.world.sides[DemoStage::at(on.side)])) {
             const int x = game::cellOf(unit.x), y = game::cellOf(unit.y);
-            if (unit.state == UnitState::Dead || !(unit.flags & kDelivers) || std::abs(x - on.fx) > 5 ||
-                std::abs(y - on.fy) > 5)
+            if (unit.state == UnitState::Dead || !(unit.flags & game::unit::ShowsCargo) ||
+                std::abs(x - on.fx) > 5 || std::abs(y - on.fy) > 5)
                 continue;
             if (demoLogs())
                 SDL_Log("crash demo: t=%d delivery carryall destroyed at %d,%d z %d", on.t, x, y,

@@ -204,8 +204,9 @@ void reportOldOverlays(const ArtPack& pack, const Templates& templates, const Pa
     for (int type = 0; type < templates.buildingCount(); ++type) {
         const formats::BuildingTemplate& traits = templates.building(type);
         const int frame = drawnFrame(pack, templates, type), art = traits.workingArt;
-        if (!(traits.flags & 0x40) || art >= std::ssize(templates.animationArtFrames) || frame < 0 ||
-            !pack.hasFrame(frame + 1) || anchors.buildingOverlayOff(type))
+        if (!(traits.flags & game::building::HasWorkingArt) ||
+            art >= std::ssize(templates.animationArtFrames) || frame < 0 || !pack.hasFrame(frame + 1) ||
+            anchors.buildingOverlayOff(type))
             continue;
         const auto welds = [](const PackAnchors::Point& point) { return point.name.starts_with("fx_weld"); };
         if (!anchors.buildings.empty() &&

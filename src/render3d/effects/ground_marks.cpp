@@ -18,7 +18,7 @@ constexpr DustTint kSand{0.95f, 0.84f, 0.65f}, kRock{0.74f, 0.68f, 0.60f};
 constexpr float kAbove = 0.6f; // the ground
 
 bool isSand(const game::Cell& cell) {
-    return (cell.flags & 0x10800) == 0x10000;
+    return game::cell::holds(cell.flags, game::cell::Sand, game::cell::Concrete);
 }
 
 // Calls `visit` for the four cells around a point, with their shares.

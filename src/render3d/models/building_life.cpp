@@ -209,7 +209,8 @@ void BuildingLife::updateState(const game::World& world, const game::Building& b
             : 1;
     const float supplied = static_cast<float>(side.powerPercent) / 100;
     const float power = traits.power < 0 || side.powerDrain == 0 ? 1 : std::min(1.0f, supplied);
-    const bool works = building.flags & game::building::HasWorkingArt && building.flags & 0x30 &&
+    const bool works = building.flags & game::building::HasWorkingArt &&
+                       building.flags & (game::building::Producing | game::building::WorksOnce) &&
                        2 * std::int64_t{building.health} >= traits.maxHealth;
     const float on = busy ? 0 : 1;
     const float speed = on * (0.3f + 0.7f * health) * power, work = works ? on : 0,

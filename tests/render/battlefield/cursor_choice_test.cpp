@@ -17,7 +17,7 @@ struct Place {
 // Who stands where; side 1 is an enemy, side 2 a friend.
 constexpr Place kGround{5, 5}, kSpice{8, 5}, kCrags{11, 5};
 constexpr Place kEnemyTank{20, 20}, kEnemyInfantry{20, 24}, kFriendlyTank{30, 20};
-constexpr Place kEnemyPlant{40, 20}, kEnemyWall{44, 20}, kOwnPlant{50, 20}, kOwnRefinery{50, 30};
+constexpr Place kEnemyPlant{40, 20}, kOwnPlant{50, 20}, kOwnRefinery{50, 30};
 constexpr Place kOwnPad{50, 40}, kNearTurret{13, 40};
 constexpr int kNothing = -1, kTurret = -2; // what is selected beside types of units
 
@@ -48,7 +48,6 @@ void ask(const Case& row) {
         game.unit(side, type, at.x, at.y);
     for (const auto& [side, type, at] :
          std::initializer_list<std::tuple<int, int, Place>>{{1, PowerPlant, kEnemyPlant},
-                                                            {1, Wall, kEnemyWall},
                                                             {0, PowerPlant, kOwnPlant},
                                                             {0, Refinery, kOwnRefinery},
                                                             {0, RepairPad, kOwnPad}})
@@ -71,9 +70,8 @@ void ask(const Case& row) {
 
 } // namespace
 
-// What the pointer promises and what the click then does. In the second list the two differ, and are meant
-// to: the click still answers with a flash and a voice.
-TEST(CursorChoice, PromisesWhatTheClickDoes) {
+// What the pointer promises and what the click then does. They differ in the last rows, and are meant to.
+TEST(CursorChoice, TellsWhatTheClickWillDo) {
     using enum SmartOrder;
     for (const Case& row : std::initializer_list<Case>{
              {"open ground", Tank, kGround, Move, Cursor::Move},
@@ -96,13 +94,6 @@ TEST(CursorChoice, PromisesWhatTheClickDoes) {
              {"a building out of its reach", kTurret, kEnemyPlant, None, Cursor::Arrow},
              {"open ground, nothing selected", kNothing, kGround, None, Cursor::Arrow},
              {"an own building, nothing selected", kNothing, kOwnPlant, Friendly, Cursor::Select},
-         })
-        ask(row);
-}
-
-TEST(CursorChoice, RefusesWhereTheClickStillAnswers) {
-    using enum SmartOrder;
-    for (const Case& row : std::initializer_list<Case>{
              {"an enemy, unarmed", Harvester, kEnemyTank, AttackUnit, Cursor::NoMove},
              {"an enemy's building, unarmed", Mcv, kEnemyPlant, AttackBuilding, Cursor::NoMove},
              {"crags, on wheels", Tank, kCrags, Move, Cursor::NoMove},
