@@ -96,7 +96,7 @@ void Ui::rowHighlight(const SDL_FRect& row, const Interaction& it) {
 // A phone's texts are large: there a long one becomes smaller before it is shortened.
 float Ui::scaleWithin(std::string_view text, float room, float scale) const {
     if (minRowHeight <= 0) return scale;
-    return scale * std::clamp(room / std::max(textWidth(text, scale), 1.0f), 0.7f, 1.0f);
+    return scale * std::clamp(0.97f * room / std::max(textWidth(text, scale), 1.0f), 0.7f, 1.0f);
 }
 
 // The label and its info mark, in the room between the row's left margin and `right`.
