@@ -53,7 +53,11 @@ TEST(RoundTrip, HoldsUnderEveryRule) {
         attackMoves = std::max(attackMoves, world.attackMoves.size());
         if (number % 100 == 7) {
             for (const auto& unit : liveUnits(world.sides[1]))
-                world.append(vyr::game::OrderType::AttackMove, 1, static_cast<int>(unit.slot), 20, 20);
+                world.append({.type = vyr::game::OrderType::AttackMove,
+                              .side = 1,
+                              .slot = static_cast<int>(unit.slot),
+                              .x = 20,
+                              .y = 20});
         }
     };
     const auto result =
