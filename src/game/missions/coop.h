@@ -83,6 +83,7 @@ CoopReasonWords coopReasonWords(CoopReason reason);
 std::string_view coopSpotName(CoopSpot spot);
 
 // coop_ini.cpp
+std::string coopReasonText(CoopReason reason, int value); // in English
 std::string coopPlanIni(std::string_view name, const CoopPlan& plan);
 
 } // namespace vyr::game

@@ -14,14 +14,14 @@ std::string_view modeName(CoopMode mode) {
     return kNames[static_cast<int>(mode)];
 }
 
-std::string reasonText(CoopReason reason, int value) {
+} // namespace
+
+std::string coopReasonText(CoopReason reason, int value) {
     const auto [format, limit] = coopReasonWords(reason);
     char text[256];
     std::snprintf(text, sizeof text, format, value, limit);
     return text;
 }
-
-} // namespace
 
 std::string_view coopSpotName(CoopSpot spot) {
     const int index = static_cast<int>(spot);
@@ -41,7 +41,7 @@ std::string coopPlanIni(std::string_view name, const CoopPlan& plan) {
 
     std::string text = std::format("[{}]\nMissionSide={}\nMissionHouse={}\nModes={}\nDefault={}\n", name,
                                    plan.missionSide, plan.missionHouse, modes, modeName(bestCoopMode(plan)));
-    text += plan.allySide < 0 ? std::format("AllyReason={}\n", reasonText(plan.allyReason, 0))
+    text += plan.allySide < 0 ? std::format("AllyReason={}\n", coopReasonText(plan.allyReason, 0))
                               : std::format("AllySide={}\n", plan.allySide);
     if (plan.ownBaseOffered)
         text += std::format(
@@ -51,7 +51,7 @@ std::string coopPlanIni(std::string_view name, const CoopPlan& plan) {
             plan.spawnArea, plan.spawnDistance, coopSpotName(plan.spawnType), plan.plateauArea,
             plan.enemyDistance, plan.spiceNear, plan.score);
     else
-        text += std::format("OwnBaseReason={}\n", reasonText(plan.ownBaseReason, plan.reasonValue));
+        text += std::format("OwnBaseReason={}\n", coopReasonText(plan.ownBaseReason, plan.reasonValue));
     if (plan.override) text += "Override=yes\n";
     return text;
 }

@@ -330,7 +330,8 @@ void ExtEventRunner::setBuildingUpgrades(int side, int type, int op, int value) 
 
 void ExtEventRunner::airliftUnit(int side, int x, int y, bool ownDestination, int slot) {
     Unit* u = world.unit(side, slot);
-    if (!u || u->state == UnitState::AwaitingAirlift) return;
+    // Who flies himself would only keep a carryall from the others.
+    if (!u || u->state == UnitState::AwaitingAirlift || kind::holdsNoCell(world.kindOf(*u))) return;
     if (ownDestination) {
         x = u->destX;
         y = u->destY;

@@ -69,7 +69,7 @@ std::vector<std::uint8_t> readSaveSlot(int slot, std::string& error) {
 bool writeSaveSlot(int slot, std::span<const std::uint8_t> file, std::string& error) {
     const std::string path = slotPath(slot);
     if (path.empty()) {
-        error = render::tr("No folder for save games.");
+        error = render::tr("no folder for save games");
         return false;
     }
     std::string reason;

@@ -7,6 +7,7 @@
 #include "platform/base/settings.h"
 #include "platform/base/user_folders.h"
 #include "platform/data/save_slots.h"
+#include "render/text/translate.h"
 
 #include <algorithm>
 #include <ctime>
@@ -112,7 +113,7 @@ std::string writeMpSave(const game::MpStart& start, game::SaveMeta meta, const g
                         std::string& error) {
     const std::string folder = mpSavesDir();
     if (folder.empty()) {
-        error = "no folder for save games";
+        error = render::tr("no folder for save games");
         return "";
     }
     meta.tick = world.ticks;

@@ -413,6 +413,16 @@ TEST_F(Script, SelectionsAreHandedBack) {
     EXPECT_FALSE(game.at(1, other).selected);
 }
 
+TEST_F(Script, FliesUnitsToTheirPlace) {
+    game.unit(0, Carryall, 5, 5);
+    const int tank = game.unit(0, Tank, 20, 20);
+    world.append({.type = OrderType::Guard, .slot = tank});
+    game.run(20);
+    run({event({.kind = 57, .x = {40}, .y = {40}, .flags = kOnce})});
+    game.run(3000);
+    EXPECT_EQ(std::pair(game.at(0, tank).cellX, game.at(0, tank).cellY), std::pair(40, 40));
+}
+
 // What a script remembers (events that have run, counts, timers, chances, variables) is saved with the world.
 TEST_F(Script, GoesOnAfterLoading) {
     const int scout = game.unit(0, Tank, 5, 5);
