@@ -5,6 +5,7 @@
 #include <SDL3/SDL_pixels.h>
 
 #include <cstdint>
+#include <span>
 
 namespace vyr::render {
 
@@ -30,6 +31,19 @@ constexpr std::uint8_t alphaOf(Colour colour) {
 
 constexpr Colour withAlpha(Colour colour, int alpha) {
     return (colour & 0x00ffffffu) | static_cast<Colour>(alpha) << 24;
+}
+
+// Of opaque pixels; black when there are none.
+constexpr Colour meanColour(std::span<const Colour> pixels) {
+    if (pixels.empty()) return rgba(0, 0, 0);
+    std::uint64_t red = 0, green = 0, blue = 0;
+    for (const Colour pixel : pixels) {
+        red += redOf(pixel);
+        green += greenOf(pixel);
+        blue += blueOf(pixel);
+    }
+    const auto mean = [&](std::uint64_t sum) { return static_cast<int>(sum / pixels.size()); };
+    return rgba(mean(red), mean(green), mean(blue));
 }
 
 // For vertices.

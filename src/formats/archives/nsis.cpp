@@ -143,25 +143,6 @@ std::vector<std::uint8_t> readHeaderBlock(InFile& file, Archive& archive) {
 
 // --- The script's texts ------------------------------------------------------------------------------------
 
-void appendUtf8(std::string& text, std::uint32_t code) {
-    const auto tail = [&](int shift) { text += static_cast<char>(0x80 | (code >> shift & 0x3f)); };
-    if (code < 0x80) {
-        text += static_cast<char>(code);
-    } else if (code < 0x800) {
-        text += static_cast<char>(0xc0 | code >> 6);
-        tail(0);
-    } else if (code < 0x10000) {
-        text += static_cast<char>(0xe0 | code >> 12);
-        tail(6);
-        tail(0);
-    } else {
-        text += static_cast<char>(0xf0 | code >> 18);
-        tail(12);
-        tail(6);
-        tail(0);
-    }
-}
-
 enum Variable : std::int32_t { kVarInstDir = 21, kVarOutDir = 22, kVarPluginsDir = 26 };
 
 struct Script {

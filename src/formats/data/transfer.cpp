@@ -30,10 +30,6 @@ std::vector<std::string> partsOf(const std::string& path) {
            std::ranges::to<std::vector>();
 }
 
-std::string fileNameOf(const std::string& path) {
-    return fs::path(path).filename().string();
-}
-
 // Names that some system takes for a device.
 bool isDeviceName(const std::string& part) {
     const std::string base = lowerCase(part.substr(0, part.find('.')));

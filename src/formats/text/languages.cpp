@@ -69,19 +69,6 @@ Character characterAt(std::string_view text, std::size_t at) {
     return {code, length, lead >= 0xC2};
 }
 
-void appendUtf8(std::string& out, char32_t code) {
-    if (code < 0x80) {
-        out += static_cast<char>(code);
-    } else if (code < 0x800) {
-        out += static_cast<char>(0xC0 | code >> 6);
-        out += static_cast<char>(0x80 | (code & 0x3F));
-    } else {
-        out += static_cast<char>(0xE0 | code >> 12);
-        out += static_cast<char>(0x80 | (code >> 6 & 0x3F));
-        out += static_cast<char>(0x80 | (code & 0x3F));
-    }
-}
-
 char32_t codePointOf(unsigned char byte, std::int32_t codepage) {
     char32_t code = byte;
     if (byte >= 0x80 && codepage == kCyrillic) code = kCp1251[byte - 0x80];

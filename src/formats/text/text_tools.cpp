@@ -84,6 +84,29 @@ bool sameConversions(std::string_view original, std::string_view translation) {
            conversionsOf(original, false) == conversionsOf(translation, false);
 }
 
+void appendUtf8(std::string& text, char32_t code) {
+    const auto tail = [&](int shift) { text += static_cast<char>(0x80 | (code >> shift & 0x3f)); };
+    if (code < 0x80) {
+        text += static_cast<char>(code);
+    } else if (code < 0x800) {
+        text += static_cast<char>(0xc0 | code >> 6);
+        tail(0);
+    } else if (code < 0x10000) {
+        text += static_cast<char>(0xe0 | code >> 12);
+        tail(6);
+        tail(0);
+    } else {
+        text += static_cast<char>(0xf0 | code >> 18);
+        tail(12);
+        tail(6);
+        tail(0);
+    }
+}
+
+std::string fileNameOf(const std::string& path) {
+    return std::filesystem::path(path).filename().string();
+}
+
 std::string fileStem(std::string_view path) {
     path = path.substr(path.rfind('/') + 1);
     const std::size_t dot = path.rfind('.');

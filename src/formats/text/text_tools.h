@@ -41,7 +41,10 @@ std::int32_t leadingInt(std::string_view text);
 // for the same values in the same order. A text that asks for none may say anything.
 bool sameConversions(std::string_view original, std::string_view translation);
 
-std::string fileStem(std::string_view path); // without folder and last extension
+void appendUtf8(std::string& text, char32_t code);
+
+std::string fileNameOf(const std::string& path); // without folder
+std::string fileStem(std::string_view path);     // without folder and last extension
 
 // A text file whole. Texts come from downloads too: what is no regular file or larger than any real text
 // counts as unreadable.

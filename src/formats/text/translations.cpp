@@ -194,7 +194,7 @@ Resolved resolve(const Selection& selection, const Sources& sources) {
     result.voices = selection.voices;
     result.cutscenes = selection.cutscenes;
     result.ruText = selection.ruText;
-    result.look1998 = selection.look1998;
+    result.originalLook = selection.originalLook;
 
     if (availability(selection.text, sources).text) {
         Resolved translated = result;
@@ -205,7 +205,7 @@ Resolved resolve(const Selection& selection, const Sources& sources) {
         else if (selection.text != Id::English)
             resolveWesternText(sources, translated);
         // The look of 1998 draws with the bitmap fonts: without Cyrillic glyphs its text stays English.
-        if (!isRussian(selection.text) || !selection.look1998 || translated.fontsCyrillic)
+        if (!isRussian(selection.text) || !selection.originalLook || translated.fontsCyrillic)
             result = std::move(translated);
     }
 

@@ -45,7 +45,7 @@ struct Selection {
     Id voices = Id::English;
     Id cutscenes = Id::English;
     RuText ruText = RuText::Fixes;
-    bool look1998 = false; // text is drawn with the bitmap fonts
+    bool originalLook = false; // text is drawn with the bitmap fonts
 
     bool operator==(const Selection&) const = default;
 };
@@ -62,7 +62,7 @@ struct Resolved {
     Id voices = Id::English;
     Id cutscenes = Id::English;
     RuText ruText = RuText::Fixes; // as selected
-    bool look1998 = false;
+    bool originalLook = false;
     std::int32_t textCodepage = kWestern;
     std::string textFile;    // string table to merge into the game's own
     std::string fixesFile;   // string table to lay over that

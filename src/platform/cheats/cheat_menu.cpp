@@ -150,7 +150,7 @@ CheatMenu::Result CheatMenu::frame(Ui& ui, World& world, int localSide, render::
     SDL_FRect panel{0, 0, std::min(w - 16, 1040 * s), std::min(h - 16, 720 * s)};
     panel.x = std::round((w - panel.w) / 2);
     panel.y = std::round((h - panel.h) / 2);
-    ui.panel(panel, 0xd60d141e);
+    ui.panel(panel, theme::kPanel);
     const float left = panel.x + 18 * s, right = panel.x + panel.w - 18 * s;
     ui.text(tr("CHEATS"), left, panel.y + 14 * s, theme::kTitle, text + 1);
     if (world.cheats.used)

@@ -80,7 +80,7 @@ lang::Selection languageSelection(const Settings& settings) {
     selection.voices = lang::fromCode(settings.languageVoices).value_or(base);
     selection.cutscenes = lang::fromCode(settings.languageMovies).value_or(base);
     selection.ruText = lang::ruTextFromCode(settings.russianText).value_or(lang::RuText::Fixes);
-    selection.look1998 = settings.graphics == Settings::kOriginalLook;
+    selection.originalLook = settings.graphics == Settings::kOriginalLook;
     return selection;
 }
 

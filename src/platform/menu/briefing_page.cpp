@@ -72,7 +72,7 @@ MenuResult Menu::pageBriefing() {
     const MissionInfo* mission = selectedMission();
     backdrop(briefingCustom_ ? backPicture_ : housePictures_[houseTab_], 0.6f);
     MenuPage from = briefingCustom_ ? MenuPage::Community : MenuPage::Missions;
-    if (briefingCommunity_) from = emperorTab_ ? MenuPage::Missions : MenuPage::CommunityCampaign;
+    if (briefingCommunity_) from = rodededTab_ ? MenuPage::Missions : MenuPage::CommunityCampaign;
     if (!mission) {
         open(from);
         return {};

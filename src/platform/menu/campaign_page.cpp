@@ -39,7 +39,7 @@ MenuResult Menu::pageCampaign() {
         result.action = MenuResult::Action::StartGame;
         result.start = std::move(action.start);
         break;
-    case Kind::Rodeded: openEmperorCampaign(); break;
+    case Kind::Rodeded: openRodededCampaign(); break;
     case Kind::Notice: showNotice(action.text); break;
     }
     return result;

@@ -14,8 +14,6 @@ using formats::CommunityCampaign;
 using render::tr;
 using render::trf;
 
-static constexpr Colour kPanel = 0xd60d141e;
-
 void Menu::loadCommunityProgress() {
     if (persistent_) {
         communityProgress_ = readCommunityProgress(communityProgressPath());
@@ -75,7 +73,7 @@ MenuResult Menu::pageCommunity() {
         listScroll_ = 0;
     }
 
-    ui_.panel(panel, kPanel);
+    ui_.panel(panel, theme::kPanel);
     if (!valid) {
         const char* none =
             campaigns ? tr("No community campaigns found in data/Missions.") : tr("No missions found.");
@@ -144,7 +142,7 @@ MenuResult Menu::pageCommunityCampaign() {
     const CommunityRow* row = communityRow_ >= 0 ? &rows[communityRow_] : nullptr;
 
     const SDL_FRect panel = onStage(332, 64, 288, 292);
-    ui_.panel(panel, kPanel);
+    ui_.panel(panel, theme::kPanel);
     if (row) {
         const MissionInfo& mission = catalog_.customMissions[row->mission];
         const std::string line = row->locked            ? tr("Locked - win the previous mission first")

@@ -56,7 +56,7 @@ MenuResult Menu::pageGraphics() {
     backdrop(backPicture_, 0.25f);
     title(tr("Options"), 50, 30);
     const float lift = phoneUi() ? 8.0f : 0.0f; // off the display's edge, where fingers miss
-    ui_.panel(onStage(40, 56, 560, 318 - lift), 0xd60d141e);
+    ui_.panel(onStage(40, 56, 560, 318 - lift), theme::kPanel);
     if (optionsTabs(3) != 3) return {};
 
     const int active = static_cast<int>(settings_.activePreset());

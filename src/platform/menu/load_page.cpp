@@ -49,7 +49,7 @@ MenuResult Menu::pageLoad() {
                                : nullptr;
 
     const SDL_FRect panel = onStage(392, 60, 228, 296);
-    ui_.panel(panel, 0xd60d141e);
+    ui_.panel(panel, theme::kPanel);
     const float s = stageScale_, t = bodyScale_;
     const float x = panel.x + 12 * s, width = panel.w - 24 * s, bottom = panel.y + panel.h;
     float y = panel.y + 12 * s;

@@ -19,18 +19,6 @@ namespace {
 constexpr Colour kBlack = 0xff000000;
 constexpr int kResource = 1, kThickResource = 2, kStart = 23; // map-object codes
 
-Colour meanColour(const std::vector<std::uint32_t>& pixels) {
-    if (pixels.empty()) return kBlack;
-    std::uint64_t red = 0, green = 0, blue = 0;
-    for (const std::uint32_t pixel : pixels) {
-        red += pixel & 255;
-        green += pixel >> 8 & 255;
-        blue += pixel >> 16 & 255;
-    }
-    return kBlack | static_cast<Colour>(blue / pixels.size()) << 16 |
-           static_cast<Colour>(green / pixels.size()) << 8 | static_cast<Colour>(red / pixels.size());
-}
-
 } // namespace
 
 const std::vector<Colour>& MapPreview::meanColours(const std::string& tiles) {
@@ -41,7 +29,7 @@ const std::vector<Colour>& MapPreview::meanColours(const std::string& tiles) {
         const formats::R16File file = formats::loadR16(tiles);
         colours.assign(file.frames.size(), kBlack);
         for (std::size_t i = 0; i < colours.size(); ++i)
-            colours[i] = meanColour(formats::decodeFrame(file, file.frames[i], false));
+            colours[i] = render::meanColour(formats::decodeFrame(file, file.frames[i], false));
     } catch (const std::exception& error) {
         SDL_Log("Map preview: %s", error.what());
     }

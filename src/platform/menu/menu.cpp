@@ -128,7 +128,7 @@ void Menu::open(MenuPage wanted) {
     page = wanted;
     downloads_->pageOpened(page);
     if (page == MenuPage::Campaign) campaign_->openHouseSelect();
-    if (page != MenuPage::Missions && page != MenuPage::Briefing) emperorTab_ = false;
+    if (page != MenuPage::Missions && page != MenuPage::Briefing) rodededTab_ = false;
     ui_.focus = page == MenuPage::Briefing ? 1 : 0;
     ui_.focusHold = 2;
     listScroll_ = briefingScroll_ = 0;
@@ -224,7 +224,7 @@ void Menu::drawNotice() {
     const float height = margin + textHeight + margin + buttonHeight + margin;
     const float x = std::round((w - width) / 2), y = std::round((h - height) / 2);
     ui_.fill({0, 0, w, h}, 0x78000000);
-    ui_.panel({x, y, width, height}, 0xd60d141e);
+    ui_.panel({x, y, width, height}, theme::kPanel);
     ui_.outline({x, y, width, height}, theme::kBad);
     ui_.wrapped(notice_, {x + margin, y + margin, textWidth, textHeight + 4}, theme::kText, scale);
 

@@ -191,10 +191,10 @@ private:
     // ---------------------------------------------------------------- missions_page.cpp, briefing_page.cpp
 
     MenuResult pageMissions(bool custom);
-    MenuResult pageMissionsEmperor();
+    MenuResult pageMissionsRodeded();
     void missionTabs();
-    int emperorCampaignIndex() const; // or -1
-    void openEmperorCampaign();
+    int rodededCampaignIndex() const; // or -1
+    void openRodededCampaign();
     const MissionInfo* selectedMission() const; // may be null
     void missionDetails(const SDL_FRect& panel, const MissionInfo& mission, std::string_view heading,
                         std::string_view line, Colour lineColour, std::string_view briefing);
@@ -261,7 +261,7 @@ private:
 
     // Missions and their briefing
     int houseTab_ = 0;
-    bool emperorTab_ = false;
+    bool rodededTab_ = false;
     bool briefingCustom_ = false, briefingCommunity_ = false;
     float briefingScroll_ = 0;
     std::vector<PlayAsOption> playAs_;

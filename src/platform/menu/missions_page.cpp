@@ -15,8 +15,6 @@ using render::trf;
 
 static constexpr std::string_view kOwnCampaign = "emperor"; // folder of the campaign with a tab of its own
 
-static constexpr Colour kPanel = 0xd60d141e;
-
 const MissionInfo* Menu::selectedMission() const {
     const std::vector<MissionInfo>& list =
         briefingCustom_ ? catalog_.customMissions : catalog_.campaignMissions[houseTab_];
@@ -53,7 +51,7 @@ void Menu::missionDetails(const SDL_FRect& panel, const MissionInfo& mission, st
     ui_.wrapped(briefing, body, theme::kText, scale);
 }
 
-int Menu::emperorCampaignIndex() const {
+int Menu::rodededCampaignIndex() const {
     const auto found = std::ranges::find(catalog_.communityCampaigns, kOwnCampaign,
                                          &formats::CommunityCampaign::builtinFolder);
     return found == catalog_.communityCampaigns.end()
@@ -61,8 +59,8 @@ int Menu::emperorCampaignIndex() const {
                : static_cast<int>(found - catalog_.communityCampaigns.begin());
 }
 
-void Menu::openEmperorCampaign() {
-    const int campaign = emperorCampaignIndex();
+void Menu::openRodededCampaign() {
+    const int campaign = rodededCampaignIndex();
     if (campaign >= 0) {
         communityCampaign_ = campaign;
         communityRow_ = -1;
@@ -77,17 +75,17 @@ void Menu::openEmperorCampaign() {
 }
 
 void Menu::missionTabs() {
-    const int own = emperorCampaignIndex();
+    const int own = rodededCampaignIndex();
     const int count = own < 0 ? 3 : 4;
     const float left = own < 0 ? 300.0f : 236.0f, step = own < 0 ? 108.0f : 98.0f;
     for (int i = 0; i < count; ++i) {
-        const bool active = i == 3 ? emperorTab_ : !emperorTab_ && i == houseTab_;
+        const bool active = i == 3 ? rodededTab_ : !rodededTab_ && i == houseTab_;
         const char* label = i == 3 ? "Rodeded" : kHouseNames[i];
         if (!ui_.button(onStage(left + step * static_cast<float>(i), 18, step - (own < 0 ? 8.0f : 6.0f), 20),
                         tr(label), active ? ButtonStyle::Emphasised : ButtonStyle::Normal))
             continue;
-        emperorTab_ = i == 3;
-        if (emperorTab_) {
+        rodededTab_ = i == 3;
+        if (rodededTab_) {
             communityCampaign_ = own;
             communityRow_ = -1;
         } else {
@@ -99,9 +97,9 @@ void Menu::missionTabs() {
 
 // The list is the first widget of these pages, so that the keyboard begins there.
 MenuResult Menu::pageMissions(bool custom) {
-    if (custom) emperorTab_ = false;
-    if (emperorTab_ && emperorCampaignIndex() >= 0) return pageMissionsEmperor();
-    emperorTab_ = false;
+    if (custom) rodededTab_ = false;
+    if (rodededTab_ && rodededCampaignIndex() >= 0) return pageMissionsRodeded();
+    rodededTab_ = false;
     backdrop(custom ? backPicture_ : housePictures_[houseTab_], custom ? 0.35f : 0.55f);
     title(custom ? tr("Custom missions") : tr("Select mission"), 24, custom ? 10 : 16);
     if (custom) {
@@ -129,7 +127,7 @@ MenuResult Menu::pageMissions(bool custom) {
     if (!custom) missionTabs();
 
     const SDL_FRect panel = custom ? onStage(332, 60, 288, 296) : onStage(252, 60, 368, 296);
-    ui_.panel(panel, kPanel);
+    ui_.panel(panel, theme::kPanel);
     if (valid) {
         const MissionInfo& mission = missions[selected];
         missionDetails(panel, mission, custom ? mission.title : missionLabel(mission.label),
@@ -153,10 +151,10 @@ MenuResult Menu::pageMissions(bool custom) {
     return {};
 }
 
-MenuResult Menu::pageMissionsEmperor() {
+MenuResult Menu::pageMissionsRodeded() {
     backdrop(backPicture_, 0.5f);
     title(tr("Select mission"), 24, 16);
-    communityCampaign_ = emperorCampaignIndex();
+    communityCampaign_ = rodededCampaignIndex();
     const formats::CommunityCampaign& campaign = catalog_.communityCampaigns[communityCampaign_];
     const std::vector<CommunityRow> rows = communityRows(catalog_, campaign, communityProgress_);
     if (communityRow_ < 0 || communityRow_ >= std::ssize(rows))
@@ -172,7 +170,7 @@ MenuResult Menu::pageMissionsEmperor() {
     missionTabs();
 
     const SDL_FRect panel = onStage(252, 60, 368, 296);
-    ui_.panel(panel, kPanel);
+    ui_.panel(panel, theme::kPanel);
     if (row) {
         const MissionInfo& mission = catalog_.customMissions[row->mission];
         const std::string map = missionMapLabel(mission);

@@ -27,7 +27,7 @@ std::string titleOf(const Movies::Entry& movie) {
 } // namespace
 
 bool MoviesPage::frame(Ui& ui, Movies* movies) {
-    constexpr Colour kPanel = 0xd60d141e, kNoAccent = 0x0050b8f0;
+    constexpr Colour kNoAccent = 0x0050b8f0;
     const UiStage stage = UiStage::fit(ui.renderer, true);
     const float s = stage.scale, body = ui.bodyScale;
     const auto place = [&](float x, float y, float w, float h) {
@@ -50,7 +50,7 @@ bool MoviesPage::frame(Ui& ui, Movies* movies) {
     row_ = std::clamp(row_, 0, static_cast<int>(rows.size()) - 1);
 
     const SDL_FRect panel = place(392, 60, 228, 296);
-    ui.panel(panel, kPanel);
+    ui.panel(panel, theme::kPanel);
     const float left = panel.x + 12 * s, top = panel.y + 12 * s;
     const auto found = static_cast<int>(std::ranges::count(rows, true, &ListRow::enabled));
     ui.text(trf("%d of %d movies found", found, static_cast<int>(rows.size())), left, top, theme::kTitle,

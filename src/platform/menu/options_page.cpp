@@ -74,7 +74,7 @@ SDL_FRect Menu::optionsFrame(const char* words) {
     else
         title(words, 110, 30);
     const SDL_FRect panel = optionsPanel();
-    ui_.panel(panel, 0xd60d141e);
+    ui_.panel(panel, theme::kPanel);
     return panel;
 }
 

@@ -117,7 +117,7 @@ bool Menu::openByName(const std::string& name) {
             if (known->page == MenuPage::Options) optionsTab_ = known->tab;
         }
         open(known->page);
-        emperorTab_ = false;
+        rodededTab_ = false;
         return true;
     }
     if (name == "house-confirm" || name == "quit-campaign" || name.starts_with("campaign-map") ||
@@ -162,21 +162,21 @@ bool Menu::openByName(const std::string& name) {
         open(MenuPage::CommunityCampaign);
         return true;
     }
-    const int own = emperorCampaignIndex();
+    const int own = rodededCampaignIndex();
     if (own < 0) return false;
     if (name == "missions-e") {
         communityCampaign_ = own;
         communityRow_ = -1;
         open(MenuPage::Missions);
-        emperorTab_ = true;
+        rodededTab_ = true;
         return true;
     }
     if (name.starts_with("briefing-e")) {
-        emperorTab_ = true;
+        rodededTab_ = true;
         return openRow(own, numberAt(name, 10));
     }
     if (name == "emperor") {
-        openEmperorCampaign();
+        openRodededCampaign();
         return true;
     }
     return name.starts_with("emperor-briefing") && openRow(own, numberAt(name, 17));

@@ -114,7 +114,7 @@ void WelcomePage::card(int card, const SDL_FRect& rect, const CardSizes& sizes, 
 MenuResult WelcomePage::desktop() {
     const float s = menu_.stageScale_, large = ui_.labelScale, body = 0.85f * large;
     const auto at = [this](float x, float y, float w, float h) { return menu_.onStage(x, y, w, h); };
-    ui_.panel(at(16, 10, 608, 384), 0xd60d141e);
+    ui_.panel(at(16, 10, 608, 384), theme::kPanel);
 
     const SDL_FRect page = at(28, 18, 584, 342);
     float y = page.y;

@@ -13,14 +13,11 @@
 namespace vyr::platform {
 
 namespace fs = std::filesystem;
+using formats::fileNameOf;
 using formats::TransferEntry;
 using formats::TransferManifest;
 
 namespace {
-
-std::string fileNameOf(const std::string& path) {
-    return fs::path(path).filename().string();
-}
 
 // Below the staging folder. The game's own folders get the names under which it looks for them, also where
 // case matters.

@@ -93,7 +93,7 @@ struct Clip {
 };
 
 constexpr auto k2d = Settings::GraphicsPreset::Enhanced, k3d = Settings::GraphicsPreset::ThreeD,
-               k1998 = Settings::GraphicsPreset::Original;
+               kOriginal = Settings::GraphicsPreset::Original;
 
 #define SET(what) []([[maybe_unused]] Settings& s) { what; }
 
@@ -216,7 +216,7 @@ void frameTimes(Stage& stage) {
 
 const std::vector<Clip>& clips() {
     static const std::vector<Clip> all{
-        {"graphics-mode", k2d, kBattle, {SET(s.applyPreset(k1998)), SET(), SET(s.applyPreset(k3d))}},
+        {"graphics-mode", k2d, kBattle, {SET(s.applyPreset(kOriginal)), SET(), SET(s.applyPreset(k3d))}},
         {"art", k2d, kNear, {SET(s.artPack = "original"), SET(s.artPack = "upscaled"), SET()}},
         {"terrain", k2d, kGround, {SET(s.terrain2d = 0), SET(s.terrain2d = 1), SET(s.terrain2d = 3)}},
         {"terrain-3d", k3d, kGround, {SET(s.terrain3d = 0), SET(s.terrain3d = 1), SET(s.terrain3d = 2)}},
@@ -258,7 +258,7 @@ const std::vector<Clip>& clips() {
         {"smooth-driving", k2d, kBattle, {SET(s.smoothDriving = false), SET(s.smoothDriving = true)}, march},
         {"unit-movement", k2d, kBattle, {SET(s.unitMovement = false), SET(s.unitMovement = true)}, march},
         {"smooth-camera", k2d, kBattle, {SET(), SET()}, glide},
-        {"classic-view", k2d, kBattle, {SET(), SET(s.applyPreset(k1998)), SET()}},
+        {"classic-view", k2d, kBattle, {SET(), SET(s.applyPreset(kOriginal)), SET()}},
         {"display-adjust", k2d, kBattle, {SET(), SET()}, sweepPicture},
         {"frame-time", k2d, kBattle, {SET()}, frameTimes},
         {"attack-move", k2d, kBattle, {SET()}, attackMove},

@@ -16,13 +16,13 @@ namespace buildingclass = game::buildingclass;
 
 namespace {
 
-constexpr int kEmperorsHouse = 3;
+constexpr int kRodededHouse = 3;
 
 // The house that a side's buildings are to be of. The emperor's side is his in every way.
 std::string chosenHouse(const DemoStage& on, int owner) {
     const std::string house = demoSettingOr("VYR_VFX_DEMO_HOUSE", kVelantis);
     if (house != kImperial && house != kEmperor) return house;
-    on.world.sides[DemoStage::at(owner)].house = kEmperorsHouse;
+    on.world.sides[DemoStage::at(owner)].house = kRodededHouse;
     return std::string(kImperial);
 }
 

@@ -141,7 +141,7 @@ public:
     void previewCamera(float worldX, float worldY, float zoom, float tilt, float yaw); // degrees
     void previewTick();
     void previewBetween(double part) { ticksOwed_ = part; } // of a tick
-    SDL_Rect battlefieldRect() const; // screen pixels
+    SDL_Rect battlefieldRect() const;                       // screen pixels
 
     // ---------------------------------------------------------------- ticks.cpp
 
@@ -288,7 +288,7 @@ public:
 
     // ---------------------------------------------------------------- classic_peek.cpp
 
-    bool classicPeek() const; // the battlefield shows as the older game drew it
+    bool classicPeek() const;         // the battlefield shows as the older game drew it
     bool classicPeekPress(bool down); // false: there is no such view
 
     // ---------------------------------------------------------------- cheats.cpp
@@ -507,7 +507,6 @@ private:
     void drawBattlefield2d(float seconds, render::VehicleMotion* vehicles);
     void configureMap(float seconds, bool lit, render::VehicleMotion* motion);
     void drawSelectionBox();
-    void drawWorldHud(const render::Camera& frameCamera);
 
     // placement_preview.cpp
     SDL_Point placementTile(float screenX, float screenY) const;

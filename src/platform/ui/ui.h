@@ -42,6 +42,7 @@ inline constexpr Colour kDim = 0xff7c9cb0;    // notes, values
 inline constexpr Colour kAccent = 0xff54b4f0; // focus rings, selected values
 inline constexpr Colour kTitle = 0xff8cd6ff;
 inline constexpr Colour kEdge = 0xff346696;
+inline constexpr Colour kPanel = 0xd60d141e; // see-through, behind a page's rows
 inline constexpr Colour kBad = 0xff5a6ef0;
 } // namespace theme
 

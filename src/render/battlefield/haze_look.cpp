@@ -1,4 +1,5 @@
 #include "render/battlefield/haze_look.h"
+#include "render/battlefield/noise.h"
 #include "switches/switches.h"
 
 #include <algorithm>
@@ -10,11 +11,6 @@ namespace vyr::render {
 namespace {
 
 constexpr std::array<float, 3> kPlainSun{-0.5417f, 0.6428f, -0.5417f};
-
-float smooth(float t) {
-    t = std::clamp(t, 0.0f, 1.0f);
-    return t * t * (3 - 2 * t);
-}
 
 } // namespace
 
@@ -36,7 +32,7 @@ HazeLook hazeLook(const SceneLight* light, double clockSeconds, float mapWidth, 
         sun = light->sun;
         ambient = light->ambient;
         elevation = std::clamp(light->sunElevation, 0.0f, 1.0f);
-        night = smooth((light->night - 0.62f) / 0.38f);
+        night = smoothstep((light->night - 0.62f) / 0.38f);
         boost = 1 + (1 - night) * (1 - elevation) * 0.6f; // a low sun has stronger colours
     }
 

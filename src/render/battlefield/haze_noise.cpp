@@ -30,11 +30,6 @@ const std::array<Gradient, 256>& unitTable() {
     return table;
 }
 
-float smooth(float t) {
-    t = std::clamp(t, 0.0f, 1.0f);
-    return t * t * (3 - 2 * t);
-}
-
 std::uint32_t wrap(int i, int period) {
     return static_cast<std::uint32_t>((i % period + period) % period);
 }
@@ -120,7 +115,7 @@ float grain(float x, float y) {
     if ((which & 0xFC) > 83) return 0;
     const float radius = 0.16f + 0.2f * static_cast<float>(which >> 8 & 0xff) / 255;
     return (0.45f + 0.55f * static_cast<float>(which >> 16 & 0xff) / 255) *
-           (1 - smooth(nearest / (radius * radius)));
+           (1 - smoothstep(nearest / (radius * radius)));
 }
 
 std::uint8_t byteOf(float value, int least = 0) {

@@ -2,9 +2,16 @@
 // object and time look the same in every frame and on every machine.
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 
 namespace vyr::render {
+
+// 0 to 1 with soft ends.
+constexpr float smoothstep(float t) {
+    t = std::clamp(t, 0.0f, 1.0f);
+    return t * t * (3 - 2 * t);
+}
 
 constexpr std::uint32_t lowbias32(std::uint32_t x) {
     x ^= x >> 16;

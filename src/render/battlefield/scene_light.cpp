@@ -1,4 +1,5 @@
 #include "render/battlefield/scene_light.h"
+#include "render/battlefield/noise.h"
 #include "switches/switches.h"
 
 #include <algorithm>
@@ -16,10 +17,6 @@ constexpr const char* kTimes[] = {"day", "dawn", "dusk", "night", "cycle"};
 
 float luminance(const Rgb& colour) {
     return 0.3f * colour[0] + 0.59f * colour[1] + 0.11f * colour[2];
-}
-
-float smooth(float t) {
-    return (3 - 2 * t) * t * t;
 }
 
 SceneLight fixedTime(TimeOfDay time, LightingStyle style) {
@@ -117,7 +114,7 @@ SceneLight cycleLight(LightingStyle style, double clockSeconds) {
     const SceneLight a = fixedTime(from.time, style);
     if (from.time == to.time) return a;
     const SceneLight b = fixedTime(to.time, style);
-    const float eased = smooth(
+    const float eased = smoothstep(
         std::clamp(static_cast<float>((t - from.at) / std::max(static_cast<double>(to.at) - from.at, 1e-6)),
                    0.0f, 1.0f));
     SceneLight light = between(a, b, eased);
@@ -127,7 +124,7 @@ SceneLight cycleLight(LightingStyle style, double clockSeconds) {
         light.shadowSunOverride = true;
         light.shadowAzimuth = source.sunAzimuth;
         light.shadowElevation = source.sunElevation;
-        light.shadowFade = smooth(std::abs(1 - 2 * eased));
+        light.shadowFade = smoothstep(std::abs(1 - 2 * eased));
     }
     return light;
 }

@@ -195,11 +195,6 @@ void weldGlows(const game::World& world, const game::Building& building, const f
 void workGlows(const game::World& world, const game::Building& building, const formats::Templates& templates,
                const EffectAnchors& anchors, std::vector<GlowSpot>& out);
 
-// Colours of the work lamps and of a launching missile's flame, as 0xRRGGBB.
-inline constexpr std::uint32_t kWorkLamp = 0xFFC880;
-inline constexpr std::uint32_t kLaunchHalo = 0xFF9A48;
-inline constexpr std::uint32_t kLaunchCore = 0xFFF0C8;
-
 // A starport's row of lamps while a flyer comes in.
 struct LandingLights {
     int lit = 0;

@@ -1,5 +1,6 @@
 // Draws the lamps over the finished scene. Light multiplies: what is dark stays dark, what is there gets
 // brighter.
+#include "render/battlefield/noise.h"
 #include "render/battlefield/scene_lights.h"
 
 #include <algorithm>
@@ -10,11 +11,6 @@ namespace vyr::render {
 namespace {
 
 constexpr int kSide = 128; // of a light's picture
-
-float smoothstep(float t) {
-    t = std::clamp(t, 0.0f, 1.0f);
-    return t * t * (3 - 2 * t);
-}
 
 float poolLight(float u, float v) {
     const float r2 = (u - 0.5f) * (u - 0.5f) + (v - 0.5f) * (v - 0.5f);

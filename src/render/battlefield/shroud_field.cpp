@@ -1,4 +1,5 @@
 #include "render/battlefield/shroud_field.h"
+#include "render/battlefield/noise.h"
 
 #include <algorithm>
 #include <cmath>
@@ -14,10 +15,6 @@ constexpr int kBucket = 128;   // world pixels
 
 int floorDiv(float value, int size) {
     return static_cast<int>(std::floor(value / static_cast<float>(size)));
-}
-
-float smoothstep(float t) {
-    return t * t * (3 - 2 * t);
 }
 
 float centre(int texel) {

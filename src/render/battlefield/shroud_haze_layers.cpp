@@ -1,6 +1,7 @@
 #include "render/battlefield/shroud_haze_layers.h"
 
 #include "render/battlefield/haze_noise.h"
+#include "render/battlefield/noise.h"
 #include "render/battlefield/target_scope.h"
 
 #include <SDL3/SDL_error.h>
@@ -37,10 +38,6 @@ SDL_BlendMode veilMix() {
     return mode;
 }
 
-float smooth(float t) {
-    t = std::clamp(t, 0.0f, 1.0f);
-    return t * t * (3 - 2 * t);
-}
 std::uint8_t byteOf(float value) {
     return static_cast<std::uint8_t>(std::lround(std::clamp(value, 0.0f, 1.0f) * 255));
 }
@@ -133,7 +130,8 @@ bool ShroudHaze2D::Layers::makeTextures() {
     const auto patches = [&](float from, float width) {
         return makeTexture(remade(noise->cloud,
                                   [&](const std::uint8_t* p) {
-                                      const float v = smooth((static_cast<float>(p[3]) / 255 - from) / width);
+                                      const float v =
+                                          smoothstep((static_cast<float>(p[3]) / 255 - from) / width);
                                       return std::pair{v, v};
                                   }),
                            HazeNoise::kCloudSize);
@@ -143,24 +141,24 @@ bool ShroudHaze2D::Layers::makeTextures() {
     billows_ = makeTexture(remade(halfCloud_,
                                   [](const std::uint8_t* p) {
                                       const float r = static_cast<float>(p[0]) / 255;
-                                      return std::pair{0.0f, smooth((r - 0.34f) / 0.36f) * 0.9f + 0.1f};
+                                      return std::pair{0.0f, smoothstep((r - 0.34f) / 0.36f) * 0.9f + 0.1f};
                                   }),
                            kHalfCloud);
-    const bool mips = makeMips(grain_, remade(noise->wisp,
-                                              [](const std::uint8_t* p) {
-                                                  const float r = 2 * (static_cast<float>(p[0]) / 255 - 0.5f);
-                                                  return std::pair{r, -r};
-                                              })) &&
-                      makeMips(specks_, remade(noise->wisp,
-                                               [](const std::uint8_t* p) {
-                                                   const float v =
-                                                       smooth(2 * (static_cast<float>(p[3]) / 255 - 0.3f));
-                                                   return std::pair{v, v};
-                                               })) &&
-                      makeMips(wisps_, remade(noise->wisp, [](const std::uint8_t* p) {
-                                   const float r = static_cast<float>(p[0]) / 255;
-                                   return std::pair{0.0f, smooth((r - 0.3f) / 0.4f) * 0.84f + 0.16f};
-                               }));
+    const bool mips =
+        makeMips(grain_, remade(noise->wisp,
+                                [](const std::uint8_t* p) {
+                                    const float r = 2 * (static_cast<float>(p[0]) / 255 - 0.5f);
+                                    return std::pair{r, -r};
+                                })) &&
+        makeMips(specks_, remade(noise->wisp,
+                                 [](const std::uint8_t* p) {
+                                     const float v = smoothstep(2 * (static_cast<float>(p[3]) / 255 - 0.3f));
+                                     return std::pair{v, v};
+                                 })) &&
+        makeMips(wisps_, remade(noise->wisp, [](const std::uint8_t* p) {
+                     const float r = static_cast<float>(p[0]) / 255;
+                     return std::pair{0.0f, smoothstep((r - 0.3f) / 0.4f) * 0.84f + 0.16f};
+                 }));
 
     constexpr int kSpot = 64;
     std::vector<std::uint8_t> glow, puff;
@@ -196,7 +194,7 @@ void ShroudHaze2D::Layers::lightRelief(const HazeLook& look) {
     std::vector<std::uint8_t> lit, shade, fine;
     for (std::size_t i = 0; i < height_.size(); ++i) {
         const float g = -(slopeX_[i] * x + slopeY_[i] * y) * strength, s = g / std::sqrt(1 + g * g);
-        const float high = smooth((height_[i] + 0.15f - 0.38f) / 0.28f);
+        const float high = smoothstep((height_[i] + 0.15f - 0.38f) / 0.28f);
         const std::uint8_t bright = byteOf(0.9f * (1 - high) + 0.35f * std::max(s, 0.0f)),
                            dark = byteOf(std::min(0.8f * high + 0.35f * std::max(-s, 0.0f), 1.0f) / 1.15f);
         lit.insert(lit.end(), {bright, bright, bright, 255});
@@ -412,7 +410,7 @@ void ShroudHaze2D::Layers::drawCoverage() {
 void ShroudHaze2D::Layers::drawPattern() {
     const HazeLook& look = *look_;
     const float m = look.wind[2] * kStormTime, detail = look.mid[3], wx = look.wind[0], wy = look.wind[1];
-    const float far = smooth((look.wind[3] - 1.2f) / 1.8f), q = 1 - 0.35f * far, v = 1 - 0.6f * far;
+    const float far = smoothstep((look.wind[3] - 1.2f) / 1.8f), q = 1 - 0.35f * far, v = 1 - 0.6f * far;
     const auto each = [](const auto& make) { return Rgb{make(0), make(1), make(2)}; };
     const Rgb cool = each([&](std::size_t i) { return 1 + (1 - look.warm[i]) * 0.2f; });
     const auto brightest = [](const Rgb& c) { return std::max({c[0], c[1], c[2]}); };

@@ -1,4 +1,5 @@
 #include "render/battlefield/soft_shroud.h"
+#include "render/battlefield/noise.h"
 
 #include "formats/data/templates.h"
 #include "game/world/world.h"
@@ -157,16 +158,15 @@ float SoftShroud::darknessAt(float x, float y) const {
 }
 
 float SoftShroud::flyerFadeBeyond(float x, float y, float mapWidth, float mapHeight) const {
-    const auto smooth = [](float t) { return t * t * (3 - 2 * t); };
     const float beyond = std::hypot(std::max({x - mapWidth, -x, 0.0f}), std::max({y - mapHeight, -y, 0.0f}));
     const float dark = darknessAt(std::clamp(x, 0.0f, mapWidth), std::clamp(y, 0.0f, mapHeight));
     if (beyond == 0) {
-        const float seen = smooth(std::clamp((1 - dark) / 0.35f, 0.0f, 1.0f));
+        const float seen = smoothstep((1 - dark) / 0.35f);
         return seen > 0.996f ? 1 : seen < 0.004f ? 0 : seen;
     }
-    const float away = smooth(std::clamp((beyond - 16) / 208, 0.0f, 1.0f));
+    const float away = smoothstep((beyond - 16) / 208);
     const float covered = 1 - (1 - away) * (1 - dark);
-    return 1 - smooth(std::clamp((covered - 0.45f) * 2, 0.0f, 1.0f));
+    return 1 - smoothstep((covered - 0.45f) * 2);
 }
 
 } // namespace vyr::render

@@ -19,11 +19,6 @@ constexpr double kSlot = 28.0 / 15;
 constexpr double kGustClock = 0.4166666567325592;
 constexpr std::uint32_t kTry = 0x0BD794D6u, kPathPoint = 0x85EBCA6Bu, kChannel = 0xC2B2AE35u;
 
-float smooth(float t) {
-    t = std::clamp(t, 0.0f, 1.0f);
-    return t * t * (3 - 2 * t);
-}
-
 // 0 to 1, of a slot's own; `salt` tells its choices apart.
 float slotRandom(std::uint32_t salt, std::int64_t slot) {
     const auto n = static_cast<std::uint64_t>(slot);
@@ -92,14 +87,14 @@ bool StormLightning::hasBolt(std::int64_t slot) {
 float StormLightning::glowAt(double age) {
     if (age <= 0 || age >= 0.46) return 0;
     const auto a = static_cast<float>(age);
-    return std::exp(-std::max(a - 0.06f, 0.0f) / 0.11f) * smooth(a / 0.06f) *
-           (1 - smooth((a - 0.3f) / 0.16f));
+    return std::exp(-std::max(a - 0.06f, 0.0f) / 0.11f) * smoothstep(a / 0.06f) *
+           (1 - smoothstep((a - 0.3f) / 0.16f));
 }
 
 float StormLightning::boltAt(double age) {
     if (age <= 0 || age >= 0.18) return 0;
     const auto a = static_cast<float>(age);
-    return smooth(a / 0.035f) * (1 - smooth((a - 0.07f) / 0.11f));
+    return smoothstep(a / 0.035f) * (1 - smoothstep((a - 0.07f) / 0.11f));
 }
 
 // Deep in the storm, in the left half of the view for even slots and in the right one for odd ones.
@@ -209,7 +204,8 @@ double StormGusts::startOf(int channel, std::int64_t slot) {
 }
 
 float StormGusts::envelope(float share) {
-    return share <= 0 || share >= 1 ? 0 : smooth(share / 0.2f) * (1 - smooth((share - 0.45f) / 0.55f));
+    return share <= 0 || share >= 1 ? 0
+                                    : smoothstep(share / 0.2f) * (1 - smoothstep((share - 0.45f) / 0.55f));
 }
 
 // On explored ground at the storm's edge, where the wind carries dust out of it.

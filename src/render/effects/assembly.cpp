@@ -166,10 +166,10 @@ void Effects::assemblyMarks() {
         if (!site.visible) continue;
         const float hx = site.area.w / 2, hy = site.area.h / 2, x = site.area.x + hx, y = site.area.y + hy,
                     p = site.progress;
-        if (const float stain = fx::smooth(p / 0.06f) * (1 - fx::smooth((p - 0.85f) / 0.15f)); stain > 0)
+        if (const float stain = smoothstep(p / 0.06f) * (1 - smoothstep((p - 0.85f) / 0.15f)); stain > 0)
             marks_.push_back({x, y + 2, 1.35f * hx, 1.3f * hy, 0, Tex::Dot, EffectBlend::Alpha,
                               fx::faded(fx::times(site.ground, 0.55f), 85 * stain)});
-        const float glow = fx::smooth(p / 0.025f) * (1 - fx::smooth((p - 0.1f) / 0.14f));
+        const float glow = smoothstep(p / 0.025f) * (1 - smoothstep((p - 0.1f) / 0.14f));
         if (glow <= 0) continue;
         const Colour line = fx::colourOf(255, 196, 92, 210 * glow),
                      dot = fx::colourOf(255, 228, 170, 230 * glow);

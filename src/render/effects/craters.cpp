@@ -16,7 +16,7 @@
 
 namespace vyr::render {
 
-using fx::clamp01, fx::hash01, fx::smooth;
+using fx::clamp01, fx::hash01;
 
 namespace {
 
@@ -115,17 +115,17 @@ void paintTile(std::vector<Colour>& pixels, int tile) {
                         patches = fbm(5 * x + 3, 5 * y + 1, seed + 21);
             const float value = clamp01((d < 1 ? 0.84f + 0.16f * d * d : 1) * (0.93f + 0.1f * grain) *
                                         (0.42f + 0.58f * light));
-            const float edge = smooth((1 - std::hypot(x, y)) / 0.14f);
-            const float outer = d >= 1 ? smooth((1.35f - d) / 0.35f) : 1;
+            const float edge = smoothstep((1 - std::hypot(x, y)) / 0.14f);
+            const float outer = d >= 1 ? smoothstep((1.35f - d) / 0.35f) : 1;
 
-            const float streaks = smooth((swirl - 0.5f) / 0.35f) * smooth((2 - d) / 0.75f) * shape.streaks *
-                                  smooth(4 * (d - 1.05f));
-            const float middle = 0.78f * (1 - smooth((d - 0.1f) / (0.5f + 0.55f * patches)));
+            const float streaks = smoothstep((swirl - 0.5f) / 0.35f) * smoothstep((2 - d) / 0.75f) *
+                                  shape.streaks * smoothstep(4 * (d - 1.05f));
+            const float middle = 0.78f * (1 - smoothstep((d - 0.1f) / (0.5f + 0.55f * patches)));
             float soot = (0.7f + 0.45f * patches) * std::max(streaks, middle);
-            float pale =
-                std::max(d < 1.05f ? 0.25f * std::max(light - 1.05f, 0.0f) : 0,
-                         (0.3f + 0.7f * swirl) * shape.ejecta *
-                             smooth((d - shape.reach) / (1.05f - shape.reach)) * smooth((d - 0.9f) / 0.15f));
+            float pale = std::max(d < 1.05f ? 0.25f * std::max(light - 1.05f, 0.0f) : 0,
+                                  (0.3f + 0.7f * swirl) * shape.ejecta *
+                                      smoothstep((d - shape.reach) / (1.05f - shape.reach)) *
+                                      smoothstep((d - 0.9f) / 0.15f));
             for (const Speck& speck : specks) {
                 const float away = std::hypot(static_cast<float>(i) + 0.5f - speck.x,
                                               static_cast<float>(j) + 0.5f - speck.y);

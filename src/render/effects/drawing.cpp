@@ -9,7 +9,7 @@
 
 namespace vyr::render {
 
-using fx::clamp01, fx::smooth;
+using fx::clamp01;
 
 namespace {
 
@@ -249,7 +249,7 @@ void Effects::buildHaze(std::vector<SDL_Vertex>& vertices, std::vector<int>& ind
             const float p0 = 0.21f * r - 9 * clockNow, p1 = 0.5f * r + 13 * clockNow,
                         p2 = 0.33f * r - 11 * clockNow;
             const float halfWidth = r < 0 ? 18.2f : 26 * (0.7f + 0.3f * std::min(r / 80, 1.0f));
-            const float rowWeight = smooth((length + 12 - r) / 18) * smooth((r + 12) / 24);
+            const float rowWeight = smoothstep((length + 12 - r) / 18) * smoothstep((r + 12) / 24);
             for (int column = 0; column < kColumns; ++column) {
                 const float part = static_cast<float>(column) / 4 - 1, a = part * halfWidth;
                 float weight = (1 - part * part) * (1 - part * part);

@@ -18,7 +18,7 @@ DropInPose dropInPose(float progress, bool popsUp, float extra) {
         pose.height = (1 - fallen * fallen) * (std::max(extra, 0.0f) + 110);
         pose.burn = 0.25f + 0.75f * fallen;
     } else if (!popsUp) {
-        pose.burn = 1 - fx::smooth((t - lands) / 0.05f);
+        pose.burn = 1 - smoothstep((t - lands) / 0.05f);
     }
     float bulge = 1;
     if (const float b = (t - lands) / 0.07f; b > 0 && b < 1) {
@@ -29,7 +29,7 @@ DropInPose dropInPose(float progress, bool popsUp, float extra) {
     pose.unfolded = fx::clamp01((t - 0.31f) / 0.61f);
     const float s = fx::clamp01((pose.unfolded - 0.35f) / 0.6f), u = s - 1;
     pose.scale = (0.9f + 0.1f * (s > 0 ? 1 + 2.1f * u * u * u + 1.1f * u * u : 0)) * bulge;
-    pose.finish = fx::smooth((t - 0.84f) / 0.16f);
+    pose.finish = smoothstep((t - 0.84f) / 0.16f);
     return pose;
 }
 

@@ -16,11 +16,6 @@ inline constexpr float kPi = std::numbers::pi_v<float>, kTurn = 2 * kPi;
 inline float clamp01(float value) {
     return std::clamp(value, 0.0f, 1.0f);
 }
-// 0 to 1 with soft ends.
-inline float smooth(float t) {
-    t = clamp01(t);
-    return (3 - 2 * t) * t * t;
-}
 // The same number always gives the same fraction, 0 to 1.
 inline float hash01(std::uint32_t value) {
     return static_cast<float>(lowbias32(value) & 0xffff) / 65535;
@@ -57,9 +52,9 @@ inline float valueNoise(float x, float y, std::uint32_t seed) {
                    j = static_cast<std::uint32_t>(static_cast<int>(top) + dy);
         return hash01(i * 73856093u ^ j * 19349663u ^ seed);
     };
-    const float sx = smooth(x - left);
+    const float sx = smoothstep(x - left);
     return std::lerp(std::lerp(corner(0, 0), corner(1, 0), sx), std::lerp(corner(0, 1), corner(1, 1), sx),
-                     smooth(y - top));
+                     smoothstep(y - top));
 }
 
 inline float wrapAngle(float angle) { // to half a turn either way

@@ -101,9 +101,9 @@ Effects::HulkLook Effects::hulkLook(const Hulk& hulk, double clockSeconds) const
     const float flicker =
         0.8f + 0.2f * std::sin(9 * t + 40 * hulk.phase) * std::sin(5.3f * t + 23 * hulk.phase);
     const float out = fx::clamp01((age - (hulk.life - 1.8f)) / 1.8f);
-    return {0.55f - 0.33f * fx::smooth(age / 0.6f),
-            flicker * (1 - out) * (1 - fx::smooth(age / (0.55f * hulk.life))),
-            (1 - hulk.crush) * (1 - fx::smooth(out))};
+    return {0.55f - 0.33f * smoothstep(age / 0.6f),
+            flicker * (1 - out) * (1 - smoothstep(age / (0.55f * hulk.life))),
+            (1 - hulk.crush) * (1 - smoothstep(out))};
 }
 
 } // namespace vyr::render

@@ -6,7 +6,7 @@
 
 namespace vyr::render {
 
-using fx::clamp01, fx::hash01, fx::smooth;
+using fx::clamp01, fx::hash01;
 
 namespace {
 
@@ -28,7 +28,7 @@ void Effects::buildMarks() {
 // The burnt ground of a fallen building, its rubble, and embers in it.
 void Effects::wreckMarks(const Wreck& wreck) {
     const std::uint32_t s = wreck.seed;
-    const float age = static_cast<float>(clock) - wreck.start, fade = 1 - smooth((age - 20) / 8);
+    const float age = static_cast<float>(clock) - wreck.start, fade = 1 - smoothstep((age - 20) / 8);
     const float w = wreck.x1 - wreck.x0, h = wreck.y1 - wreck.y0, cx = wreck.centreX(), cy = wreck.centreY();
     const auto within = [&](float grown, std::uint32_t a, std::uint32_t b) {
         return SDL_FPoint{wreck.x0 - grown + hash01(s ^ a) * (w + 2 * grown),
@@ -44,7 +44,7 @@ void Effects::wreckMarks(const Wreck& wreck) {
                           fx::colourOf(255, 215, 160, 70 * strength)});
     }
 
-    const float burnt = smooth((age - 0.25f) / 1.15f) * fade * (wreck.quiet ? 0.35f : 1);
+    const float burnt = smoothstep((age - 0.25f) / 1.15f) * fade * (wreck.quiet ? 0.35f : 1);
     std::uint32_t k = 0;
     if (burnt > 0.01f) {
         marks_.push_back({cx, cy, 0.62f * (w + 12), 0.62f * (h + 12), 6.28f * hash01(s ^ 0x69029b6cu),
@@ -57,7 +57,7 @@ void Effects::wreckMarks(const Wreck& wreck) {
         }
     }
 
-    if (const float rubble = smooth((age - 0.9f) / 0.6f) * fade; rubble > 0.01f) {
+    if (const float rubble = smoothstep((age - 0.9f) / 0.6f) * fade; rubble > 0.01f) {
         static constexpr Colour kStones[] = {rgba(150, 136, 118), rgba(178, 162, 140), rgba(112, 102, 90),
                                              rgba(196, 178, 150)};
         k = 0;
@@ -69,7 +69,7 @@ void Effects::wreckMarks(const Wreck& wreck) {
         }
     }
 
-    const float embers = (1 - smooth((age - 4) / 10)) * smooth((age - 0.5f) / 0.9f);
+    const float embers = (1 - smoothstep((age - 4) / 10)) * smoothstep((age - 0.5f) / 0.9f);
     if (wreck.quiet || embers <= 0.01f) return;
     k = 0;
     for (int i = 0; i < wreck.cells + 2; ++i, k += 0x9e3779b1u) {
@@ -84,7 +84,7 @@ void Effects::wreckMarks(const Wreck& wreck) {
 void Effects::scorchMarks(const Scorch& scorch) {
     const float x = scorch.x, y = scorch.y, z = scorch.size, g = scorch.strength,
                 t = scorch.age / scorch.life;
-    const float b = 1 - t, rise = smooth(4 * scorch.age);
+    const float b = 1 - t, rise = smoothstep(4 * scorch.age);
     const std::uint32_t s = scorch.seed;
     const Colour c = scorch.colour;
     const auto mark = [&](float atX, float atY, float halfLength, float halfWidth, float angle, Tex tex,
@@ -105,12 +105,12 @@ void Effects::scorchMarks(const Scorch& scorch) {
         break;
     }
     case ScorchKind::Splash: {
-        const float strength = (1 - smooth(2 * (t - 0.5f))) * rise * g;
+        const float strength = (1 - smoothstep(2 * (t - 0.5f))) * rise * g;
         if (strength >= 0.01f) mark(x, y, 0.5f * z, 0.42f * z, scorch.angle, Tex::Splash, c, 150 * strength);
         break;
     }
     case ScorchKind::Furrow: {
-        const float strength = rise * g * (1 - smooth((t - 0.2f) / 0.8f));
+        const float strength = rise * g * (1 - smoothstep((t - 0.2f) / 0.8f));
         if (strength < 0.01f) break;
         const float length = z * (0.18f * hash01(s ^ 0x9e3779b1u) + 0.42f),
                     width = 0.36f * z * (1 - 0.55f * t);
@@ -128,7 +128,7 @@ void Effects::scorchMarks(const Scorch& scorch) {
         break;
     }
     case ScorchKind::Impact: {
-        const float strength = (1 - smooth((t - 0.3f) / 0.7f)) * smooth(scorch.age / 0.4f) * g;
+        const float strength = (1 - smoothstep((t - 0.3f) / 0.7f)) * smoothstep(scorch.age / 0.4f) * g;
         if (strength < 0.01f) break;
         const Colour pale = fx::towards(c, kPale, 0.35f);
         mark(x, y, 0.62f * z, 0.52f * z, 0, Tex::Ring, pale, 110 * strength);
@@ -152,9 +152,9 @@ void Effects::scorchMarks(const Scorch& scorch) {
     case ScorchKind::Scorch:
     case ScorchKind::FireScorch: {
         const bool fire = scorch.kind == ScorchKind::FireScorch;
-        const float strength = (1 - smooth((t - 0.6f) / 0.4f)) * smooth(scorch.age / 0.3f) * g;
+        const float strength = (1 - smoothstep((t - 0.6f) / 0.4f)) * smoothstep(scorch.age / 0.3f) * g;
         if (strength < 0.01f) break;
-        const float size = (0.15f * smooth(scorch.age / 0.4f) + 0.85f) * z;
+        const float size = (0.15f * smoothstep(scorch.age / 0.4f) + 0.85f) * z;
         mark(x, y, 0.5f * size, 0.42f * size, scorch.angle, Tex::Splash, rgba(24, 18, 14), 165 * strength);
         std::uint32_t k = 0;
         for (int i = 0; fire && i < 5; ++i, k += 0x9e3779b1u) {
@@ -163,7 +163,7 @@ void Effects::scorchMarks(const Scorch& scorch) {
                  y + 12 * (hash01(s ^ (k + 1549107668u)) - 0.5f), length, 0.8f * length,
                  6.28f * hash01(s ^ (k - 1196751960u)), Tex::Chunk, rgba(42, 36, 32), 240 * strength);
         }
-        const float glow = 1 - smooth(scorch.age / (fire ? 7.0f : 2.2f));
+        const float glow = 1 - smoothstep(scorch.age / (fire ? 7.0f : 2.2f));
         if (glow > 0.01f)
             mark(x, y, 0.26f * size, 0.21f * size, scorch.angle, Tex::Dot, rgba(255, 110, 36),
                  110 * glow *

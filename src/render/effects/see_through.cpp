@@ -12,7 +12,7 @@ namespace vyr::render {
 // What the budget cut short fades out, and what lies over a unit lets it through.
 float Effects::budgetAlpha(const Particle& p) {
     const float left = p.lifeCap > 0 ? (p.lifeCap - p.age) / std::min(0.45f * p.lifeCap, 1.0f) : 1;
-    return (1 - p.seeThrough) * fx::smooth(left);
+    return (1 - p.seeThrough) * smoothstep(left);
 }
 
 void Effects::updateSeeThrough(const Frame& frame) {

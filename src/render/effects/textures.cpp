@@ -10,7 +10,7 @@
 
 namespace vyr::render {
 
-using fx::clamp01, fx::smooth;
+using fx::clamp01;
 
 namespace {
 
@@ -75,7 +75,7 @@ Shade flame(float x, float y, int other) {
     while (i + 1 < std::size(kRamp) && heat > kRamp[i].at) ++i;
     const Stop &a = kRamp[i - 1], &b = kRamp[i];
     const float t = (heat - a.at) / (b.at - a.at);
-    return {smooth(across / 0.55f) * clamp01(3.2f * (1 - f) + 0.15f), std::lerp(a.red, b.red, t),
+    return {smoothstep(across / 0.55f) * clamp01(3.2f * (1 - f) + 0.15f), std::lerp(a.red, b.red, t),
             std::lerp(a.green, b.green, t), std::lerp(a.blue, b.blue, t)};
 }
 
@@ -135,14 +135,14 @@ Shade paint(Tex tex, float x, float y, float g) {
         return {g > 0.8f ? bell(g - 0.8f, 0.06f) : bell(0.8f - g, 0.14f) + 0.07f * clamp01(3 * (0.8f - g))};
     case Tex::Arc: {
         const float k = g > 0.82f ? (g - 0.82f) / 0.05f : (0.82f - g) / 0.2f;
-        return {g > 0 ? smooth((x / g - 0.42f) / 0.4f) * std::exp(-square(k)) : 0};
+        return {g > 0 ? smoothstep((x / g - 0.42f) / 0.4f) * std::exp(-square(k)) : 0};
     }
     case Tex::Beam: return {0.85f * std::exp(-9 * square(y)) + 0.15f * std::exp(-2.5f * square(y))};
     case Tex::Fireball: {
         const float n = 0.45f * noise(3 * x + 4, 3 * y + 1, 91) + 0.33f * noise(6 * x + 2, 6 * y + 7, 93) +
                         0.22f * noise(12 * x + 3, 12 * y + 5, 97);
         const float edge = (1 - ((n - 0.5f) * 0.75f + g)) / 0.3f, b = std::max(1 - 1.15f * g, 0.0f);
-        return grey(smooth(edge) * clamp01(0.6f * n + 0.62f),
+        return grey(smoothstep(edge) * clamp01(0.6f * n + 0.62f),
                     clamp01(0.38f + (0.55f * n + 0.7f) * 0.62f * std::pow(b, 0.75f)));
     }
     case Tex::MuzzleFlash: return flash(x, y);

@@ -110,7 +110,7 @@ void Effects::ageBeams(float seconds) {
 void Effects::updateBudget(const Frame& frame) {
     blastLoad_ *= std::exp(-frame.seconds / 2.5f);
     const float area = std::clamp(areaScale_, 0.35f, 3.0f);
-    const float target = level == Cinematic ? 0 : fx::smooth((blastLoad_ * area - 5) / 20);
+    const float target = level == Cinematic ? 0 : smoothstep((blastLoad_ * area - 5) / 20);
     busy_ += (1 - std::exp(-frame.seconds / (busy_ < target ? 0.6f : 4.0f))) * (target - busy_);
     if (busy_ < 0.0001f) busy_ = 0;
 
@@ -163,7 +163,7 @@ void Effects::smoothLights(bool first) {
         nearest->matched = true;
         nearest->seen = now;
         light.colour =
-            fx::faded(light.colour, alphaOf(light.colour) * fx::smooth((now - nearest->born) / 0.15f));
+            fx::faded(light.colour, alphaOf(light.colour) * smoothstep((now - nearest->born) / 0.15f));
         nearest->light = light;
     }
     std::erase_if(tailLights_, [&](const TailLight& tail) {
@@ -171,7 +171,7 @@ void Effects::smoothLights(bool first) {
         if (tail.matched) return false;
         if (left <= 0) return true;
         EffectLight& last = lights_.emplace_back(tail.light);
-        last.colour = fx::faded(last.colour, alphaOf(last.colour) * fx::smooth(left));
+        last.colour = fx::faded(last.colour, alphaOf(last.colour) * smoothstep(left));
         return false;
     });
 }

@@ -13,7 +13,7 @@
 
 namespace vyr::render {
 
-using fx::hash01, fx::smooth;
+using fx::hash01;
 
 void Effects::updateWrecks(const Frame& frame) {
     // The old record of a building that was taken over.
@@ -347,7 +347,7 @@ bool Effects::collapseLook(int side, int slot, CollapseLook& look, float ageSeco
                                  : 0.12f * std::abs(aside) + 0.25f * late + 0.1f;
         const float fall = fx::clamp01((age - wait) / (fades ? 0.9f : 1.15f));
         float drop = (0.12f * late + 0.88f) * fall * fall;
-        drop = fades ? drop + smooth((fall - 0.7f) / 0.3f) * (1 - drop) : std::min(drop, 0.97f);
+        drop = fades ? drop + smoothstep((fall - 0.7f) / 0.3f) * (1 - drop) : std::min(drop, 0.97f);
         const float way = aside != 0 ? aside : late < 0.5f ? -1 : 1;
         look.slabs[static_cast<std::size_t>(i)] = {
             static_cast<float>(i) / static_cast<float>(look.slabCount),
@@ -355,8 +355,8 @@ bool Effects::collapseLook(int side, int slot, CollapseLook& look, float ageSeco
             (0.4f * lean + 0.6f) * std::sqrt(fall) * way * (6 * wreck.power + 2)};
         look.sink += drop / static_cast<float>(look.slabCount);
     }
-    look.brightness = 1 - 0.55f * smooth(age / 1.3f);
-    look.alpha = fades ? 1 - smooth((atLeast - 0.8f) / 0.5f) : 1;
+    look.brightness = 1 - 0.55f * smoothstep(age / 1.3f);
+    look.alpha = fades ? 1 - smoothstep((atLeast - 0.8f) / 0.5f) : 1;
     const float reach =
         (age < 0.15f ? 1.8f : 1.1f) * (1 - std::min(age / 1.6f, 1.0f)) * (0.8f * wreck.power + 0.7f);
     look.shiftX = std::sin(71 * now + static_cast<float>(wreck.seed & 63)) * reach;

@@ -18,18 +18,6 @@ constexpr Colour kWorm = 0xffa5b5c6;
 constexpr std::size_t kRadarShade = 8; // of a house's colours
 constexpr int kTileBits = 0xfff;
 
-Colour meanColour(const std::vector<Colour>& pixels) {
-    if (pixels.empty()) return kBlack;
-    std::array<std::uint64_t, 3> sum{};
-    for (const Colour pixel : pixels) {
-        sum[0] += redOf(pixel);
-        sum[1] += greenOf(pixel);
-        sum[2] += blueOf(pixel);
-    }
-    const auto mean = [&](std::size_t channel) { return static_cast<int>(sum[channel] / pixels.size()); };
-    return rgba(mean(0), mean(1), mean(2));
-}
-
 bool isExplored(const game::Cell& cell) {
     return (cell.shroudByte & 0xf) != 1;
 }

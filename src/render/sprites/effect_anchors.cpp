@@ -225,7 +225,7 @@ void reportOldOverlays(const ArtPack& pack, const Templates& templates, const Pa
 } // namespace
 
 void PackAnchors::load(const ArtPack* pack, const Templates& templates) {
-    for (auto* table : {&buildings, &emperorBuildings}) table->clear();
+    for (auto* table : {&buildings, &rodededBuildings}) table->clear();
     for (auto* table : {&overlayOff, &glowBlink, &overlayKeep}) table->clear();
     units.clear();
     std::error_code ignored;
@@ -251,13 +251,13 @@ void PackAnchors::load(const ArtPack* pack, const Templates& templates) {
         if (!variant || !templates.buildingName(type).ends_with(formats::names::kBarracksEnding) ||
             !pack->hasFrame(kHouseVariant + frame + 1))
             continue;
-        emperorBuildings.resize(kBuildingTypes);
-        addBuildingPoints(*variant, traits, emperorBuildings[index]);
+        rodededBuildings.resize(kBuildingTypes);
+        addBuildingPoints(*variant, traits, rodededBuildings[index]);
     }
     const auto holdsNone = [](const auto& lists) {
         return std::ranges::all_of(lists, [](const auto& list) { return list.empty(); });
     };
-    if (holdsNone(buildings) && holdsNone(emperorBuildings))
+    if (holdsNone(buildings) && holdsNone(rodededBuildings))
         buildings.clear();
     else
         SDL_Log("Art pack: building anchors (fx_weld, fx_landing, fx_work, fx_launch) from models.ini");
@@ -295,8 +295,8 @@ bool PackAnchors::buildingAnchors(const game::World& world, int side, int index,
     const game::Building& building = owner.buildings[static_cast<std::size_t>(index)];
     if (building.type >= buildings.size()) return false;
     const std::vector<Point>* points = &buildings[building.type];
-    if (owner.house == kVariantHouse && !emperorBuildings.empty() && !emperorBuildings[building.type].empty())
-        points = &emperorBuildings[building.type];
+    if (owner.house == kVariantHouse && !rodededBuildings.empty() && !rodededBuildings[building.type].empty())
+        points = &rodededBuildings[building.type];
     for (const Point& point : *points)
         if (point.name == kind)
             out.push_back({point.x + kCell * static_cast<float>(building.cellX),

@@ -75,7 +75,7 @@ public:
     bool buildingOverlayKeep(int type) const override;
 
     std::vector<std::vector<Point>> buildings; // by type, in world pixels from the top-left cell
-    std::vector<std::vector<Point>> emperorBuildings;
+    std::vector<std::vector<Point>> rodededBuildings;
     std::vector<std::vector<UnitPoint>> units; // by type, in model units
     std::vector<std::uint8_t> overlayOff;
     std::vector<std::uint8_t> glowBlink;

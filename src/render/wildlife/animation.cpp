@@ -10,7 +10,6 @@
 
 namespace vyr::render {
 
-using fx::smooth;
 
 namespace {
 
@@ -114,7 +113,7 @@ void animateMouse(Critter& c, float dt, float clock) {
     };
     switch (c.hop) {
     case Wildlife::Crouch: {
-        const float s = smooth(k);
+        const float s = smoothstep(k);
         body(0.15f * s, 1.22f - 0.32f * s, 0.44f - 0.24f * s, 0.6f * s);
         foot(1.3f, 0, 0);
         tail += 0.55f * s;
@@ -134,15 +133,15 @@ void animateMouse(Critter& c, float dt, float clock) {
         const float x = 1.1f - 1.6f * k, y = 3.25f - k;
         body(x, y, sample(kPitch, k), sample(kSquash, k));
         foot(sample(kFootX, k) + x, sample(kFootY, k) + y, sample(kFootAngle, k));
-        tail = 0.5f + 0.35f * smooth((k - 0.35f) / 0.55f);
+        tail = 0.5f + 0.35f * smoothstep((k - 0.35f) / 0.55f);
         head = 0.04f;
         ears = c.state == Wildlife::Fleeing ? 1.2f : 0.75f - 0.35f * k;
         curl = 0.7f;
-        paws = 0.35f * smooth((k - 0.6f) / 0.4f);
+        paws = 0.35f * smoothstep((k - 0.6f) / 0.4f);
         break;
     }
     case Wildlife::Landing: {
-        const float down = smooth(k / 0.42f), rise = smooth((k - 0.42f) / 0.58f);
+        const float down = smoothstep(k / 0.42f), rise = smoothstep((k - 0.42f) / 0.58f);
         const float x = -0.5f + 0.7f * down, y = 2.25f - 1.33f * down, pitch = 0.24f * down - 0.04f;
         body(x - x * rise, y + (1.22f - y) * rise, pitch + (0.44f - pitch) * rise,
              (1.1f * down - 0.3f) * (1 - rise));
@@ -163,17 +162,17 @@ void animateMouse(Critter& c, float dt, float clock) {
     }
     const auto towards = [](float& value, float goal, float share) { value += (goal - value) * share; };
     if (c.state == Wildlife::Emerging) {
-        const float in = smooth((c.sink - 0.25f) / 0.65f);
+        const float in = smoothstep((c.sink - 0.25f) / 0.65f);
         towards(a[M::BodyY], 1.3f, in);
         towards(a[M::BodyPitch], 0.95f, in);
         towards(tail, -0.2f, in);
         towards(head, 0.1f, in);
-        ears = 0.05f + 0.85f * smooth((c.sink - 0.6f) / 0.35f);
+        ears = 0.05f + 0.85f * smoothstep((c.sink - 0.6f) / 0.35f);
         paws = 0.6f * in;
     } else if (c.state == Wildlife::Hiding) {
         a[M::PawDig] += 9 * dt;
-        a[M::FootDig] += 5.5f * dt * smooth((c.sink - 0.2f) / 0.3f);
-        const float in = smooth(c.age / 0.28f);
+        a[M::FootDig] += 5.5f * dt * smoothstep((c.sink - 0.2f) / 0.3f);
+        const float in = smoothstep(c.age / 0.28f);
         towards(a[M::BodyX], 0.25f, in);
         towards(a[M::BodyY], 1.45f, in);
         towards(a[M::BodyPitch], -0.62f, in);

@@ -158,7 +158,7 @@ void Wildlife::updateBat(Critter& c, float dt) {
         }
     } else {
         if (c.state == Emerging) {
-            c.sink = 1 - fx::smooth(2 * c.age);
+            c.sink = 1 - smoothstep(2 * c.age);
             if (c.age >= 0.5f) {
                 c.sink = 0;
                 c.state = Moving;

@@ -9,7 +9,6 @@
 
 namespace vyr::render {
 
-using fx::smooth;
 using fx::wrapAngle;
 
 namespace {
@@ -165,9 +164,9 @@ void Wildlife::updateMouse(const game::World& world, Critter& c, float dt) {
     case Emerging: { // for `timer` seconds only the head looks out
         const float out = c.age - 0.3f - c.timer;
         if (c.age < 0.3f)
-            c.sink = 1 - 0.36f * smooth(c.age / 0.3f);
+            c.sink = 1 - 0.36f * smoothstep(c.age / 0.3f);
         else
-            c.sink = 0.64f * (1 - smooth(out / 0.4f));
+            c.sink = 0.64f * (1 - smoothstep(out / 0.4f));
         if (c.timer2 > 0) {
             c.timer2 -= dt;
             if (c.timer2 <= 0) spray(c, 0.5f, 4, 8);
@@ -250,7 +249,7 @@ void Wildlife::updateMouse(const game::World& world, Critter& c, float dt) {
         }
         break;
     case Hiding:
-        c.sink = smooth((c.age - 0.25f) / 1.25f);
+        c.sink = smoothstep((c.age - 0.25f) / 1.25f);
         if (c.age > 0.12f && c.age < 1 && (c.timer2 -= dt) <= 0) {
             c.timer2 = 0.11f;
             spray(c, 1.2f * size * (1 - c.sink), 5, 15);
@@ -299,7 +298,7 @@ void Wildlife::updateScorpion(const game::World& world, Critter& c, float dt) {
 
     switch (c.state) {
     case Emerging:
-        c.sink = 1 - smooth(c.age / 0.6f);
+        c.sink = 1 - smoothstep(c.age / 0.6f);
         c.phase += 3.2f * dt;
         if (c.age >= 0.6f) {
             c.sink = 0;
@@ -345,7 +344,7 @@ void Wildlife::updateScorpion(const game::World& world, Critter& c, float dt) {
         break;
     case Hiding:
         c.phase += 4.5f * dt;
-        c.sink = smooth(c.age / 0.45f);
+        c.sink = smoothstep(c.age / 0.45f);
         if (c.age >= 0.5f) c.life = 0;
         break;
     default: break;

@@ -17,7 +17,7 @@ float noiseCorner(int x, int y, std::uint32_t key) {
 
 float valueNoise(float x, float y, std::uint32_t key) {
     const int left = static_cast<int>(std::floor(x)), top = static_cast<int>(std::floor(y));
-    const float sx = smooth(x - static_cast<float>(left)), sy = smooth(y - static_cast<float>(top));
+    const float sx = smoothstep(x - static_cast<float>(left)), sy = smoothstep(y - static_cast<float>(top));
     const auto row = [&](int j) {
         const float a = noiseCorner(left, j, key);
         return a + (noiseCorner(left + 1, j, key) - a) * sx;

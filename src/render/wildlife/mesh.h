@@ -17,7 +17,6 @@ namespace wild {
 using fx::clamp01;
 using fx::kPi;
 using fx::kTurn;
-using fx::smooth;
 
 // A point, a direction or a colour (red, green, blue from 0 to 1).
 struct V3 {
@@ -64,7 +63,7 @@ inline V3 turned(V3 v, float angle) {
 
 // 0 to 1 between two edges, with soft ends; it falls when `from` is the greater.
 inline float ramp(float from, float to, float x) {
-    return smooth((x - from) / (to - from));
+    return smoothstep((x - from) / (to - from));
 }
 // One hump of a sine between 0 and 1, nothing beside it.
 inline float bump(float x) {

@@ -1,4 +1,5 @@
 // What the GPU draws in a frame: every particle that shows, in order, with its look at this moment.
+#include "render/battlefield/noise.h"
 #include "render3d/effects/cinematic_fx.h"
 
 #include <algorithm>
@@ -9,14 +10,10 @@ namespace vyr::render3d {
 
 namespace {
 
+using render::smoothstep;
 using Part = CinematicFx::Part;
 using Mode = CinematicFx::Mode;
 using Colour = CinematicFx::Colour;
-
-float smooth(float t) {
-    t = std::clamp(t, 0.0f, 1.0f);
-    return t * t * (3 - 2 * t);
-}
 
 float ageShare(const Part& part) {
     return std::clamp(part.age / part.life, 0.0f, 1.0f);
@@ -33,9 +30,9 @@ constexpr Colour towards(Colour from, Colour to, float share) {
 float alphaNow(const Part& part) {
     const float t = ageShare(part);
     float alpha = part.opacity * (1 - part.hide);
-    if (part.fadeIn > 0) alpha *= smooth(t / part.fadeIn);
-    alpha *= 1 - smooth((t - (1 - part.fadeOut)) / std::max(part.fadeOut, 0.001f));
-    if (part.cutoff > 0) alpha *= smooth((part.cutoff - part.age) / std::min(0.45f * part.cutoff, 1.0f));
+    if (part.fadeIn > 0) alpha *= smoothstep(t / part.fadeIn);
+    alpha *= 1 - smoothstep((t - (1 - part.fadeOut)) / std::max(part.fadeOut, 0.001f));
+    if (part.cutoff > 0) alpha *= smoothstep((part.cutoff - part.age) / std::min(0.45f * part.cutoff, 1.0f));
     return alpha;
 }
 
@@ -77,7 +74,7 @@ void CinematicFx::lights(std::vector<Light>& out) const {
         if (k >= 0.02f) add(glow.x, glow.z, glow.height, glow.radius, glow.colour * k);
     }
     for (const Burner& fire : burners) {
-        const float left = 1 - smooth(fire.age / (0.7f * fire.life));
+        const float left = 1 - smoothstep(fire.age / (0.7f * fire.life));
         if (left < 0.05f) continue;
         add(fire.x, fire.z, 10 * fire.strength, 26 * fire.strength + 34,
             kFire * (std::min(3 * fire.age, 1.0f) * left * 0.55f * flicker(fire.age, fire.x, fire.z)));

@@ -1,5 +1,6 @@
 // One frame of the effects: what the game did becomes particles, what lasts goes on, and all of them move.
 #include "game/world/world.h"
+#include "render/battlefield/noise.h"
 #include "render3d/effects/cinematic_fx.h"
 
 #include <algorithm>
@@ -9,12 +10,8 @@ namespace vyr::render3d {
 
 namespace {
 
+using render::smoothstep;
 using Kind = render::Effects::FxEvent::Kind;
-
-float smooth(float t) {
-    t = std::clamp(t, 0.0f, 1.0f);
-    return t * t * (3 - 2 * t);
-}
 
 // Without keeping the order.
 template<class T> void removeAt(std::vector<T>& list, std::size_t i) {
@@ -270,7 +267,7 @@ void CinematicFx::runBurners(const Terrain& terrain, float room, const Hidden& h
         }
         ++i;
         if (hidden(burner.x, burner.z)) continue;
-        const float fade = 1 - smooth(burner.age / burner.life), s = burner.strength;
+        const float fade = 1 - smoothstep(burner.age / burner.life), s = burner.strength;
         for (burner.acc += (s + 1.6f) * frameDt * fade * room * less; burner.acc >= 1; --burner.acc) {
             const float x = burner.x + rnd(-6, 6) * s, z = burner.z + rnd(-6, 6) * s;
             smokePuff(terrain, x, z, burner.height, s * (0.6f + 0.4f * fade), 0.95f, 1.25f * less,

@@ -109,8 +109,8 @@ void ModelLibrary::reset() {
     buildingPending_.fill(false);
     pendingTypes = false;
     reimaginedCount = 0;
-    emperorBarracks_ = emperorBarracksDamaged_ = -1;
-    emperorBarracksTried_ = false;
+    rodededBarracks_ = rodededBarracksDamaged_ = -1;
+    rodededBarracksTried_ = false;
 }
 
 // The names that models are looked up by. A campaign with rules of its own says which type of the base game
@@ -263,7 +263,7 @@ bool ModelLibrary::loadPending(const game::World& world) {
             types.push_back(static_cast<int>(type));
     };
     for (const game::Side& side : world.sides) {
-        const bool lookForBarracks = !emperorBarracksTried_ && side.house == kRodeded && !overlayDir_.empty();
+        const bool lookForBarracks = !rodededBarracksTried_ && side.house == kRodeded && !overlayDir_.empty();
         if (!pendingTypes && !lookForBarracks) continue;
         for (const game::Unit& unit : liveUnits(side)) add(appearedUnits, unitPending_, unit.type);
         for (const game::Building& building : liveBuildings(side)) {
@@ -276,7 +276,7 @@ bool ModelLibrary::loadPending(const game::World& world) {
 
     const std::uint64_t start = SDL_GetTicks();
     const std::size_t before = models.size();
-    if (barracks >= 0) resolveEmperorBarracks(barracks);
+    if (barracks >= 0) resolveRodededBarracks(barracks);
     std::vector<Job> jobs;
     const auto addJobs = [&](Kind kind, const Keys& keys, const std::vector<int>& types) {
         for (const int type : types) {
@@ -339,7 +339,7 @@ void ModelLibrary::finishModels(std::size_t first) {
 
     std::set<int> standing(buildingModel.begin(), buildingModel.end());
     standing.insert(damagedModel.begin(), damagedModel.end());
-    standing.insert({emperorBarracks_, emperorBarracksDamaged_});
+    standing.insert({rodededBarracks_, rodededBarracksDamaged_});
     for (const int model : standing)
         if (isNew(model)) buildDeck(model);
     decks.resize(models.size());

@@ -103,7 +103,7 @@ public:
     bool unitTrackContact(int unitType, TrackContact& out) const;
     // The model to draw for the building as it stands there, or -1: walls join, damage shows.
     int modelOf(const game::Building& building, const game::World* world) const;
-    bool usesEmperorBarracks(const game::Building& building) const;
+    bool usesRodededBarracks(const game::Building& building) const;
     bool isBuilding(int model) const;
 
     // --- What is loaded ------------------------------------------------------------------------------------
@@ -172,7 +172,7 @@ private:
     void fitModel(int model, int buildingType, const std::string& key);
     int readDamaged(int model, const std::string& key);
     bool isBarracksType(int buildingType) const;
-    bool resolveEmperorBarracks(int buildingType);
+    bool resolveRodededBarracks(int buildingType);
     void buildDeck(int model);
 
     std::map<std::string, PreRead> preRead_{};
@@ -183,8 +183,8 @@ private:
     std::array<bool, kUnitModels> unitPending_{};
     std::array<bool, kBuildingModels> buildingPending_{};
     std::vector<bool> fitted_{};
-    std::int32_t emperorBarracks_ = -1, emperorBarracksDamaged_ = -1;
-    bool emperorBarracksTried_ = false;
+    std::int32_t rodededBarracks_ = -1, rodededBarracksDamaged_ = -1;
+    bool rodededBarracksTried_ = false;
     std::array<std::int32_t, 8> sideHouses_{};
     std::int64_t accountedGeometry_ = 0, accountedImages_ = 0;
 };

@@ -78,9 +78,9 @@ int ModelLibrary::modelOf(const game::Building& building, const game::World* wor
         const int wall = wallModels[static_cast<std::size_t>(render::wallShape(*world, templates, building))];
         return wall >= 0 ? wall : intact;
     }
-    if (usesEmperorBarracks(building)) {
-        intact = emperorBarracks_;
-        damaged = emperorBarracksDamaged_;
+    if (usesRodededBarracks(building)) {
+        intact = rodededBarracks_;
+        damaged = rodededBarracksDamaged_;
     }
     const bool showsDamage = building.state != game::UnitState::Dead &&
                              !(building.flags & (game::building::BuildingUp | game::building::Selling)) &&
@@ -91,7 +91,7 @@ int ModelLibrary::modelOf(const game::Building& building, const game::World* wor
 bool ModelLibrary::isBuilding(int model) const {
     return model >= 0 &&
            (std::ranges::contains(buildingModel, model) || std::ranges::contains(damagedModel, model) ||
-            model == emperorBarracks_ || model == emperorBarracksDamaged_);
+            model == rodededBarracks_ || model == rodededBarracksDamaged_);
 }
 
 } // namespace vyr::render3d

@@ -106,15 +106,15 @@ bool ModelLibrary::isBarracksType(int buildingType) const {
     return type < buildings_.types.size() && buildings_.types[type].ends_with(names::kBarracksEnding);
 }
 
-bool ModelLibrary::usesEmperorBarracks(const game::Building& building) const {
-    return emperorBarracks_ >= 0 && building.side < sideHouses_.size() &&
+bool ModelLibrary::usesRodededBarracks(const game::Building& building) const {
+    return rodededBarracks_ >= 0 && building.side < sideHouses_.size() &&
            sideHouses_[building.side] == kRodeded && building.type < buildingModel.size() &&
            buildingModel[building.type] >= 0 && isBarracksType(static_cast<int>(building.type));
 }
 
 // The house whose barracks look different has them from the laid-over pack alone.
-bool ModelLibrary::resolveEmperorBarracks(int buildingType) {
-    emperorBarracksTried_ = true;
+bool ModelLibrary::resolveRodededBarracks(int buildingType) {
+    rodededBarracksTried_ = true;
     const std::string key = names::kHousedBarracksModel;
     const std::string file = fileFor(Kind::Building, key);
     std::vector<Job> jobs;
@@ -125,8 +125,8 @@ bool ModelLibrary::resolveEmperorBarracks(int buildingType) {
     const int model = getModel(Kind::Building, key);
     if (model >= 0) {
         if (takeFit(model)) fitModel(model, buildingType, key);
-        emperorBarracks_ = model;
-        emperorBarracksDamaged_ = readDamaged(model, key);
+        rodededBarracks_ = model;
+        rodededBarracksDamaged_ = readDamaged(model, key);
     }
     preRead_.clear();
     return model >= 0;

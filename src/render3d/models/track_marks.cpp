@@ -1,6 +1,7 @@
 #include "render3d/models/track_marks.h"
 
 #include "formats/data/names.h"
+#include "render/battlefield/noise.h"
 
 #include <algorithm>
 #include <array>
@@ -10,6 +11,7 @@
 namespace vyr::render3d {
 
 namespace names = formats::names;
+using render::smoothstep;
 
 namespace {
 
@@ -17,10 +19,6 @@ constexpr int kColumn = 40, kGutter = 4, kDrawn = kColumn - 2 * kGutter; // texe
 constexpr int kPatterns = 4, kHeight = kTrackTextureHeight, kLevels = kTrackTextureLevels;
 static_assert(kColumn * kPatterns == kTrackTextureWidth);
 
-float smooth(float x) {
-    const float c = std::clamp(x, 0.0f, 1.0f);
-    return c * c * (3 - 2 * c);
-}
 float fraction(float x) {
     return x - std::floor(x);
 }
@@ -31,24 +29,24 @@ float heightAt(TrackPattern pattern, float u, float v) {
     const float side = std::abs(u);
     const float r = side + 0.05f * std::sin(1.3f * u + 4 * kPi * v) +
                     0.035f * std::sin(4 * u + 10 * kPi * v + 2.1f) + 0.02f * std::sin(18 * kPi * v + 0.4f);
-    const float edge = 1 - smooth((r - 0.74f) / 0.3f);
+    const float edge = 1 - smoothstep((r - 0.74f) / 0.3f);
     const auto rim = [&](float at, float width) { return std::exp(-(r - at) * (r - at) / width); };
     switch (pattern) {
     case TrackPattern::Tread: {
         const float f = fraction(4 * v + 0.03f * side);
-        const float lug = smooth(4 * f) * (1 - smooth(4 * (f - 0.3f)));
+        const float lug = smoothstep(4 * f) * (1 - smoothstep(4 * (f - 0.3f)));
         return 0.36f * rim(1.17f, 0.0289f) - edge * (0.85f - 0.3f * lug);
     }
     case TrackPattern::NarrowTyre: {
         const float f = fraction(5 * v + 0.35f * side + (u < 0 ? 0.5f : 0));
-        const float block =
-            smooth((side - 0.12f) / 0.13f) * smooth(f / 0.12f) * (1 - smooth((f - 0.33f) / 0.12f));
+        const float block = smoothstep((side - 0.12f) / 0.13f) * smoothstep(f / 0.12f) *
+                            (1 - smoothstep((f - 0.33f) / 0.12f));
         return 0.3f * rim(1.17f, 0.0289f) - 0.75f * edge * (1 - 0.5f * block);
     }
     case TrackPattern::WideTyre: {
         const float k = std::min(1.0f, (u / 0.95f) * (u / 0.95f));
         const float f = fraction(3 * v + 0.4f * u);
-        const float bar = smooth(f / 0.15f) * (1 - smooth((f - 0.35f) / 0.15f));
+        const float bar = smoothstep(f / 0.15f) * (1 - smoothstep((f - 0.35f) / 0.15f));
         return 0.32f * rim(1.17f, 0.0289f) - edge * (0.45f + 0.55f * (1 - k)) * (1 - 0.35f * bar);
     }
     case TrackPattern::Smooth: break;
@@ -72,7 +70,7 @@ std::uint32_t texel(TrackPattern pattern, float u, float v) {
     const float out =
         std::abs(u) + 0.06f * std::sin(6 * kPi * v + 2 * u) + 0.04f * std::sin(14 * kPi * v + 1);
     return byte(0.5f + 0.5f * nx / length) | byte(0.5f + 0.5f * ny / length) << 8 |
-           byte(0.5f + (h < 0 ? 0.07f : 0.03f) * h) << 16 | byte(1 - smooth((out - 1.28f) / 0.28f)) << 24;
+           byte(0.5f + (h < 0 ? 0.07f : 0.03f) * h) << 16 | byte(1 - smoothstep((out - 1.28f) / 0.28f)) << 24;
 }
 
 std::vector<std::uint32_t> half(const std::vector<std::uint32_t>& from, std::size_t width) {

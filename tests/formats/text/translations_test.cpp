@@ -59,8 +59,8 @@ TEST(Translations, FindsWhatATranslationFolderHolds) {
 TEST(Translations, ServesRussianInItsThreeForms) {
     const Installed installed;
     Sources sources = installed.sources;
-    const auto resolved = [&](RuText text, bool look1998 = false) {
-        return resolve({Id::RussianPc, Id::RussianPc, Id::RussianPc, text, look1998}, sources);
+    const auto resolved = [&](RuText text, bool originalLook = false) {
+        return resolve({Id::RussianPc, Id::RussianPc, Id::RussianPc, text, originalLook}, sources);
     };
     const Resolved fixed = resolved(RuText::Own); // there is no own text yet
     EXPECT_EQ(fixed.ruTextUsed, RuText::Fixes);

@@ -187,7 +187,7 @@ void NetPages::joinTab() {
     lanRow_ = std::clamp(lanRow_, 0, std::max(static_cast<int>(rows.size()) - 1, 0));
     int activated = -1;
     if (rows.empty()) {
-        ui_.panel(list, 0xd60d141e);
+        ui_.panel(list, theme::kPanel);
         const float inset = 10 * ui_.labelScale;
         ui_.wrapped(
             tr(scanner_->ok()
@@ -266,7 +266,7 @@ void NetPages::replaysTab(MenuResult& result) {
     const ReplayEntry* selected = nullptr;
     bool activated = false;
     if (rows.empty()) {
-        ui_.panel(list, 0xd60d141e);
+        ui_.panel(list, theme::kPanel);
         const float inset = 10 * ui_.labelScale;
         ui_.wrapped(tr("No replays yet. Every network game records one; it appears here after the game."),
                     {list.x + inset, list.y + inset, list.w - 2 * inset, list.h - 2 * inset}, theme::kDim, t);

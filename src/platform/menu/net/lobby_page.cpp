@@ -25,7 +25,7 @@ using render::trf;
 
 namespace {
 
-constexpr Colour kGood = render::rgba(140, 220, 120), kPanel = 0xd60d141e;
+constexpr Colour kGood = render::rgba(140, 220, 120);
 constexpr float kRowsTop = 74, kRowStep = 18;
 
 Colour opaque(std::uint32_t rgb) {
@@ -148,7 +148,7 @@ void LobbyPages::copyLinkButton(const SDL_FRect& rect) {
 // --- The seats ---------------------------------------------------------------------------------------------
 
 void LobbyPages::seatTable(const View& view) {
-    ui_.panel(at(20, 56, 400, 168), kPanel);
+    ui_.panel(at(20, 56, 400, 168), theme::kPanel);
     constexpr float kColumns[]{26, 140, 216, 280, 324, 372};
     for (int i = 0; const char* head : {"Player", "House", "Colour", "Team", "Position", "Ready"}) {
         const SDL_FRect place = at(kColumns[i++], 60, 0, 0);
@@ -343,7 +343,7 @@ void LobbyPages::store(int index, const net::LobbyPlayer& row) {
 
 void LobbyPages::chat(const View& view) {
     const float s = view.scale;
-    ui_.panel(at(20, 230, 400, 128), kPanel);
+    ui_.panel(at(20, 230, 400, 128), theme::kPanel);
     const float height = ui_.textHeight(s) + 2 * s;
     const SDL_FRect area = at(26, 234, 388, 98);
     const std::vector<net::LobbyChatLine>& lines = view.state.chat;

@@ -193,7 +193,7 @@ void LobbyPages::missionPanel(const net::LobbySettings& settings, float rowTop, 
 
 void LobbyPages::rulesPanel(const View& view) {
     const SDL_FRect panel = at(428, 56, 196, 302);
-    ui_.panel(panel, 0xd60d141e);
+    ui_.panel(panel, theme::kPanel);
     net::LobbySettings settings = view.state.settings;
     const bool mission = settings.mode == LobbyMode::CoopMission;
     games_.preview(settings, at(434, 60, 184, 92));

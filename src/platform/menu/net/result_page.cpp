@@ -45,7 +45,7 @@ MenuResult NetPages::resultPage() {
         const SDL_FRect place = at(x, y, 0, 0);
         ui_.text(tr(words), place.x, place.y, theme::kDim, small);
     };
-    ui_.panel(at(20, 52, 390, 300), 0xd60d141e);
+    ui_.panel(at(20, 52, 390, 300), theme::kPanel);
     head("Player", 42, 58);
     for (int i = 0; const char* words : kHeads) head(words, kColumns[i++], 58);
     head("units", kColumns[0], 70);
@@ -70,7 +70,7 @@ MenuResult NetPages::resultPage() {
             text(std::to_string(value), kColumns[column++], y, theme::kText);
     }
 
-    ui_.panel(at(420, 52, 204, 300), 0xd60d141e);
+    ui_.panel(at(420, 52, 204, 300), theme::kPanel);
     text(tr("Rules of this game"), 428, 58, theme::kTitle);
     const auto rules = mpRulesRows(start);
     const float step = std::min(13.0f, 274 / static_cast<float>(rules.size())); // all stay on the panel

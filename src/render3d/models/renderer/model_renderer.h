@@ -50,7 +50,7 @@ public:
     bool hasUnitModel(int type) const override { return library_->hasUnitModel(type); }
     bool hasBuildingModel(int type) const override { return library_->hasBuildingModel(type); }
     bool buildingModelVariant(const game::Building& building) const override {
-        return library_->usesEmperorBarracks(building);
+        return library_->usesRodededBarracks(building);
     }
     bool hasCrateModel() const override { return uploaded(library_->crateModel); }
     float unitModelHeight(int type) const override { return library_->unitModelHeight(type); }
