@@ -236,7 +236,7 @@ const Sprite* MapRenderer::drawBuilding(const game::World& world, const game::Bu
     if (turret) blit(*turret, left(*turret), top(*turret), camera, blend);
 
     const bool changing = building.flags & kChanging;
-    if (body && !damaged && !changing && sprites_.pack) {
+    if (body && frame == whole && !changing && sprites_.pack) {
         const game::Side& owner = world.sides[building.side];
         const bool powered = traits.power < 0 || owner.powerDrain == 0 || owner.powerPercent >= 100;
         const int frames = sprites_.pack->lifeFrames(whole, variant);

@@ -184,8 +184,8 @@ void MapRenderer::drawClassicBuildingSelection(const game::World& world, const g
         const Sprite* corner = sprites_.get(kCorners + 1);
         drawMark(kPrimaryMark, x + 2, y + height - (corner ? corner->height : 0) - 4, camera);
     }
-    if (const int pips = spicePips(traits))
-        drawPips(x, y + height - 1, filledPips(world, building, pips), pips, camera);
+    const int pips = spicePips(traits), filled = pips ? filledPips(world, building, pips) : -1;
+    if (filled >= 0) drawPips(x, y + height - 1, filled, pips, camera);
 }
 
 // A refinery and a silo show how full the side's stores are; other buildings show nothing.

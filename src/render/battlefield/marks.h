@@ -36,6 +36,6 @@ void drawGroupBadge(SDL_Renderer* renderer, TtfFont* font, int group, float x, f
 
 // A refinery and a silo show how full the side's stores are; other buildings have no pips.
 int spicePips(const formats::BuildingTemplate& traits);
-int filledPips(const game::World& world, const game::Building& building, int pips);
+int filledPips(const game::World& world, const game::Building& building, int pips); // -1: it has none
 
 } // namespace vyr::render

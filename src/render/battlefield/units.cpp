@@ -192,10 +192,11 @@ void MapRenderer::drawFlyers(const game::World& world, const Camera& camera, boo
         for (const game::Side& side : world.sides) {
             const int colour = colourSlotOf(world, side.index);
             for (const game::Unit& unit : liveUnits(side)) {
-                if (!(unit.flags & (game::unit::Airborne | game::unit::Carried)) ||
-                    (unit.flags & game::unit::Hidden) || !nearView(unit, camera))
-                    continue;
                 const SDL_FPoint at = ground(unit);
+                if (!(unit.flags & (game::unit::Airborne | game::unit::Carried)) ||
+                    (unit.flags & game::unit::Hidden) ||
+                    (!nearView(unit, camera) && !nearView(at.x, at.y, 96, camera))) // its shadow may be
+                    continue;
                 const float height = whole(unit.z);
                 const Sprite* sprite = picture(unit, unit.type, colour);
                 flyersDrawn_ = true;

@@ -130,7 +130,8 @@ void Scene3D::addBuilding(const game::World& world, const game::Building& buildi
         addGlows(place);
     }
     const render::Sprite* sign = sprite(kRepairSign);
-    if ((building.flags & game::building::Repairing) && ((world.ticks + building.slot) & 32) && body && sign)
+    if ((building.flags & game::building::Repairing) && ((world.ticks + building.slot) & 32) && sign &&
+        (body || picture(first)))
         cards.billboard(
             sign, place.cells.centreX(), place.cells.centreY(),
             place.height + 30 - view_.terrain.height(place.cells.centreX(), place.cells.centreY()),
@@ -169,7 +170,7 @@ void Scene3D::addSinking(const BuildingPlace& place, const render::Sprite& pictu
         bias > 0.01f ? std::span(&whole, 1)
                      : std::span(look.slabs)
                            .first(std::min(static_cast<std::size_t>(look.slabCount), look.slabs.size()));
-    const auto w = static_cast<float>(picture.width), h = static_cast<float>(picture.height);
+    const float w = picture.drawW, h = picture.drawH;
     SDL_GPUTexture* texture = cards.textureOf(
         picture.levels.empty() ? picture.colour : picture.level(view_.camera.pixelsAt(place.depth)).colour);
     for (const auto& slab : slabs) {

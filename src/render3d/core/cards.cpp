@@ -88,17 +88,17 @@ bool Cards::billboard(const render::Sprite* sprite, float x, float z, float lift
     SDL_Texture* texture = sprite->colour;
     if (!sprite->levels.empty())
         texture = sprite->level(view.camera.focal / std::max(view.camera.depthOf(anchor), 1.0f)).colour;
-    const auto w = static_cast<float>(sprite->width), h = static_cast<float>(sprite->height);
     const SDL_FPoint under = ground.value_or(SDL_FPoint{x + from.x, z - lift + from.y});
     // Grown about the point 4 pixels below the anchor.
-    const Shape shape{from.x * scale, (from.y - 4) * scale + 4, w * scale, h * scale, rotation};
+    const Shape shape{from.x * scale, (from.y - 4) * scale + 4, sprite->drawW * scale, sprite->drawH * scale,
+                      rotation};
     return push(textureOf(texture), anchor, shape, look, under, true);
 }
 
 void Cards::decal(const render::Sprite* sprite, bool shadow, float x, float z, float height,
                   const Look& look) {
     if (!sprite) return;
-    const auto w = static_cast<float>(sprite->width), h = static_cast<float>(sprite->height);
+    const float w = sprite->drawW, h = sprite->drawH;
     const float middleX = x + w / 2, middleZ = z + h / 2;
     SDL_Texture* texture = shadow ? sprite->shadow : sprite->colour;
     if (!sprite->levels.empty()) {

@@ -170,7 +170,7 @@ SDL_FPoint Scene3D::contactSize(int type) {
     if (templates_.unit(type).isInfantry) return {2.6f, 2.6f};
     TrackContact contact;
     float width = 8;
-    if (view_.models() && view_.hook->unitTrackContact(type, contact)) {
+    if (view_.models() && view_.hook->unitTrackContact(type, contact) && !contact.bands.empty()) {
         width = 0;
         for (const TrackContact::Band& band : contact.bands)
             width = std::max(width, std::abs(band.centre) + band.halfWidth);

@@ -146,6 +146,22 @@ TEST(MapRenderer, ASiloShowsHowFullTheStoresAre) {
     EXPECT_EQ(stripes[2], houseColour(0));
 }
 
+TEST(MapRenderer, ASideWithoutStoresHasNoPips) {
+    BattleScene scene(100, 100);
+    scene.map.originalLook = true;
+    scene.game.buildingAt(0, scene.game.building(0, Silo, 0, 1)).selected = 1;
+    Side& side = scene.game.world.sides[0];
+    const auto ownerSeesMore = [&](i32 storage) {
+        side.storage = storage;
+        scene.map.viewerSide = 0;
+        const Picture own(scene, {0, 0, 1});
+        scene.map.viewerSide = 1;
+        return !(Picture(scene, {0, 0, 1}) == own);
+    };
+    EXPECT_TRUE(ownerSeesMore(1000));
+    EXPECT_FALSE(ownerSeesMore(0));
+}
+
 // A building whose pictures come from an art pack rises out of the sand.
 TEST(MapRenderer, APackBuildingRisesBehindAStraightEdge) {
     BattleScene scene(120, 120);
