@@ -2,6 +2,7 @@
 #include "menu_pages.h"
 #include "platform/multiplayer/game_folders.h"
 #include "platform/multiplayer/net_connect.h"
+#include "platform/sound/movies.h"
 #include "support/port.h"
 #include "support/rendezvous_server.h"
 #include "support/temp_dir.h"
@@ -112,6 +113,22 @@ TEST_F(Lobbies, ALostHostIsTold) {
     EXPECT_EQ(menu.page, MenuPage::Multiplayer);
     EXPECT_TRUE(await(guest, "The host refused: the host closed the game"));
     EXPECT_EQ(guest.menu.page, MenuPage::Multiplayer);
+}
+
+// Only a lobby's own film ends with the lobby.
+TEST_F(Lobbies, AFilmPlaysWithAndWithoutALobby) {
+    Movies movies(screen.renderer, settings);
+    movies.setData(std::string(CORVANE_SAMPLE_DIR) + "/data");
+    menu.setMovies(&movies);
+    ASSERT_TRUE(movies.play("mve_intro1", 0, true));
+    menu.pollNetDuringMovie();
+    EXPECT_TRUE(movies.playing());
+    click("Multiplayer");
+    click("Host on LAN");
+    click("Host game");
+    menu.pollNetDuringMovie();
+    EXPECT_TRUE(movies.playing());
+    menu.setMovies(nullptr);
 }
 
 TEST_F(Lobbies, AnOnlineRoomIsHostedFoundInTheListAndJoined) {

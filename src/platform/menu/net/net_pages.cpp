@@ -69,9 +69,10 @@ void NetPages::poll(MenuResult& result) {
 
 // No film keeps a player from the game that starts, and the lobby's own ends with the wait for it.
 void NetPages::pollDuringMovie() {
+    const bool ofLobby = lobby_ && lobby_->filmPlays(); // a lost connection takes the lobby along
     MenuResult result;
     poll(result);
-    const bool unwanted = !connect_ || (lobby_ && lobby_->filmPlays() && !connect_->lobby().moviesActive);
+    const bool unwanted = ofLobby && (!connect_ || (inLobby() && !connect_->lobby().moviesActive));
     if (menu_.movies_ && (unwanted || result.action == MenuResult::Action::NetGame)) menu_.movies_->stop();
 }
 
