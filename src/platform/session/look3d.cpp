@@ -91,8 +91,8 @@ void Session::syncModels() {
                              fromDisc ? settings_.ps1Image : "", !fromDisc && settings_.reimagined};
     if (state.reading.valid() &&
         state.reading.wait_for(std::chrono::seconds(0)) == std::future_status::ready) {
-        auto library = state.reading.get();
-        if (state.readingFor == wanted) takeModels(std::move(library), wanted);
+        auto models = state.reading.get();
+        if (state.readingFor == wanted) takeModels(std::move(models), wanted);
     }
     if ((!state.models || state.chosen != wanted) && !state.reading.valid()) {
         if (state.models || config_.previewFlag) {
@@ -125,7 +125,7 @@ bool Session::readsModels() const {
 }
 
 // What reads them may run on any thread while the game's data lives.
-std::function<std::unique_ptr<render3d::ModelLibrary>()>
+std::function<std::unique_ptr<render3d::ModelRenderer>()>
 Session::modelReader(const ModelChoice& choice) const {
     using render3d::ModelLibrary;
     const bool fromDisc = choice.source == 1;
@@ -136,7 +136,8 @@ Session::modelReader(const ModelChoice& choice) const {
         if (choice.reimagined && !pack.empty()) over = ModelLibrary::packPath("models-reimagined");
         if (over == pack) over.clear();
     }
-    return [&rules = data->templates, &art = data->modArt, fromDisc, image = choice.image, pack, over,
+    return [&rules = data->templates, &art = data->modArt, &colours = data->houseColours, fromDisc,
+            image = choice.image, pack, over,
             caps = render3d::modelTextureCaps(render3d::gpuDeviceOf(renderer_)),
             types = render3d::wantedFor(data->templates, *world)] {
         const std::uint64_t start = SDL_GetTicks();
@@ -150,14 +151,16 @@ Session::modelReader(const ModelChoice& choice) const {
         library->load(fromDisc ? ModelLibrary::Source::Ps1Disc : ModelLibrary::Source::GltfPack, image, pack);
         SDL_Log("3D models: %d unit + %d building models read in %llu ms", library->unitModels(),
                 library->buildingModels(), static_cast<unsigned long long>(SDL_GetTicks() - start));
-        return library;
+        auto models = std::make_unique<render3d::ModelRenderer>(std::move(library), colours);
+        models->plan();
+        return models;
     };
 }
 
-void Session::takeModels(std::unique_ptr<render3d::ModelLibrary> library, const ModelChoice& choice) {
+void Session::takeModels(std::unique_ptr<render3d::ModelRenderer> models, const ModelChoice& choice) {
     Look3D& state = look3d_;
     state.renderer->view.hook = nullptr;
-    state.models = std::make_unique<render3d::ModelRenderer>(std::move(library), sprites_->houseColours);
+    state.models = std::move(models);
     state.chosen = choice;
     state.jump = true;
     logModelCoverage();

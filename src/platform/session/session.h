@@ -535,8 +535,8 @@ private:
     };
     void sync3d();
     void syncModels();
-    std::function<std::unique_ptr<render3d::ModelLibrary>()> modelReader(const ModelChoice& choice) const;
-    void takeModels(std::unique_ptr<render3d::ModelLibrary> library, const ModelChoice& choice);
+    std::function<std::unique_ptr<render3d::ModelRenderer>()> modelReader(const ModelChoice& choice) const;
+    void takeModels(std::unique_ptr<render3d::ModelRenderer> models, const ModelChoice& choice);
     void logModelCoverage() const;
     float tiltZoomDelta() const;
     void setTilt(float tilt); // without what the zoom adds
@@ -667,7 +667,7 @@ private:
         std::unique_ptr<render3d::Renderer3D> renderer;  // null: the battlefield is drawn flat
         std::unique_ptr<render3d::ModelRenderer> models;
         ModelChoice chosen;                                           // for which they were read
-        std::future<std::unique_ptr<render3d::ModelLibrary>> reading; // others, on a thread of its own
+        std::future<std::unique_ptr<render3d::ModelRenderer>> reading; // others, on a thread of its own
         ModelChoice readingFor;
         float yaw = 0, tilt = 0.61f; // radians; the zoom adds to the tilt
         bool manualTilt = false;     // unless it was given

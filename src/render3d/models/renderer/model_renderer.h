@@ -12,6 +12,7 @@
 #include "render3d/models/building_life.h"
 #include "render3d/models/flyer_motion.h"
 #include "render3d/models/model_library.h"
+#include "render3d/models/renderer/model_shading.h"
 #include "render3d/models/wheel_nodes.h"
 
 #include <array>
@@ -63,6 +64,11 @@ public:
                    const render::Effects* effects, float tickPhase) override;
     void setWrecks(Wrecks* wrecks) override { wrecks_ = wrecks; }
     void prepare(SDL_GPUDevice* device, SDL_GPUCommandBuffer* commands, const ModelFrame& frame) override;
+
+    // ---------------------------------------------------------------- upload.cpp
+
+    // Does ahead what the first frame with new models would do. May run on any thread that alone knows this.
+    void plan();
 
     // ---------------------------------------------------------------- placement.cpp
 
@@ -305,6 +311,11 @@ private:
     // On the GPU
     std::vector<Page> pages_;
     std::vector<GpuModel> models_; // by the library's index
+    std::size_t onGpu_ = 0;        // of them
+    struct {
+        std::vector<ModelVertex> vertices;
+        std::vector<std::uint32_t> indices;
+    } planned_; // of the others
     std::int64_t textureBytes_ = 0, bufferBytes_ = 0;
     GpuTexture white_;
     std::array<GpuPipeline, kPipes> pipes_;

@@ -15,6 +15,7 @@
 #include <format>
 #include <span>
 #include <unordered_set>
+#include <utility>
 
 namespace vyr::render3d {
 
@@ -28,8 +29,8 @@ namespace {
 constexpr std::size_t kBatch = std::size_t{64} << 20, kAlignment = 512;
 
 struct Geometry {
-    std::vector<ModelVertex> vertices;
-    std::vector<std::uint32_t> indices;
+    std::vector<ModelVertex>& vertices;
+    std::vector<std::uint32_t>& indices;
 
     // Equal corners of a part become one vertex. Returns the number of indices added.
     std::uint32_t add(const MeshPart& part, const AssemblyPlan* plan, bool planKnowsTriangles,
@@ -197,12 +198,15 @@ void keepPoints(MeshPart& part) {
     formats::freeMemory(part.vertices);
 }
 
-void dropUploaded(Model3D& model) {
+void dropPlanned(Model3D& model) {
     for (MeshPart* part : {&model.body, &model.turret, &model.housePart}) keepPoints(*part);
     for (MeshPart* part :
          {&model.plainPart, &model.simplifiedBody, &model.simplifiedTurret, &model.simplifiedHouse})
         *part = {};
     for (MeshPart& pose : model.meshPoses) pose = {};
+}
+
+void dropUploaded(Model3D& model) {
     for (PreparedTexture* texture : {&model.albedoTexture, &model.materialTexture, &model.normalTexture})
         *texture = {};
     for (auto* pixels : {&model.albedo, &model.materialMap, &model.normalMap}) formats::freeMemory(*pixels);
@@ -227,26 +231,16 @@ void logGear(const Model3D& model, const DriveGear& gear, const DriveGear& simpl
 
 } // namespace
 
-void ModelRenderer::upload(SDL_GPUDevice* device) {
+// How the new models move, and all their triangles: the slow half of the way to the GPU.
+void ModelRenderer::plan() {
     ModelLibrary& library = *library_;
     const std::size_t first = models_.size();
     if (first >= library.models.size()) return;
-    mem::checkpoint("3D models: upload starts");
-    std::vector<Piece> pieces;
-    constexpr std::uint32_t kWhite = 0xffffffff;
-    if (!white_) {
-        white_ =
-            makeTexture(device, SDL_GPU_TEXTUREFORMAT_R8G8B8A8_UNORM, 1, 1, SDL_GPU_TEXTUREUSAGE_SAMPLER);
-        pieces.push_back({.bytes = std::as_bytes(std::span(&kWhite, 1)),
-                          .texture = white_.get(),
-                          .width = 1,
-                          .height = 1});
-    }
     static const bool gearOff = isSet("VYR_GEAR_OFF");
     library.driveContacts.resize(library.models.size());
 
-    Geometry geometry;
-    int planned = 0;
+    Geometry geometry{planned_.vertices, planned_.indices};
+    int assembled = 0;
     std::size_t parts = 0;
     for (std::size_t i = first; i < library.models.size(); ++i) {
         Model3D& model = library.models[i];
@@ -258,7 +252,7 @@ void ModelRenderer::upload(SDL_GPUDevice* device) {
             plan = planAssembly(model);
             life_.addModel(model, i);
         }
-        planned += !plan.parts.empty();
+        assembled += !plan.parts.empty();
         parts += plan.parts.size();
         assemblies_.push_back(plan.parts);
         DriveGear gear, simpleGear;
@@ -306,22 +300,44 @@ void ModelRenderer::upload(SDL_GPUDevice* device) {
             }
         made.bottom = bottom < 1e30f ? bottom : 0;
         prepareAlbedo(model);
-        made.albedo = addTexture(device, model.albedoTexture, pieces);
-        if (made.albedo && model.pbr) {
-            made.material = addTexture(device, model.materialTexture, pieces);
-            made.relief = addTexture(device, model.normalTexture, pieces);
-        }
+        dropPlanned(model);
     }
-    if (planned > 0)
-        SDL_Log("3D models: Assemble parts for %d building models (%.1f parts each)", planned,
-                static_cast<double>(parts) / planned);
+    if (assembled > 0)
+        SDL_Log("3D models: Assemble parts for %d building models (%.1f parts each)", assembled,
+                static_cast<double>(parts) / assembled);
+}
 
-    const auto vertexBytes = std::as_bytes(std::span(geometry.vertices)),
-               indexBytes = std::as_bytes(std::span(geometry.indices));
+void ModelRenderer::upload(SDL_GPUDevice* device) {
+    plan();
+    ModelLibrary& library = *library_;
+    const std::size_t first = std::exchange(onGpu_, models_.size());
+    if (first == models_.size()) return;
+    mem::checkpoint("3D models: upload starts");
+    std::vector<Piece> pieces;
+    constexpr std::uint32_t kWhite = 0xffffffff;
+    if (!white_) {
+        white_ =
+            makeTexture(device, SDL_GPU_TEXTUREFORMAT_R8G8B8A8_UNORM, 1, 1, SDL_GPU_TEXTUREUSAGE_SAMPLER);
+        pieces.push_back({.bytes = std::as_bytes(std::span(&kWhite, 1)),
+                          .texture = white_.get(),
+                          .width = 1,
+                          .height = 1});
+    }
+    for (std::size_t i = first; i < models_.size(); ++i) {
+        const Model3D& model = library.models[i];
+        GpuModel& made = models_[i];
+        made.albedo = addTexture(device, model.albedoTexture, pieces);
+        if (!made.albedo || !model.pbr) continue;
+        made.material = addTexture(device, model.materialTexture, pieces);
+        made.relief = addTexture(device, model.normalTexture, pieces);
+    }
+
+    const auto vertexBytes = std::as_bytes(std::span(planned_.vertices)),
+               indexBytes = std::as_bytes(std::span(planned_.indices));
     Page& page = pages_.emplace_back();
-    if (!geometry.indices.empty()) {
+    if (!planned_.indices.empty()) {
         SDL_Log("3D models: %zu triangles, %zu vertices after sharing equal corners (%.1f MB)",
-                geometry.indices.size() / 3, geometry.vertices.size(),
+                planned_.indices.size() / 3, planned_.vertices.size(),
                 static_cast<double>(vertexBytes.size() + indexBytes.size()) / 1048576);
         page.vertices =
             makeBuffer(device, SDL_GPU_BUFFERUSAGE_VERTEX, static_cast<std::uint32_t>(vertexBytes.size()));
@@ -340,7 +356,9 @@ void ModelRenderer::upload(SDL_GPUDevice* device) {
                                   : 0);
     // Without all of its data a model would show anything.
     if (!copyAll(device, pieces)) page = {};
-    for (std::size_t i = first; i < library.models.size(); ++i) dropUploaded(library.models[i]);
+    formats::freeMemory(planned_.vertices);
+    formats::freeMemory(planned_.indices);
+    for (std::size_t i = first; i < models_.size(); ++i) dropUploaded(library.models[i]);
     library.account();
     mem::releaseFreeMemory();
     mem::checkpoint("3D models uploaded");
