@@ -122,6 +122,23 @@ void NetSession::resolveVote() {
         declineVote(-1);
 }
 
+// Each stops the game for a moment. So a player's next one waits for a while, a longer one each time.
+void NetSession::startSaves() {
+    constexpr u32 kSeconds = 5;
+    constexpr int kMostWaits = 12;
+    for (int i = 0; i < humans_; ++i) {
+        Player& player = players[i];
+        const u32 wait = kSeconds * ticksPerSecond * static_cast<u32>(std::min(player.saves, kMostWaits));
+        if (!player.save || currentTick - player.savedAt < wait) continue;
+        player.save = false;
+        player.savedAt = currentTick;
+        ++player.saves;
+        if (!std::exchange(savePending, true))
+            events.push_back(
+                {.kind = NetEvent::SaveDue, .player = i, .value2 = static_cast<int>(currentTick)});
+    }
+}
+
 // --- The rest ----------------------------------------------------------------------------------------------
 
 void NetSession::surrender() {
@@ -191,17 +208,7 @@ void NetSession::applyControl(int player, const NetControl& control) {
         events.push_back(
             {.kind = NetEvent::InputDelay, .player = player, .value2 = control.value, .value3 = tick});
         break;
-    case NetControl::Save:
-        // Each stops the game for a moment: a player may ask for the next one after a while, a longer one
-        // each time.
-        if (currentTick - players[player].savedAt <
-            5 * ticksPerSecond * static_cast<u32>(players[player].saves))
-            break;
-        players[player].savedAt = currentTick;
-        ++players[player].saves;
-        if (!savePending) events.push_back({.kind = NetEvent::SaveDue, .player = player, .value2 = tick});
-        savePending = true;
-        break;
+    case NetControl::Save: players[player].save = true; break;
     case NetControl::PauseRequest:
         if (!newPause || voteRequester >= 0) break;
         voteRequester = player;

@@ -162,6 +162,7 @@ public:
         int pausesUsed = 0;
         int saves = 0;
         u32 savedAt = 0;   // the last of them
+        bool save = false; // one is still to be made
         bool vote = false; // for the open request
         bool movieDone = false;
     };
@@ -305,6 +306,7 @@ private:
     void applyPause(int player);
     void checkResume();
     void checkPauseLimit(u64 now);
+    void startSaves();
     void resolveVote();
     void declineVote(int player);
 

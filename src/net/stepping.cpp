@@ -108,6 +108,7 @@ void NetSession::advance(World& world) {
     currentTick = world.ticks;
     waiting_ = false;
     for (const auto& [player, control] : controls) applyControl(player, control);
+    startSaves();
     resolveVote();
     checkTakeovers(world);
     prune();

@@ -148,7 +148,15 @@ TEST_F(Lockstep, ChatPingsSavesAndSurrenderReachAll) {
         EXPECT_TRUE(std::exchange(peer.session->savePending, false));
         EXPECT_EQ(peer.game->world.ticks, peers[0].game->world.ticks);
     }
-    EXPECT_TRUE(run(peers[0].game->world.ticks + 20));
+    const u32 saved = peers[0].game->world.ticks;
+    EXPECT_TRUE(run(saved + 20));
+
+    EXPECT_TRUE(peers[0].session->requestSave()); // so soon the next one waits, but it comes
+    EXPECT_FALSE(run(1000, [](int, game::World&) {}, 10'000));
+    for (const Peer& peer : peers) {
+        EXPECT_TRUE(peer.session->savePending);
+        EXPECT_EQ(peer.game->world.ticks, saved + 5 * rate);
+    }
 }
 
 TEST_F(Lockstep, ADifferenceStopsTheGameAndIsReported) {
