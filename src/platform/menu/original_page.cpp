@@ -3,6 +3,7 @@
 #include "platform/classic/original_menus.h"
 #include "platform/classic/program_pages.h"
 #include "platform/menu/downloads/download_pages.h"
+#include "platform/menu/imports.h"
 #include "platform/menu/menu.h"
 #include "platform/menu/net/net_pages.h"
 
@@ -92,6 +93,7 @@ MenuResult Menu::pageOriginal() {
     case Kind::Graphics: open(MenuPage::Graphics); break;
     case Kind::ArtPack: downloads_->openArtPacks(MenuPage::Options); break;
     }
+    imports_->takeFolder(result); // a dialog may still be open from the data folder's page
     return result;
 }
 

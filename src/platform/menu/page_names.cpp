@@ -179,7 +179,12 @@ bool Menu::openByName(const std::string& name) {
         openRodededCampaign();
         return true;
     }
-    return name.starts_with("emperor-briefing") && openRow(own, numberAt(name, 17));
+    if (!name.starts_with("emperor-briefing")) return false;
+    const int row = numberAt(name, 17);
+    if (!originalLook()) return openRow(own, row);
+    openRodededCampaign(); // whose page has the briefings
+    original_->openCommunityCampaign(own, row);
+    return true;
 }
 
 } // namespace vyr::platform

@@ -95,7 +95,7 @@ struct UpdateState {
 constexpr UpdateState kUpdateStates[]{
     {"updates", Updates::State::Done, "", Packs::State::Ready}, // this program's
     {"updates-uptodate", Updates::State::Done, "", Packs::State::Ready},
-    {"updates-available", Updates::State::Done, "1.0.0", Packs::State::Ready},
+    {"updates-available", Updates::State::Done, "0.0.2", Packs::State::Ready},
     {"updates-checking", Updates::State::Checking, nullptr, Packs::State::Checking},
     {"updates-failed", Updates::State::Failed, nullptr, Packs::State::Ready,
      "GitHub's request limit reached - try again later (HTTP 403)"},
@@ -122,9 +122,9 @@ bool DownloadPages::pretend(std::string_view name) {
     const auto* state = std::ranges::find(kPackStates, name, &PackState::name);
     if (state == std::end(kPackStates)) return false;
     pretended_ = state->installed;
-    Packs::instance().previewState(state->state,
-                                   state->version ? sampleManifest(state->version) : Packs::Manifest(),
-                                   state->done, state->message);
+    Packs::Manifest manifest = state->version ? sampleManifest(state->version) : Packs::Manifest();
+    if (name.starts_with("welcome")) manifest.extras.clear(); // the size is that of the pack alone
+    Packs::instance().previewState(state->state, manifest, state->done, state->message);
     return true;
 }
 
