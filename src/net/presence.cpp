@@ -73,7 +73,7 @@ void NetSession::noteWhoIsOnTime(u64 now) {
         Player& player = players[i];
         if (paused || savePending || !missing(i, currentTick + 1)) {
             player.onTimeMs = now;
-            player.stalledMs -= std::min(player.stalledMs, passed / 10.0);
+            player.stalledMs -= std::min(player.stalledMs, passed / 4.0);
         } else if (now - player.onTimeMs > kStopMs) {
             player.stalledMs += passed;
         }

@@ -90,6 +90,13 @@ TEST_F(Lockstep, WhoFallsSilentIsReplacedAndWhoLeavesIsNotWaitedFor) {
     EXPECT_TRUE(peers[1].session->resumeStart().players[3].left);
 }
 
+TEST_F(Lockstep, AStutteringConnectionDropsNobody) {
+    begin(2);
+    const auto stutter = [&](int, game::World&) { (*network)[1].unplugged = network->now % 20'000 < 3000; };
+    EXPECT_TRUE(run(15'000, stutter, 1'000'000));
+    EXPECT_EQ(peers[1].game->world.ticks, 15'000u) << peers[1].session->endReason;
+}
+
 TEST_F(Lockstep, APauseNeedsTheOthersAndAnybodyEndsIt) {
     record.pauseConsent = 1;
     record.pausesPerPlayer = 1;
