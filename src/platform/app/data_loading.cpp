@@ -68,8 +68,7 @@ bool App::loadData(const std::string& dataDir) {
 
 // The sample game is never the player's own choice: data put in place later is played at once.
 void App::keepDataDir(const std::string& dataDir) {
-    if (!interactive || settings.dataDir == dataDir || isSampleGame(dataDir)) return;
-    ownChange([&] { settings.dataDir = dataDir; });
+    if (interactive && !isSampleGame(dataDir)) settings.dataDir = dataDir;
 }
 
 void App::loadCursors(const std::string& dataDir) {

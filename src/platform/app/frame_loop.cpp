@@ -403,6 +403,7 @@ void App::menuFrame() {
     case Action::DataFolder:
         if (!loadData(result.dataDir)) break;
         keepDataDir(result.dataDir);
+        persistSettings();
         menu->open(MenuPage::Main);
         break;
     case Action::LoadSlot:

@@ -64,7 +64,7 @@ bool App::findData() {
     std::vector<std::string> candidates;
     const std::string found = findDataDir(&candidates);
     if (!found.empty() && loadData(found)) {
-        if (options.dataDir.empty()) keepDataDir(found);
+        if (options.dataDir.empty() && settings.dataDir != found) ownChange([&] { keepDataDir(found); });
         return true;
     }
     SDL_Log("No Torvana data folder found");

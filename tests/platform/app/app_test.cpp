@@ -89,6 +89,37 @@ TEST_F(Program, ACarefulStartKeepsTheSettingsWhateverTheProgramNotes) {
     EXPECT_EQ(settingsText(), own);
 }
 
+// What the player chooses is kept all the same, such as the folder of his game.
+TEST_F(Program, ACarefulStartKeepsTheDataFolderThatThePlayerChooses) {
+    const std::string dialog = (dir / "bin/zenity").string(), programs = getenv("PATH");
+    fs::create_directories(dir / "bin");
+    test::writeText(dialog, "#!/bin/sh\necho " + kSampleData + "\n");
+    fs::permissions(dialog, fs::perms::owner_all);
+    setenv("PATH", ((dir / "bin").string() + ":" + programs).c_str(), 1);
+    set("SDL_FILE_DIALOG_DRIVER", "zenity");
+    test::writeText(dir / "user/settings.ini", "fullscreen=1\n");
+    std::jthread player([&](const std::stop_token& ended) {
+        const auto send = [](Uint32 type, SDL_Scancode scancode, SDL_Keycode key) {
+            SDL_Event event{};
+            event.type = type;
+            event.key.scancode = scancode;
+            event.key.key = key;
+            SDL_PushEvent(&event);
+        };
+        while (!ended.stop_requested() && !settingsText().contains("dataDir=" + kSampleData)) {
+            std::this_thread::sleep_for(std::chrono::milliseconds(100));
+            if (!fs::exists(dir / "user/starting.marker")) continue;
+            send(SDL_EVENT_KEY_DOWN, SDL_SCANCODE_TAB, SDLK_TAB); // to the first button: "Choose folder..."
+            send(SDL_EVENT_KEY_DOWN, SDL_SCANCODE_RETURN, SDLK_RETURN);
+        }
+        send(SDL_EVENT_QUIT, SDL_SCANCODE_UNKNOWN, SDLK_UNKNOWN);
+    });
+    set("VYR_QUIT_AFTER", "20");
+    EXPECT_EQ(run({"--safe-mode", "--mute"}), 0);
+    setenv("PATH", programs.c_str(), 1);
+    EXPECT_THAT(settingsText(), HasSubstr("\ndataDir=" + kSampleData + "\n"));
+}
+
 // The sample game is for when there is nothing else.
 TEST_F(Program, DataPutInPlaceIsPlayedInsteadOfTheSampleGame) {
     set("VYR_QUIT_AFTER", "0.1");
