@@ -123,8 +123,8 @@ private:
         for (int k = 0; k < rows; ++k) {
             const float v = static_cast<float>(k) / static_cast<float>(rows - 1);
             const float half = 0.46f * std::min(1.0f, 2.2f * v + 0.35f) * (1 - 0.55f * ramp(0.86f, 1, v));
-            const V3 shaft{-v * length * co, 0.05f * v + drop, -v * length * s}, out = V3{s, 0, co} * half,
-                                                                                 down{0, 0.03f, 0};
+            const V3 shaft{-v * length * co, 0.05f * v + drop, v * length * s};
+            const V3 out = V3{s, 0, co} * half, down{0, 0.03f, 0};
             for (const V3 p : {shaft - out - down, shaft, shaft + out - down})
                 *point++ = V3{-2.45f, 0.05f, 0} + rolled(pitched(p, pitch), a[H::TailTwist]);
         }

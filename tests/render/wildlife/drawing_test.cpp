@@ -10,6 +10,7 @@
 #include <functional>
 #include <numbers>
 #include <string_view>
+#include <vector>
 
 namespace vyr {
 namespace {
@@ -62,6 +63,23 @@ TEST(CritterMesh, BallsAndTubesFaceOutwards) {
     const render::wild::Node nodes[] = {{{0, 0, 0}, 1, 1, 1}, {{0, 2, 0}, 1, 1, 1}}; // along the way up
     builder.tube(nodes, 2, 24, {0, 1, 0}, [](float, float, float) { return render::wild::Paint{}; });
     EXPECT_NEAR(volume(mesh) / 6, 2 * std::numbers::pi_v<float>, 0.1f);
+}
+
+TEST(CritterMesh, AHawksTailFeathersKeepTheirWidthInAnOpenFan) {
+    Wildlife::Critter hawk = Wildlife::make(Kind::Hawk, 12345);
+    hawk.anim[Wildlife::Hawk::TailSpread] = 1;
+    WildMesh mesh;
+    Wildlife::pose(hawk, mesh, 1);
+    constexpr float kTailGloss = 0.14f;
+    std::vector<render::wild::V3> tail; // nine feathers, each of eight rows: vane, shaft, vane
+    for (const render::WildVertex& v : mesh.vertices)
+        if (v.paint.gloss == kTailGloss) tail.push_back(v.pos);
+    ASSERT_EQ(tail.size(), 9 * 24u);
+    for (std::size_t feather = 0; feather < tail.size(); feather += 24) {
+        const auto along = unit(tail[feather + 22] - tail[feather + 1]),
+                   across = unit(tail[feather + 11] - tail[feather + 9]);
+        EXPECT_NEAR(dot(along, across), 0, 0.01f) << feather / 24;
+    }
 }
 
 TEST(CritterMesh, NoiseKeepsItsValues) {
