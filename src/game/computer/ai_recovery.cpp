@@ -12,6 +12,7 @@ namespace {
 
 constexpr u32 kRecoveryEnds = 25000; // ticks
 constexpr u32 kOnSale = building::Selling | building::SoldAtOnce;
+constexpr int kFarField = 80; // cells from the base: too far to live on
 
 } // namespace
 
@@ -27,11 +28,17 @@ int AiController::harvesters() const {
     return own.harvesterCount + static_cast<int>(std::ranges::count_if(own.deliveries, brings));
 }
 
-// Whether there is anything left to harvest or to unload.
+// Whether there is anything left to harvest or to unload. Late in a game, sides that feed on a field at the
+// far end of the map are too poor ever to win, and would go on for ever.
 bool AiController::resourceLeft() const {
     for (const Unit& unit : liveUnits(std::as_const(own)))
         if (world.kindOf(unit) == kind::Harvester && unit.cloakCounter != 0) return true;
-    return std::ranges::any_of(world.cells, [](const Cell& cell) { return (cell.flags & cell::Spice) != 0; });
+    const int reach = isLate() ? kFarField : std::max(world.width, world.height);
+    const auto& box = own.baseBox;
+    for (int y = std::max(box[1] - reach, 0); y <= std::min(box[3] + reach, world.height - 1); ++y)
+        for (int x = std::max(box[0] - reach, 0); x <= std::min(box[2] + reach, world.width - 1); ++x)
+            if (world.cells[world.cellIndex(x, y)].flags & cell::Spice) return true;
+    return false;
 }
 
 bool AiController::earnsMoney() const {

@@ -63,7 +63,10 @@ void AiController::monitorHarvesters() {
         const bool justHit = unit.sinceHit <= kJustHit;
         if (traits.primaryWeapon == -1 && traits.crushes && justHit && unit.state != UnitState::Dead) {
             const Unit* attacker = world.unit(unit.trackedSide, static_cast<int>(unit.trackedSlot));
-            if (attacker && world.templateOf(*attacker).isInfantry && world.unitCanTakeOrders(&unit, false)) {
+            const Cell* cell = attacker ? world.cellAt(cellOf(attacker->x), cellOf(attacker->y)) : nullptr;
+            // A soldier among rocks cannot be run over: to try it again and again would end the harvest.
+            if (cell && cell->flags & cell::VehiclesPass && world.templateOf(*attacker).isInfantry &&
+                world.unitCanTakeOrders(&unit, false)) {
                 selectOnly(unit);
                 moveOrder(cellOf(attacker->x), cellOf(attacker->y));
             }

@@ -244,6 +244,37 @@ TEST(ComputerPlayer, KnowsWhenThereIsNothingLeftToEarn) {
     EXPECT_TRUE(player.earnsMoney());
 }
 
+// Late in a game, a field at the far end of the map is none to live on.
+TEST(ComputerPlayer, DoesNotLiveOnAFarField) {
+    Game game(128, 32);
+    game.building(0, Refinery, 10, 10);
+    game.unit(0, Harvester, 16, 10);
+    game.world.sides[0].harvesterCount = 1;
+    game.world.cellAt(120, 10)->flags |= cell::Spice;
+    AiController player(game.world, 0);
+    player.set(mind::rebuildMcv, 1);
+    EXPECT_TRUE(player.earnsMoney());
+    game.world.ticks = 30000;
+    EXPECT_FALSE(player.earnsMoney());
+}
+
+// Harvesters run over the soldiers who shoot at them, where they can.
+TEST(ComputerPlayer, HarvestsOnUnderFireFromTheRocks) {
+    Data rules;
+    rules.templates.unit(Harvester).crushes = 1;
+    Game game(32, 32, 1, rules);
+    Unit& harvester = game.at(0, game.unit(0, Harvester, 10, 10));
+    harvester.sinceHit = 0;
+    harvester.trackedSide = 1;
+    harvester.trackedSlot = static_cast<u32>(game.unit(1, Infantry, 12, 10));
+    AiController(game.world, 0).monitorHarvesters();
+    EXPECT_EQ(game.world.pending.size(), 1u);
+    game.world.pending.clear();
+    game.world.cellAt(12, 10)->flags &= ~cell::VehiclesPass;
+    AiController(game.world, 0).monitorHarvesters();
+    EXPECT_TRUE(game.world.pending.empty());
+}
+
 // A second harvester for each refinery comes before soldiers; the easiest opponent does with one.
 TEST(ComputerPlayer, BuysItsHarvestersFirst) {
     Data rules;
