@@ -12,7 +12,8 @@ namespace {
 
 constexpr u32 kRecoveryEnds = 25000; // ticks
 constexpr u32 kOnSale = building::Selling | building::SoldAtOnce;
-constexpr int kFarField = 80; // cells from the base: too far to live on
+constexpr u32 kFarFieldsEnd = 45000; // ticks
+constexpr int kFarField = 80;        // cells from the base: too far to live on
 
 } // namespace
 
@@ -33,7 +34,8 @@ int AiController::harvesters() const {
 bool AiController::resourceLeft() const {
     for (const Unit& unit : liveUnits(std::as_const(own)))
         if (world.kindOf(unit) == kind::Harvester && unit.cloakCounter != 0) return true;
-    const int reach = isLate() ? kFarField : std::max(world.width, world.height);
+    const int reach =
+        isLate() && world.ticks > kFarFieldsEnd ? kFarField : std::max(world.width, world.height);
     const auto& box = own.baseBox;
     for (int y = std::max(box[1] - reach, 0); y <= std::min(box[3] + reach, world.height - 1); ++y)
         for (int x = std::max(box[0] - reach, 0); x <= std::min(box[2] + reach, world.width - 1); ++x)

@@ -254,7 +254,7 @@ TEST(ComputerPlayer, DoesNotLiveOnAFarField) {
     AiController player(game.world, 0);
     player.set(mind::rebuildMcv, 1);
     EXPECT_TRUE(player.earnsMoney());
-    game.world.ticks = 30000;
+    game.world.ticks = 50000;
     EXPECT_FALSE(player.earnsMoney());
 }
 
