@@ -229,7 +229,7 @@ bool Session::isTrackpad(const SDL_MouseWheelEvent& event) {
 
 void Session::panByScroll(const SDL_MouseWheelEvent& event) {
     const float step = 10 * density * static_cast<float>(settings_.scrollRate) / 20 / camera.zoom;
-    panView(event.x * step, -event.y * step);
+    panView(event.x * step, -event.y * step, true);
 }
 
 // --- The panels --------------------------------------------------------------------------------------------

@@ -23,6 +23,7 @@
 namespace vyr::platform {
 
 using render3d::Camera3D;
+using render3d::CameraPose;
 using render3d::Renderer3D;
 
 namespace {
@@ -256,29 +257,44 @@ bool Session::richGround() const {
     return in3d() && settings_.reimagined && settings_.terrain3d == 2;
 }
 
-// Whether all of the map is in view.
-bool Session::seesWholeMap3d() const {
-    const render3d::View3D& view = look3d_.renderer->view;
-    if (!look3d_.renderer->drawn()) return false;
+CameraPose Session::pose3d() const {
+    const SDL_FPoint focus = viewCentre();
+    return {focus.x, focus.y, camera.zoom, look3d_.yaw,
+            std::clamp(look3d_.tilt + tiltZoomDelta(), Camera3D::kMinTilt, Camera3D::kMaxTilt)};
+}
+
+// The view that is asked for; what is drawn eases towards it.
+Camera3D Session::wantedCamera3d() const {
+    Camera3D wanted = look3d_.renderer->view.camera;
+    wanted.offsetX = wanted.offsetY = 0;
+    wanted.update(pose3d(), wanted.focusHeight, 0, true);
+    return wanted;
+}
+
+// Where the whole map lies on the screen. False where it does not fit into the window with a storm around it.
+bool Session::mapInStorm3d(SDL_FRect& place) const {
+    static const bool stormOff = switchValue("VYR_SANDSTORM_OFF") != nullptr;
+    if (settings_.shroudLook != 1 || stormOff || !look3d_.renderer->drawn()) return false;
+    const Camera3D wanted = wantedCamera3d();
     SDL_FPoint low{1e9f, 1e9f}, high{-1e9f, -1e9f};
     for (int corner = 0; corner < 4; ++corner) {
+        const float mapX = corner % 2 ? 32 * static_cast<float>(world->width) : 0,
+                    mapY = corner / 2 ? 32 * static_cast<float>(world->height) : 0;
         float x = 0, y = 0;
-        if (!view.worldToScreen(corner % 2 ? 32 * static_cast<float>(world->width) : 0,
-                                corner / 2 ? 32 * static_cast<float>(world->height) : 0, 0, x, y))
+        if (!wanted.project({mapX, look3d_.renderer->view.terrain.height(mapX, mapY), mapY}, x, y))
             return false;
         low = {std::min(low.x, x), std::min(low.y, y)};
         high = {std::max(high.x, x), std::max(high.y, y)};
     }
-    return high.x - low.x <= static_cast<float>(fieldWidth) &&
-           high.y - low.y <= static_cast<float>(fieldHeight);
+    place = {low.x, low.y, high.x - low.x, high.y - low.y};
+    return place.w <= static_cast<float>(fieldWidth) && place.h <= static_cast<float>(fieldHeight);
 }
 
 // Where the middle of the view may lie.
 SDL_FRect Session::centreRange3d() const {
     static const std::string margin = environment("VYR_CAM_MARGIN");
-    static const bool stormOff = switchValue("VYR_SANDSTORM_OFF") != nullptr;
-    // A map that fits into the window may lie anywhere in the storm around it.
-    if (settings_.shroudLook == 1 && !stormOff && seesWholeMap3d()) return {-1e7f, -1e7f, 2e7f, 2e7f};
+    // A map that fits into the window may lie anywhere in it.
+    if (SDL_FRect place{}; mapInStorm3d(place)) return {-1e7f, -1e7f, 2e7f, 2e7f};
     const float beyond = !margin.empty() ? std::strtof(margin.c_str(), nullptr) * 32
                          : richGround() && settings_.mapSurroundings ? 160.0f
                                                                      : 0.0f;
@@ -325,6 +341,43 @@ void Session::keepCamera3dInBounds() {
     const SDL_FPoint centre = viewCentre();
     setViewCentre(std::clamp(centre.x, range.x, range.x + range.w),
                   std::clamp(centre.y, range.y, range.y + range.h));
+    if (SDL_FRect place{}; mapInStorm3d(place)) return keepMapInWindow3d(place);
+
+    // The pointer tells where the view goes no further. Directions are those of the screen.
+    const float c = std::cos(look3d_.yaw), s = std::sin(look3d_.yaw);
+    const auto stuck = [&](float dx, float dy) {
+        const auto goesOn = [](float way, float at, float from, float length) {
+            constexpr float kNone = 0.01f, kNear = 0.5f;
+            return way > kNone ? at < from + length - kNear : way < -kNone && at > from + kNear;
+        };
+        return !goesOn(dx * c - dy * s, centre.x, range.x, range.w) &&
+               !goesOn(dx * s + dy * c, centre.y, range.y, range.h);
+    };
+    scrolling_.atEdgeX = stuck(static_cast<float>(scrolling_.dx), 0);
+    scrolling_.atEdgeY = stuck(0, static_cast<float>(scrolling_.dy));
+}
+
+// A small map may wander through the storm, but not out of sight.
+void Session::keepMapInWindow3d(const SDL_FRect& place) {
+    const auto w = static_cast<float>(fieldWidth), h = static_cast<float>(fieldHeight);
+    const auto back = [](float from, float length, float room) {
+        return from < 0 ? -from : std::min(room - from - length, 0.0f);
+    };
+    const float right = back(place.x, place.w, w), down = back(place.y, place.h, h);
+    if (right != 0 || down != 0) {
+        const Camera3D wanted = wantedCamera3d();
+        SDL_FPoint from{}, to{};
+        wanted.groundPoint(w / 2, h / 2, from.x, from.y);
+        wanted.groundPoint(w / 2 - right, h / 2 - down, to.x, to.y);
+        camera.x += to.x - from.x;
+        camera.y += to.y - from.y;
+    }
+    constexpr float kNear = 0.5f;
+    const auto touches = [](int direction, float from, float length, float room) {
+        return direction > 0 ? from <= kNear : from + length >= room - kNear;
+    };
+    scrolling_.atEdgeX = touches(scrolling_.dx, place.x, place.w, w);
+    scrolling_.atEdgeY = touches(scrolling_.dy, place.y, place.h, h);
 }
 
 // The way given in directions of the screen. Where one edge of the map stops it, it slides along.
@@ -453,9 +506,7 @@ void Session::drawBattlefield3d(float seconds, render::VehicleMotion* vehicles,
     render3d::View3D& view = state.renderer->view;
     view.constrainPose(state.yaw, state.tilt);
     const SDL_FPoint focus = viewCentre();
-    const render3d::CameraPose pose{
-        focus.x, focus.y, camera.zoom, state.yaw,
-        std::clamp(state.tilt + tiltZoomDelta(), Camera3D::kMinTilt, Camera3D::kMaxTilt)};
+    const CameraPose pose = pose3d();
 
     // Light and animals are needed where the camera sees, which is more than the flat view.
     const float w = static_cast<float>(viewWidth) / camera.zoom,

@@ -53,6 +53,8 @@ struct ClassicAction;
 } // namespace vyr::render
 
 namespace vyr::render3d {
+struct Camera3D;
+struct CameraPose;
 class ModelLibrary;
 class ModelRenderer;
 class Renderer3D;
@@ -542,12 +544,15 @@ private:
     void setTilt(float tilt); // without what the zoom adds
     void turnCamera3d(double seconds);
     bool richGround() const;
-    bool seesWholeMap3d() const;
+    render3d::CameraPose pose3d() const;
+    render3d::Camera3D wantedCamera3d() const;
+    bool mapInStorm3d(SDL_FRect& place) const;
     SDL_FRect centreRange3d() const;
     SDL_FPoint viewCentre() const; // of the battlefield's picture, world pixels
     void setViewCentre(float worldX, float worldY);
     void centreView3d(float worldX, float worldY);
     void keepCamera3dInBounds();
+    void keepMapInWindow3d(const SDL_FRect& place);
     void panView3d(float dx, float dy, bool slide);
     void zoom3d(float factor, float screenX, float screenY);
     bool pick3d(float screenX, float screenY, float& worldX, float& worldY, bool pick) const;

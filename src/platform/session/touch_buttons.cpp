@@ -157,7 +157,7 @@ void TouchControls::openPopup(Session& session, Ui& ui, float x, float y, int ty
     popup.clear();
     popupAnchor = {x, y};
     popupSel = -1;
-    const bool queue = settings.productionQueue == 1;
+    const bool queue = session.ruleExtendedQueue(); // what its clicks will do
     const auto add = [&](int action, const char* label) { popup.push_back({{}, tr(label), action}); };
     add(kBuild, "Build");
     if (queue) add(kBuildTen, "Build x10");

@@ -124,7 +124,7 @@ void Session::scrollView(double seconds) {
         applyCameraSmoothing(static_cast<float>(seconds), dx, dy);
     } else {
         smoother.reset();
-        panView(dx * static_cast<float>(seconds), dy * static_cast<float>(seconds));
+        panView(dx * static_cast<float>(seconds), dy * static_cast<float>(seconds), true);
     }
 }
 

@@ -27,18 +27,21 @@ protected:
         game->tacticalPause = true;
         return game;
     }
+    void frame(Session& game) {
+        SDL_SetRenderTarget(screen.renderer, nullptr); // only the window's own frames free what they used
+        SDL_RenderPresent(screen.renderer);
+        SDL_SetRenderTarget(screen.renderer, screen.target);
+        game.update();
+        SDL_SetRenderDrawColor(screen.renderer, 0, 0, 0, 255);
+        SDL_RenderClear(screen.renderer);
+        ui.beginFrame();
+        game.render(ui);
+        ui.endFrame();
+    }
     SDL_Surface* picture(Session& game, const std::string& name, int frames = 8) {
         for (int i = 0; i < frames; ++i) {
-            SDL_SetRenderTarget(screen.renderer, nullptr); // only the window's own frames free what they used
-            SDL_RenderPresent(screen.renderer);
-            SDL_SetRenderTarget(screen.renderer, screen.target);
             game.centreViewOn(centre.x, centre.y);
-            game.update();
-            SDL_SetRenderDrawColor(screen.renderer, 0, 0, 0, 255);
-            SDL_RenderClear(screen.renderer);
-            ui.beginFrame();
-            game.render(ui);
-            ui.endFrame();
+            frame(game);
         }
         SDL_Surface* drawn = SDL_RenderReadPixels(screen.renderer, nullptr);
         SDL_Surface* result = SDL_ConvertSurface(drawn, SDL_PIXELFORMAT_ABGR8888);
@@ -137,6 +140,36 @@ TEST_F(SlowLooks, ThePlaceLookedForLiesBesideTheTranslucentPanels) {
                         x, y, false);
     EXPECT_NEAR(x, 500, 8);
     EXPECT_NEAR(y, 450, 8);
+}
+
+TEST_F(SlowLooks, AMapSeenWholeIn3dCannotBeScrolledOutOfTheWindow) {
+    settings.shroudLook = 1; // the storm around it lets it lie anywhere
+    settings.tacticalPause = true;
+    const auto game = begin(Settings::k3dLook);
+    game->camera.zoom = 0.3f;
+    game->fixedFrameSeconds = 1; // the drawn view has arrived after one frame
+    for (int i = 0; i < 3; ++i) frame(*game);
+    const auto corner = [&](int x, int y) {
+        SDL_FPoint at{};
+        EXPECT_TRUE(game->worldToScreen(static_cast<float>(32 * x * game->world->width),
+                                        static_cast<float>(32 * y * game->world->height), at.x, at.y));
+        return at;
+    };
+    const float before = corner(0, 0).x;
+    for (const float way : {-1.0f, 1.0f}) {
+        for (int i = 0; i < 60; ++i) {
+            if (i < 40) game->panView(way * 200, way * 200, true);
+            game->update();
+        }
+        frame(*game);
+        EXPECT_GT(std::abs(corner(0, 0).x - before), 50); // it moves, though
+        for (const SDL_FPoint at : {corner(0, 0), corner(1, 0), corner(0, 1), corner(1, 1)}) {
+            EXPECT_GT(at.x, -3);
+            EXPECT_GT(at.y, -3);
+            EXPECT_LT(at.x, static_cast<float>(game->fieldWidth + 3));
+            EXPECT_LT(at.y, static_cast<float>(game->fieldHeight + 3));
+        }
+    }
 }
 
 class SlowSwitches : public SlowLooks {
