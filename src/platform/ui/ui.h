@@ -176,7 +176,8 @@ public:
     std::string tipClip;
     float tipScale = 1;
     bool tipModern = false;
-    float tipTop = 0, tipBottom = 0;         // of the described row
+    float tipLeft = 0;                       // of the described row, like the next two
+    float tipTop = 0, tipBottom = 0;
     float tipViewTop = 0, tipViewBottom = 0; // of its scroll area, or 0
     std::string toggleNote;                  // shown by the next toggle in place of On or Off
 

@@ -19,6 +19,7 @@ void Ui::setTip(const SDL_FRect& row, std::string_view text, const char* clip) {
     tipClip = clip ? clip : "";
     tipScale = labelScale;
     tipModern = modernText;
+    tipLeft = row.x;
     tipTop = row.y;
     tipBottom = row.y + row.h;
     tipViewTop = inScroll ? scrollView.y : 0;
@@ -44,7 +45,7 @@ void Ui::autoDescribe(const SDL_FRect& row, std::string_view label) {
 }
 
 bool Ui::describes(const SDL_FRect& row) const {
-    return !tip.empty() && tipTop == row.y && tipBottom == row.y + row.h;
+    return !tip.empty() && tipLeft == row.x && tipTop == row.y && tipBottom == row.y + row.h;
 }
 
 void Ui::extendDescription(const SDL_FRect& row, std::string_view more) {

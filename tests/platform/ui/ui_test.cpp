@@ -433,10 +433,11 @@ TEST_F(UiTest, HelpShowsForALabelAndNotForItsValue) {
 TEST_F(UiTest, ADescriptionGrowsOnlyForItsOwnRow) {
     move(10, 20);
     frame([&] {
-        const SDL_FRect row{0, 10, 200, 20}, other{0, 40, 200, 20};
+        const SDL_FRect row{0, 10, 200, 20}, other{0, 40, 200, 20}, beside{200, 10, 200, 20};
         ui.describe(row, "First.");
         ui.describe(other, "Elsewhere.");
         ui.extendDescription(other, "No.");
+        ui.extendDescription(beside, "No.");
         ui.extendDescription(row, "More.");
         EXPECT_EQ(ui.tip, "First. More.");
     });
