@@ -122,18 +122,14 @@ void place(Stage& stage) {
     stage.world().addBuilding(stage.game.side, type, 8, 6, true, true, true);
 }
 
-void dragOverNothing(Stage& stage) {
-    Session::Input& input = stage.game.input;
-    const SDL_FPoint from = stage.seen(12.6f, 9.4f),
-                     to = stage.seen(12.6f + 2.2f * stage.done(), 9.4f + 1.2f * stage.done());
-    input.leftHeld = stage.frame < stage.frames - 3;
-    input.leftX = from.x;
-    input.leftY = from.y;
-    stage.game.screenToWorld(from.x, from.y, input.leftWorldX, input.leftWorldY, false);
-    input.x = to.x;
-    input.y = to.y;
-    stage.pointer = to;
-    if (stage.part == 0 && !input.leftHeld) stage.game.deselectAll();
+// The right button pulls the ground along.
+void dragView(Stage& stage) {
+    const float pulled = std::clamp((stage.done() - 0.2f) / 0.6f, 0.0f, 1.0f);
+    stage.button = stage.done() >= 0.2f && stage.done() < 0.9f ? 3 : 0;
+    if (stage.part == 0 && stage.button != 0) stage.game.deselectAll();
+    stage.game.previewCamera(kBattle.x + 40 * pulled, kBattle.y + 14 * pulled, kBattle.zoom, kBattle.tilt,
+                             kBattle.yaw);
+    stage.pointAt(13.4f, 10.4f);
 }
 
 void groups(Stage& stage) {
@@ -267,7 +263,7 @@ const std::vector<Clip>& clips() {
          kBase,
          {SET(s.buildingPlacement = 0), SET(s.buildingPlacement = 2)},
          place},
-        {"drag-keeps-selection", k2d, kBattle, {SET(), SET()}, dragOverNothing},
+        {"drag-keeps-selection", k2d, kBattle, {SET(), SET()}, dragView},
         {"minimap-nav",
          k2d,
          kBase,
