@@ -127,7 +127,7 @@ void InGamePages::listSaves(UilList& list, bool withEmpty, bool withAutosaves) {
     slots_.clear();
     for (SaveSlot& slot : listSaveSlots(withAutosaves)) {
         if (!slot.exists && !withEmpty) continue;
-        const std::string title = slotTitle(slot, false);
+        const std::string title = slotTitle(slot, true);
         list.rows.push_back(slot.exists ? title + "  " + slotDetail(slot) : title);
         list.dimmed.push_back(slot.exists && !slot.readable);
         list.highlighted.push_back(slot.readable && !isCampaignMapSave(slot));

@@ -105,9 +105,9 @@ void Menu::keepTextsLow(float bodyHeight, float labelHeight) {
     ui_.bodyScale = bodyScale_ = most(bodyScale_, bodyHeight);
 }
 
-void Menu::title(std::string_view text, float x, float y) {
-    const SDL_FRect at = onStage(x, y, 0, 0);
-    const float scale = std::round(1.5f * ui_.labelScale);
+void Menu::title(std::string_view text, float x, float y, float next) {
+    const float scale = std::round(1.5f * ui_.labelScale), height = ui_.textHeight(scale) + 6 * bodyScale_;
+    const SDL_FRect at = onStage(x, std::min(y, next - height / stageScale_), 0, 0);
     const float width = ui_.text(text, at.x, at.y, theme::kTitle, scale);
     ui_.gradient(
         {at.x, at.y + ui_.textHeight(scale) + 4 * bodyScale_, width + 40 * bodyScale_, 2 * bodyScale_},

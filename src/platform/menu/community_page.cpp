@@ -43,7 +43,7 @@ void Menu::saveCommunityProgress() {
 // The lists are the first widgets of these pages, so that the keyboard begins there.
 MenuResult Menu::pageCommunity() {
     backdrop(backPicture_, 0.4f);
-    title(tr("Community campaigns & maps"), 24, 14);
+    title(tr("Community campaigns & maps"), 24, 14, 43);
     const float s = stageScale_, t = bodyScale_;
     const bool campaigns = communityTab_ == 0;
     const SDL_FRect list = onStage(20, 70, 300, 286), panel = onStage(332, 70, 288, 286);

@@ -81,8 +81,7 @@ public:
         int clicked = -1, i = 0;
         for (const Button& button : buttons) {
             if (draw && *button.label &&
-                ui.button({x, y, each, buttonHeight}, ui.ellipsize(tr(button.label), each - 12 * s, s),
-                          button.style, button.enabled))
+                ui.button({x, y, each, buttonHeight}, tr(button.label), button.style, button.enabled))
                 clicked = i;
             x += each + gap;
             i++;
@@ -94,8 +93,7 @@ public:
     bool wideButton(const std::string& label) {
         const float all = 2 * buttonWidth + 16 * s;
         const bool clicked =
-            draw && ui.button({(width - all) / 2, y, all, buttonHeight},
-                              ui.ellipsize(label, 2 * buttonWidth, s), ButtonStyle::Emphasised);
+            draw && ui.button({(width - all) / 2, y, all, buttonHeight}, label, ButtonStyle::Emphasised);
         y += buttonHeight + 10 * s;
         return clicked;
     }

@@ -54,7 +54,7 @@ std::string choicesOf(const Settings& settings, int preset) {
 
 MenuResult Menu::pageGraphics() {
     backdrop(backPicture_, 0.25f);
-    title(tr("Options"), 50, 30);
+    title(tr("Options"), 50, 30, 56);
     const float lift = phoneUi() ? 8.0f : 0.0f; // off the display's edge, where fingers miss
     ui_.panel(onStage(40, 56, 560, 318 - lift), theme::kPanel);
     if (optionsTabs(3) != 3) return {};

@@ -158,7 +158,8 @@ private:
     void fitStage(); // and the sizes of texts
     // Every page but those of the original look begins with it: fits the stage, clears and draws.
     void backdrop(const render::UiImage& picture, float dim);
-    void title(std::string_view text, float x, float y); // stage units
+    // In stage units. What stands below it begins at `next`: large letters rise to leave that free.
+    void title(std::string_view text, float x, float y, float next = 400);
     // On a phone the stage is as wide as the window, which gives the larger texts their room.
     SDL_FRect onStage(float x, float y, float w, float h) const {
         return {stageLeft_ + x * stageWide_, stageY_ + y * stageScale_, w * stageWide_, h * stageScale_};

@@ -159,8 +159,7 @@ float Menu::folderRows(float y) {
     const std::string own = prefPath();
     folder("Settings and saves:", own);
     const char* label = tr("Open data folder");
-    if (ui_.button({place.x, y, buttonWidth, place.h}, ui_.ellipsize(label, 140 * unitX, s),
-                   ButtonStyle::Normal, !own.empty()))
+    if (ui_.button({place.x, y, buttonWidth, place.h}, label, ButtonStyle::Normal, !own.empty()))
         openUserDataFolder();
     return y + place.h;
 }

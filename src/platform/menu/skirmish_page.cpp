@@ -75,7 +75,7 @@ MenuResult Menu::pageSkirmish() {
         at.start = {w - margin - width, bottom, width, height};
         at.list = {margin, top, std::round(0.36f * w), bottom - 2 * gap - top};
         const float x = at.list.x + at.list.w + 2 * gap, rowsTop = h - margin - 8 * height - 8 * gap;
-        at.preview = {x, top, w - margin - x, std::max(rowsTop - gap - top, 40 * dp())};
+        at.preview = {x, top, w - margin - x, std::max(rowsTop - gap - top, 84 * dp())};
         at.stepY = height + gap;
         // Where the rows have no room below the preview they can be scrolled.
         const float viewTop = at.preview.y + at.preview.h + gap;

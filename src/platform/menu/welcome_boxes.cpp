@@ -24,8 +24,8 @@ public:
         ui_.outline(rect, theme::kAccent);
     }
 
-    // In smaller letters where it is long. The note stands at the end of the line, or below it when there is
-    // no room.
+    // In smaller letters where it is long, on several lines where that is not enough. The note stands at the
+    // end of the line, or below it when there is no room.
     void heading(const std::string& text, Colour colour, const std::string& note = "",
                  Colour noteColour = theme::kDim) {
         const float line = ui_.textHeight(sizes_.heading), noteWidth = ui_.textWidth(note, sizes_.small);
@@ -33,9 +33,12 @@ public:
         const float size = ui_.textWidth(text, sizes_.heading) <= width_ ? sizes_.heading
                            : ui_.textWidth(text, sizes_.body) <= width_  ? sizes_.body
                                                                          : sizes_.small;
-        const bool fits = ui_.textWidth(text, size) + noteWidth + sizes_.pad <= width_;
-        if (draw_)
-            ui_.text(ui_.ellipsize(text, width_, size), x_, y_ + line - ui_.textHeight(size), colour, size);
+        const float width = ui_.textWidth(text, size);
+        const bool fits = width + noteWidth + sizes_.pad <= width_;
+        if (width > width_)
+            y_ += ui_.wrapped(text, {x_, y_, width_, 10000}, colour, size, 0, draw_).height - line;
+        else if (draw_)
+            ui_.text(text, x_, y_ + line - ui_.textHeight(size), colour, size);
         ui_.bold = bold;
         const float noteLine = ui_.textHeight(sizes_.small);
         if (draw_ && fits)
@@ -80,8 +83,7 @@ public:
         int clicked = -1, index = 0;
         if (!draw_) return clicked;
         for (const Button& button : all) {
-            if (ui_.button(at, ui_.ellipsize(button.label, width - 8, scale), button.style, button.enabled,
-                           sizes_.buttonLabel))
+            if (ui_.button(at, button.label, button.style, button.enabled, sizes_.buttonLabel))
                 clicked = index;
             ++index;
             (beside ? at.x : at.y) += gap + (beside ? width : sizes_.row);

@@ -41,10 +41,10 @@ public:
         if (whole.w < 380 * ui_.labelScale) return {whole, row()};
         return {leftPart(whole), rightPart(whole)};
     }
-    template<class Value> void one(const SDL_FRect& rect, Value Settings::*field) {
+    template<class Value> void one(const SDL_FRect& rect, Value Settings::* field) {
         settingRow(ui_, settings_, rect, field);
     }
-    template<class Left, class Right> void two(Left Settings::*left, Right Settings::*right) {
+    template<class Left, class Right> void two(Left Settings::* left, Right Settings::* right) {
         const Pair r = pair();
         one(r.left, left);
         one(r.right, right);
@@ -57,10 +57,10 @@ public:
         if (ours(ui_.hotId)) pointed_ = {option, ui_.hotSide};
         if (ours(ui_.focus)) focused_ = option;
     }
-    template<class Value> void probed(PictureOption option, Value Settings::*field, const SDL_FRect& rect) {
+    template<class Value> void probed(PictureOption option, Value Settings::* field, const SDL_FRect& rect) {
         probed(option, [&] { one(rect, field); });
     }
-    void packToggle(const SDL_FRect& rect, bool Settings::*field, OptionalPack pack,
+    void packToggle(const SDL_FRect& rect, bool Settings::* field, OptionalPack pack,
                     const char* label = nullptr) {
         packToggleNote(ui_, pack);
         settingRow(ui_, settings_, rect, field, label);
@@ -219,7 +219,8 @@ float displayOptionList(Ui& ui, Settings& settings, const OptionListLayout& layo
     renderChoice(ui, settings, r.right);
     list.one(list.row(), &Settings::fullscreenScale);
     list.two(&Settings::touchLayout, &Settings::phoneUiSize);
-    list.two(&Settings::vsync, &Settings::fpsLimit);
+    list.one(list.row(), &Settings::vsync);
+    list.one(list.row(), &Settings::fpsLimit);
     r = list.pair();
     list.one(r.left, &Settings::hdr);
     const ActiveDisplay& display = ActiveDisplay::get();

@@ -70,9 +70,9 @@ int languageOptionRows(Ui& ui, Settings& settings, const RowAt& row) {
 
     if (const auto language = lang::fromCode(settings.language)) {
         const std::string missing = lang::availability(*language, sources).reason;
-        const float s = ui.labelScale;
         const std::string note =
             missing.empty() ? tr("Advanced: mix text, voices, cutscenes") : std::string(tr(missing.c_str()));
+        const float s = ui.scaleWithin(note, rest.w - 12 * ui.labelScale, ui.labelScale);
         ui.text(ui.ellipsize(note, rest.w - 12 * s, s), rest.x + 6 * s,
                 rest.y + (rest.h - ui.textHeight(s)) / 2, missing.empty() ? theme::kDim : theme::kBad, s);
     }

@@ -95,6 +95,8 @@ public:
     // A folder's name in as many lines as it needs, broken behind its slashes.
     std::string foldPath(std::string_view path, float maxWidth, float scale) const;
     std::string ellipsize(std::string_view text, float maxWidth, float scale) const;
+    // A long text becomes somewhat smaller before it is shortened.
+    float scaleWithin(std::string_view text, float room, float scale) const;
     // The first scale at which the wrapped text is no taller than the rectangle, else the last.
     float fitScale(std::string_view text, const SDL_FRect& rect, const std::vector<float>& scales);
 
@@ -120,6 +122,9 @@ public:
                 std::string_view valueText);
     bool choice(const SDL_FRect& row, std::string_view label, int& index,
                 const std::vector<std::string>& texts);
+    // The row's height, or more where the label needs two lines to be shown whole.
+    float choiceHeight(const SDL_FRect& row, std::string_view label,
+                       const std::vector<std::string>& texts) const;
 
     // --- Lists and scroll areas: ui_lists.cpp --------------------------------------------------------------
     // Opens a scroll area (one at a time) and returns the y of its content's top.
@@ -233,7 +238,12 @@ private:
     void drawHelpPanel();
 
     void rowHighlight(const SDL_FRect& row, const Interaction& it);
-    float scaleWithin(std::string_view text, float room, float scale) const;
+    struct ChoiceWidths {
+        float value, arrow;
+        bool fits; // label and values on one line each
+    };
+    ChoiceWidths choiceWidths(const SDL_FRect& row, std::string_view label,
+                              const std::vector<std::string>& texts) const;
     void rowLabel(const SDL_FRect& row, std::string_view label, float right);
     bool sliderImpl(const SDL_FRect& row, std::string_view label, float& fraction, std::string_view valueText,
                     float keyStep);

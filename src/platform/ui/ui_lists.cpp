@@ -184,7 +184,9 @@ void Ui::listRow(const SDL_FRect& rect, const ListRow& row, float scale, bool od
         text(row.detail, rect.x + rect.w - margin, y, isSelected ? 0xffaae2ff : theme::kDim, scale,
              Align::Right);
     }
-    text(ellipsize(row.label, room, scale), rect.x + margin, y, labelColour, scale);
+    const float size = scaleWithin(row.label, room, scale);
+    text(ellipsize(row.label, room, size), rect.x + margin, y + (textHeight(scale) - textHeight(size)) / 2,
+         labelColour, size);
 }
 
 } // namespace vyr::platform

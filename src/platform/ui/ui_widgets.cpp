@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 #include <format>
+#include <ranges>
 #include <utility>
 
 namespace vyr::platform {
@@ -67,8 +68,9 @@ bool Ui::button(const SDL_FRect& rect, std::string_view label, ButtonStyle style
             outline({rect.x - 3, rect.y - 3, rect.w + 6, rect.h + 6}, 0xc8d2f0ff);
     }
 
-    const float s = labelScale * textScale;
-    text(label, rect.x + rect.w / 2, centredY(rect, textHeight(s)) + (down ? 1.0f : 0.0f),
+    const float room = rect.w - std::min(6 * labelScale * textScale, 0.15f * rect.w);
+    const float s = scaleWithin(label, room, labelScale * textScale);
+    text(ellipsize(label, room, s), rect.x + rect.w / 2, centredY(rect, textHeight(s)) + (down ? 1.0f : 0.0f),
          !enabled ? kDisabledText
          : lit    ? kActiveText
                   : theme::kText,
@@ -93,15 +95,26 @@ void Ui::rowHighlight(const SDL_FRect& row, const Interaction& it) {
     if (it.focused) focusRing(row);
 }
 
-// A phone's texts are large: there a long one becomes smaller before it is shortened.
 float Ui::scaleWithin(std::string_view text, float room, float scale) const {
-    if (minRowHeight <= 0) return scale;
-    return scale * std::clamp(0.97f * room / std::max(textWidth(text, scale), 1.0f), 0.7f, 1.0f);
+    const float width = textWidth(text, scale), least = minRowHeight > 0 ? 0.7f : 0.8f; // a phone's are large
+    return width <= room ? scale : scale * std::clamp(0.97f * room / width, least, 1.0f);
 }
 
-// The label and its info mark, in the room between the row's left margin and `right`.
+// The label and its info mark, in the room between the row's left margin and `right`. A high row has room for
+// two lines.
 void Ui::rowLabel(const SDL_FRect& row, std::string_view label, float right) {
     const float x = row.x + 10 * labelScale, s = scaleWithin(label, right - x, labelScale);
+    const bool wordsFit = std::ranges::all_of(std::views::split(label, ' '), [&](const auto& word) {
+        return textWidth(std::string_view(word), s) <= right - x;
+    });
+    if (wordsFit && textWidth(label, s) > right - x) {
+        const SDL_FRect place{x, row.y, right - x, row.h};
+        const float height = wrapped(label, place, theme::kText, s, 0, false).height;
+        if (height - 3 * s <= row.h) {
+            wrapped(label, {x, centredY(row, height - 3 * s), place.w, height}, theme::kText, s);
+            return;
+        }
+    }
     text(ellipsize(label, std::max(right - x, 0.0f), s), x, centredY(row, textHeight(s)), theme::kText, s);
     infoMark(row, label, right);
 }
@@ -205,6 +218,53 @@ bool Ui::slider(const SDL_FRect& row, std::string_view label, int& value, int mi
     return value != before;
 }
 
+// The value gets 38 % of the row, less for a long label, more for a long text.
+Ui::ChoiceWidths Ui::choiceWidths(const SDL_FRect& row, std::string_view label,
+                                  const std::vector<std::string>& texts) const {
+    const float s = labelScale;
+    const float box = row.w < 360 * s ? 17 * s : 22 * s;
+    const float gap = row.w - 2 * box - 24 * s;
+    const float labelW = textWidth(label, s);
+    float widest = 0;
+    std::string_view longest;
+    for (const std::string& item : texts)
+        if (const float width = textWidth(item, s); width > widest) {
+            widest = width;
+            longest = item;
+        }
+    widest += 10 * s;
+    float value = 0.38f * row.w;
+    if (labelW + value > gap) value = std::min(std::max(0.42f * gap, gap - labelW), std::min(widest, value));
+    if (widest > value) value = std::min(std::max(gap - labelW - 4 * s, value), widest);
+    const auto within = [&](std::string_view text, float room) {
+        return textWidth(text, scaleWithin(text, room, s)) <= room;
+    };
+    const bool fits = within(label, gap - value) && within(longest, value - 8 * s);
+    if (!fits && row.h > 2 * textHeight(s)) value = std::min(std::max(value, widest), 0.6f * gap);
+    return {value, box, fits};
+}
+
+float Ui::choiceHeight(const SDL_FRect& row, std::string_view label,
+                       const std::vector<std::string>& texts) const {
+    ChoiceWidths widths = choiceWidths(row, label, texts);
+    if (widths.fits) return row.h;
+    const float s = labelScale;
+    SDL_FRect high = row;
+    high.h = std::max(row.h, 2 * textHeight(s) + 3 * s);
+    widths = choiceWidths(high, label, texts);
+    const float room = row.w - 2 * widths.arrow - 24 * s - widths.value, size = scaleWithin(label, room, s);
+    float lines = 1, x = 0;
+    for (const auto& word : std::views::split(label, ' ')) {
+        const float width = textWidth(std::string_view(word), size);
+        if (x > 0 && x + width > room) {
+            ++lines;
+            x = 0;
+        }
+        x += width + textWidth(" ", size);
+    }
+    return std::max(high.h, lines * (textHeight(size) + 3 * size));
+}
+
 bool Ui::choice(const SDL_FRect& row, std::string_view label, int& index,
                 const std::vector<std::string>& texts) {
     recordDrawn("choice", label, row);
@@ -212,19 +272,9 @@ bool Ui::choice(const SDL_FRect& row, std::string_view label, int& index,
     if (it.over) autoDescribe(row, label);
     if (texts.empty()) return false;
 
-    // The value gets 38 % of the row, less for a long label, more for a long text.
     const float s = labelScale;
-    const float box = row.w < 360 * s ? 17 * s : 22 * s;
+    const auto [valueW, box, fits] = choiceWidths(row, label, texts);
     const SDL_FRect next{row.x + row.w - box - 6 * s, row.y + 4, box, row.h - 8};
-    const float gap = next.x - box - 8 * s - (row.x + 10 * s);
-    const float labelW = textWidth(label, s);
-    float widest = 0;
-    for (const std::string& item : texts) widest = std::max(widest, textWidth(item, s));
-    widest += 10 * s;
-    float valueW = 0.38f * row.w;
-    if (labelW + valueW > gap)
-        valueW = std::min(std::max(0.42f * gap, gap - labelW), std::min(widest, valueW));
-    if (widest > valueW) valueW = std::min(std::max(gap - labelW - 4 * s, valueW), widest);
     const SDL_FRect previous{next.x - valueW - box, next.y, box, next.h};
 
     const bool overPrevious = hovered(previous);

@@ -321,7 +321,15 @@ TEST_F(UiTest, ALongToggleLabelLosesTheValueFirst) {
     };
     EXPECT_THAT(texts("short"), ElementsAre("short", "On"));
     EXPECT_THAT(texts("a longer label"), ElementsAre("a longer label"));
-    EXPECT_THAT(texts("a label without end"), ElementsAre("a label witho..."));
+    EXPECT_THAT(texts("a label without end"), ElementsAre("a label without end")); // in smaller letters
+    EXPECT_THAT(texts("a label that has no end at all"), ElementsAre("a label that has no", "end at all"));
+    EXPECT_THAT(texts("alabelofonewordonlyandwithoutend"), ElementsAre(testing::EndsWith("...")));
+}
+
+TEST_F(UiTest, AChoiceGrowsWhereItsLabelNeedsMoreLines) {
+    const SDL_FRect row{0, 0, 200, 17};
+    EXPECT_EQ(ui.choiceHeight(row, "Worms", {"Off", "Low"}), 17);
+    EXPECT_GT(ui.choiceHeight(row, "Orders while paused", {"Not allowed", "Allowed"}), 17);
 }
 
 TEST_F(UiTest, ListsSelectAndActivateRows) {
@@ -463,7 +471,10 @@ TEST(UiWidgetPage, FitsEverySize) {
         const SDL_FRect* widget = nullptr;
         int texts = 0;
         for (const render::DrawnItem& item : items) {
-            if (std::string_view(item.kind) != "text") {
+            const std::string_view kind = item.kind;
+            if (kind == "paragraph" && widget && SDL_HasRectIntersectionFloat(&item.rect, widget))
+                continue; // a label on two lines
+            if (kind != "text") {
                 widget = &item.rect;
             } else if (widget) {
                 ++texts;

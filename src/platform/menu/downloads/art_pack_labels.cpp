@@ -83,7 +83,8 @@ float DownloadPages::offer(float x, float y, float w, bool for3d) {
     const bool bold = std::exchange(ui_.bold, true);
     ui_.text(ui_.ellipsize(title, first.w, scale), first.x, first.y, theme::kTitle, scale);
     ui_.bold = bold;
-    ui_.text(ui_.ellipsize(detail, second.w, 0.9f * scale), second.x, second.y, theme::kDim, 0.9f * scale);
+    const float small = ui_.scaleWithin(detail, second.w, 0.9f * scale);
+    ui_.text(ui_.ellipsize(detail, second.w, small), second.x, second.y, theme::kDim, small);
     if (ui_.button(at(x + w - 180, y + 9, 84, 22), tr(busy ? "Show" : "Download"), ButtonStyle::Emphasised)) {
         if (!busy) packs.download({for3d ? Packs::kAllFor3d : Packs::kMainPack});
         openArtPacks(MenuPage::Graphics);

@@ -214,8 +214,7 @@ void DownloadPages::footer(const std::string& text, Colour colour) {
 }
 
 bool DownloadPages::button(float x, float w, const std::string& label, ButtonStyle style, bool enabled) {
-    const SDL_FRect rect = at(x, lineY_, w, 24);
-    return ui_.button(rect, ui_.ellipsize(label, rect.w - 8 * unit_, base()), style, enabled);
+    return ui_.button(at(x, lineY_, w, 24), label, style, enabled);
 }
 
 // Eight dots in a ring; the brightest goes round with the clock.

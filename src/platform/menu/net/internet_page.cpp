@@ -125,8 +125,7 @@ void NetPages::internetTab() {
     for (const RegionDirectory::Region& each : directory.regions)
         servers += (&each == directory.regions.data() ? "" : "  \u00b7  ") + trRegion(each.region) + " " +
                    regionState(each);
-    place = at(28, 334, 210, 0);
-    ui_.text(ui_.ellipsize(servers, place.w, t), place.x, place.y, theme::kDim, t);
+    ui_.wrapped(servers, at(28, 334, 210, 30), theme::kDim, t);
     int relay = settings_.mpRelayOnly;
     if (ui_.choice(at(244, 330, 184, 20), tr("Connection"), relay, {tr("Auto"), tr("Relay only")})) {
         settings_.mpRelayOnly = relay == 1;

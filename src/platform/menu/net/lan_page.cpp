@@ -35,7 +35,7 @@ void NetPages::showGames(bool online) {
 
 MenuResult NetPages::lanPage() {
     menu_.backdrop(menu_.multiplayerPicture_, 0);
-    menu_.title(tr("Multiplayer"), 30, 22);
+    menu_.title(tr("Multiplayer"), 30, 22, 49);
     fields_.beginPage(ui_);
     if (portText_.empty() && !fields_.editing(Port)) portText_ = std::to_string(settings_.mpPort);
     const bool joining = connect_ && connect_->lobbyClient, bold = ui_.bold;

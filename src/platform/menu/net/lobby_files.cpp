@@ -14,9 +14,9 @@ using net::LobbyMode;
 using render::tr;
 using render::trf;
 
-void LobbyPages::progressBar(const SDL_FRect& rect, float fraction) {
+void LobbyPages::progressBar(const SDL_FRect& rect, float fraction, Colour done) {
     ui_.fill(rect, render::rgba(0, 0, 0, 170));
-    ui_.fill({rect.x, rect.y, rect.w * std::clamp(fraction, 0.0f, 1.0f), rect.h}, theme::kAccent);
+    ui_.fill({rect.x, rect.y, rect.w * std::clamp(fraction, 0.0f, 1.0f), rect.h}, done);
     ui_.outline(rect, render::rgba(0, 0, 0, 230));
 }
 
@@ -32,7 +32,7 @@ void LobbyPages::filesCell(const View& view, int index, float y) {
     if (arriving && row.files != FilesState::Same) {
         const SDL_FRect bar = at(96, y + 3, 40, 11);
         percent = std::clamp(percent, 0, 100);
-        progressBar(bar, static_cast<float>(percent) / 100);
+        progressBar(bar, static_cast<float>(percent) / 100, render::rgba(150, 92, 30)); // words stand on it
         ui_.text(std::to_string(percent) + "%", bar.x + bar.w / 2,
                  bar.y + (bar.h - ui_.textHeight(view.scale)) / 2, theme::kText, view.scale, Align::Centre);
         return;

@@ -65,10 +65,7 @@ void LobbyPages::draw() {
     offerOwnColour(view);
 
     const net::LobbySettings& settings = view.state.settings;
-    // In a small window the title is higher than its room, and its underline would cross the next line.
-    const float titleHeight = ui_.textHeight(std::round(1.5f * ui_.labelScale)) + 6 * menu_.bodyScale_;
-    menu_.title(std::string(tr("Lobby")) + "  -  " + gameTitle(settings), 30,
-                std::min(18.0f, 44 - titleHeight / menu_.stageScale_));
+    menu_.title(std::string(tr("Lobby")) + "  -  " + gameTitle(settings), 30, 18, 44);
     menu_.keepTextsLow(11, 11);
     if (menu_.phoneUi()) view.scale = ui_.labelScale;
     const float labelScale = std::exchange(ui_.labelScale, view.scale);
@@ -191,8 +188,9 @@ void LobbyPages::seatRow(const View& view, int index) {
     const float y = kRowsTop + kRowStep * static_cast<float>(index), s = view.scale;
     const auto text = [&](const std::string& words, float x, float w, Colour colour) {
         const SDL_FRect place = at(x, y, w, 16);
-        ui_.text(ui_.ellipsize(words, place.w, s), place.x, place.y + (place.h - ui_.textHeight(s)) / 2,
-                 colour, s);
+        const float size = ui_.scaleWithin(words, place.w, s);
+        ui_.text(ui_.ellipsize(words, place.w, size), place.x, place.y + (place.h - ui_.textHeight(size)) / 2,
+                 colour, size);
     };
     if (own) ui_.fill(at(22, y - 1, 396, 18), render::rgba(255, 200, 120, 26));
     const bool files = shown.human && settings.contentHash != 0 && !resumed;
@@ -222,7 +220,8 @@ void LobbyPages::seatRow(const View& view, int index) {
     const auto state = [&](const std::string& words, Colour colour) { // a narrow column, beside "x"
         const float width = view.hosts && index > 0 ? 29 : 44;
         const float more = ui_.textWidth(words, s) / at(0, 0, 1, 0).w - width;
-        const float extra = std::clamp(more, 0.0f, 36.0f); // there the column before has only a "-"
+        // A computer's place is only a "-"; who resumes a game has none.
+        const float extra = shown.human && !resumed ? 0 : std::clamp(more, 0.0f, 36.0f);
         text(words, 372 - extra, width + extra, colour);
     };
     if (resumed && shown.human && !shown.hasSave)

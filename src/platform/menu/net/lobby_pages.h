@@ -64,7 +64,7 @@ private:
     void startGame(const net::LobbyState& state);
 
     // lobby_files.cpp
-    void progressBar(const SDL_FRect& rect, float fraction);
+    void progressBar(const SDL_FRect& rect, float fraction, Colour done = theme::kAccent);
     void filesCell(const View& view, int index, float y);
     void filesPanel(const View& view);
 

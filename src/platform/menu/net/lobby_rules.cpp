@@ -31,19 +31,32 @@ struct Rows {
     float y;
     bool changed = false;
 
+    // Where both are too long for the row, the label gets its share.
     void words(const std::string& label, const std::string& value, float share = 0.58f) {
         const SDL_FRect r = at(kLeft, y, kWidth, kHeight);
-        const float middle = r.y + (r.h - ui.textHeight(scale)) / 2;
-        ui.text(ui.ellipsize(label, share * r.w, scale), r.x + 4 * scale, middle, theme::kDim, scale);
-        ui.text(ui.ellipsize(value, (1 - share) * r.w - 8 * scale, scale), r.x + r.w - 4 * scale, middle,
-                theme::kText, scale, Align::Right);
+        const float room = r.w - 14 * scale, labelWidth = ui.textWidth(label, scale);
+        const float labelRoom =
+            std::max(room - ui.textWidth(value, scale), std::min(labelWidth, share * room));
+        const auto text = [&](const std::string& words, float width, float x, Colour colour, Align align) {
+            const float size = ui.scaleWithin(words, width, scale);
+            ui.text(ui.ellipsize(words, width, size), x, r.y + (r.h - ui.textHeight(size)) / 2, colour, size,
+                    align);
+        };
+        text(label, labelRoom, r.x + 4 * scale, theme::kDim, Align::Left);
+        text(value, room - std::min(labelWidth, labelRoom), r.x + r.w - 4 * scale, theme::kText,
+             Align::Right);
     }
     // Returns the index that holds now.
     int choice(const char* label, int index, const std::vector<std::string>& texts) {
-        if (editable)
-            changed |= ui.choice(at(kLeft, y, kWidth, kHeight), tr(label), index, texts);
-        else
+        SDL_FRect row = at(kLeft, y, kWidth, kHeight);
+        if (editable) {
+            const float height = ui.choiceHeight(row, tr(label), texts);
+            y += kHeight * (height / row.h - 1);
+            row.h = height;
+            changed |= ui.choice(row, tr(label), index, texts);
+        } else {
             words(tr(label), index >= 0 && index < std::ssize(texts) ? texts[index] : "?");
+        }
         y += kStep;
         return index;
     }
@@ -218,8 +231,7 @@ void LobbyPages::rulesPanel(const View& view) {
     const std::string name = gameTitle(settings);
     if (!rows.editable)
         rows.words(tr(mission ? "Mission" : "Map"), name, 0.3f);
-    else if (ui_.button(gameRow, ui_.ellipsize(trf("%s: %s", tr(mission ? "Mission" : "Map"), name.c_str()),
-                                               gameRow.w - 8 * view.scale, view.scale))) {
+    else if (ui_.button(gameRow, trf("%s: %s", tr(mission ? "Mission" : "Map"), name.c_str()))) {
         aside = mission ? Aside::Missions : Aside::Maps;
         pickerRow_ = games_.chosen(mission);
         pickerScroll_ = 0;

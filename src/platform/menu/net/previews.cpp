@@ -231,7 +231,7 @@ bool NetPages::previewLobby(const std::string& name) {
     previewPeer_ = std::move(preview->joinerView ? host : joiner);
     if (name == "lobby-picker") lobby().aside = LobbyPages::Aside::Maps;
     if (name == "lobby-picker-missions") lobby().aside = LobbyPages::Aside::Missions;
-    if (name == "lobby-pause") lobby().rulesScroll = 1000; // to the end
+    if (name == "lobby-pause") lobby().rulesScroll = 1e6f; // to the end
     menu_.open(MenuPage::Lobby);
     return true;
 }

@@ -77,7 +77,8 @@ MenuResult NetPages::resultPage() {
     float y = 74;
     for (const auto& [label, value] : rules) {
         const SDL_FRect row = at(428, y, 188, 0);
-        ui_.text(ui_.ellipsize(label, 0.6f * row.w, t), row.x, row.y, theme::kDim, t);
+        const float narrow = ui_.scaleWithin(label, 0.6f * row.w, t);
+        ui_.text(ui_.ellipsize(label, 0.6f * row.w, narrow), row.x, row.y, theme::kDim, narrow);
         ui_.text(ui_.ellipsize(value, 0.4f * row.w, t), row.x + row.w, row.y, theme::kText, t, Align::Right);
         y += step;
     }
