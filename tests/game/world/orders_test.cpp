@@ -85,3 +85,10 @@ TEST(Orders, ThatNameTheImpossibleAreDropped) {
     const Unit& unit = game.at(0, tank);
     EXPECT_TRUE(game.world.onMap(unit.destX, unit.destY));
 }
+
+TEST(Orders, OneFunctionCarriesOutEach) {
+    for (i32 type = 0; type <= static_cast<i32>(OrderType::AttackMove); ++type) {
+        const OrderRow& row = rowOf(static_cast<OrderType>(type));
+        EXPECT_NE(row.execute == nullptr, row.byUnit == nullptr) << type;
+    }
+}
