@@ -215,7 +215,10 @@ MenuResult Menu::pageDataFolder() {
     const float titleScale = (phoneUi() ? 2.5f : 4) * s;
     column.y = 0.06f * h;
     const float top = column.y;
-    if (phoneUi()) column.y += ui_.beginScroll({0, 0, w, h}, dataScroll_, dataHeight_, 4 * dp());
+    if (phoneUi()) {
+        const float bar = std::round(3 * dp()); // between the buttons and the window's edge
+        column.y += ui_.beginScroll({0, 0, w - bar - 3, h}, dataScroll_, dataHeight_, bar);
+    }
     const float scrolled = column.y - top;
     ui_.text("TORVANA", w / 2, column.y, theme::kTitle, titleScale, Align::Centre);
     // With data the page is full: what is new takes the place of the introduction.
