@@ -371,7 +371,8 @@ void Renderer3D::buildTileArray() {
                 }
             SDL_EndGPUCopyPass(pass);
         }
-        if (!gpuSubmit(commands, "3D tile array")) break;
+        // One batch after the other: each blit holds memory of the driver until its batch is through.
+        if (!gpuSubmit(commands, "3D tile array") || !SDL_WaitForGPUIdle(device_)) break;
     }
     SDL_Log("3D: %d tiles, %dx%d texels, %d mip levels", count, size, size, levels);
 }
