@@ -30,6 +30,18 @@ concept Number = std::is_arithmetic_v<Type> || std::is_enum_v<Type>;
 template<class Type> inline constexpr bool kPlain = Number<Type>;
 template<Number Type, std::size_t count> inline constexpr bool kPlain<std::array<Type, count>> = true;
 
+// How many members a record has. Beside its walk stands the number that the walk was written for: a new
+// member stops the build until somebody has decided whether it is saved.
+struct AnyValue {
+    template<class Type> constexpr operator Type() const noexcept;
+};
+template<class Record, class... Values> consteval int memberCount() {
+    if constexpr (requires { Record{Values{}..., AnyValue{}}; })
+        return memberCount<Record, Values..., AnyValue>();
+    else
+        return sizeof...(Values);
+}
+
 // What a pool slot holds that was never used: a fresh record, with the slot's number where it has one.
 template<class Record> Record blankRecord(u32 index) {
     Record record{};
@@ -58,6 +70,9 @@ public:
 
     // Members that may differ between the peers of one game.
     template<class... Values> void local(const Values&... values) { (oneLocal(values), ...); }
+
+    // Members that saves have only from a version on; where an older one is read they stay as they are.
+    template<class... Values> void since(u32, const Values&... values) { (*this)(values...); }
 
     // One byte for a slot that holds just what a fresh pool does, else the whole record.
     template<class Record> void slot(const Record& record, u32 index) {
@@ -200,6 +215,9 @@ public:
     template<class... Values> void operator()(Values&... values) { (one(values), ...); }
     template<class... Values> void flags(Values&... values) { ((values = flag()), ...); }
     template<class... Values> void local(Values&... values) { (one(values), ...); }
+    template<class... Values> void since(u32 first, Values&... values) {
+        if (version >= first) (*this)(values...);
+    }
 
     template<class Record> void slot(Record& record, u32 index) {
         const u8 marker = in.u8();

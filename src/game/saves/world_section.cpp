@@ -19,7 +19,7 @@ constexpr u32 kJourneysTag = 0x534e524a;    // "JRNS"
 } // namespace
 
 // ---------------------------------------------------------------- Objects
-// A member added to a record changes its size: the build then stops at the walk that has to save it.
+// The number of a record's members stands below the walk that saves them: a new one stops the build there.
 
 template<class Archive> void fields(Archive& ar, Of<Unit> auto& u) {
     ar.flags(u.inUse);
@@ -40,7 +40,7 @@ template<class Archive> void fields(Archive& ar, Of<Unit> auto& u) {
     ar(u.deviateLeft, u.rightfulSide, u.dropMark);
     ar.local(u.selectedBackup);
 }
-static_assert(sizeof(Unit) == 320);
+static_assert(memberCount<Unit>() == 83);
 
 template<class Archive> void fields(Archive& ar, Of<Building> auto& b) {
     ar.flags(b.inUse);
@@ -56,7 +56,7 @@ template<class Archive> void fields(Archive& ar, Of<Building> auto& b) {
     ar.local(b.selectedBackup);
     ar(b.scriptByte);
 }
-static_assert(sizeof(Building) == 108);
+static_assert(memberCount<Building>() == 37);
 
 template<class Archive> void fields(Archive& ar, Of<Bullet> auto& b) {
     ar.flags(b.inUse);
@@ -64,25 +64,25 @@ template<class Archive> void fields(Archive& ar, Of<Bullet> auto& b) {
     ar(b.sourceSlot, b.targetSlot, b.weapon, b.targetSide, b.weaponByte, b.targetX, b.targetY);
     ar(b.delay, b.x, b.y, b.z, b.vz, b.frame, b.direction, b.lastDirection, b.scriptTag);
 }
-static_assert(sizeof(Bullet) == 84);
+static_assert(memberCount<Bullet>() == 24);
 
 template<class Archive> void fields(Archive& ar, Of<Explosion> auto& e) {
     ar.flags(e.inUse);
     ar(e.slot, e.side, e.type, e.frame, e.countdown, e.flags);
     ar(e.attachedSlot, e.x, e.y, e.z, e.dx, e.dy, e.scriptTag);
 }
-static_assert(sizeof(Explosion) == 48);
+static_assert(memberCount<Explosion>() == 14);
 
 template<class Archive> void fields(Archive& ar, Of<Particle> auto& p) {
     ar(p.x, p.y, p.vx, p.vy, p.life, p.tile, p.tileX, p.tileY);
     ar.flags(p.active);
 }
-static_assert(sizeof(Particle) == 28);
+static_assert(memberCount<Particle>() == 9);
 
 template<class Archive> void fields(Archive& ar, Of<ObjectLink> auto& l) {
     ar(l.next, l.prev, l.kind);
 }
-static_assert(sizeof(ObjectLink) == 12);
+static_assert(memberCount<ObjectLink>() == 3);
 
 template<class Archive> void modernFields(Archive& ar, Of<Unit> auto& u) {
     ar(u.modernHeading, u.modernSpeed, u.modernLastX, u.modernLastY, u.modernAnchorX, u.modernAnchorY);
@@ -96,25 +96,25 @@ template<class Archive> void fields(Archive& ar, Of<ProductionSlot> auto& s) {
     ar(s.type, s.progress, s.previousProgress, s.costAccrued, s.paid);
     ar.flags(s.onHold, s.orderPending);
 }
-static_assert(sizeof(ProductionSlot) == 20);
+static_assert(memberCount<ProductionSlot>() == 7);
 
 template<class Archive> void fields(Archive& ar, Of<AutoBuildEntry> auto& e) {
     ar(e.type, e.count);
 }
-static_assert(sizeof(AutoBuildEntry) == 8);
+static_assert(memberCount<AutoBuildEntry>() == 2);
 
 template<class Archive> void fields(Archive& ar, Of<PickupRequest> auto& r) {
     ar(r.pickupX, r.pickupY, r.destX, r.destY, r.value, r.state, r.unitSlot, r.carryallSlot, r.waitTicks,
        r.savedState);
 }
-static_assert(sizeof(PickupRequest) == 40);
+static_assert(memberCount<PickupRequest>() == 10);
 
 template<class Archive> void fields(Archive& ar, Of<Delivery> auto& d) {
     ar(d.x, d.y);
     ar.flags(d.launched, d.active);
     ar(d.tick, d.types, d.method, d.value, d.tag, d.edge);
 }
-static_assert(sizeof(Delivery) == 68);
+static_assert(memberCount<Delivery>() == 10);
 
 namespace {
 
@@ -167,86 +167,86 @@ template<class Archive> void fields(Archive& ar, Of<Side> auto& s) {
     production(ar, s);
     deliveries(ar, s);
 }
-static_assert(sizeof(Side) == 5120 || sizeof(void*) != 8);
+static_assert(memberCount<Side>() == 62);
 
 // ---------------------------------------------------------------- The map and the world's own state
 
 template<class Archive> void fields(Archive& ar, Of<Cell> auto& c) {
     ar(c.tile, c.flags, c.shroudByte, c.mark, c.buildingSide, c.buildingSlot);
 }
-static_assert(sizeof(Cell) == 12);
+static_assert(memberCount<Cell>() == 6);
 
 template<class Archive> void fields(Archive& ar, Of<PathPoint> auto& p) {
     ar(p.x, p.y);
 }
-static_assert(sizeof(PathPoint) == 8);
+static_assert(memberCount<PathPoint>() == 2);
 
 template<class Archive> void fields(Archive& ar, Of<PathFinder> auto& f) {
     ar(f.clockwise.points, f.clockwise.count, f.clockwise.mark);
     ar(f.counterClockwise.points, f.counterClockwise.count, f.counterClockwise.mark);
     ar(f.crossings.points, f.crossings.count);
 }
-static_assert(sizeof(PathFinder) == 24152 || sizeof(void*) != 8);
+static_assert(memberCount<PathFinder>() == 5);
 
 template<class Archive> void fields(Archive& ar, Of<MisEvent> auto& e) {
     ar(e.x, e.y, e.value, e.conditionCount, e.kind, e.count, e.side, e.targetSide, e.allianceValue,
        e.deliveryTag, e.conditions, e.negate, e.data);
 }
-static_assert(sizeof(MisEvent) == 92);
+static_assert(memberCount<MisEvent>() == 13);
 
 template<class Archive> void fields(Archive& ar, Of<MisCondition> auto& c) {
     ar(c.interval, c.counter, c.amount, c.x, c.y, c.ratio, c.side, c.kind, c.buildingType, c.unitType);
 }
-static_assert(sizeof(MisCondition) == 40);
+static_assert(memberCount<MisCondition>() == 10);
 
 template<class Archive> void fields(Archive& ar, Of<MissionMessage> auto& m) {
     ar(m.code, m.tick);
 }
-static_assert(sizeof(MissionMessage) == 8);
+static_assert(memberCount<MissionMessage>() == 2);
 
 template<class Archive> void fields(Archive& ar, Of<Crate> auto& c) {
     ar(c.x, c.y, c.type, c.active, c.stage, c.respawns, c.timer);
 }
-static_assert(sizeof(Crate) == 12);
+static_assert(memberCount<Crate>() == 7);
 
 template<class Archive> void fields(Archive& ar, Of<ScheduledReinforcement> auto& r) {
     ar(r.id, r.side, r.dueTick, r.createdTick, r.x, r.y, r.edge, r.types);
 }
-static_assert(sizeof(ScheduledReinforcement) == 56 || sizeof(void*) != 8);
+static_assert(memberCount<ScheduledReinforcement>() == 8);
 
 template<class Archive> void fields(Archive& ar, Of<CheatState> auto& c) {
     ar(c.buildingOverride, c.unitOverride, c.deliveryQueue, c.instantBuild);
     ar.flags(c.used);
     ar(c.reinforcements);
 }
-static_assert(sizeof(CheatState) == 1512 || sizeof(void*) != 8);
+static_assert(memberCount<CheatState>() == 6);
 
 template<class Archive> void fields(Archive& ar, Of<ScriptVariable> auto& v) {
     ar(v.value, v.previous, v.changedTick);
 }
-static_assert(sizeof(ScriptVariable) == 12);
+static_assert(memberCount<ScriptVariable>() == 3);
 
 template<class Archive> void fields(Archive& ar, Of<ExtMission> auto& m) {
     ar.flags(m.enabled);
     ar(m.events, m.conditions, m.next, m.elseIndex, m.variables, m.random, m.initialTiles, m.tileAttributes,
        m.breakCount, m.loopBreak, m.skipFlag);
 }
-static_assert(sizeof(ExtMission) == 3248 || sizeof(void*) != 8);
+static_assert(memberCount<ExtMission>() == 12);
 
 template<class Archive> void fields(Archive& ar, Of<RallyPoint> auto& r) {
     ar(r.side, r.slot, r.creationTick, r.x, r.y);
 }
-static_assert(sizeof(RallyPoint) == 20);
+static_assert(memberCount<RallyPoint>() == 5);
 
 template<class Archive> void fields(Archive& ar, Of<RallyPending> auto& r) {
     ar(r.side, r.slot, r.tick, r.x, r.y);
 }
-static_assert(sizeof(RallyPending) == 20);
+static_assert(memberCount<RallyPending>() == 5);
 
 template<class Archive> void fields(Archive& ar, Of<AttackMove> auto& m) {
     ar(m.side, m.slot, m.type, m.x, m.y, m.engaged, m.anchorX, m.anchorY);
 }
-static_assert(sizeof(AttackMove) == 32);
+static_assert(memberCount<AttackMove>() == 8);
 
 namespace {
 
@@ -294,12 +294,9 @@ template<class Archive> void army(Archive& ar, Of<ModernAiState> auto& a) {
     ar(a.phase, a.group, a.targetSide, a.targetX, a.targetY, a.stageX, a.stageY, a.rallyX, a.rallyY, a.legs,
        a.reserved1, a.reserved2, a.phaseStart, a.lastAdvance, a.bestGathered, a.bestGatheredAt, a.marchSize,
        a.nearCentreAtAssault, a.waves, a.skipHarvesters);
+    ar.since(saveversion::ArmyWaypoints, a.waypointX, a.waypointY, a.stagePlacedAt);
 }
-static_assert(sizeof(ModernAiState) == 92);
-
-template<class Archive> void armyWaypoint(Archive& ar, Of<ModernAiState> auto& a) {
-    ar(a.waypointX, a.waypointY, a.stagePlacedAt);
-}
+static_assert(memberCount<ModernAiState>() == 23);
 
 void endMultiplayer(World& w) {
     w.mpRules = w.humanMask = 0;
@@ -401,12 +398,8 @@ void writeTail(OutAr& ar, const World& w) {
     if (rules) {
         ar(kRulesTag);
         ar(static_cast<u8>((w.starportRetry ? 1 : 0) | (w.buildTopRow ? 2 : 0) | (w.modernAi ? 4 : 0)));
-        if (w.modernAi) {
-            for (const ModernAiState& state : w.modernArmies) {
-                army(ar, state);
-                armyWaypoint(ar, state);
-            }
-        }
+        if (w.modernAi)
+            for (const ModernAiState& state : w.modernArmies) army(ar, state);
     }
     if (w.mpRules && w.mission.enabled) writeScriptSelection(ar, w);
     if (!journeys) return;
@@ -489,12 +482,8 @@ void readTail(InAr& ar, World& w) {
     w.buildTopRow = (rules & 2) != 0;
     w.modernAi = (rules & 4) != 0 && ar.version >= saveversion::ModernAi;
     w.modernArmies = {};
-    if (w.modernAi) {
-        for (ModernAiState& state : w.modernArmies) {
-            army(ar, state);
-            if (ar.version >= saveversion::ArmyWaypoints) armyWaypoint(ar, state);
-        }
-    }
+    if (w.modernAi)
+        for (ModernAiState& state : w.modernArmies) army(ar, state);
     if (w.mpRules && nextIs(in, kScriptTag)) readScriptSelection(ar, w);
     if (!nextIs(in, kJourneysTag)) return;
     for (Side& side : w.sides) readJourneys(ar, side);

@@ -244,7 +244,7 @@ constexpr OrderRow kUnknown{.type = CheatSetCredits, .execute = cheat};
 consteval bool inOrder() {
     for (std::size_t i = 0; i < std::size(kRows); ++i)
         if (static_cast<std::size_t>(kRows[i].type) != i) return false;
-    return std::size(kRows) == static_cast<std::size_t>(AttackMove) + 1;
+    return std::size(kRows) == static_cast<std::size_t>(End);
 }
 static_assert(inOrder(), "one row for each order, by its number");
 

@@ -54,6 +54,7 @@ enum class OrderType : i32 {
     BuildingAttackUnit = 43,
     BuildingAttackBuilding = 44,
     AttackMove = 45,
+    End, // a new order goes before it
 };
 
 struct Order {

@@ -4,6 +4,8 @@
 
 #include <gtest/gtest.h>
 
+#include <format>
+
 using namespace testworld;
 
 namespace {
@@ -101,8 +103,9 @@ TEST(SaveFile, ReadsOlderVersions) {
     EXPECT_EQ(read(7, 2).territoryMission, 3);
     EXPECT_EQ(read(6, 7).territoryMission, 0);
     EXPECT_EQ(read(6, 7).messages, fullMeta().messages);
-    EXPECT_EQ(errorOfReading(olderSave(file, 5, 0)), "unsupported save game version 5 (expected 16)");
-    EXPECT_EQ(errorOfReading(olderSave(file, 17, 0)), "unsupported save game version 17 (expected 16)");
+    for (const u32 version : {kOldestSaveVersion - 1, kSaveVersion + 1})
+        EXPECT_EQ(errorOfReading(olderSave(file, version, 0)),
+                  std::format("unsupported save game version {} (expected {})", version, kSaveVersion));
 }
 
 TEST(SaveFile, RefusesEveryDamage) {

@@ -87,7 +87,7 @@ TEST(Orders, ThatNameTheImpossibleAreDropped) {
 }
 
 TEST(Orders, OneFunctionCarriesOutEach) {
-    for (i32 type = 0; type <= static_cast<i32>(OrderType::AttackMove); ++type) {
+    for (i32 type = 0; type < static_cast<i32>(OrderType::End); ++type) {
         const OrderRow& row = rowOf(static_cast<OrderType>(type));
         EXPECT_NE(row.execute == nullptr, row.byUnit == nullptr) << type;
     }

@@ -18,7 +18,7 @@ public:
 
     Order next() {
         Order order;
-        order.type = static_cast<OrderType>(number(46));
+        order.type = static_cast<OrderType>(number(static_cast<unsigned>(OrderType::End)));
         order.side = number(8);
         order.slot = number(1000);
         order.x = number(100);
