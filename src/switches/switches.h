@@ -10,7 +10,7 @@
 namespace vyr {
 
 struct Switch {
-    std::string_view name, value, effect; // "any": whatever it is set to, even nothing
+    std::string_view name, value, effect; // "any": whatever it is set to; for most even nothing will do
 };
 
 inline constexpr Switch kEnvironment[] = {
@@ -43,7 +43,7 @@ inline constexpr Switch kEnvironment[] = {
     {"VYR_BUILDUP_AT", "x,y", "where these rows begin"},
     {"VYR_BUILDUP_HOUSES", "1 to 3", "houses they show"},
     {"VYR_BUILDUP_ROW", "names", "buildings of a row"},
-    {"VYR_CAMERA_GROUND", "0", "the 3D camera ignores hills"},
+    {"VYR_CAMERA_GROUND", "height", "the 3D camera flies over level ground of this height, not over hills"},
     {"VYR_CAMERA_LOG", "file", "writes the view of every frame"},
     {"VYR_CAMERA_MOVE", "secs=10,zoom=1:2,...", "moves the view: secs, wait, zoom, x, y, yaw, tilt"},
     {"VYR_CAMPAIGNS_DIR", "folder", "built-in campaigns; \"-\" for none"},
@@ -106,7 +106,7 @@ inline constexpr Switch kEnvironment[] = {
     {"VYR_GPU_FEATURES", "0, aniso or clamp", "what is asked of the graphics card"},
     {"VYR_GPU_TIMING", "1", "waits for every frame and logs its time"},
     {"VYR_GRADE", "a,b,c,d", "base values of the realistic colours"},
-    {"VYR_GRADE_MODELS", "0.3 to 1", "how bright models are with realistic colours"},
+    {"VYR_GRADE_MODELS", "a[,b]", "how saturated and how dusty models are with realistic colours"},
     {"VYR_GRADE_OFF", "any", "no shade on the ground with realistic colours"},
     {"VYR_GROUND_DUST_OFF", "any", "no dust behind vehicles"},
     {"VYR_GROUP_NUMBERS", "off or always", "replaces the setting groupNumbers"},
@@ -210,7 +210,7 @@ inline constexpr Switch kEnvironment[] = {
     {"VYR_SSAO_OFF", "any", "none of them"},
     {"VYR_START_ORDERS", "unit:x:y;...", "orders to move at the start"},
     {"VYR_STORM_CLEAR_OFF", "any", "one's own units stand in the sandstorm"},
-    {"VYR_STORM_FLASH", "x,y[,1[,height]]", "lightning at this cell"},
+    {"VYR_STORM_FLASH", "x,y[,1[,h]]", "flashes at this cell: 1 with a bolt, h without an end"},
     {"VYR_STORM_FLAT", "1", "the sandstorm has no height"},
     {"VYR_STORM_FREEZE", "1", "the sandstorm stands still"},
     {"VYR_STORM_MAP_ONLY", "any", "it ends at the map's edge"},
@@ -283,6 +283,10 @@ inline constexpr Switch kEnvironment[] = {
     {"VYR_WORK_ALL", "any", "every lamp of working buildings shines"},
     {"VYR_WRECKS_OFF", "any", "no wrecks"},
     {"VYR_ZAZIV_UVUR_FLAT", "1", "the great missile flies flat"},
+    // Of the system and its libraries.
+    {"HOME", "folder", "where the user's downloads lie when the system does not tell"},
+    {"MallocLargeCache", "any", "the system's memory is set up already"},
+    {"SIMULATOR_MODEL_IDENTIFIER", "name", "the device that a simulator plays"},
     {"SDL_GPU_DRIVER", "vulkan, metal or direct3d12", "replaces the setting gpuDriver"},
 };
 

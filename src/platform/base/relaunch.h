@@ -12,7 +12,7 @@
 namespace vyr::platform {
 
 inline void relaunchWithAllocatorSetting(char** argv) {
-    if (std::getenv("MallocLargeCache") || switchValue("VYR_MALLOC_CACHE")) return;
+    if (switchValue("MallocLargeCache") || switchValue("VYR_MALLOC_CACHE")) return;
     char path[PATH_MAX];
     const ssize_t length = readlink("/proc/self/exe", path, sizeof path - 1);
     if (length <= 0) return;

@@ -18,7 +18,7 @@ std::string downloadsDir() {
     if (const char* chosen = switchValue("VYR_DOWNLOADS_DIR"); chosen && *chosen)
         return std::string_view(chosen) == "-" ? "" : chosen;
     if (const char* folder = SDL_GetUserFolder(SDL_FOLDER_DOWNLOADS); folder && *folder) return folder;
-    const char* home = std::getenv("HOME");
+    const char* home = switchValue("HOME");
     return home && *home ? (fs::path(home) / "Downloads").string() : std::string();
 }
 

@@ -1,14 +1,15 @@
 #include "platform/ui/device.h"
 
+#include "switches/switches.h"
+
 #include <sys/utsname.h>
 
 #include <charconv>
-#include <cstdlib>
 
 namespace vyr::platform {
 
 std::string deviceModel() {
-    if (const char* model = std::getenv("SIMULATOR_MODEL_IDENTIFIER"); model && *model) return model;
+    if (const char* model = switchValue("SIMULATOR_MODEL_IDENTIFIER"); model && *model) return model;
     utsname system{};
     return uname(&system) == 0 ? system.machine : "";
 }
