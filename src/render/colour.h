@@ -16,6 +16,11 @@ constexpr Colour rgba(int red, int green, int blue, int alpha = 255) {
            static_cast<Colour>(alpha) << 24;
 }
 
+constexpr Colour fromRgb(std::uint32_t rgb) { // 0xRRGGBB
+    return rgba(static_cast<int>(rgb >> 16 & 255), static_cast<int>(rgb >> 8 & 255),
+                static_cast<int>(rgb & 255));
+}
+
 constexpr std::uint8_t redOf(Colour colour) {
     return static_cast<std::uint8_t>(colour);
 }

@@ -28,6 +28,10 @@ bool& uploadBandsAlways();
 // The driver that must be done with one new texture before it gets the next; null: none.
 SDL_GPUDevice*& uploadsOneByOne();
 
+inline SDL_FRect grown(const SDL_FRect& rect, float by) { // on each side
+    return {rect.x - by, rect.y - by, rect.w + 2 * by, rect.h + 2 * by};
+}
+
 // Draws into `target` (null: the window) while it lives.
 class RenderTargetGuard {
 public:

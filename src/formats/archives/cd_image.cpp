@@ -1,4 +1,6 @@
 #include "formats/archives/cd_image.h"
+#include "formats/data/bytes.h"
+#include "formats/text/text_tools.h"
 
 #include "formats/data/files.h"
 
@@ -21,19 +23,6 @@ constexpr std::array<std::uint8_t, 12> kSync{0, 255, 255, 255, 255, 255, 255, 25
 constexpr std::uint64_t kLargestDirectory = 0x4000000, kAllDirectories = 0x20000000;
 constexpr std::size_t kMostEntries = 200000;
 constexpr int kDeepest = 32;
-
-char lower(char c) {
-    return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c;
-}
-std::string lowered(std::string text) {
-    std::ranges::transform(text, text.begin(), lower);
-    return text;
-}
-
-std::uint32_t u32(std::span<const std::uint8_t> bytes, std::size_t at) {
-    return bytes[at] | bytes[at + 1] << 8 | bytes[at + 2] << 16 |
-           static_cast<std::uint32_t>(bytes[at + 3]) << 24;
-}
 
 // The data of raw sectors, one after another.
 class RawSectorSource : public ByteSource {
@@ -103,7 +92,7 @@ std::string cueImageFile(const std::string& cuePath) {
         constexpr const char* blanks = " \t";
         line.erase(0, std::min(line.find_first_not_of(blanks), line.size()));
         if (line.ends_with('\r')) line.pop_back();
-        if (lowered(line.substr(0, 5)) != "file ") continue;
+        if (lowerCase(line.substr(0, 5)) != "file ") continue;
         line.erase(0, std::min(line.find_first_not_of(blanks, 5), line.size()));
         const bool quoted = line.starts_with('"');
         const std::size_t end =
@@ -121,7 +110,7 @@ std::string cueImageFile(const std::string& cuePath) {
 
 bool Image::open(const std::string& path) {
     std::string image = path;
-    if (lowered(fs::path(path).extension().string()) == ".cue") image = cueImageFile(path);
+    if (lowerCase(fs::path(path).extension().string()) == ".cue") image = cueImageFile(path);
     if (image.empty()) {
         error = "the .cue names no image file";
         return false;
@@ -153,7 +142,7 @@ bool Image::open(std::unique_ptr<ByteSource> source) {
     for (std::uint32_t lba = 16; lba < 80 && readSector(lba, sector); lba++) {
         const std::string text(sector.begin(), sector.end());
         if (text.substr(1, 5) != "CD001" || sector[0] == 255) break;
-        const Root root{u32(sector, 158), u32(sector, 166)};
+        const Root root{u32At(sector, 158), u32At(sector, 166)};
         const std::string escape = text.substr(88, 3);
         if (sector[0] == 1 && !primary) {
             primary = root;
@@ -213,10 +202,10 @@ bool Image::walk(Root folder, const std::string& parent, int depth) {
 
         Entry entry{.path = parent.empty() ? name : parent + "/" + name,
                     .isDir = (record[25] & 2) != 0,
-                    .extent = u32(record, 2),
-                    .size = u32(record, 10)};
+                    .extent = u32At(record, 2),
+                    .size = u32At(record, 10)};
         const bool unfinished = record[25] & 0x80;
-        const auto [known, isNew] = seen.try_emplace(lowered(entry.path), Seen{entries.size(), unfinished});
+        const auto [known, isNew] = seen.try_emplace(lowerCase(entry.path), Seen{entries.size(), unfinished});
         if (!isNew) {
             if (known->second.unfinished) entries[known->second.entry].size += entry.size;
             known->second.unfinished = known->second.unfinished && unfinished;
@@ -231,11 +220,11 @@ bool Image::walk(Root folder, const std::string& parent, int depth) {
 }
 
 const Entry* Image::find(std::string_view path) const {
-    std::string wanted = lowered(std::string(path));
+    std::string wanted = lowerCase(path);
     std::ranges::replace(wanted, '\\', '/');
     wanted.erase(0, std::min(wanted.find_first_not_of('/'), wanted.size()));
     const auto found =
-        std::ranges::find_if(entries, [&](const Entry& e) { return lowered(e.path) == wanted; });
+        std::ranges::find_if(entries, [&](const Entry& e) { return lowerCase(e.path) == wanted; });
     return found == entries.end() ? nullptr : &*found;
 }
 

@@ -2,6 +2,7 @@
 #include "formats/archives/nsis.h"
 
 #include "formats/archives/nsis_streams.h"
+#include "formats/data/bytes.h"
 #include "formats/text/text_tools.h"
 
 #include <algorithm>
@@ -27,13 +28,6 @@ constexpr std::string_view kMagic = "\xEF\xBE\xAD\xDENullsoftInst";
 constexpr char kInstDir = 1, kPluginsDir = 2, kUnresolved = 3;
 constexpr std::size_t kLongestString = 65536;
 
-std::uint32_t u16(std::span<const std::uint8_t> bytes, std::size_t at) {
-    return bytes[at] | bytes[at + 1] << 8;
-}
-std::uint32_t u32(std::span<const std::uint8_t> bytes, std::size_t at) {
-    return u16(bytes, at) | u16(bytes, at + 2) << 16;
-}
-
 // --- Where the data lies -----------------------------------------------------------------------------------
 
 std::uint64_t findFirstHeader(InFile& file) {
@@ -52,8 +46,8 @@ void readFirstHeader(InFile& file, Archive& archive) {
     archive.headerOffset = findFirstHeader(file);
     std::array<std::uint8_t, kFirstHeaderSize> header;
     file.readAt(archive.headerOffset, header);
-    const std::uint32_t flags = u32(header, 0), length = u32(header, 24);
-    archive.headerSize = u32(header, 20);
+    const std::uint32_t flags = u32At(header, 0), length = u32At(header, 24);
+    archive.headerSize = u32At(header, 20);
     if (flags & 1) throw Error(ErrorKind::NotInstaller, "this is an uninstaller, not an installer");
     if (length < 32 || length > file.size() - archive.headerOffset)
         throw Error(ErrorKind::Truncated, "installer is truncated");
@@ -73,7 +67,7 @@ struct Candidate {
 };
 
 bool lzmaAt(std::span<const std::uint8_t> start, std::size_t at) {
-    const std::uint32_t dictionary = u32(start, at + 1);
+    const std::uint32_t dictionary = u32At(start, at + 1);
     return start[at] <= 0xe0 && dictionary >= 0x1000 && dictionary <= 0x40000000 && start[at + 5] == 0;
 }
 
@@ -87,7 +81,7 @@ std::vector<Candidate> candidates(std::span<const std::uint8_t> start) {
             throw Error(ErrorKind::Unsupported, "LZMA with the BCJ x86 filter is not supported");
         list.emplace_back(Layout::Solid, Compression::Lzma, true);
     }
-    if (u32(start, 0) & kPackedBlock) {
+    if (u32At(start, 0) & kPackedBlock) {
         if (lzmaAt(start, 4)) list.emplace_back(Layout::NonSolid, Compression::Lzma);
         list.emplace_back(Layout::NonSolid, Compression::Deflate);
     } else {
@@ -117,7 +111,7 @@ std::optional<std::vector<std::uint8_t>> tryLayout(InFile& file, Archive& archiv
     const auto stream = makeSolidStream(file, archive, 1);
     std::array<std::uint8_t, 8> size{};
     readExactly(*stream, std::span(size).first(archive.layout == Layout::Chunked64 ? 8 : 4));
-    if (u32(size, 0) != archive.headerSize || u32(size, 4) != 0) return std::nullopt;
+    if (u32At(size, 0) != archive.headerSize || u32At(size, 4) != 0) return std::nullopt;
     header.resize(archive.headerSize);
     readExactly(*stream, header);
     return header;
@@ -173,13 +167,13 @@ private:
     std::string wide(std::uint64_t at) const {
         std::string text;
         const auto more = [&] { return at + 2 <= stringsEnd && text.size() <= kLongestString; };
-        const auto next = [&] { return u16(block, std::exchange(at, at + 2)); };
+        const auto next = [&] { return u16At(block, std::exchange(at, at + 2)); };
         while (more()) {
             std::uint32_t unit = next();
             if (unit == 0) break;
             if (unit > 4) {
                 if (unit >= 0xd800 && unit < 0xdc00 && more())
-                    if (const std::uint32_t low = u16(block, at); low >= 0xdc00 && low < 0xe000) {
+                    if (const std::uint32_t low = u16At(block, at); low >= 0xdc00 && low < 0xe000) {
                         unit = 0x10000 + ((unit - 0xd800) << 10) + (low - 0xdc00);
                         at += 2;
                     }
@@ -286,9 +280,9 @@ bool hasUnicodeStrings(const Script& script, std::uint32_t sectionsOffset, std::
 
 void readScript(std::span<const std::uint8_t> block, Archive& archive) {
     if (block.size() < 68) throw Error(ErrorKind::Corrupt, "header block too small");
-    const std::uint32_t sectionsOffset = u32(block, 0x0c), sectionsCount = u32(block, 0x10);
-    const std::uint32_t entriesOffset = u32(block, 0x14), entriesCount = u32(block, 0x18);
-    const std::uint32_t stringsOffset = u32(block, 0x1c), languagesOffset = u32(block, 0x24);
+    const std::uint32_t sectionsOffset = u32At(block, 0x0c), sectionsCount = u32At(block, 0x10);
+    const std::uint32_t entriesOffset = u32At(block, 0x14), entriesCount = u32At(block, 0x18);
+    const std::uint32_t stringsOffset = u32At(block, 0x1c), languagesOffset = u32At(block, 0x24);
     if (entriesOffset >= block.size() || stringsOffset > block.size() || entriesOffset >= stringsOffset ||
         entriesCount == 0)
         throw Error(ErrorKind::Corrupt, "bad header block table");
@@ -312,10 +306,10 @@ void readScript(std::span<const std::uint8_t> block, Archive& archive) {
     FileList list(archive.files);
     for (std::uint32_t i = 0; i < entriesCount; i++) {
         const std::size_t at = entriesOffset + std::size_t(i) * entrySize;
-        const auto p = [&](std::size_t n) { return u32(block, at + 4 + 4 * n); };
+        const auto p = [&](std::size_t n) { return u32At(block, at + 4 + 4 * n); };
         const auto textOf = [&](std::size_t n) { return script.str(static_cast<std::int32_t>(p(n))); };
         const auto u64 = [&](std::size_t n) { return p(n) | std::uint64_t(p(n + 1)) << 32; };
-        const std::uint32_t opcode = u32(block, at);
+        const std::uint32_t opcode = u32At(block, at);
         if (opcode == (wide ? AssignWide : Assign)) {
             const auto variable = static_cast<std::int32_t>(p(0));
             std::string value = p(2) == 0 && p(3) == 0 ? textOf(1) : std::string{kUnresolved};

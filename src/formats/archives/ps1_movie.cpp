@@ -1,5 +1,7 @@
 #include "formats/archives/ps1_movie.h"
 
+#include "formats/data/bytes.h"
+
 #include <algorithm>
 #include <utility>
 
@@ -9,15 +11,8 @@ static constexpr std::size_t kChunk = 2016, kChunkAt = 56;
 static constexpr std::uint32_t kXaSector = 2336; // as the sizes of films count them
 static constexpr std::uint32_t kSectorsLookedAt = 200;
 
-static std::uint32_t u16(std::span<const std::uint8_t> bytes, std::size_t at) {
-    return bytes[at] | bytes[at + 1] << 8;
-}
-static std::uint32_t u32(std::span<const std::uint8_t> bytes, std::size_t at) {
-    return u16(bytes, at) | u16(bytes, at + 2) << 16;
-}
-
 static bool isVideo(std::span<const std::uint8_t> sector) {
-    return u16(sector, 24) == 0x0160 && u16(sector, 26) == 0x8001;
+    return u16At(sector, 24) == 0x0160 && u16At(sector, 26) == 0x8001;
 }
 static bool isAudio(std::span<const std::uint8_t> sector) {
     return sector[18] & 4;
@@ -33,8 +28,8 @@ bool StrDecoder::open(Disc& disc, const FatEntry& entry) {
          i++) {
         if (!disc.readRaw(firstSector_ + i, sector)) break;
         if (isVideo(sector)) {
-            width = static_cast<std::int32_t>(u16(sector, 40));
-            height = static_cast<std::int32_t>(u16(sector, 42));
+            width = static_cast<std::int32_t>(u16At(sector, 40));
+            height = static_cast<std::int32_t>(u16At(sector, 42));
         } else if (isAudio(sector) && audioRate == 0) {
             audioChannel_ = sector[17];
             stereo = sector[19] & 1;
@@ -60,8 +55,8 @@ bool StrDecoder::nextFrame() {
 }
 
 bool StrDecoder::takeChunk(Sector sector) {
-    const std::size_t index = u16(sector, 28), count = u16(sector, 30), size = u32(sector, 36);
-    const std::int64_t number = u32(sector, 32);
+    const std::size_t index = u16At(sector, 28), count = u16At(sector, 30), size = u32At(sector, 36);
+    const std::int64_t number = u32At(sector, 32);
     if (index >= count || size > count * kChunk) return false;
     if (number != frameNumber_) { // one that is still incomplete is dropped
         frameNumber_ = number;

@@ -19,6 +19,7 @@ public:
     std::uint8_t u8() { return take(1)[0]; }
     std::uint16_t u16();
     std::uint32_t u32();
+    std::int32_t i32() { return static_cast<std::int32_t>(u32()); }
     void skip(std::size_t count) { take(count); }
     std::span<const std::uint8_t> take(std::size_t count);
 
@@ -26,6 +27,14 @@ public:
     std::size_t size;
     std::size_t pos;
 };
+
+// Numbers at a place that was checked already.
+constexpr std::uint32_t u16At(std::span<const std::uint8_t> bytes, std::size_t at) {
+    return bytes[at] | bytes[at + 1] << 8;
+}
+constexpr std::uint32_t u32At(std::span<const std::uint8_t> bytes, std::size_t at) {
+    return u16At(bytes, at) | u16At(bytes, at + 2) << 16;
+}
 
 // A text field of fixed width: it ends at its first zero byte, if there is one.
 std::string fixedName(ByteReader& reader, std::size_t width);

@@ -57,8 +57,12 @@ std::string findFileNoCase(const std::string& folder, const std::string& name) {
 
 std::string dataSubdir(const std::string& dataDir, const std::string& name) {
     std::string found = findFileNoCase(dataDir, name);
-    std::error_code error;
-    return !found.empty() && fs::is_directory(found, error) ? found : join(dataDir, name);
+    return isFolder(found) ? found : join(dataDir, name);
+}
+
+bool isFolder(const std::string& path) {
+    std::error_code unknown;
+    return fs::is_directory(path, unknown);
 }
 
 std::vector<std::uint8_t> readFile(const std::string& path) {

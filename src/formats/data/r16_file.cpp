@@ -11,10 +11,6 @@ namespace vyr::formats {
 
 namespace {
 
-std::int32_t i32(ByteReader& reader) {
-    return static_cast<std::int32_t>(reader.u32());
-}
-
 std::array<std::uint32_t, 256> readPalette(ByteReader& reader) {
     reader.skip(8);
     ByteReader colours(reader.take(512));
@@ -41,10 +37,10 @@ R16File parseR16(std::span<const std::uint8_t> bytes, R16Layout layout) {
         if (frame.type != 0) {
             if (reader.remaining() < headerSize)
                 throw std::runtime_error(std::format("R16: truncated frame header at {}", start));
-            frame.width = i32(reader);
-            frame.height = i32(reader);
-            frame.x = i32(reader);
-            frame.y = i32(reader);
+            frame.width = reader.i32();
+            frame.height = reader.i32();
+            frame.x = reader.i32();
+            frame.y = reader.i32();
             reader.skip(4);
             const bool hasPalette = reader.u32() != 0 && frame.type == 1;
             frame.bits = reader.u8();

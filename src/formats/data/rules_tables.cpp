@@ -16,10 +16,6 @@ void requireSize(bool right, const char* error) {
     if (!right) throw std::runtime_error(error);
 }
 
-std::int32_t i32(ByteReader& reader) {
-    return static_cast<std::int32_t>(reader.u32());
-}
-
 } // namespace
 
 std::array<TileDataEntry, 1000> parseTileData(Bytes bytes) {
@@ -48,8 +44,8 @@ ArmourTable parseArmour(Bytes bytes) {
     ArmourTable table;
     for (Warhead& warhead : table.warheads) {
         for (auto& percent : warhead.versus) percent = reader.u8();
-        warhead.value1 = i32(reader);
-        warhead.value2 = i32(reader);
+        warhead.value1 = reader.i32();
+        warhead.value2 = reader.i32();
     }
     for (Warhead& warhead : table.warheads) warhead.name = fixedName(reader, 50);
     for (std::string& name : table.armourNames) name = fixedName(reader, 50);
@@ -90,13 +86,13 @@ Vars parseVars(Bytes bytes) {
           &Vars::starportcostvariationpercent, &Vars::starportfrigatedelay, &Vars::refineryexplosionoffsetx,
           &Vars::refineryexplosionoffsety, &Vars::harvesterdrivedistance, &Vars::repairdrivedistance,
           &Vars::buildingrepairvalue, &Vars::unitrepairvalue, &Vars::singleplayerdelay})
-        vars.*member = i32(reader);
+        vars.*member = reader.i32();
     for (auto member : {&Vars::numberofdalvis, &Vars::sandwormappetite, &Vars::sandworminitialsleep,
                         &Vars::sandwormfedsleep, &Vars::sandwormshotsleep, &Vars::numberofcrates,
                         &Vars::cratesperplayer, &Vars::devastatorexplodedelay})
         vars.*member = reader.u8();
-    vars.ignoredistance = i32(reader);
-    vars.cratecash = i32(reader);
+    vars.ignoredistance = reader.i32();
+    vars.cratecash = reader.i32();
     vars.showwarnings = reader.u8();
     vars.zazivuvuraccuracy = reader.u8();
     return vars;

@@ -13,14 +13,7 @@ namespace vyr::formats {
 
 namespace fs = std::filesystem;
 
-namespace {
-
-bool isFolder(const std::string& path) {
-    std::error_code error;
-    return !path.empty() && fs::is_directory(path, error);
-}
-
-} // namespace
+namespace {} // namespace
 
 bool isSafeName(std::string_view name) {
     if (name.empty() || name.front() == '/' || name.contains('\0')) return false;

@@ -17,14 +17,9 @@ namespace {
 
 constexpr int kDeepestFolder = 4; // below a translation folder
 
-bool isDir(const fs::path& path) {
-    std::error_code error;
-    return !path.empty() && fs::is_directory(path, error);
-}
-
 std::string subDir(const std::string& folder, const std::string& name) {
     std::string found = findFileNoCase(folder, name);
-    return isDir(found) ? found : std::string();
+    return isFolder(found) ? found : std::string();
 }
 
 // A regular file with something in it whose name ends so and has more than the ending.
@@ -44,7 +39,7 @@ std::vector<std::string> sortedSubfolders(const std::string& folder) {
     std::vector<std::string> folders;
     std::error_code error;
     for (fs::directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error))
-        if (isDir(entry->path())) folders.push_back(entry->path().string());
+        if (isFolder(entry->path())) folders.push_back(entry->path().string());
     std::ranges::sort(folders);
     return folders;
 }
@@ -99,14 +94,14 @@ void resolveWesternText(const Sources& sources, Resolved& result) {
 
 Translation scanTranslation(const std::string& folder) {
     Translation found;
-    if (!isDir(folder)) return found;
+    if (!isFolder(folder)) return found;
     found.root = folder;
     scan(folder, 0, found);
     return found;
 }
 
 std::string findAiVoices(const std::string& root) {
-    if (!isDir(root)) return {};
+    if (!isFolder(root)) return {};
     for (const std::string& folder : {subDir(root, "GAMESFX"), root})
         if (!folder.empty() && hasFileEndingIn(folder, ".aud")) return folder;
     return {};

@@ -11,14 +11,8 @@ enum Phase { Idle = 0, Gather = 1, March = 2, Assault = 3, Hold = 4, Approach = 
 constexpr int kMostUnits = 120;
 constexpr int kNear = 11; // cells
 
-int cellDistance(int x0, int y0, int x1, int y1) {
-    return std::max(std::abs(x0 - x1), std::abs(y0 - y1));
-}
-int cellDistance(const Unit& unit, int x, int y) {
-    return cellDistance(unit.cellX, unit.cellY, x, y);
-}
-i64 distance2(int x0, int y0, int x1, int y1) {
-    return i64{x0 - x1} * (x0 - x1) + i64{y0 - y1} * (y0 - y1);
+int cellsFrom(const Unit& unit, int x, int y) {
+    return cellsApart(unit.cellX, unit.cellY, x, y);
 }
 
 bool isFighting(const Unit& unit) {
@@ -103,7 +97,7 @@ void ModernAiController::startAssault(u32 tick) {
     enter(Assault, tick);
     const auto [x, y] = centre();
     state.nearCentreAtAssault = static_cast<i32>(
-        std::ranges::count_if(army, [&](const Unit* unit) { return cellDistance(*unit, x, y) <= 10; }));
+        std::ranges::count_if(army, [&](const Unit* unit) { return cellsFrom(*unit, x, y) <= 10; }));
     assault();
 }
 
@@ -146,7 +140,7 @@ void ModernAiController::update() {
         if (std::ranges::any_of(army,
                                 [&](const Unit* unit) {
                                     return isFighting(*unit) &&
-                                           cellDistance(*unit, state.targetX, state.targetY) < 13;
+                                           cellsFrom(*unit, state.targetX, state.targetY) < 13;
                                 }) ||
             march(now, state.targetX, state.targetY))
             startAssault(now);
@@ -292,7 +286,7 @@ void ModernAiController::findThreats() {
 i64 ModernAiController::threatAt(int x, int y, int radius) const {
     i64 sum = 0;
     for (const Threat& threat : threats) {
-        if (cellDistance(threat.x, threat.y, x, y) <= radius) sum += threat.worth;
+        if (cellsApart(threat.x, threat.y, x, y) <= radius) sum += threat.worth;
     }
     return sum;
 }
@@ -304,7 +298,7 @@ void ModernAiController::takePlaces(const std::vector<PathPoint>& places) {
 int ModernAiController::inPlace(const std::vector<PathPoint>& places, bool fightersCount) const {
     int count = 0;
     for (std::size_t i = 0; i < army.size(); ++i) {
-        const int away = cellDistance(*army[i], places[i].x, places[i].y);
+        const int away = cellsFrom(*army[i], places[i].x, places[i].y);
         count += away <= 2 || (fightersCount && away <= 6 && isFighting(*army[i]));
     }
     return count;
@@ -337,7 +331,7 @@ void ModernAiController::gather(u32 tick) {
     const int recruits = readField(block, mind::newUnitsGroup);
     if (recruits >= 1 && recruits < group::kCount && recruits != state.group) {
         for (Unit* unit : army) {
-            if (cellDistance(*unit, state.rallyX, state.rallyY) >= kNear)
+            if (cellsFrom(*unit, state.rallyX, state.rallyY) >= kNear)
                 unit->group = static_cast<u8>(recruits);
         }
     }
@@ -469,7 +463,7 @@ void ModernAiController::sendTo(Unit& unit, int x, int y) {
     switch (unit.state) {
     case UnitState::Idle:
     case UnitState::Guarding:
-        if (cellDistance(unit, x, y) >= 2) world.orderAttackMove(side, slot, x, y);
+        if (cellsFrom(unit, x, y) >= 2) world.orderAttackMove(side, slot, x, y);
         return;
     case UnitState::AttackUnit:
     case UnitState::AttackBuilding: world.retargetAttackMove(side, slot, x, y); return;

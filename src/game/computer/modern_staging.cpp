@@ -33,10 +33,6 @@ bool ringScan(const World& world, int x, int y, int radius, PathPoint& found, Te
     return false;
 }
 
-i64 distance2(int x0, int y0, int x1, int y1) {
-    return i64{x0 - x1} * (x0 - x1) + i64{y0 - y1} * (y0 - y1);
-}
-
 int clampTo(int value, int size) {
     return std::clamp(value, 0, size - 1);
 }

@@ -12,12 +12,6 @@ namespace vyr::game {
 
 namespace {
 
-i32 wide(const u8* bytes) {
-    i32 value;
-    std::memcpy(&value, bytes, sizeof value);
-    return value;
-}
-
 int half(const u8* bytes) {
     return bytes[0] | bytes[1] << 8;
 }

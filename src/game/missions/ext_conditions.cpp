@@ -8,12 +8,6 @@ namespace vyr::game {
 
 namespace {
 
-i32 wide(const u8* bytes) {
-    i32 value;
-    std::memcpy(&value, bytes, sizeof value);
-    return value;
-}
-
 void store(u8* bytes, i32 value) {
     std::memcpy(bytes, &value, sizeof value);
 }

@@ -28,12 +28,6 @@ enum Flag : u8 {
 constexpr std::size_t kCount = 12, kKind = 13, kConditions = 19, kXyFromVariable = 31, kVFromVariable = 32,
                       kNegate = 33, kSkip = 45, kFlags = 46, kData = 47;
 
-i32 wide(const u8* bytes) {
-    i32 value;
-    std::memcpy(&value, bytes, sizeof value);
-    return value;
-}
-
 bool opensBlock(int kind) {
     return kind == 233 || kind == 234 || (kind >= 237 && kind <= 252);
 }

@@ -5,6 +5,7 @@
 #include "game/world/world.h"
 
 #include <array>
+#include <cstring>
 
 namespace vyr::game {
 
@@ -18,6 +19,13 @@ struct Filter {
     std::array<u8, 8> criterionValue{};
 };
 static_assert(sizeof(Filter) == 24);
+
+// A number of four bytes in a record of a script.
+inline i32 wide(const u8* bytes) {
+    i32 value;
+    std::memcpy(&value, bytes, sizeof value);
+    return value;
+}
 
 class ExtEventRunner {
 public:

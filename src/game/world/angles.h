@@ -4,6 +4,9 @@
 
 #include "game/world/types.h"
 
+#include <algorithm>
+#include <cstdlib>
+
 namespace vyr::game {
 
 // The 16-bit heading of a vector (x to the right, y down), a multiple of 16; 0 for no vector.
@@ -25,6 +28,15 @@ int cosTableFlat(int index);
 i64 dist16(i64 a, i64 b);
 // floor(sqrt(value))
 u32 squareRoot(u64 value);
+
+// Steps from one cell to another, also across corners.
+inline int cellsApart(int x0, int y0, int x1, int y1) {
+    return std::max(std::abs(x0 - x1), std::abs(y0 - y1));
+}
+// The square of the straight distance.
+constexpr i64 distance2(int x0, int y0, int x1, int y1) {
+    return i64{x0 - x1} * (x0 - x1) + i64{y0 - y1} * (y0 - y1);
+}
 
 // Moves a cell one step along a facing 0, 4, 8 .. 28; any other facing leaves it.
 void stepInDirection(int& x, int& y, int facing);

@@ -22,10 +22,6 @@ void autoMergeRuns(std::vector<AutoBuildEntry>& queue) {
     queue = std::move(merged);
 }
 
-bool listed(const std::vector<int>& list, int type) {
-    return std::ranges::find(list, type) != list.end();
-}
-
 ProductionSlot* slotOf(Side& side, int type) {
     const auto slot = std::ranges::find(side.unitSlots, type, &ProductionSlot::type);
     return slot == side.unitSlots.end() ? nullptr : &*slot;
@@ -39,7 +35,7 @@ bool World::canBeQueued(int type) const {
 
 void World::autoAdd(int side, int type, int count) {
     Side& s = sides[side];
-    if (count < 1 || !canBeQueued(type) || !listed(s.buildableUnits, type)) return;
+    if (count < 1 || !canBeQueued(type) || !std::ranges::contains(s.buildableUnits, type)) return;
     int cap = kMostQueued;
     if (ProductionSlot* slot = slotOf(s, type)) {
         --cap;
@@ -72,7 +68,7 @@ void World::autoInfinite(int side, int type) {
         vessen(side, "CANCELLED", false, 0, 0);
         return;
     }
-    if (!listed(s.buildableUnits, type)) return;
+    if (!std::ranges::contains(s.buildableUnits, type)) return;
     if (ProductionSlot* slot = slotOf(s, type)) slot->onHold = 0;
     const auto first = std::ranges::find_if(s.autoQueue, isType);
     if (first == s.autoQueue.end()) {
@@ -113,7 +109,7 @@ void World::updateAutoQueue(int side) {
     std::vector<AutoBuildEntry> kept;
     std::vector<AutoBuildEntry> rotated; // endless entries go to the back once a unit of theirs has started
     for (const AutoBuildEntry& entry : s.autoQueue) {
-        if (!canBeQueued(entry.type) || !listed(s.buildableUnits, entry.type)) continue;
+        if (!canBeQueued(entry.type) || !std::ranges::contains(s.buildableUnits, entry.type)) continue;
         int x, y, toX, toY;
         if (!findUnitExitBuilding(entry.type, side, x, y, toX, toY, false) &&
             unitOverride(side, entry.type) != BuildOverride::Allow)

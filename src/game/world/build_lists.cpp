@@ -14,10 +14,6 @@ struct CellBox {
     int minX, minY, maxX, maxY;
 };
 
-bool contains(const std::vector<int>& list, int type) {
-    return std::ranges::find(list, type) != list.end();
-}
-
 // A template of the co-op partner's special buildings: both prerequisites set, the second of them the
 // partner house's own.
 bool isPartnerSpecial(const formats::BuildingTemplate& traits) {
@@ -138,15 +134,16 @@ void World::updateIcons(int side) {
 
     // Production of what can no longer be built is refunded and dropped.
     for (int type : oldBuildings)
-        if (s.buildingSlot.type == type && type >= 0 && !contains(s.buildableBuildings, type))
+        if (s.buildingSlot.type == type && type >= 0 && !std::ranges::contains(s.buildableBuildings, type))
             refundProduction(side, s.buildingSlot, buildingCost(type, 0, side));
     for (int type : oldUnits)
-        if (type >= 0 && !contains(s.buildableUnits, type))
+        if (type >= 0 && !std::ranges::contains(s.buildableUnits, type))
             for (ProductionSlot& slot : s.unitSlots)
                 if (slot.type == type) refundProduction(side, slot, unitCost(type, side));
 
     const int missile = special(Special::MissileType);
-    if (isHuman(side) && !contains(oldUnits, missile) && contains(s.buildableUnits, missile))
+    if (isHuman(side) && !std::ranges::contains(oldUnits, missile) &&
+        std::ranges::contains(s.buildableUnits, missile))
         vessen(side, "DEATHPREPPING", true, 0, 0);
 }
 

@@ -6,14 +6,6 @@
 
 namespace vyr::game {
 
-namespace {
-
-bool listed(const std::vector<int>& list, int type) {
-    return std::ranges::find(list, type) != list.end();
-}
-
-} // namespace
-
 bool World::append(Order order) {
     pending.push_back(std::move(order));
     return true;
@@ -22,7 +14,7 @@ bool World::append(Order order) {
 bool World::orderBuildBuilding(int side, int type) {
     const Side& s = sides[side & 7];
     const bool held = s.buildingSlot.type != -1 && s.buildingSlot.onHold;
-    return (held || listed(s.buildableBuildings, type)) &&
+    return (held || std::ranges::contains(s.buildableBuildings, type)) &&
            append({.type = OrderType::BuildBuilding, .side = side, .x = type});
 }
 
@@ -32,7 +24,7 @@ bool World::orderCancelBuilding(int side, int type) {
 }
 
 bool World::orderBuildUnit(int side, int type) {
-    return listed(sides[side & 7].buildableUnits, type) &&
+    return std::ranges::contains(sides[side & 7].buildableUnits, type) &&
            append({.type = OrderType::BuildUnit, .side = side, .x = type});
 }
 
@@ -60,7 +52,7 @@ bool World::orderPlaceBuilding(int side, int type, int x, int y) {
 }
 
 bool World::orderAutoAdd(int side, int type, int count) {
-    return count > 0 && canBeQueued(type) && listed(sides[side & 7].buildableUnits, type) &&
+    return count > 0 && canBeQueued(type) && std::ranges::contains(sides[side & 7].buildableUnits, type) &&
            append({.type = OrderType::AutoAdd, .side = side, .x = type, .y = std::min(count, 99)});
 }
 

@@ -1,4 +1,5 @@
 #include "formats/data/names.h"
+#include "formats/text/text_tools.h"
 #include "game/world/map_codes.h"
 #include "game/world/spice_tiles.h"
 #include "game/world/world.h"
@@ -23,10 +24,6 @@ struct PlacedObject {
 
 bool holdsNothing(const formats::TileDataEntry& entry) {
     return entry.object == 0xffff && entry.side == 0xff && entry.flags == 0xff;
-}
-
-char lowerCase(char c) {
-    return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c;
 }
 
 template<class Visit> void forMaskCells(u32 mask, Visit visit) {
@@ -547,7 +544,7 @@ void World::updateSpiceInRegion(int x0, int y0, int x1, int y1) {
 }
 
 bool World::unitNamed(int type, std::string_view name) const {
-    return std::ranges::equal(templates().unitName(type), name, {}, lowerCase, lowerCase);
+    return formats::sameNoCase(templates().unitName(type), name);
 }
 
 u32* World::linearCellFlags(int x, int y) {

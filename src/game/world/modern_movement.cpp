@@ -37,10 +37,6 @@ int estimate(int x0, int y0, int x1, int y1) {
     return 10 * std::max(dx, dy) + 4 * std::min(dx, dy);
 }
 
-int chebyshev(int x0, int y0, int x1, int y1) {
-    return std::max(std::abs(x0 - x1), std::abs(y0 - y1));
-}
-
 // One axis of a straight line that is looked at in equal steps: the cells which 10 pixels to either side of
 // the point cover. A point lies at start + (end - start) * i / steps, rounded toward the start; to save the
 // division, distances are kept multiplied by `steps`.
@@ -125,7 +121,7 @@ void World::modernIndexVehicles() {
 
 // How many cells away the unit's route minds other vehicles.
 static int modernSight(const World& world, const Unit& u) {
-    const bool far = chebyshev(u.destX, u.destY, u.cellX, u.cellY) > 2 * kCrowdSight;
+    const bool far = cellsApart(u.destX, u.destY, u.cellX, u.cellY) > 2 * kCrowdSight;
     return world.modernCrowded && far ? kCrowdSight : kLargestMap;
 }
 
@@ -184,7 +180,7 @@ static bool modernLineEnters(const World& world, int x, int y, const Unit& u, in
     if (!(cell->flags & (cell::Building | cell::Units))) return cell->flags & cell::VehiclesPass;
     if (!world.modernStaticPass(x, y, u)) return false;
     if (!(cell->flags & cell::Units) || (x == u.cellX && y == u.cellY)) return true;
-    const int away = chebyshev(x, y, u.cellX, u.cellY);
+    const int away = cellsApart(x, y, u.cellX, u.cellY);
     if (away > sight) return true;
     if ((u.modernFlags & modernflag::AvoidCrowd) && away <= 4) return false;
     return (x == u.destX && y == u.destY) || world.modernUnitCellCost(x, y, u) < 60;
@@ -225,7 +221,9 @@ static bool modernRejoinRoute(World& world, Unit& u) {
         u.modernRouteIndex > last || u.modernRouteX[last] != u.destX || u.modernRouteY[last] != u.destY)
         return false;
     int next = u.modernRouteIndex;
-    const auto away = [&] { return chebyshev(u.modernRouteX[next], u.modernRouteY[next], u.cellX, u.cellY); };
+    const auto away = [&] {
+        return cellsApart(u.modernRouteX[next], u.modernRouteY[next], u.cellX, u.cellY);
+    };
     while (next < last && away() <= kCrowdSight) ++next;
     const int nextX = u.modernRouteX[next], nextY = u.modernRouteY[next], distance = away();
     int joinX = nextX, joinY = nextY;
@@ -385,7 +383,7 @@ static int modernCellCost(const World& world, int x, int y, const Unit& u, bool 
     if (!(flags & (cell::Building | cell::Units))) return flags & cell::VehiclesPass ? 0 : -1;
     if (!world.modernStaticPass(x, y, u)) return -1;
     if (!(flags & cell::Units) || isGoal) return 0;
-    const int away = chebyshev(x, y, u.cellX, u.cellY);
+    const int away = cellsApart(x, y, u.cellX, u.cellY);
     if (away > sight) return 0;
     if (avoidCrowd && !isStart && away <= 4) return -1;
     const int cost = world.modernUnitCellCost(x, y, u);
@@ -474,7 +472,7 @@ bool World::modernPickFreeGoal(Unit& u) {
         i64 nearest = INT64_MAX;
         for (int y = destY - ring; y <= destY + ring; ++y)
             for (int x = destX - ring; x <= destX + ring; ++x) {
-                if (chebyshev(x, y, destX, destY) != ring || !modernStaticPass(x, y, u) ||
+                if (cellsApart(x, y, destX, destY) != ring || !modernStaticPass(x, y, u) ||
                     (cells[static_cast<size_t>(y * width + x)].flags & cell::Occupied) ||
                     modernGoalTaken(x, y, u, true) || !openGround(destX, destY, x, y, u))
                     continue;
@@ -495,7 +493,7 @@ bool World::modernAttackApproach(const Unit& u, int tx, int ty, int& outX, int& 
     if (weapon == -1) return false;
     const u32 range = weaponRange(weapon);
     const i64 r = std::max<i64>(range / 32, 2);
-    if (chebyshev(u.cellX, u.cellY, tx, ty) <= r + 2) return false;
+    if (cellsApart(u.cellX, u.cellY, tx, ty) <= r + 2) return false;
     const Side& s = sides[u.side];
     i64 n = 0, rank = 0, sumX = 0, sumY = 0;
     for (int slot = s.first(SlotKind::Unit); slot != -1; slot = s.next(slot)) {
@@ -526,7 +524,7 @@ bool World::modernAttackApproach(const Unit& u, int tx, int ty, int& outX, int& 
     for (int ring = 0; ring <= 2; ++ring)
         for (int y = cy - ring; y <= cy + ring; ++y)
             for (int x = cx - ring; x <= cx + ring; ++x) {
-                if (chebyshev(x, y, cx, cy) != ring || !modernStaticPass(x, y, u)) continue;
+                if (cellsApart(x, y, cx, cy) != ring || !modernStaticPass(x, y, u)) continue;
                 const Unit* other = modernVehicleAt(x, y);
                 if (other && other != &u && other->modernSpeed == 0) continue;
                 outX = x;

@@ -22,9 +22,6 @@ constexpr int kDetour = 16;               // ticks
 constexpr i16 kReplanWait = 8;            // ticks at least between two routes to a moving target
 constexpr int kNearEnough = 8;            // of so many cells on the way, the target may be one off
 
-int chebyshev(int x0, int y0, int x1, int y1) {
-    return std::max(std::abs(x0 - x1), std::abs(y0 - y1));
-}
 i64 isqrt(i64 value) {
     return squareRoot(static_cast<u64>(std::max<i64>(value, 0)));
 }
@@ -39,7 +36,7 @@ bool isLong(const formats::UnitTemplate& traits) {
 // Sets the destination to where the unit should attack its target from.
 void followTarget(const World& world, Unit& u) {
     const int goalX = u.modernGoalX, goalY = u.modernGoalY;
-    const int left = chebyshev(u.cellX, u.cellY, goalX, goalY);
+    const int left = cellsApart(u.cellX, u.cellY, goalX, goalY);
     const bool underWay = u.modernRouteLen != 0 && goalX != -1 && left != 0;
     const auto goOn = [&] {
         u.destX = goalX;
@@ -64,7 +61,7 @@ void followTarget(const World& world, Unit& u) {
     if (x < 0) return;
     world.modernAttackApproach(u, x, y, x, y);
     // From far away, the way to somewhere near will do.
-    if (underWay && kNearEnough * chebyshev(x, y, goalX, goalY) <= left) {
+    if (underWay && kNearEnough * cellsApart(x, y, goalX, goalY) <= left) {
         u.modernReplanTimer = kReplanWait + 1;
         return goOn();
     }
@@ -278,7 +275,7 @@ static bool modernCheckGoal(World& world, Unit& u) {
     if (u.state != UnitState::Guarding && u.state != UnitState::Moving && u.state != UnitState::MovingAway &&
         u.state != UnitState::MovingToHarvest)
         return true;
-    const int distance = chebyshev(u.destX, u.destY, u.cellX, u.cellY);
+    const int distance = cellsApart(u.destX, u.destY, u.cellX, u.cellY);
     if (distance == 0 || distance > 2 || !world.openGround(u.cellX, u.cellY, u.destX, u.destY, u))
         return true;
     bool usable = world.modernStaticPass(u.destX, u.destY, u);
@@ -409,7 +406,7 @@ static void modernLookAhead(World& world, Unit& u, ModernDrive& d) {
         d.block(x, y);
         const bool standing = !other || (other->modernSpeed == 0 && other->stepsLeft == 0);
         if (standing && !(u.modernFlags & (modernflag::Stopping | modernflag::PullingOver)) &&
-            u.modernReplanTimer == 0 && chebyshev(x, y, u.destX, u.destY) >= 2) {
+            u.modernReplanTimer == 0 && cellsApart(x, y, u.destX, u.destY) >= 2) {
             u.modernGoalX = -1;
             u.modernReplanTimer = 16;
         }
@@ -454,7 +451,7 @@ static void modernCheckLane(World& world, Unit& u, ModernDrive& d) {
             if (follows && 3 * i64{other->modernSpeed} < 2 * d.top && 4 * allowed < 3 * d.top &&
                 !(u.modernFlags &
                   (modernflag::AvoidCrowd | modernflag::PullingOver | modernflag::Stopping)) &&
-                u.modernReplanTimer == 0 && chebyshev(u.destX, u.destY, u.cellX, u.cellY) >= 4) {
+                u.modernReplanTimer == 0 && cellsApart(u.destX, u.destY, u.cellX, u.cellY) >= 4) {
                 u.modernFlags |= modernflag::AvoidCrowd;
                 u.modernGoalX = -1;
             }
@@ -524,8 +521,8 @@ static bool modernAdvance(World& world, Unit& u, ModernDrive& d) {
             if (!leavesBuilding || u.modernRouteIndex >= u.modernRouteLen) return false;
             const int wx = u.modernRouteX[u.modernRouteIndex];
             const int wy = u.modernRouteY[u.modernRouteIndex];
-            return chebyshev(wx, wy, u.cellX, u.cellY) <= 1 && chebyshev(cx, cy, u.cellX, u.cellY) <= 1 &&
-                   chebyshev(cx, cy, wx, wy) <= 1 &&
+            return cellsApart(wx, wy, u.cellX, u.cellY) <= 1 && cellsApart(cx, cy, u.cellX, u.cellY) <= 1 &&
+                   cellsApart(cx, cy, wx, wy) <= 1 &&
                    (world.cells[static_cast<size_t>(cy * world.width + cx)].flags & cell::Building);
         }
         if (world.canUnitUseSquare(cx, cy, u, static_cast<int>(u.side), 0)) return true;
@@ -589,7 +586,7 @@ static void modernHeldUp(World& world, Unit& u, const ModernDrive& d) {
     const int by = d.blockY;
     const auto general = [&] {
         if (w % 24 != 0) return;
-        if (w >= 72 && chebyshev(u.destX, u.destY, u.cellX, u.cellY) <= 2 &&
+        if (w >= 72 && cellsApart(u.destX, u.destY, u.cellX, u.cellY) <= 2 &&
             world.openGround(u.cellX, u.cellY, u.destX, u.destY, u)) {
             u.destX = u.cellX;
             u.destY = u.cellY;
@@ -621,7 +618,7 @@ static void modernHeldUp(World& world, Unit& u, const ModernDrive& d) {
     // Whoever makes room itself disturbs nobody's rest for it, or two of them would ask each other for ever.
     if (other && other->stepsLeft == 0 && u.state != UnitState::MovingAway &&
         (other->state == UnitState::Idle || other->state == UnitState::Guarding)) {
-        if (chebyshev(bx, by, u.destX, u.destY) <= 1) {
+        if (cellsApart(bx, by, u.destX, u.destY) <= 1) {
             if (w == 6 || w % 40 == 0) world.askUnitsOnTileToMoveAway(&u, bx, by);
         } else if (w == 6) {
             if (!(u.modernFlags & modernflag::AvoidCrowd)) {

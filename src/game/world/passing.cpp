@@ -44,13 +44,9 @@ bool isParked(const Unit& u) {
     return u.state == UnitState::Idle || u.state == UnitState::Guarding;
 }
 
-int apart(int x0, int y0, int x1, int y1) {
-    return std::max(std::abs(x0 - x1), std::abs(y0 - y1));
-}
-
 // Whether two units were sent to the same place: then one cell near it is as good for them as another.
 bool sentTogether(const Unit& a, const Unit& b) {
-    return a.sentX >= 0 && b.sentX >= 0 && apart(a.sentX, a.sentY, b.sentX, b.sentY) <= kSameErrand;
+    return a.sentX >= 0 && b.sentX >= 0 && cellsApart(a.sentX, a.sentY, b.sentX, b.sentY) <= kSameErrand;
 }
 
 i64 asideFor(i64 dx, i64 dy) {
@@ -94,7 +90,7 @@ static bool letsPass(const World& world, const Unit& u, const Unit& asker, int x
         wishX = u.routeX[u.routeLen - 1];
         wishY = u.routeY[u.routeLen - 1];
     }
-    const int farther = apart(x, y, wishX, wishY) - apart(u.cellX, u.cellY, wishX, wishY);
+    const int farther = cellsApart(x, y, wishX, wishY) - cellsApart(u.cellX, u.cellY, wishX, wishY);
     if (farther < 0 || (farther == 0 && !(world.pressesOn(u) && sentTogether(u, asker)))) return true;
     // Units that wait for each other in a ring: now and then one of them has to make way. Were it at any
     // time, two columns could push each other to and fro for ever.
@@ -179,7 +175,7 @@ bool World::changePlaces(Unit& asker, int x, int y) {
     constexpr u32 kMarks = cell::Side | cell::Vehicle | cell::Infantry | cell::InfantrySide;
     Cell* both[2] = {cellAt(asker.cellX, asker.cellY), cellAt(x, y)};
     const PathPoint places[2] = {{asker.cellX, asker.cellY}, {x, y}};
-    if (!both[0] || !both[1] || apart(asker.cellX, asker.cellY, x, y) != 1 || !isAtRest(*this, asker))
+    if (!both[0] || !both[1] || cellsApart(asker.cellX, asker.cellY, x, y) != 1 || !isAtRest(*this, asker))
         return false;
     std::array<Unit*, 10> units;
     std::size_t count = 0, first = 0;
@@ -546,7 +542,7 @@ bool World::pressOn(Unit& u, int& x, int& y) {
     }
     x = u.routeX[u.routeLen - 1];
     y = u.routeY[u.routeLen - 1];
-    if (apart(x, y, u.cellX, u.cellY) != 1 || !groundPass(*this, x, y, u)) {
+    if (cellsApart(x, y, u.cellX, u.cellY) != 1 || !groundPass(*this, x, y, u)) {
         u.routeLen = 0;
         if (isEnemyWall(*this, x, y, u)) attackBlocker(u, x, y);
         return false;

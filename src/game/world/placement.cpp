@@ -100,8 +100,8 @@ bool World::canDeploy(int side, int unitSlot) const {
     const Unit* u = unit(side, unitSlot);
     if (!u) return false;
     switch (templateOf(*u).kind) {
-    case 4: return u->cloakCounter >= 160;
-    case 6: return canDeployMcv(side, unitSlot);
+    case kind::Saboteur: return u->cloakCounter >= 160;
+    case kind::Mcv: return canDeployMcv(side, unitSlot);
     case kind::SelfDestructing: return true;
     case kind::Thumper: {
         const Cell* cell = cellAt(u->nextCellX, u->nextCellY);

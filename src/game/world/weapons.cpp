@@ -36,11 +36,6 @@ constexpr int boxReach(u32 range) {
     return static_cast<int>(std::min<u32>(range, 0xffff));
 }
 
-// Squared pixel distance between two 16-bit points.
-i64 distance2(int ax, int ay, int bx, int by) {
-    const i64 dx = ax - bx, dy = ay - by;
-    return dx * dx + dy * dy;
-}
 i64 square16(u32 range) {
     return static_cast<i64>(static_cast<u16>(range)) * static_cast<u16>(range);
 }

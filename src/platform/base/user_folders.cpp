@@ -1,5 +1,6 @@
 #include "platform/base/user_folders.h"
 
+#include "formats/data/files.h"
 #include "platform/base/environment.h"
 #include "platform/base/safefs.h"
 
@@ -24,14 +25,10 @@ std::string& cliUserDir() {
     return dir;
 }
 
-bool isDir(const fs::path& path) {
-    std::error_code ignored;
-    return fs::is_directory(path, ignored);
-}
-
 bool isEmptyDir(const fs::path& path) {
     std::error_code failed;
-    return isDir(path) && fs::directory_iterator(path, failed) == fs::directory_iterator() && !failed;
+    return formats::isFolder(path) && fs::directory_iterator(path, failed) == fs::directory_iterator() &&
+           !failed;
 }
 
 std::string systemPrefPath() {
@@ -87,7 +84,7 @@ std::string findPortable() {
     const char* base = SDL_GetBasePath();
     if (named.empty() && !base) return {};
     const fs::path folder = named.empty() ? fs::path(base) / "portable" : fs::path(named);
-    if (!isDir(folder)) return {};
+    if (!formats::isFolder(folder)) return {};
     if (named.empty()) {
         std::error_code unreadable;
         if (fs::directory_iterator(folder, unreadable) == fs::directory_iterator() || unreadable) return {};
@@ -197,7 +194,7 @@ std::string migrateOldPrefFolder(const std::string& newDir) {
     if (!fresh.has_filename()) fresh = fresh.parent_path();
     const fs::path group = fresh.parent_path().parent_path();
     const fs::path old = group / kOldPrefOrg / fresh.filename();
-    if (group.empty() || !isDir(old)) return newDir;
+    if (group.empty() || !formats::isFolder(old)) return newDir;
     if (!migrationAllowed) {
         SDL_Log("User data: %s not moved (test / one-frame run); reading it in place", old.c_str());
         return withSlash(old);

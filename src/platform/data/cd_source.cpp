@@ -18,11 +18,6 @@ static constexpr int kDeepest = 9; // levels of folders
 static constexpr const char* kSetupFolder = "SETUP";
 static constexpr const char* kSetupArchive = "SETUP.Z";
 
-static bool isFolder(const fs::path& path) {
-    std::error_code error;
-    return fs::is_directory(path, error);
-}
-
 bool safeRelative(std::string_view path) {
     if (path.find_first_of(std::string_view(":\\\0", 3)) != std::string_view::npos) return false;
     for (;;) {
@@ -37,18 +32,18 @@ bool safeRelative(std::string_view path) {
 
 static bool isImage(const std::string& path) {
     const std::string extension = formats::lowerCase(fs::path(path).extension().string());
-    return !isFolder(path) &&
+    return !formats::isFolder(path) &&
            (extension == ".iso" || extension == ".cue" || extension == ".bin" || extension == ".img");
 }
 
 // People pick the disc, its installer or a file beside that: all mean the same folder.
 static fs::path cdRootOf(const std::string& path) {
     fs::path folder = path;
-    if (!isFolder(folder)) folder = folder.parent_path();
+    if (!formats::isFolder(folder)) folder = folder.parent_path();
     if (!folder.has_filename()) folder = folder.parent_path();
     for (int level = 0; level < 2 && !folder.empty(); level++) {
         const std::string setup = formats::findFileNoCase(folder.string(), kSetupFolder);
-        if (isFolder(setup) && !formats::findFileNoCase(setup, kSetupArchive).empty()) return folder;
+        if (formats::isFolder(setup) && !formats::findFileNoCase(setup, kSetupArchive).empty()) return folder;
         if (folder.parent_path() == folder) break;
         folder = folder.parent_path();
     }

@@ -28,11 +28,6 @@ using formats::findFileNoCase;
 
 namespace {
 
-bool isDir(const fs::path& path) {
-    std::error_code error;
-    return !path.empty() && fs::is_directory(path, error);
-}
-
 std::string joined(const std::string& folder, const char* name) {
     return folder.empty() ? std::string() : (fs::path(folder) / name).string();
 }
@@ -50,7 +45,8 @@ std::vector<std::string> finishedImports(const std::string& root) {
     for (fs::directory_iterator entry(root, error), end; !error && entry != end; entry.increment(error)) {
         std::error_code unreadable;
         const auto time = fs::last_write_time(entry->path() / kExtractedMarker, unreadable);
-        if (!unreadable && isDir(entry->path())) imports.emplace_back(time, entry->path().string());
+        if (!unreadable && formats::isFolder(entry->path()))
+            imports.emplace_back(time, entry->path().string());
     }
     std::ranges::sort(imports, [](const auto& a, const auto& b) {
         return a.first != b.first ? a.first > b.first : a.second < b.second;
@@ -63,7 +59,7 @@ std::vector<std::string> finishedImports(const std::string& root) {
 } // namespace
 
 bool isDataDir(const std::string& path) {
-    return isDir(path) && !findFileNoCase(path, names::kSprites).empty() &&
+    return formats::isFolder(path) && !findFileNoCase(path, names::kSprites).empty() &&
            !walk(path, {names::kRules, names::kTemplates}).empty();
 }
 
@@ -148,10 +144,10 @@ std::string portableMoviesDir() {
 
 std::string builtinCampaignsDir() {
     if (const char* chosen = switchValue("VYR_CAMPAIGNS_DIR"); chosen && *chosen)
-        return isDir(chosen) && std::string_view(chosen) != "-" ? chosen : std::string();
+        return formats::isFolder(chosen) && std::string_view(chosen) != "-" ? chosen : std::string();
     if (gSampleInUse) return joined(sampleGame(), "campaigns");
     const fs::path campaigns = render::shippedPath("campaigns");
-    return isDir(campaigns) ? campaigns.string() : std::string();
+    return formats::isFolder(campaigns) ? campaigns.string() : std::string();
 }
 
 const std::vector<std::string>& builtinMissionDirs() {
@@ -165,7 +161,7 @@ const std::vector<std::string>& builtinMissionDirs() {
     std::error_code error;
     if (!root.empty())
         for (fs::directory_iterator entry(root, error), end; !error && entry != end; entry.increment(error))
-            if (isDir(entry->path()) && !entry->path().filename().string().starts_with('.'))
+            if (formats::isFolder(entry->path()) && !entry->path().filename().string().starts_with('.'))
                 found.push_back(entry->path().string());
     std::ranges::sort(found);
     if (root.empty())

@@ -21,10 +21,6 @@ static bool isThere(const fs::path& path) {
     std::error_code ignored;
     return fs::exists(path, ignored);
 }
-static bool isDir(const fs::path& path) {
-    std::error_code ignored;
-    return fs::is_directory(path, ignored);
-}
 
 static std::string valueIn(const fs::path& file, std::string_view wanted) {
     for (const auto& [key, value] : render::packSettings(formats::readText(file.string()).value_or("")))
@@ -48,14 +44,14 @@ InstalledArtPack ArtPackDownloader::installed(const std::string& name) {
         std::error_code ignored;
         // The main pack is known by its settings alone; an extra may have none.
         if (!isThere(folder / "pack.ini") &&
-            (name == kRedesign || !isDir(folder) || fs::is_empty(folder, ignored)))
+            (name == kRedesign || !formats::isFolder(folder) || fs::is_empty(folder, ignored)))
             continue;
         pack.installed = true;
         pack.folder = folder.string();
         pack.version = valueIn(folder / "installed.ini", "version");
         pack.sha256 = valueIn(folder / "installed.ini", "sha256");
         if (pack.version.empty()) pack.version = valueIn(folder / "pack.ini", "version");
-        pack.hasModels = isDir(formats::findFileNoCase(folder.string(), "models"));
+        pack.hasModels = formats::isFolder(formats::findFileNoCase(folder.string(), "models"));
         return pack;
     }
     if (ArtPack::userDir().empty() || name == "ru-ai-voices") return pack;
@@ -75,7 +71,8 @@ InstalledArtPack ArtPackDownloader::installed(const Manifest& item) {
     voices.name = item.name;
     const std::string folder = defaultAiVoicesDir();
     const fs::path record = fs::path(folder) / "installed.ini";
-    if (folder.empty() || !isDir(folder) || (!isThere(record) && formats::lang::findAiVoices(folder).empty()))
+    if (folder.empty() || !formats::isFolder(folder) ||
+        (!isThere(record) && formats::lang::findAiVoices(folder).empty()))
         return voices;
     voices.installed = true;
     voices.folder = folder;

@@ -1,6 +1,7 @@
 #include "platform/menu/colour_picker.h"
 
 #include "formats/data/player_colours.h"
+#include "render/drawing.h"
 #include "render/text/translate.h"
 
 #include <algorithm>
@@ -18,14 +19,6 @@ namespace {
 
 constexpr int kSquare = 64, kHues = 360;
 constexpr float kLastHue = 0.9999f * 360;
-
-Colour opaque(std::uint32_t rgb) {
-    return render::rgba(static_cast<int>(rgb >> 16 & 255), static_cast<int>(rgb >> 8 & 255),
-                        static_cast<int>(rgb & 255));
-}
-SDL_FRect grown(const SDL_FRect& rect, float by) {
-    return {rect.x - by, rect.y - by, rect.w + 2 * by, rect.h + 2 * by};
-}
 
 render::TexturePtr makeTexture(SDL_Renderer* renderer, int w, int h) {
     render::TexturePtr texture(
@@ -49,7 +42,7 @@ void ColourPicker::open(std::uint32_t rgb, int presetIndex) {
 void ColourPicker::fillTextures(SDL_Renderer* renderer) {
     if (!bar_ && (bar_ = makeTexture(renderer, 1, kHues))) {
         std::array<Colour, kHues> hues;
-        for (int i = 0; i < kHues; ++i) hues[i] = opaque(hsvToRgb(static_cast<float>(i), 1, 1));
+        for (int i = 0; i < kHues; ++i) hues[i] = render::fromRgb(hsvToRgb(static_cast<float>(i), 1, 1));
         SDL_UpdateTexture(bar_.get(), nullptr, hues.data(), 4);
     }
     if (!square_) square_ = makeTexture(renderer, kSquare, kSquare);
@@ -58,7 +51,7 @@ void ColourPicker::fillTextures(SDL_Renderer* renderer) {
     for (int y = 0; y < kSquare; ++y)
         for (int x = 0; x < kSquare; ++x)
             colours[y * kSquare + x] =
-                opaque(hsvToRgb(hue_, static_cast<float>(x) / 63, 1 - static_cast<float>(y) / 63));
+                render::fromRgb(hsvToRgb(hue_, static_cast<float>(x) / 63, 1 - static_cast<float>(y) / 63));
     SDL_UpdateTexture(square_.get(), nullptr, colours.data(), 4 * kSquare);
     squareHue_ = hue_;
 }
@@ -74,14 +67,14 @@ void ColourPicker::drawSquare(Ui& ui, const SDL_FRect& square, const SDL_FRect& 
         brightness_ = 1 - std::clamp((ui.mouseY - square.y) / square.h, 0.0f, 1.0f);
     }
     for (const auto& [rect, texture] : {std::pair{square, square_.get()}, std::pair{bar, bar_.get()}}) {
-        ui.fill(grown(rect, 1), 0xff000000);
+        ui.fill(render::grown(rect, 1), 0xff000000);
         if (texture) ui.image(texture, rect);
     }
     const float m = 5 * ui.labelScale;
     const SDL_FRect mark{square.x + saturation_ * square.w - m, square.y + (1 - brightness_) * square.h - m,
                          2 * m, 2 * m};
     ui.outline(mark, 0xff000000, 2);
-    ui.outline(grown(mark, -1), 0xffffffff);
+    ui.outline(render::grown(mark, -1), 0xffffffff);
     const float y = bar.y + hue_ / 360 * bar.h;
     ui.fill({bar.x - 3, y - 2, bar.w + 6, 4}, 0xff000000);
     ui.fill({bar.x - 2, y - 1, bar.w + 4, 2}, 0xffffffff);
@@ -91,8 +84,8 @@ void ColourPicker::drawSquare(Ui& ui, const SDL_FRect& square, const SDL_FRect& 
 void ColourPicker::drawShades(Ui& ui, const SDL_FRect& swatch, const SDL_FRect& shades) {
     const std::uint32_t colour = rgb();
     const float s = ui.labelScale;
-    ui.fill(grown(swatch, 1), 0xff000000);
-    ui.fill(swatch, opaque(colour));
+    ui.fill(render::grown(swatch, 1), 0xff000000);
+    ui.fill(swatch, render::fromRgb(colour));
     const bool dark = 3 * (colour >> 16 & 255) + 6 * (colour >> 8 & 255) + (colour & 255) < 1281;
     ui.text(std::format("#{:06X}", colour), swatch.x + 8, swatch.y + (swatch.h - ui.textHeight(s)) / 2,
             dark ? render::rgba(250, 240, 220) : render::rgba(20, 14, 8), s);
@@ -111,7 +104,7 @@ void ColourPicker::drawPresets(Ui& ui, const std::function<SDL_FRect(float, floa
     for (int i = 0; i < 8; ++i) {
         const SDL_FRect rect = place(280 + 42.5f * static_cast<float>(i), 222, 38, 28);
         if (ui.hotspot(rect)) open(formats::presetRgb(i), i);
-        ui.fill(rect, opaque(formats::presetRgb(i)));
+        ui.fill(rect, render::fromRgb(formats::presetRgb(i)));
         if (i == preset)
             ui.outline(rect, render::rgba(255, 235, 180), 2);
         else
@@ -142,8 +135,8 @@ ColourPicker::Result ColourPicker::draw(Ui& ui,
             line.y, allowed ? render::rgba(140, 220, 120) : theme::kBad, s);
     if (!allowed && verdict.nearest != 0) {
         const SDL_FRect near = place(30, 292, 26, 22), text = place(62, 297, 0, 0);
-        ui.fill(grown(near, 1), 0xff000000);
-        ui.fill(near, opaque(verdict.nearest));
+        ui.fill(render::grown(near, 1), 0xff000000);
+        ui.fill(near, render::fromRgb(verdict.nearest));
         ui.text(tr("Nearest colour allowed"), text.x, text.y, theme::kText, s);
         if (ui.button(place(300, 292, 110, 22), tr("Use it"))) open(verdict.nearest, -1);
     }

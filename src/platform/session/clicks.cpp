@@ -131,7 +131,7 @@ void Session::modernLeftRelease(const SDL_MouseButtonEvent& event, bool box) {
             int owner = 0, slot = 0;
             const game::Unit* unit = ctrlHeld() ? nullptr : world->unitAt(px, py, owner, slot);
             if (unit && owner == side && !(unit->flags & kNotClickable) && unit->selected &&
-                (world->kindOf(*unit) == game::kind::Mcv || world->canDeploy(side, slot))) {
+                takesDeployOrder(*unit)) {
                 world->orderDeploy(side, slot);
                 return;
             }
@@ -227,7 +227,7 @@ void Session::originalUnitClick(game::Unit& unit, int px, int py) {
         unit.selected = !unit.selected;
         return unitResponse(false);
     }
-    if (unit.selected && (world->kindOf(unit) == game::kind::Mcv || world->canDeploy(side, slot))) {
+    if (unit.selected && takesDeployOrder(unit)) {
         world->orderDeploy(side, slot);
     } else if (altHeld() && selected && !unit.selected && world->templateOf(unit).isInfantry) {
         moveSelected(px >> 5, py >> 5);

@@ -139,9 +139,8 @@ bool Session::doHotkey(KeyAction action) {
         return true;
     case KeyAction::Deploy:
         for (const game::Unit& unit : liveUnits(ownSide())) {
-            const auto slot = static_cast<int>(unit.slot);
-            if (unit.selected && (world->kindOf(unit) == game::kind::Mcv || world->canDeploy(side, slot)))
-                world->orderDeploy(side, slot);
+            if (unit.selected && takesDeployOrder(unit))
+                world->orderDeploy(side, static_cast<int>(unit.slot));
         }
         return true;
     case KeyAction::Scatter:

@@ -44,6 +44,11 @@ bool Session::anyUnitSelected() const {
     return false;
 }
 
+// A construction vehicle always does: without room it says so.
+bool Session::takesDeployOrder(const game::Unit& unit) const {
+    return world->kindOf(unit) == game::kind::Mcv || world->canDeploy(side, static_cast<int>(unit.slot));
+}
+
 void Session::selectOnly(game::Unit& unit) {
     deselectAll();
     unit.selected = true;

@@ -204,6 +204,7 @@ public:
 
     void deselectAll();
     bool anyUnitSelected() const;
+    bool takesDeployOrder(const game::Unit& unit) const;                      // one's own
     void selectInRect(float x0, float y0, float x1, float y1, bool add);      // screen pixels
     bool originalBoxSelect(float x0, float y0, float x1, float y1, bool add); // false: nothing was inside
     void selectNextUnit();
@@ -671,7 +672,7 @@ private:
         std::unique_ptr<render::SpriteCache> oldSprites; // without an art pack; null: not needed yet
         std::unique_ptr<render3d::Renderer3D> renderer;  // null: the battlefield is drawn flat
         std::unique_ptr<render3d::ModelRenderer> models;
-        ModelChoice chosen;                                           // for which they were read
+        ModelChoice chosen;                                            // for which they were read
         std::future<std::unique_ptr<render3d::ModelRenderer>> reading; // others, on a thread of its own
         ModelChoice readingFor;
         float yaw = 0, tilt = 0.61f; // radians; the zoom adds to the tilt

@@ -1,4 +1,5 @@
 #include "platform/ui/ui.h"
+#include "render/drawing.h"
 
 #include "render/drawn_items.h"
 
@@ -39,14 +40,10 @@ void Ui::gradient(const SDL_FRect& rect, Colour top, Colour bottom) {
     SDL_RenderGeometry(renderer, nullptr, corners.data(), 4, kIndices.data(), 6);
 }
 
-static SDL_FRect grown(const SDL_FRect& rect, float by) {
-    return {rect.x - by, rect.y - by, rect.w + 2 * by, rect.h + 2 * by};
-}
-
 void Ui::panel(const SDL_FRect& rect, Colour colour) {
     gradient(rect, colour, (colour & 0xff000000u) | (colour >> 1 & 0x007f7f7fu));
     outline(rect, 0xa0000000);
-    outline(grown(rect, -1), 0x96346696);
+    outline(render::grown(rect, -1), 0x96346696);
     fill({rect.x + 2, rect.y + 2, rect.w - 4, 1}, render::rgba(255, 220, 160, 30));
 }
 
@@ -58,7 +55,7 @@ void Ui::image(SDL_Texture* texture, const SDL_FRect& rect, float alpha) {
 }
 
 void Ui::focusRing(const SDL_FRect& rect) {
-    outline(grown(rect, 2), 0x5a54b4f0);
+    outline(render::grown(rect, 2), 0x5a54b4f0);
     outline(rect, theme::kAccent);
 }
 

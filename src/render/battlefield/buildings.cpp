@@ -20,7 +20,6 @@ namespace {
 constexpr std::uint32_t kWorking = game::building::Producing | game::building::WorksOnce;
 constexpr std::uint32_t kChanging = game::building::BuildingUp | game::building::Selling;
 constexpr int kDamagedBase = 15; // of an art pack's extra frames
-constexpr int kRepairSign = 3;   // sprite frame
 constexpr int kAnimations = 100; // build-up and working arts
 
 int lifeFrame(int frame) {

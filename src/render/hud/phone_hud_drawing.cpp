@@ -23,10 +23,6 @@ SDL_FRect centredSquare(const SDL_FRect& rect, float side) {
     return {rect.x + (rect.w - side) / 2, rect.y + (rect.h - side) / 2, side, side};
 }
 
-SDL_FRect grown(const SDL_FRect& rect, float by) {
-    return {rect.x - by, rect.y - by, rect.w + 2 * by, rect.h + 2 * by};
-}
-
 const char* nameOf(PhoneHud::Kind kind) {
     constexpr std::array kNames{"",      "menu",    "cancel",  "collapse", "expand", "minimap",
                                 "tab",   "quick",   "",        "weapon",   "repair", "sell",

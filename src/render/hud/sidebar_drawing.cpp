@@ -35,10 +35,6 @@ int pulse() {
     return static_cast<int>(SDL_GetTicks() / 16 % 41);
 }
 
-SDL_FRect grown(const SDL_FRect& rect, float by) {
-    return {rect.x - by, rect.y - by, rect.w + 2 * by, rect.h + 2 * by};
-}
-
 UiSkin::State stateFor(bool pressed, bool hovered) {
     return pressed ? UiSkin::State::Pressed : hovered ? UiSkin::State::Hover : UiSkin::State::Normal;
 }

@@ -34,8 +34,8 @@ namespace {
 constexpr float kCell = 32;
 constexpr float kTilted = kCell * 0.70710677f; // a unit of depth or height, as the battlefield is drawn
 constexpr int kBuildingTypes = 100, kUnitTypes = 60;
-constexpr int kVariantHouse = 3; // whose barracks may look different
-constexpr const char* kVariantSection = "EMPEROR_BARRACKS";
+constexpr int kRodededHouse = 3; // whose barracks may look different
+constexpr const char* kRodededBarracks = "EMPEROR_BARRACKS";
 
 constexpr std::array<std::string_view, 4> kBuildingKinds{"fx_weld", "fx_landing", "fx_work", "fx_launch"};
 
@@ -234,7 +234,7 @@ void PackAnchors::load(const ArtPack* pack, const Templates& templates) {
 
     buildings.resize(kBuildingTypes);
     for (auto* table : {&overlayOff, &glowBlink, &overlayKeep}) table->assign(kBuildingTypes, 0);
-    const Section* variant = sectionOf(sections, kVariantSection);
+    const Section* variant = sectionOf(sections, kRodededBarracks);
     bool anySwitch = false;
     for (int type = 0; type < templates.buildingCount(); ++type) {
         const auto index = static_cast<std::size_t>(type);
@@ -295,7 +295,7 @@ bool PackAnchors::buildingAnchors(const game::World& world, int side, int index,
     const game::Building& building = owner.buildings[static_cast<std::size_t>(index)];
     if (building.type >= buildings.size()) return false;
     const std::vector<Point>* points = &buildings[building.type];
-    if (owner.house == kVariantHouse && !rodededBuildings.empty() && !rodededBuildings[building.type].empty())
+    if (owner.house == kRodededHouse && !rodededBuildings.empty() && !rodededBuildings[building.type].empty())
         points = &rodededBuildings[building.type];
     for (const Point& point : *points)
         if (point.name == kind)

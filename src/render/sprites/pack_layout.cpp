@@ -1,5 +1,6 @@
 #include "render/sprites/pack_layout.h"
 
+#include "formats/data/files.h"
 #include "formats/text/text_tools.h"
 
 #include <algorithm>
@@ -14,10 +15,6 @@ namespace fs = std::filesystem;
 static constexpr std::array<const char*, 4> kKnownNames{"corvane-redesign", "models-reimagined",
                                                         "photo-terrain", "ground-clutter"};
 
-static bool isDir(const fs::path& path) {
-    std::error_code ignored;
-    return fs::is_directory(path, ignored);
-}
 static bool isFile(const fs::path& path) {
     std::error_code ignored;
     return fs::is_regular_file(path, ignored);
@@ -36,19 +33,19 @@ static std::vector<fs::path> entriesOf(const fs::path& dir) {
 static std::vector<fs::path> foldersOf(const fs::path& dir) {
     std::vector<fs::path> folders = entriesOf(dir);
     std::erase_if(folders, [](const fs::path& entry) {
-        return entry.filename().string().starts_with('.') || !isDir(entry);
+        return entry.filename().string().starts_with('.') || !formats::isFolder(entry);
     });
     return folders;
 }
 
 static bool hasFolder(const fs::path& dir, std::string_view name) {
     return std::ranges::any_of(entriesOf(dir), [&](const fs::path& entry) {
-        return formats::sameNoCase(entry.filename().string(), name) && isDir(entry);
+        return formats::sameNoCase(entry.filename().string(), name) && formats::isFolder(entry);
     });
 }
 
 bool looksLikePack(const fs::path& dir, std::string_view name) {
-    if (!isDir(dir)) return false;
+    if (!formats::isFolder(dir)) return false;
     if (isFile(dir / "pack.ini")) return true;
     if (name == "models-reimagined") return hasFolder(dir, "models") || isFile(dir / "models.ini");
     if (name == "ground-clutter") return hasFolder(dir, "clutter");
@@ -94,7 +91,7 @@ Detection detect(const fs::path& artpacks, const std::string& name) {
                 std::format("The files of \"{}\" lie directly in {}. Create a folder named \"{}\" there and "
                             "move them into it (the zip contains that folder: extract it with its folder).",
                             name, artpacks.string(), name)};
-    if (isDir(place))
+    if (formats::isFolder(place))
         return {
             Status::NoContent, place,
             std::format("The folder {} has no {}: the zip was not extracted completely, or into the wrong "

@@ -22,6 +22,7 @@ class ArtPack;
 // 16 houses of 16 colours.
 using HouseColours = std::array<std::array<Colour, 16>, 16>;
 
+inline constexpr std::int32_t kRepairSign = 3;
 // Frame numbers from here on are an art pack's own: extra frames of a building's life animation.
 inline constexpr std::int32_t kLifeFrames = 500000;
 // Added to a frame number: the house's own variant of that picture.

@@ -20,7 +20,6 @@ namespace {
 constexpr std::uint32_t kWorking = game::building::Producing | game::building::WorksOnce;
 constexpr std::uint32_t kChanging = game::building::BuildingUp | game::building::Selling;
 constexpr int kAnimations = 100;
-constexpr int kRepairSign = 3;
 
 SDL_FPoint cornerOf(const game::Building& building, const formats::BuildingTemplate& traits) {
     return {static_cast<float>(32 * building.cellX),
@@ -129,7 +128,7 @@ void Scene3D::addBuilding(const game::World& world, const game::Building& buildi
         render::workGlows(world, building, templates_, *anchors, glows_);
         addGlows(place);
     }
-    const render::Sprite* sign = sprite(kRepairSign);
+    const render::Sprite* sign = sprite(render::kRepairSign);
     if ((building.flags & game::building::Repairing) && ((world.ticks + building.slot) & 32) && sign &&
         (body || picture(first)))
         cards.billboard(

@@ -43,6 +43,13 @@ GpuBuffer makeBuffer(SDL_GPUDevice* device, SDL_GPUBufferUsageFlags usage, std::
     return {device, SDL_CreateGPUBuffer(device, &info)};
 }
 
+GpuTransfer makeTransfer(SDL_GPUDevice* device, std::size_t bytes) {
+    SDL_GPUTransferBufferCreateInfo info{};
+    info.usage = SDL_GPU_TRANSFERBUFFERUSAGE_UPLOAD;
+    info.size = static_cast<Uint32>(bytes);
+    return {device, SDL_CreateGPUTransferBuffer(device, &info)};
+}
+
 bool uploadBuffer(SDL_GPUDevice* device, SDL_GPUCopyPass* pass, const GpuBuffer& buffer,
                   std::span<const std::byte> bytes, std::size_t offset) {
     const GpuTransfer transfer = buffer ? stage(device, bytes) : GpuTransfer();

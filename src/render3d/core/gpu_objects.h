@@ -46,6 +46,7 @@ GpuTexture makeTexture(SDL_GPUDevice* device, SDL_GPUTextureFormat format, int w
                        SDL_GPUTextureUsageFlags usage, int levels = 1, int layers = 0, // 0: no array
                        SDL_GPUSampleCount samples = SDL_GPU_SAMPLECOUNT_1);
 GpuBuffer makeBuffer(SDL_GPUDevice* device, SDL_GPUBufferUsageFlags usage, std::uint32_t bytes);
+GpuTransfer makeTransfer(SDL_GPUDevice* device, std::size_t bytes); // for uploads
 
 // These tell whether the copy was recorded.
 bool uploadBuffer(SDL_GPUDevice* device, SDL_GPUCopyPass* pass, const GpuBuffer& buffer,

@@ -21,7 +21,6 @@ using Pipe = Card::Pipe;
 
 namespace {
 
-constexpr int kRepairSign = 3; // sprite frames
 constexpr int kCrateFrame = 102;
 constexpr int kSandCraters = 146, kRockCraters = 114;
 
@@ -265,7 +264,7 @@ void Scene3D::addBullets(const game::World& world) {
 // --- Signs -------------------------------------------------------------------------------------------------
 
 void Scene3D::addRepairSigns(const game::World& world) {
-    const render::Sprite* sign = view_.models() ? sprite(kRepairSign) : nullptr;
+    const render::Sprite* sign = view_.models() ? sprite(render::kRepairSign) : nullptr;
     if (!sign) return;
     for (const game::Side& side : world.sides)
         for (const game::Building& building : liveBuildings(side)) {

@@ -2,6 +2,7 @@
 // clock, and the key of each source shifts it, so that two buildings never blink alike.
 #include "render3d/core/switches.h"
 #include "render3d/effects/cinematic_fx.h"
+#include "render3d/effects/emitters.h"
 
 #include <SDL3/SDL_log.h>
 
@@ -56,10 +57,6 @@ struct Rhythm {
 // True in the one frame that reaches `moment`.
 bool reaches(float before, float after, float moment) {
     return before < moment && after >= moment;
-}
-
-template<class Emit> void emitDue(float& due, float more, const Emit& emit) {
-    for (due += more; due >= 1; due -= 1) emit();
 }
 
 Part flash(CinematicFx& fx, Vec3 at, float life, float size0, float size1, Colour emit, float fadeIn,
@@ -185,7 +182,7 @@ void brazier(CinematicFx& fx, const Terrain& terrain, const Site& site, float ni
     fx.lifeLights.push_back(
         {source.x, source.z, source.height + 3, 14 * size + 18, 1.5f * glow, 0.6f * glow, 0.18f * glow});
     if (fx.frameDt <= 0) return;
-    emitDue(fx.lifeAcc[source.key ^ state::kFlames], rate * 16 * fx.frameDt * size, [&] {
+    fx::emitDue(fx.lifeAcc[source.key ^ state::kFlames], rate * 16 * fx.frameDt * size, [&] {
         Part flame = fx.plain(Mode::Puff);
         flame.pos = site.at + Vec3{fx.rnd(-1.2f, 1.2f) * size, fx.rnd(0, 0.8f), fx.rnd(-1.2f, 1.2f) * size};
         flame.vel = {fx.rnd(-1.5f, 1.5f), fx.rnd(9, 16), fx.rnd(-1.5f, 1.5f)};
@@ -212,7 +209,7 @@ void brazier(CinematicFx& fx, const Terrain& terrain, const Site& site, float ni
         flame.soot = 1;
         fx.add(flame);
     });
-    emitDue(fx.lifeAcc[source.key ^ state::kBrazierSmoke], fx.frameDt * 2.2f * size * rate, [&] {
+    fx::emitDue(fx.lifeAcc[source.key ^ state::kBrazierSmoke], fx.frameDt * 2.2f * size * rate, [&] {
         Part* smoke = fx.smokePuff(terrain, source.x, source.z, source.height + 3 * size,
                                    std::max(0.5f * size, 0.35f), 0, 0.7f, Smoke::Flue);
         smoke->colour0 = {0.3f, 0.28f, 0.26f};
@@ -233,7 +230,7 @@ void beam(CinematicFx& fx, const Site& site) {
     fx.lifeLights.push_back(
         {source.x, source.z, source.height, 10, 0.6f * strength, 0.56f * strength, 0.45f * strength});
     if (fx.frameDt <= 0) return;
-    emitDue(fx.lifeAcc[source.key ^ state::kMotes], 34 * fx.frameDt * strength, [&] {
+    fx::emitDue(fx.lifeAcc[source.key ^ state::kMotes], 34 * fx.frameDt * strength, [&] {
         const float u = fx.rnd(), width = (14 * u + 3) * size;
         fx.add(flash(fx, site.at + way * (reach * (0.92f * u * u + 0.08f)), 0.22f, width, 1.1f * width,
                      Colour{1, 0.95f, 0.8f} * (0.5f * strength * (1 - 0.6f * u)), 0.4f, 0.6f));
@@ -358,7 +355,7 @@ void CinematicFx::buildingLife(const Terrain& terrain, const LifeSource* sources
         const auto smoke = [&](float perSecond, Smoke look) {
             const float size = site.scale(0.2f, 1.6f);
             if (frameDt > 0)
-                emitDue(lifeAcc[source.key], perSecond * frameDt * std::sqrt(size) * rate, [&] {
+                fx::emitDue(lifeAcc[source.key], perSecond * frameDt * std::sqrt(size) * rate, [&] {
                     smokePuff(terrain, source.x, source.z, source.height, std::max(size, 0.65f), 0, 1, look);
                 });
         };

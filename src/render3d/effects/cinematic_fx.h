@@ -395,9 +395,6 @@ private:
     void bindCommon(SDL_GPURenderPass* pass, SDL_GPUCommandBuffer* commands, const Frame& frame,
                     const GpuPipeline& pipe) const;
 
-    // building_life.cpp
-    void lifeSignature(const Terrain& terrain, const LifeSource& source, float night);
-
     std::uint32_t rng_ = 0x2545f491;
     std::uint32_t lastTick_ = 0;
     float stall_ = 0;                 // seconds since the last tick

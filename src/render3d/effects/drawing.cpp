@@ -44,13 +44,6 @@ namespace {
 
 constexpr std::uint32_t kFirstRoom = 1024; // instances
 
-GpuTransfer makeTransfer(SDL_GPUDevice* device, std::size_t bytes) {
-    SDL_GPUTransferBufferCreateInfo info{};
-    info.usage = SDL_GPU_TRANSFERBUFFERUSAGE_UPLOAD;
-    info.size = static_cast<Uint32>(bytes);
-    return {device, SDL_CreateGPUTransferBuffer(device, &info)};
-}
-
 bool fill(SDL_GPUDevice* device, const GpuTransfer& transfer, std::span<const std::byte> data, bool cycle) {
     auto* mapped =
         transfer ? static_cast<std::byte*>(SDL_MapGPUTransferBuffer(device, transfer.get(), cycle)) : nullptr;

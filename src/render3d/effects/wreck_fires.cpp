@@ -1,5 +1,6 @@
 // Wrecks burn and smoke, shot flyers trail fire on their way down, and both end in a blast.
 #include "render3d/effects/cinematic_fx.h"
+#include "render3d/effects/emitters.h"
 
 #include <algorithm>
 #include <cmath>
@@ -14,11 +15,6 @@ using DelayedBlast = CinematicFx::DelayedBlast;
 
 constexpr float kTurn = 2 * std::numbers::pi_v<float>;
 constexpr Colour kHot{0.18f, 0.14f, 0.105f}, kBurnt{0.54f, 0.5f, 0.45f}; // of a flame's smoke
-
-// One particle for every whole one that is due.
-template<class Emit> void emitDue(float& due, float more, const Emit& emit) {
-    for (due += more; due >= 1; due -= 1) emit();
-}
 
 } // namespace
 
@@ -48,7 +44,7 @@ void CinematicFx::burnWrecks(const Terrain& terrain, float dt, float room, const
         }
 
         const float fire = (1 - pose.fade) * pose.burning, w = static_cast<float>(hulk.weight);
-        emitDue(hulk.fireAcc, std::min(2 * hulk.age, 1.0f) * (4 * w + 10) * dt * fire * room, [&] {
+        fx::emitDue(hulk.fireAcc, std::min(2 * hulk.age, 1.0f) * (4 * w + 10) * dt * fire * room, [&] {
             const float reach = 2.5f * w + 4, scale = 0.85f + 0.2f * w;
             Part flame = puff();
             flame.pos = {hulk.x + rnd(-reach, reach),
@@ -82,7 +78,7 @@ void CinematicFx::burnWrecks(const Terrain& terrain, float dt, float room, const
             return other.active && other.serial > hulk.serial && !hidden(other.x, other.z);
         });
         if (newer < mostSmoking)
-            emitDue(hulk.smokeAcc, std::min(hulk.age, 1.0f) * (0.3f * w + 1) * dt * fire * room * k, [&] {
+            fx::emitDue(hulk.smokeAcc, std::min(hulk.age, 1.0f) * (0.3f * w + 1) * dt * fire * room * k, [&] {
                 const float x = hulk.x + rnd(-3, 3), z = hulk.z + rnd(-3, 3);
                 smokePuff(terrain, x, z, 0.85f * hulk.size + pose.lift,
                           (0.65f + 0.35f * fire) * (0.4f + 0.13f * w), 0.45f, 0.85f * k, Smoke::Thin);
@@ -91,8 +87,8 @@ void CinematicFx::burnWrecks(const Terrain& terrain, float dt, float room, const
         if (!hulk.hasTurret || !hulk.posed) continue;
         const Vec3 turret = hulk.mount + pose.turretOffset;
         if (pose.turretFlying && hulk.age > 0.55f) {
-            emitDue(hulk.trailAcc, 26 * dt * room,
-                    [&] { trailPuff(turret + Vec3{rnd(-2, 2), rnd(-2, 2), rnd(-2, 2)}, 1.1f, false); });
+            fx::emitDue(hulk.trailAcc, 26 * dt * room,
+                        [&] { trailPuff(turret + Vec3{rnd(-2, 2), rnd(-2, 2), rnd(-2, 2)}, 1.1f, false); });
         } else if (!hulk.dusted) {
             hulk.dusted = true;
             const Colour dust = groundDust(turret.x, turret.z, true) * 0.9f;
@@ -107,7 +103,7 @@ void CinematicFx::burnWrecks(const Terrain& terrain, float dt, float room, const
 void CinematicFx::crashTrail(Wrecks::Hulk& hulk, float dt, float room) {
     const float scale = hulk.carried ? 0.6f : hulk.airframe ? 1.25f : 0.9f;
     const Vec3 base{hulk.x, hulk.altitude + 0.5f * hulk.size, hulk.z};
-    emitDue(hulk.fireAcc, (hulk.carried ? 16.0f : 34.0f) * dt * room, [&] {
+    fx::emitDue(hulk.fireAcc, (hulk.carried ? 16.0f : 34.0f) * dt * room, [&] {
         Part fire = puff();
         fire.pos = base + Vec3{rnd(-3, 3) * scale, rnd(-2, 3), rnd(-3, 3) * scale};
         fire.vel = {rnd(-5, 5), rnd(4, 16), rnd(-5, 5)};
@@ -134,7 +130,7 @@ void CinematicFx::crashTrail(Wrecks::Hulk& hulk, float dt, float room) {
         add(fire);
     });
     if (hulk.carried) return;
-    emitDue(hulk.smokeAcc, 24 * dt * room, [&] {
+    fx::emitDue(hulk.smokeAcc, 24 * dt * room, [&] {
         Part smoke = puff();
         smoke.pos = base + Vec3{rnd(-2, 2), rnd(0, 4), rnd(-2, 2)};
         smoke.vel = {rnd(-4, 4), rnd(3, 10), rnd(-4, 4)};
@@ -157,7 +153,7 @@ void CinematicFx::crashTrail(Wrecks::Hulk& hulk, float dt, float room) {
         smoke.soft = 0.15f;
         add(smoke);
     });
-    emitDue(hulk.trailAcc, 14 * dt * room, [&] {
+    fx::emitDue(hulk.trailAcc, 14 * dt * room, [&] {
         Part spark = plain(Mode::Spark);
         spark.pos = base;
         spark.vel = {rnd(-40, 40), rnd(-20, 50), rnd(-40, 40)};

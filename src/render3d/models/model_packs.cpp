@@ -1,3 +1,4 @@
+#include "formats/data/files.h"
 #include "render/shipped_files.h"
 #include "render/sprites/art_pack.h"
 #include "render3d/models/model_library.h"
@@ -14,11 +15,6 @@ namespace {
 constexpr const char* kBuiltIn = "new";
 constexpr const char* kReimagined = "models-reimagined"; // only ever laid over another pack
 
-bool isFolder(const fs::path& path) {
-    std::error_code ignored;
-    return fs::is_directory(path, ignored);
-}
-
 } // namespace
 
 std::vector<std::string> ModelLibrary::availablePacks() {
@@ -26,7 +22,8 @@ std::vector<std::string> ModelLibrary::availablePacks() {
     for (const std::string& dir : render::ArtPack::searchDirs()) {
         std::error_code failed;
         for (fs::directory_iterator entry(dir, failed), end; !failed && entry != end; entry.increment(failed))
-            if (isFolder(entry->path() / "models")) names.push_back(entry->path().filename().string());
+            if (formats::isFolder(entry->path() / "models"))
+                names.push_back(entry->path().filename().string());
     }
     const bool builtIn = !builtInModelsDir().empty();
     std::erase(names, kReimagined);
@@ -50,7 +47,7 @@ std::string ModelLibrary::packPath(const std::string& name, const std::string& a
         return other.empty() ? std::string() : packPath(other);
     }
     for (const std::string& dir : render::ArtPack::searchDirs())
-        if (isFolder(fs::path(dir) / name / "models")) return (fs::path(dir) / name).string();
+        if (formats::isFolder(fs::path(dir) / name / "models")) return (fs::path(dir) / name).string();
     return name == kBuiltIn ? builtInModelsDir() : std::string();
 }
 

@@ -53,13 +53,6 @@ SDL_GPUGraphicsPipelineCreateInfo pipelineInfo(SDL_GPUTextureFormat depth) {
     return info;
 }
 
-GpuTransfer makeTransfer(SDL_GPUDevice* device, std::size_t bytes) {
-    SDL_GPUTransferBufferCreateInfo info{};
-    info.usage = SDL_GPU_TRANSFERBUFFERUSAGE_UPLOAD;
-    info.size = static_cast<Uint32>(bytes);
-    return {device, SDL_CreateGPUTransferBuffer(device, &info)};
-}
-
 } // namespace
 
 std::unique_ptr<GroundClutter> GroundClutter::create(SDL_GPUDevice* device, SDL_GPUTextureFormat colour,

@@ -22,12 +22,6 @@ std::uint32_t roomFor(std::uint32_t bytes, std::uint32_t room) {
     while (room < bytes) room *= 2;
     return room;
 }
-GpuTransfer makeTransfer(SDL_GPUDevice* device, std::uint32_t bytes) {
-    SDL_GPUTransferBufferCreateInfo info{};
-    info.usage = SDL_GPU_TRANSFERBUFFERUSAGE_UPLOAD;
-    info.size = bytes;
-    return {device, SDL_CreateGPUTransferBuffer(device, &info)};
-}
 
 } // namespace
 

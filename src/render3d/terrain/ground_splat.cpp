@@ -24,9 +24,6 @@ namespace {
 constexpr int kTexels = DesignedTerrain::kTexelsPerCell, kBlock = 8; // cells
 using Layer = std::vector<float>;
 
-std::uint8_t toByte(float share) {
-    return static_cast<std::uint8_t>(clamp01(share) * 255 + 0.5f);
-}
 std::uint32_t packed(std::initializer_list<std::uint32_t> bytes) {
     std::uint32_t result = 0;
     int shift = 0;

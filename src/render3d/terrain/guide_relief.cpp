@@ -17,10 +17,6 @@ constexpr int kCell = GuideMap::kCell;
 constexpr int kBand = 4;    // rows of cells that are worked on as one
 constexpr float kNear = 24; // pixels over which neighbouring cells blend
 
-std::uint8_t toByte(float share) {
-    return static_cast<std::uint8_t>(clamp01(share) * 255 + 0.5f);
-}
-
 struct Step {
     int dx, dy;
 };

@@ -15,9 +15,6 @@ namespace {
 float raised(float guided) { // world pixels
     return 30 * steepened(guided);
 }
-float share(float value, float from, float length) { // soft, 0 to 1
-    return smoothstep(clamp01((value - from) / length));
-}
 
 } // namespace
 

@@ -11,9 +11,6 @@ namespace {
 
 constexpr float kHorizon = 60000; // world pixels from the band to the end of the plain
 
-float share(float value, float from, float length) {
-    return smoothstep(clamp01((value - from) / length));
-}
 float signedNoise(float value) {
     return std::clamp(3.4f * (value - 0.5f), -1.0f, 1.0f);
 }

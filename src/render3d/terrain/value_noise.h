@@ -14,6 +14,13 @@ inline float smoothstep(float t) { // of a share from 0 to 1
     return t * t * (3 - 2 * t);
 }
 
+inline float share(float value, float from, float length) { // of the way behind `from`: soft, 0 to 1
+    return smoothstep(clamp01((value - from) / length));
+}
+inline std::uint8_t toByte(float share) {
+    return static_cast<std::uint8_t>(clamp01(share) * 255 + 0.5f);
+}
+
 // 0 to 1 for any number; alike for no two neighbours.
 constexpr float hash01(std::uint32_t v) {
     v = (v ^ v >> 13) * 0x5BD1E995u;

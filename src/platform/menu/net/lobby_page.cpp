@@ -28,11 +28,6 @@ namespace {
 constexpr Colour kGood = render::rgba(140, 220, 120);
 constexpr float kRowsTop = 74, kRowStep = 18;
 
-Colour opaque(std::uint32_t rgb) {
-    return render::rgba(static_cast<int>(rgb >> 16 & 255), static_cast<int>(rgb >> 8 & 255),
-                        static_cast<int>(rgb & 255));
-}
-
 const char* colourName(const net::LobbyPlayer& row) {
     constexpr const char* kNames[]{"Blue", "Red", "Green", "Purple", "Grey", "Brown", "Gold", "White"};
     return tr(row.rgb ? "Custom" : kNames[row.colour & 7]);
@@ -297,7 +292,7 @@ bool LobbyPages::houseCell(const View& view, int index, float y, net::LobbyPlaye
 void LobbyPages::colourSwatch(const SDL_FRect& rect, const net::LobbyPlayer& row) {
     constexpr std::uint32_t kSwatches[]{0x3860d6, 0xce2c28, 0x30a040, 0x9646b6,
                                         0x969696, 0x8c6034, 0xe2b82e, 0xe6e6e6};
-    ui_.fill(rect, opaque(row.rgb ? row.rgb : kSwatches[row.colour & 7]));
+    ui_.fill(rect, render::fromRgb(row.rgb ? row.rgb : kSwatches[row.colour & 7]));
     ui_.outline(rect, 0xff000000);
 }
 
