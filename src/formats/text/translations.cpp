@@ -199,7 +199,7 @@ Resolved resolve(const Selection& selection, const Sources& sources) {
             resolveRussianText(sources, translated);
         else if (selection.text != Id::English)
             resolveWesternText(sources, translated);
-        // The look of 1998 draws with the bitmap fonts: without Cyrillic glyphs its text stays English.
+        // The original look draws with the bitmap fonts: without Cyrillic glyphs its text stays English.
         if (!isRussian(selection.text) || !selection.originalLook || translated.fontsCyrillic)
             result = std::move(translated);
     }

@@ -25,7 +25,7 @@ std::string installedRedesign() {
     return found == packs.end() ? "original" : *found;
 }
 
-void playAsIn1998(Settings& s) {
+void playAsOriginally(Settings& s) {
     s.graphics = Settings::kOriginalLook;
     s.orderLimit = s.unitLimit = false;
     s.attackMove = s.tacticalPause = s.smoothDriving = s.starportRetry = s.buildTopRow = s.modernAi = false;
@@ -65,7 +65,7 @@ void playModern(Settings& s, bool in3d) {
 
 void Settings::applyPreset(GraphicsPreset preset) {
     switch (preset) {
-    case GraphicsPreset::Original: playAsIn1998(*this); break;
+    case GraphicsPreset::Original: playAsOriginally(*this); break;
     case GraphicsPreset::Enhanced: playModern(*this, false); break;
     case GraphicsPreset::ThreeD:
         playModern(*this, true);

@@ -88,7 +88,7 @@ std::string languageKey(const Settings& settings) {
     std::string key = std::format("{}|{}|{}|{}|{}|{}|{}|{}", settings.language, settings.languageText,
                                   settings.languageVoices, settings.languageMovies, settings.translationDir,
                                   settings.aiVoicesDir, settings.ps1Image, settings.russianText);
-    // Only Russian text depends on the look: the one of 1998 needs Cyrillic bitmap fonts.
+    // Only Russian text depends on the look: the original one needs Cyrillic bitmap fonts.
     const auto text = lang::fromCode(settings.textLanguage());
     if (text && lang::isRussian(*text) && settings.graphics == Settings::kOriginalLook) key += "|original";
     if (const std::int32_t generation = aiVoicesGeneration()) key += std::format("|voices{}", generation);

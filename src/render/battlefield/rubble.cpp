@@ -166,11 +166,6 @@ TexturePtr makePuff(SDL_Renderer* renderer) {
     return makeTexture(renderer, pixels, kSide, kSide);
 }
 
-float ease(float t) {
-    t = std::clamp(t, 0.0f, 1.0f);
-    return t * t * (3 - 2 * t);
-}
-
 } // namespace
 
 // A soft picture centred on a screen point.
@@ -186,7 +181,7 @@ void MapRenderer::drawSoft(SDL_Texture* texture, SDL_FPoint centre, float w, flo
 }
 
 void MapRenderer::drawStain(const Camera& camera, float progress) {
-    const float strength = ease(progress / 0.08f) * (1 - ease((progress - 0.8f) / 0.2f));
+    const float strength = smoothstep(progress / 0.08f) * (1 - smoothstep((progress - 0.8f) / 0.2f));
     const SDL_FRect& box = buildup_.box;
     const auto& [red, green, blue] = buildup_.soil;
     const float zoom = camera.zoom;
