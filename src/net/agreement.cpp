@@ -221,7 +221,11 @@ bool NetSession::holdsTheSame(const LinkState& link, u32 tick) const {
 void NetSession::checkHandedOn(int player, u64 now) {
     u32& doubt = players[player].doubt;
     const auto link = std::ranges::find(links, player, &LinkState::player);
-    if (doubt == 0 || link == links.end() || now < link->distrustedUntilMs) return;
+    if (doubt == 0 || link == links.end()) return;
+    if (now < link->distrustedUntilMs) { // his own word is worth no more than theirs
+        doubt = 0;
+        return;
+    }
     for (const auto& [tick, digest] : link->digests[player]) {
         const u64 own = digestAt(player, tick);
         if (tick < doubt || own == 0) continue;

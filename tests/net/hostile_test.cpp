@@ -221,6 +221,29 @@ TEST_F(Lockstep, WhoeverLiesHarmsHimselfAlone) {
     }
 }
 
+// No two players get the same orders from him, nor any that he stands by.
+TEST_F(Lockstep, WhoSendsDamagedPacketsHarmsHimselfAlone) {
+    rate = 60;
+    record.inputDelay = 6;
+    for (const auto& [humans, liar] : {std::pair(3, 0), {3, 2}, {4, 0}, {4, 1}}) {
+        SCOPED_TRACE(testing::Message() << humans << " players, liar " << liar);
+        begin(humans);
+        network->delay = 60;
+        network->lost = 5;
+        std::mt19937 random(3);
+        network->tamper = [&, liar = liar](int from, int, std::vector<u8>& datagram) {
+            for (int i = 0; from == liar && i < 4; ++i)
+                datagram[random() % datagram.size()] = static_cast<u8>(random());
+        };
+        run(600, [&, liar = liar](int player, game::World& world) {
+            if (player != liar) return wander(player, world);
+            if (world.ticks % 20 != 0 || !world.pending.empty()) return;
+            for (const int slot : slots[liar]) world.orderMove(liar, slot, 30 + slot % 8, 30);
+        });
+        expectOthersPlayOn(600, liar, humans);
+    }
+}
+
 TEST_F(Lockstep, WhoThrowsOutTheOnlyOtherPlayerLeavesHimTheGame) {
     for (const int liar : {0, 1}) {
         begin(2);
