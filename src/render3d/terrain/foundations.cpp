@@ -90,7 +90,7 @@ void Terrain::keepPadsOfGone(std::vector<Foundation>& pads) {
     std::ranges::sort(pads, before);
 }
 
-bool Terrain::setFoundations(const game::World& world, CellBox& changed) {
+bool Terrain::setFoundations(const game::World& world, std::vector<CellBox>& changed) {
     std::vector<Foundation> pads = buildingPads(world);
     keepPadsOfGone(pads);
     if (std::ranges::equal(pads, foundations, [](const Foundation& a, const Foundation& b) {
@@ -106,13 +106,29 @@ bool Terrain::setFoundations(const game::World& world, CellBox& changed) {
     settle(pads);
     harmonise(pads, cellFoundation_);
 
-    changed = {mapWidth, mapHeight, -1, -1};
+    // Far apart they are kept apart: bases at both ends of the map often change in the same frame.
+    changed.clear();
     foundationAdded_ = false;
     const auto grow = [&](const Foundation& pad) {
-        forCells(pad, [&](int cx, int cy, std::uint16_t) {
-            changed = {std::min(changed.x0, cx), std::min(changed.y0, cy), std::max(changed.x1, cx),
-                       std::max(changed.y1, cy)};
-        });
+        CellBox box{mapWidth, mapHeight, -1, -1};
+        const auto add = [&box](const CellBox& other) {
+            box = {std::min(box.x0, other.x0), std::min(box.y0, other.y0), std::max(box.x1, other.x1),
+                   std::max(box.y1, other.y1)};
+        };
+        forCells(pad, [&](int cx, int cy, std::uint16_t) { add({cx, cy, cx, cy}); });
+        constexpr int kApart = 2 * kNear + 2; // cells
+        for (std::size_t i = 0; i < changed.size();) {
+            const CellBox other = changed[i];
+            if (other.x0 - box.x1 > kApart || box.x0 - other.x1 > kApart || other.y0 - box.y1 > kApart ||
+                box.y0 - other.y1 > kApart) {
+                ++i;
+                continue;
+            }
+            add(other);
+            changed.erase(changed.begin() + static_cast<std::ptrdiff_t>(i));
+            i = 0; // the larger one may reach others
+        }
+        if (box.x1 >= 0) changed.push_back(box);
     };
     for (const Foundation& pad : pads) {
         const Foundation* old = find(foundations, pad);
@@ -133,7 +149,7 @@ bool Terrain::setFoundations(const game::World& world, CellBox& changed) {
                             std::uint8_t{1});
         }
     foundations = std::move(pads);
-    return changed.x1 >= 0;
+    return !changed.empty();
 }
 
 // --- How high they lie -------------------------------------------------------------------------------------
@@ -409,36 +425,38 @@ bool Terrain::updateFoundations(const game::World& world, float dt) {
 bool Terrain::moveFoundations(const game::World& world, float dt) {
     static const bool instant = isSet("VYR_FOUNDATION_INSTANT"), logJumps = isSet("VYR_TERRAIN_JUMP_LOG");
     bool result = false;
-    if (CellBox cells; setFoundations(world, cells)) {
+    if (std::vector<CellBox> places; setFoundations(world, places)) {
         const int margin = static_cast<int>(std::ceil(kReach / spacing)) + 1;
-        const VertexBox box =
-            within({vertsPerCell * cells.x0 - margin, vertsPerCell * cells.y0 - margin,
-                    vertsPerCell * (cells.x1 + 1) + margin, vertsPerCell * (cells.y1 + 1) + margin});
         const bool ease =
             dt >= 0 && !foundationAdded_ && !instant; // new buildings flatten their ground at once
         if (logJumps)
             SDL_Log("TERRAIN-JUMP footprints changed: ease=%d foundAdded=%d", ease, foundationAdded_);
         const std::vector<float> old = ease ? heights : std::vector<float>();
-        VertexBox changed;
-        const bool any = applyFoundations(box, &changed);
-        if (ease) {
-            easeOffset_.resize(heights.size());
-            easeVelocity_.resize(heights.size());
-            for (int y = box.y0; y <= box.y1; ++y)
-                for (int x = box.x0; x <= box.x1; ++x) {
-                    const std::size_t v = vertexIndex(x, y);
-                    if (std::abs(old[v] - heights[v]) < 0.0001f) continue;
-                    easeOffset_[v] = old[v] - heights[v];
-                    heights[v] = vertices[v].pos.y = old[v];
-                }
-            if (!easing) easeBox_ = {};
-            easeBox_.add(box);
-            easing = true;
-        } else if (any) {
-            const int reach = sunReach() + 2;
-            computeNormalsAndSun(
-                within({changed.x0 - reach, changed.y0 - reach, changed.x1 + reach, changed.y1 + reach}));
-            result = true;
+        if (ease && !easing) easeBox_ = {};
+        for (const CellBox& cells : places) {
+            const VertexBox box =
+                within({vertsPerCell * cells.x0 - margin, vertsPerCell * cells.y0 - margin,
+                        vertsPerCell * (cells.x1 + 1) + margin, vertsPerCell * (cells.y1 + 1) + margin});
+            VertexBox changed;
+            const bool any = applyFoundations(box, &changed);
+            if (ease) {
+                easeOffset_.resize(heights.size());
+                easeVelocity_.resize(heights.size());
+                for (int y = box.y0; y <= box.y1; ++y)
+                    for (int x = box.x0; x <= box.x1; ++x) {
+                        const std::size_t v = vertexIndex(x, y);
+                        if (std::abs(old[v] - heights[v]) < 0.0001f) continue;
+                        easeOffset_[v] = old[v] - heights[v];
+                        heights[v] = vertices[v].pos.y = old[v];
+                    }
+                easeBox_.add(box);
+                easing = true;
+            } else if (any) {
+                const int reach = sunReach() + 2;
+                computeNormalsAndSun(
+                    within({changed.x0 - reach, changed.y0 - reach, changed.x1 + reach, changed.y1 + reach}));
+                result = true;
+            }
         }
     }
     if (dt >= 0 && easing) result |= stepFoundationEase(dt);

@@ -101,7 +101,7 @@ void Terrain::build(const game::World& world, const std::vector<float>& tileMean
     cellFoundation_.assign(cells, -1);
     cellNearPad_.assign(cells, 0);
     computeHeights(wholeGrid());
-    if (CellBox changed; setFoundations(world, changed)) applyFoundations(wholeGrid(), nullptr);
+    if (std::vector<CellBox> changed; setFoundations(world, changed)) applyFoundations(wholeGrid(), nullptr);
     computeNormalsAndSun(wholeGrid());
     if (vertsPerCell == 8) buildAdaptiveIndices();
     guide_ = nullptr;

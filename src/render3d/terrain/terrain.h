@@ -164,7 +164,7 @@ private:
     void settle(std::vector<Foundation>& pads) const;
     float naturalPadHeight(const Foundation& pad) const;
     void harmonise(std::vector<Foundation>& pads, const std::vector<int>& padOfCell) const;
-    bool setFoundations(const game::World& world, CellBox& changed);
+    bool setFoundations(const game::World& world, std::vector<CellBox>& changed); // where
     bool applyFoundations(VertexBox box, VertexBox* changed);
     void commit(int x, int y, float h, VertexBox* changed);
     bool moveFoundations(const game::World& world, float dt);
