@@ -125,7 +125,7 @@ bool World::updateUnit(Unit& u) {
             if (u.cloakCounter < 160) ++u.cloakCounter;
         } else if (u.cloakCounter != 0) {
             u.cloakCounter = static_cast<u8>(std::max(u.cloakCounter - 4, 0));
-            if (u.cloakCounter == 0 && (u.flags & unit::Cloaked)) {
+            if (u.cloakCounter == 0) { // also if somebody near has just given it away
                 u.flags &= ~unit::CanCloak;
                 unitDecloak(u);
             }

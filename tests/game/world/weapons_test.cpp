@@ -100,6 +100,21 @@ TEST(Weapons, ShotsAtTheEdgeStayOnTheMap) {
     EXPECT_GT(shots, 50);
 }
 
+TEST(Stealth, OfASaboteurEndsWithItsChargeThoughItIsSeenJustThen) {
+    Game game;
+    const int slot = game.unit(0, Saboteur, 20, 20);
+    game.run(300);
+    Unit& saboteur = game.at(0, slot);
+    saboteur.cloakCounter = 8;
+    game.world.orderDeploy(0, slot);
+    const int soldier = game.unit(1, Engineer, 21, 20);
+    game.run(100);
+    game.world.destroyUnit(game.at(1, soldier));
+    game.run(400);
+    EXPECT_FALSE(saboteur.flags & unit::Cloaked);
+    EXPECT_GT(saboteur.cloakCounter, 0) << "and it charges again";
+}
+
 TEST(Stealth, EndsWhereSoldiersStand) {
     Game game;
     Unit& raider = game.at(0, game.unit(0, StealthRaider, 20, 20));
