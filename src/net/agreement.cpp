@@ -162,6 +162,11 @@ NetSession::LinkState* NetSession::rightVersion(int player, u64 now) {
             now >= link.distrustedUntilMs)
             others.push_back(&link);
 
+    // One alone cannot say that a player has left who is there.
+    if (others.size() == 1 && others[0]->reported[player].leftAt != kNever && active(player) &&
+        present(player, now))
+        return nullptr;
+
     // The newest tick of which all have reported decides, after a while also one of which some have.
     const u32 newest = newestMark(player), oldest = newest - std::min(newest, kMarkEvery * kMarksKept);
     u32 decisive = 0, oddTick = 0;
