@@ -279,7 +279,7 @@ std::vector<Option> makeTable() {
              o.join = v.text();
              o.skirmish = true;
          }},
-        loose("--port", &O::port, "port of network games"),
+        loose("--port", &O::port, "port of a hosted network game"),
         loose("--players", &O::players, 2, 8, "human players to wait for"),
         flag("--mp-headless", &O::mpHeadless, "play the network game without a window"),
         loose("--mp-sabotage", &O::mpSabotage, "tick at which this player goes out of step"),
