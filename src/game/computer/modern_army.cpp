@@ -15,9 +15,6 @@ int cellsFrom(const Unit& unit, int x, int y) {
     return cellsApart(unit.cellX, unit.cellY, x, y);
 }
 
-bool isFighting(const Unit& unit) {
-    return unit.state == UnitState::AttackUnit || unit.state == UnitState::AttackBuilding;
-}
 bool isGone(const Unit& unit) {
     return unit.state == UnitState::Dead || unit.flags & unit::OffMap;
 }
@@ -139,7 +136,7 @@ void ModernAiController::update() {
     default:
         if (std::ranges::any_of(army,
                                 [&](const Unit* unit) {
-                                    return isFighting(*unit) &&
+                                    return attacksObject(*unit) &&
                                            cellsFrom(*unit, state.targetX, state.targetY) < 13;
                                 }) ||
             march(now, state.targetX, state.targetY))
@@ -299,7 +296,7 @@ int ModernAiController::inPlace(const std::vector<PathPoint>& places, bool fight
     int count = 0;
     for (std::size_t i = 0; i < army.size(); ++i) {
         const int away = cellsFrom(*army[i], places[i].x, places[i].y);
-        count += away <= 2 || (fightersCount && away <= 6 && isFighting(*army[i]));
+        count += away <= 2 || (fightersCount && away <= 6 && attacksObject(*army[i]));
     }
     return count;
 }
@@ -417,7 +414,7 @@ void ModernAiController::assault() {
     int building = kNoSlot;
     if (!nearestTarget(x, y, true, state.targetX, state.targetY, building)) return;
     for (Unit* unit : army) {
-        if (isFighting(*unit)) continue;
+        if (attacksObject(*unit)) continue;
         const bool free = unit->state == UnitState::Idle || unit->state == UnitState::Guarding ||
                           unit->state == UnitState::Moving;
         int atX = 0, atY = 0;

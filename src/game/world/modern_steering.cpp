@@ -25,9 +25,6 @@ constexpr int kNearEnough = 8;            // of so many cells on the way, the ta
 i64 isqrt(i64 value) {
     return squareRoot(static_cast<u64>(std::max<i64>(value, 0)));
 }
-bool attacks(const Unit& u) {
-    return u.state == UnitState::AttackUnit || u.state == UnitState::AttackBuilding;
-}
 
 bool isLong(const formats::UnitTemplate& traits) {
     return traits.kind == kind::Harvester || traits.kind == kind::Mcv;
@@ -163,7 +160,7 @@ bool World::moveUnitModern(Unit& u) {
             u.destY = u.cellY;
             return modernStop(u, u.modernAnchorX, u.modernAnchorY, false);
         }
-        if (!(attacks(u) && u.modernRouteLen != 0 && u.modernGoalX != -1 && u.modernReplanTimer != 0)) {
+        if (!(attacksObject(u) && u.modernRouteLen != 0 && u.modernGoalX != -1 && u.modernReplanTimer != 0)) {
             u.modernReplanTimer = kReplanWait;
             u.modernFlags &= ~(modernflag::Stopping | modernflag::RouteCut | modernflag::PullingOver);
             if (u.destX == u.cellX && u.destY == u.cellY) {
@@ -262,7 +259,7 @@ static void modernHousekeeping(World& world, Unit& u) {
         u.modernFlags &= ~modernflag::AvoidCrowd;
         u.modernWait = 0;
     }
-    if (attacks(u) && u.targetSlot != kNoSlot && u.targetSide <= 7) followTarget(world, u);
+    if (attacksObject(u) && u.targetSlot != kNoSlot && u.targetSide <= 7) followTarget(world, u);
     u.flags &= ~unit::Turning;
     if (u.modernReplanTimer != 0) --u.modernReplanTimer;
     const int x = u.x >> 21;

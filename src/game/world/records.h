@@ -171,7 +171,8 @@ inline constexpr u32 HoldsNextCell = 0x10000000;
 inline constexpr u32 ShowsCargo = 0x20000000; // a flyer that brings a single unit, drawn below it
 inline constexpr u32 ReplanAfterTurn = 0x40000000;
 inline constexpr u32 FreshOrder = 0x80000000;
-inline constexpr u32 OffMap = 0x400140; // any of these: the unit is no target and holds no cell
+inline constexpr u32 Flies = Airborne | Carried; // either: the unit is in the air
+inline constexpr u32 OffMap = 0x400140;          // any of these: the unit is no target and holds no cell
 } // namespace unit
 
 struct alignas(64) Unit {
@@ -247,6 +248,11 @@ struct alignas(64) Unit {
     u8 modernRouteLen = 0, modernRouteIndex = 0;
     i16 modernReplanTimer = 0;
 };
+
+// Fights a unit or building that it was sent against.
+constexpr bool attacksObject(const Unit& unit) {
+    return unit.state == UnitState::AttackUnit || unit.state == UnitState::AttackBuilding;
+}
 
 namespace modernflag {
 inline constexpr u8 Stopping = 0x1;
@@ -325,6 +331,7 @@ inline constexpr u32 FullHealth = 0x400000; // health does not depend on concret
 inline constexpr u32 InfiltratorEntering = 0x1000000;
 inline constexpr u32 Captured = 0x2000000;    // a computer player will sell it
 inline constexpr u32 SaleOrdered = 0x4000000; // by a computer player, who so does it once
+inline constexpr u32 Changing = BuildingUp | Selling;
 } // namespace building
 
 struct Building {

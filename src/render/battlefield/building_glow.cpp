@@ -16,7 +16,6 @@ namespace vyr::render {
 namespace {
 
 constexpr std::uint32_t kWorking = game::building::Producing | game::building::WorksOnce;
-constexpr std::uint32_t kChanging = game::building::BuildingUp | game::building::Selling;
 constexpr double kTurn = 2 * std::numbers::pi;
 
 double fraction(double value) {
@@ -44,7 +43,7 @@ struct WorkingArt {
 };
 
 bool worksUndamaged(const game::Building& building, const formats::BuildingTemplate& traits) {
-    return stands(building) && !(building.flags & kChanging) &&
+    return stands(building) && !(building.flags & game::building::Changing) &&
            (building.flags & game::building::HasWorkingArt) && (building.flags & kWorking) &&
            !damaged(building, traits);
 }
@@ -54,7 +53,9 @@ bool worksUndamaged(const game::Building& building, const formats::BuildingTempl
 float buildingGlow(const game::World& world, const formats::Templates& templates, int side, int slot,
                    float night, double clock, bool trapWave, int blink) {
     const game::Building* building = night > 0.001f ? world.building(side, slot) : nullptr;
-    if (!building || !stands(*building) || (building->flags & (kChanging | game::building::Hidden))) return 0;
+    if (!building || !stands(*building) ||
+        (building->flags & (game::building::Changing | game::building::Hidden)))
+        return 0;
     const formats::BuildingTemplate& traits = templates.building(building->type);
     const bool trap = templates.buildingName(building->type).contains(formats::names::kWindTrap);
     const double phase =
@@ -129,8 +130,8 @@ bool weldFlash(const game::World& world, const game::Building& building, const f
 
 bool workLamps(const game::World& world, const game::Building& building, const formats::Templates& templates,
                int count, std::array<float, 16>& levels) {
-    if (count <= 0 || !stands(building) || (building.flags & kChanging) || !(building.flags & kWorking) ||
-        damaged(building, templates.building(building.type)))
+    if (count <= 0 || !stands(building) || (building.flags & game::building::Changing) ||
+        !(building.flags & kWorking) || damaged(building, templates.building(building.type)))
         return false;
     levels.fill(0);
     if (count == 1) {
@@ -165,7 +166,7 @@ bool starportLanding(const game::World& world, const game::Building& building,
     constexpr int kStarport = 7; // among the primary buildings
     const game::Side& side = world.sides[building.side];
     if (count <= 0 || side.primary[kStarport] != static_cast<std::int32_t>(building.slot) ||
-        !stands(building) || (building.flags & kChanging) ||
+        !stands(building) || (building.flags & game::building::Changing) ||
         damaged(building, templates.building(building.type)))
         return false;
     float nearest = 1e9f;

@@ -18,7 +18,6 @@ namespace vyr::render {
 namespace {
 
 constexpr std::uint32_t kWorking = game::building::Producing | game::building::WorksOnce;
-constexpr std::uint32_t kChanging = game::building::BuildingUp | game::building::Selling;
 constexpr int kDamagedBase = 15; // of an art pack's extra frames
 constexpr int kAnimations = 100; // build-up and working arts
 
@@ -85,7 +84,9 @@ void MapRenderer::drawBuildingBase(const game::World& world, const game::Buildin
     const float progress = risingProgress(world, building);
     const bool rises = progress >= 0;
     // The pictures of the building site hold the base too.
-    if (!rises && (building.flags & kChanging) && building.sellCountdown / 3 < traits.survivorsFrame) return;
+    if (!rises && (building.flags & game::building::Changing) &&
+        building.sellCountdown / 3 < traits.survivorsFrame)
+        return;
 
     const int house = colourSlotOf(world, building.side);
     const int first = templates_.buildingArtFrames[traits.imageArt];
@@ -170,7 +171,7 @@ const Sprite* MapRenderer::drawBuilding(const game::World& world, const game::Bu
     const bool rises = progress >= 0;
     if (rises) {
         // The finished pictures are shown, cut off.
-    } else if (building.flags & kChanging) {
+    } else if (building.flags & game::building::Changing) {
         const int step = building.sellCountdown / 3;
         const Sprite* site = traits.buildUpArt < kAnimations
                                  ? sprite(templates_.buildUpArtFrames[traits.buildUpArt] + step)
@@ -234,7 +235,7 @@ const Sprite* MapRenderer::drawBuilding(const game::World& world, const game::Bu
     object_.glowStrength = 0;
     if (turret) blit(*turret, left(*turret), top(*turret), camera, blend);
 
-    const bool changing = building.flags & kChanging;
+    const bool changing = building.flags & game::building::Changing;
     if (body && frame == whole && !changing && sprites_.pack) {
         const game::Side& owner = world.sides[building.side];
         const bool powered = traits.power < 0 || owner.powerDrain == 0 || owner.powerPercent >= 100;

@@ -17,7 +17,6 @@ namespace vyr::render {
 
 namespace {
 
-constexpr std::uint32_t kChanging = game::building::BuildingUp | game::building::Selling;
 constexpr int kAnimations = 100;
 
 float smoothNoise(std::uint32_t seed, float x) {
@@ -47,7 +46,7 @@ float buildupHash(std::uint32_t seed, std::uint32_t item, std::uint32_t salt) {
 float buildupProgress(const formats::Templates& templates, const game::Building& building, float fraction) {
     const int art = templates.building(building.type).buildUpArt;
     const int frames = art < kAnimations ? templates.buildUpFrames(art) : 0;
-    if (!(building.flags & kChanging) || frames == 0) return -1;
+    if (!(building.flags & game::building::Changing) || frames == 0) return -1;
     const float direction = building.flags & game::building::BuildingUp ? 1.0f : -1.0f;
     return std::clamp(
         (std::clamp(fraction, 0.0f, 1.0f) * direction + static_cast<float>(building.sellCountdown)) /
@@ -63,7 +62,8 @@ float MapRenderer::buildupStage(float progress) {
 // The progress of a building that rises out of the sand; -1 for all others.
 float MapRenderer::risingProgress(const game::World& world, const game::Building& building) {
     const formats::BuildingTemplate& traits = templates_.building(building.type);
-    if (!(building.flags & kChanging) || originalLook || !formats::Templates::isBuildingArt(traits.imageArt))
+    if (!(building.flags & game::building::Changing) || originalLook ||
+        !formats::Templates::isBuildingArt(traits.imageArt))
         return -1;
     const int house = colourSlotOf(world, building.side);
     const int first = templates_.buildingArtFrames[traits.imageArt];

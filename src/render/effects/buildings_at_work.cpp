@@ -81,9 +81,10 @@ void Effects::updateWorkshops(const Frame& frame) {
     };
     for (const game::Side& side : frame.world.sides) {
         for (const game::Building& building : liveBuildings(side)) {
-            constexpr std::uint32_t kChanging = game::building::BuildingUp | game::building::Selling;
             constexpr std::uint32_t kWorking = game::building::Producing | game::building::WorksOnce;
-            if (!building.inUse || (building.flags & kChanging) || !(building.flags & kWorking)) continue;
+            if (!building.inUse || (building.flags & game::building::Changing) ||
+                !(building.flags & kWorking))
+                continue;
             const auto left = static_cast<float>(building.cellX * 32),
                        top = static_cast<float>(building.cellY * 32);
             if (left + 128 < view.left || top + 128 < view.top || left > view.right || top > view.bottom ||

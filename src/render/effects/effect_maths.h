@@ -57,6 +57,11 @@ inline float valueNoise(float x, float y, std::uint32_t seed) {
                      smoothstep(y - top));
 }
 
+// Closer to a goal, by the same share of the way in the same time.
+inline void approach(float& value, float goal, float rate, float dt) {
+    value += (1 - std::exp(-rate * dt)) * (goal - value);
+}
+
 inline float wrapAngle(float angle) { // to half a turn either way
     return std::remainder(angle, kTurn);
 }

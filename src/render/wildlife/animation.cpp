@@ -10,14 +10,9 @@
 
 namespace vyr::render {
 
-
 namespace {
 
 using Critter = Wildlife::Critter;
-
-void approach(float& value, float goal, float rate, float dt) {
-    value += (1 - std::exp(-rate * dt)) * (goal - value);
-}
 
 void spring(Critter& c, std::size_t channel, float goal, float stiffness, float damping, float dt) {
     const int steps = std::max(1, static_cast<int>(std::ceil(dt / 0.008f)));
@@ -26,10 +21,6 @@ void spring(Critter& c, std::size_t channel, float goal, float stiffness, float 
         c.animVel[channel] += (stiffness * (goal - c.anim[channel]) - damping * c.animVel[channel]) * h;
         c.anim[channel] += c.animVel[channel] * h;
     }
-}
-
-float seedPart(const Critter& c, int shift, std::uint32_t mask) {
-    return static_cast<float>(c.seed >> shift & mask);
 }
 
 // A mouse in the air: its body and hind legs at five moments of the leap.
@@ -95,7 +86,7 @@ void animateMouse(Critter& c, float dt, float clock) {
     fidget(c, dt);
     const bool hopping = c.hop != Wildlife::NoHop, alert = c.state == Wildlife::Alert;
     const bool upright = !hopping && c.state != Wildlife::Emerging && c.state != Wildlife::Hiding;
-    approach(a[M::SitUp], upright ? c.rear : 0, alert ? 9.0f : 5.0f, dt);
+    fx::approach(a[M::SitUp], upright ? c.rear : 0, alert ? 9.0f : 5.0f, dt);
     const float up = a[M::SitUp], k = std::clamp(c.hopT, 0.0f, 1.0f);
 
     // Body and feet are set; the rest swings towards these.
@@ -154,7 +145,7 @@ void animateMouse(Critter& c, float dt, float clock) {
         break;
     }
     default:
-        body(0, 1.22f + 0.42f * up, 0.44f + 0.55f * up, 0.05f * std::sin(9 * clock + seedPart(c, 0, 31)));
+        body(0, 1.22f + 0.42f * up, 0.44f + 0.55f * up, 0.05f * std::sin(9 * clock + c.seedPart(0, 31)));
         foot(1.3f, 0, 0);
         tail -= 0.2f * up;
         if (alert) ears = 0.02f;
@@ -182,13 +173,13 @@ void animateMouse(Critter& c, float dt, float clock) {
         paws = in;
         curl = 0.2f;
     }
-    approach(a[M::PawReach], paws, 22, dt);
-    approach(a[M::AlertEars], alert ? 1.0f : 0.0f, 8, dt);
+    fx::approach(a[M::PawReach], paws, 22, dt);
+    fx::approach(a[M::AlertEars], alert ? 1.0f : 0.0f, 8, dt);
     spring(c, M::LeftEar, ears, 240, 13, dt);
     spring(c, M::RightEar, ears, 210, 12, dt);
     spring(c, M::TailBend, tail, 150, 15, dt);
     spring(c, M::TailCurl, curl, 90, 14, dt);
-    const float sway = !hopping ? 0.55f * std::sin(0.45f * clock + 0.1f * seedPart(c, 5, 63))
+    const float sway = !hopping ? 0.55f * std::sin(0.45f * clock + 0.1f * c.seedPart(5, 63))
                        : c.state == Wildlife::Fleeing ? 0.25f * std::sin(9 * clock)
                                                       : 0.1f;
     spring(c, M::TailSway, sway, 60, 11, dt);
@@ -203,33 +194,33 @@ void animateHawk(Critter& c, float dt, float clock) {
     const bool gliding =
         c.state == Wildlife::ToThermal || c.state == Wildlife::GlidingOn || c.state == Wildlife::AwayForNight;
     a[H::Beat] = c.phase - std::floor(c.phase);
-    approach(a[H::Flap], c.flaps > 0 ? 1.0f : 0.0f, c.flaps > 0 ? 9.0f : 4.5f, dt);
-    approach(a[H::Tuck], gliding ? (1 - a[H::Flap]) * 0.5f : 0, 2.2f, dt);
+    fx::approach(a[H::Flap], c.flaps > 0 ? 1.0f : 0.0f, c.flaps > 0 ? 9.0f : 4.5f, dt);
+    fx::approach(a[H::Tuck], gliding ? (1 - a[H::Flap]) * 0.5f : 0, 2.2f, dt);
     const float spread = 0.35f * std::abs(c.roll) - 0.25f * a[H::Flap] + (gliding ? 0.2f : 0.85f);
-    approach(a[H::TailSpread], fx::clamp01(spread), 2.5f, dt);
-    const float twist = 0.55f * c.roll + 0.08f * std::sin(1.7f * clock + seedPart(c, 0, 15));
-    approach(a[H::TailTwist], std::clamp(twist, -0.6f, 0.6f), 4, dt);
-    const float look = 1.2f * c.turnRate + 0.35f * std::sin(0.6f * clock + seedPart(c, 0, 31)) +
+    fx::approach(a[H::TailSpread], fx::clamp01(spread), 2.5f, dt);
+    const float twist = 0.55f * c.roll + 0.08f * std::sin(1.7f * clock + c.seedPart(0, 15));
+    fx::approach(a[H::TailTwist], std::clamp(twist, -0.6f, 0.6f), 4, dt);
+    const float look = 1.2f * c.turnRate + 0.35f * std::sin(0.6f * clock + c.seedPart(0, 31)) +
                        0.15f * std::sin(1.9f * clock);
     spring(c, H::HeadYaw, std::clamp(look, -0.8f, 0.8f), 60, 13, dt);
     spring(c, H::HeadPitch, 0.1f * std::sin(0.43f * clock) - 0.28f, 60, 13, dt);
-    approach(a[H::WingCurl], 0.08f * std::sin(1.3f * clock + seedPart(c, 0, 7)) + (gliding ? 0.25f : 0.6f), 3,
-             dt);
+    fx::approach(a[H::WingCurl], 0.08f * std::sin(1.3f * clock + c.seedPart(0, 7)) + (gliding ? 0.25f : 0.6f),
+                 3, dt);
 }
 
 void animateBat(Critter& c, float dt) {
     using B = Wildlife::Bat;
     c.anim[B::Beat] = c.phase - std::floor(c.phase);
-    approach(c.anim[B::Flap], c.flaps > 0 ? 1 : 0.25f, 14, dt);
-    approach(c.anim[B::Glide], c.flaps > 0 ? 0.0f : 1.0f, 12, dt);
+    fx::approach(c.anim[B::Flap], c.flaps > 0 ? 1 : 0.25f, 14, dt);
+    fx::approach(c.anim[B::Glide], c.flaps > 0 ? 0.0f : 1.0f, 12, dt);
 }
 
 void animateScorpion(Critter& c, float dt, float clock) {
     using S = Wildlife::Scorpion;
     const bool alert = c.state == Wildlife::Alert, running = c.state == Wildlife::Fleeing;
-    const float own = 0.1f * seedPart(c, 0, 63);
+    const float own = 0.1f * c.seedPart(0, 63);
     c.anim[S::Gait] = c.phase;
-    approach(c.anim[S::Stride], alert || c.state == Wildlife::Idle ? 0.0f : 1.0f, 9, dt);
+    fx::approach(c.anim[S::Stride], alert || c.state == Wildlife::Idle ? 0.0f : 1.0f, 9, dt);
     const auto either = [&](float whenAlert, float whenRunning, float otherwise) {
         return alert ? whenAlert : running ? whenRunning : otherwise;
     };
@@ -240,7 +231,7 @@ void animateScorpion(Critter& c, float dt, float clock) {
     spring(c, S::RightPincer, either(0.95f, 0.3f, 0.35f + 0.2f * std::sin(0.67f * clock + own + 2)), 90, 14,
            dt);
     spring(c, S::PincerRaise, either(1, 0.15f, 0), 80, 14, dt);
-    approach(c.anim[S::BodyRaise], alert || running ? 1.0f : 0.0f, 7, dt);
+    fx::approach(c.anim[S::BodyRaise], alert || running ? 1.0f : 0.0f, 7, dt);
 }
 
 } // namespace

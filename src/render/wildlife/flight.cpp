@@ -12,16 +12,7 @@ namespace vyr::render {
 using fx::clamp01;
 using fx::wrapAngle;
 
-namespace {
-
-void approach(float& value, float goal, float rate, float dt) {
-    value += (1 - std::exp(-rate * dt)) * (goal - value);
-}
-float seedPart(const Wildlife::Critter& c, int shift, std::uint32_t mask) {
-    return static_cast<float>(c.seed >> shift & mask);
-}
-
-} // namespace
+namespace {} // namespace
 
 // The next place to circle: about 420 pixels away, or far from the danger.
 void Wildlife::pickThermal(const game::World& world, Critter& c, const Pt* danger) {
@@ -120,18 +111,18 @@ void Wildlife::updateHawk(const game::World& world, Critter& c, float dt) {
         }
     }
 
-    approach(c.turnRate, std::clamp(2.2f * wrapAngle(wanted - c.heading), -1.25f, 1.25f), 2.6f, dt);
+    fx::approach(c.turnRate, std::clamp(2.2f * wrapAngle(wanted - c.heading), -1.25f, 1.25f), 2.6f, dt);
     c.heading = wrapAngle(c.heading + c.turnRate * dt);
-    approach(c.speed, speed, 1.2f, dt);
+    fx::approach(c.speed, speed, 1.2f, dt);
     c.x += dt * c.speed * std::cos(c.heading);
     c.y += dt * c.speed * std::sin(c.heading);
 
     const float bank = std::atan(c.turnRate * c.speed / 27) +
-                       0.035f * std::sin(2.3f * clock_ + seedPart(c, 0, 63)) +
-                       0.02f * std::sin(5.1f * clock_ + seedPart(c, 6, 63));
-    approach(c.roll, std::clamp(bank, -0.95f, 0.95f), 3.5f, dt);
-    approach(c.pitch, c.flaps > 0 ? 0.09f : c.state == Circling ? 0.03f : -0.05f, 2, dt);
-    approach(c.z, c.cruiseZ + 3.5f * std::sin(0.31f * clock_ + seedPart(c, 0, 255)), 0.8f, dt);
+                       0.035f * std::sin(2.3f * clock_ + c.seedPart(0, 63)) +
+                       0.02f * std::sin(5.1f * clock_ + c.seedPart(6, 63));
+    fx::approach(c.roll, std::clamp(bank, -0.95f, 0.95f), 3.5f, dt);
+    fx::approach(c.pitch, c.flaps > 0 ? 0.09f : c.state == Circling ? 0.03f : -0.05f, 2, dt);
+    fx::approach(c.z, c.cruiseZ + 3.5f * std::sin(0.31f * clock_ + c.seedPart(0, 255)), 0.8f, dt);
 
     if (c.flaps > 0) {
         const float before = std::floor(c.phase);
@@ -182,19 +173,19 @@ void Wildlife::updateBat(Critter& c, float dt) {
 
     const float dx = goalX - c.x, dy = goalY - c.y, distance = std::max(std::hypot(dx, dy), 0.001f);
     const float before = std::atan2(c.vy, c.vx);
-    approach(c.vx, c.speed * dx / distance, 5.5f, dt);
-    approach(c.vy, c.speed * dy / distance, 5.5f, dt);
+    fx::approach(c.vx, c.speed * dx / distance, 5.5f, dt);
+    fx::approach(c.vy, c.speed * dy / distance, 5.5f, dt);
     c.x += dt * c.vx;
     c.y += dt * c.vy;
-    approach(c.z, height, 3, dt);
+    fx::approach(c.z, height, 3, dt);
     if (std::hypot(c.vx, c.vy) > 1) {
         const float direction = std::atan2(c.vy, c.vx);
         const float rate = dt > 0.00001f ? wrapAngle(direction - before) / dt * 0.22f : 0;
-        approach(c.roll, std::clamp(rate, -1.0f, 1.0f), 9, dt);
+        fx::approach(c.roll, std::clamp(rate, -1.0f, 1.0f), 9, dt);
         c.heading = direction;
     }
-    approach(c.pitch, std::clamp(0.05f * (height - c.z), -0.45f, 0.45f), 6, dt);
-    c.phase += dt * (8.6f + 1.2f * std::sin(3 * clock_ + seedPart(c, 0, 31)));
+    fx::approach(c.pitch, std::clamp(0.05f * (height - c.z), -0.45f, 0.45f), 6, dt);
+    c.phase += dt * (8.6f + 1.2f * std::sin(3 * clock_ + c.seedPart(0, 31)));
 }
 
 } // namespace vyr::render

@@ -105,6 +105,10 @@ public:
         bool actor = false;              // of the show mode
         std::uint32_t seed = 1;          // never 0
         std::uint32_t rng = 0;           // for its fidgets, which leave the others' random numbers alone
+
+        float seedPart(int shift, std::uint32_t mask) const {
+            return static_cast<float>(seed >> shift & mask);
+        }
     };
 
     struct Grain { // of sand, or a puff of dust

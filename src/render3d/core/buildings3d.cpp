@@ -18,7 +18,6 @@ using Pipe = Card::Pipe;
 namespace {
 
 constexpr std::uint32_t kWorking = game::building::Producing | game::building::WorksOnce;
-constexpr std::uint32_t kChanging = game::building::BuildingUp | game::building::Selling;
 constexpr int kAnimations = 100;
 
 SDL_FPoint cornerOf(const game::Building& building, const formats::BuildingTemplate& traits) {
@@ -32,7 +31,7 @@ void Scene3D::addBuildingBase(const game::World& world, const game::Building& bu
     const int type = static_cast<int>(building.type);
     const formats::BuildingTemplate& traits = templates_.building(type);
     if (!formats::Templates::isBuildingArt(traits.imageArt) || (building.flags & game::building::Hidden) ||
-        ((building.flags & kChanging) && building.sellCountdown / 3 < traits.survivorsFrame))
+        ((building.flags & game::building::Changing) && building.sellCountdown / 3 < traits.survivorsFrame))
         return;
     const int colour = render::colourSlotOf(world, static_cast<int>(building.side));
     const int first = templates_.buildingArtFrames[static_cast<std::size_t>(traits.imageArt)],
@@ -85,7 +84,7 @@ void Scene3D::addBuilding(const game::World& world, const game::Building& buildi
             : nullptr;
     const render::Sprite* overlay = nullptr;
     Pipe overlayPipe = Pipe::Alpha;
-    const bool changing = building.flags & kChanging;
+    const bool changing = building.flags & game::building::Changing;
     if (changing) {
         const int step = building.sellCountdown / 3;
         const render::Sprite* site = traits.buildUpArt < kAnimations
@@ -219,7 +218,8 @@ void Scene3D::addModelGlows(const game::World& world) {
     if (!view_.models() || !modelAnchors) return;
     for (const game::Side& side : world.sides)
         for (const game::Building& building : liveBuildings(side)) {
-            if ((building.flags & kChanging) || !view_.hasModel(building) || view_.buildingHidden(building))
+            if ((building.flags & game::building::Changing) || !view_.hasModel(building) ||
+                view_.buildingHidden(building))
                 continue;
             const auto add = [&](float bias) {
                 for (const render::GlowSpot& glow : glows_) {

@@ -17,11 +17,6 @@ namespace {
 
 constexpr float kJump = 96; // world pixels in a frame: not flown but put there
 constexpr float kCarrierNear = 24;
-constexpr std::uint32_t kFlies = game::unit::Airborne | game::unit::Carried;
-
-float heightOf(const game::Unit& unit) {
-    return static_cast<float>(unit.z & 0xffffff) / 65536;
-}
 
 // Nothing up to 10 pixels, all from 50 on.
 float inTheAir(float height) {
@@ -75,7 +70,7 @@ float FlightSmoother::ceiling(const Terrain& terrain) {
 float FlightSmoother::cruise(const Terrain& terrain, const game::Unit& unit) {
     const float x = static_cast<float>(unit.x) / 65536, y = static_cast<float>(unit.y) / 65536;
     const std::uint32_t key = keyOf(unit);
-    const bool carried = (unit.flags & kFlies) == game::unit::Carried;
+    const bool carried = (unit.flags & game::unit::Flies) == game::unit::Carried;
     if (carried) {
         const State* carrier = nullptr;
         float best = kCarrierNear * kCarrierNear;
@@ -146,7 +141,7 @@ float FlightSmoother::ground(const Terrain& terrain, const game::Unit& unit) {
 }
 
 float FlightSmoother::lift(const Terrain& terrain, const game::Unit& unit) {
-    if (!(unit.flags & kFlies)) return 0;
+    if (!(unit.flags & game::unit::Flies)) return 0;
     return ground(terrain, unit) -
            terrain.height(static_cast<float>(unit.x >> 16), static_cast<float>(unit.y >> 16));
 }

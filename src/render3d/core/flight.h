@@ -2,20 +2,23 @@
 // would copy every rise. Once in the air they follow a smooth floor instead that looks ahead along their way.
 #pragma once
 
-#include "game/world/types.h"
+#include "game/world/records.h"
 
 #include <cstdint>
 #include <unordered_map>
 #include <vector>
 
 namespace vyr::game {
-struct Unit;
 class World;
 } // namespace vyr::game
 
 namespace vyr::render3d {
 
 class Terrain;
+
+inline float heightOf(const game::Unit& unit) { // as the simulation has it, above the ground
+    return static_cast<float>(unit.z & 0xffffff) / 65536;
+}
 
 class FlightSmoother {
 public:

@@ -19,7 +19,6 @@ using Pipe = Card::Pipe;
 namespace {
 
 constexpr std::uint32_t kCarriesOneUnit = 0x20000000;
-constexpr std::uint32_t kFlies = game::unit::Airborne | game::unit::Carried;
 constexpr int kOwnFrames = 9; // from this state on the picture does not depend on the facing
 
 float wholeHeight(const game::Unit& unit) {
@@ -115,7 +114,7 @@ void Scene3D::addFlyers(const game::World& world) {
 }
 
 void Scene3D::addFlyer(const game::World& world, const game::Unit& unit) {
-    if (!(unit.flags & kFlies) || (unit.flags & game::unit::Hidden)) return;
+    if (!(unit.flags & game::unit::Flies) || (unit.flags & game::unit::Hidden)) return;
     const int type = static_cast<int>(unit.type);
     const game::Side& side = world.sides[unit.side];
     const float x = static_cast<float>(unit.x >> 16);
@@ -170,7 +169,7 @@ void Scene3D::noteAirborne(const game::World& world) {
     for (const game::Side& side : world.sides)
         for (const game::Unit& unit : liveUnits(side)) {
             const float height = static_cast<float>(unit.z & 0xffffff) / 65536;
-            if ((unit.flags & kFlies) != game::unit::Airborne || height < 10) continue;
+            if ((unit.flags & game::unit::Flies) != game::unit::Airborne || height < 10) continue;
             const std::uint32_t key = FlightSmoother::keyOf(unit);
             auto point = std::ranges::find(airPoints_, key, &AirPoint::key);
             if (point == airPoints_.end()) point = airPoints_.insert(point, AirPoint{});
@@ -206,7 +205,7 @@ float Scene3D::bulletLift(const game::World& world, const game::Bullet& bullet, 
     const game::Unit* target = bullet.targetSlot != game::kNoSlot
                                    ? world.unit(bullet.targetSide, static_cast<int>(bullet.targetSlot))
                                    : nullptr;
-    if (target && (target->flags & kFlies) == game::unit::Airborne) {
+    if (target && (target->flags & game::unit::Flies) == game::unit::Airborne) {
         lift = view_.flight.lift(view_.terrain, *target);
     } else {
         float nearest = 40;

@@ -28,7 +28,6 @@ namespace vyr::render3d {
 
 namespace {
 
-constexpr std::uint32_t kFlies = game::unit::Airborne | game::unit::Carried;
 constexpr float kFlash = 0.43f;
 constexpr int kMostWalkIds = 254; // the stencil's last number marks shadows
 
@@ -63,7 +62,7 @@ void ModelRenderer::collect(const ModelFrame& frame) {
                     continue;
                 }
             }
-            if (unit.flags & kFlies) {
+            if (unit.flags & game::unit::Flies) {
                 addFlyer(frame, unit, false);
             } else if (!hidesUnits() && !frame.view->cellHidden(unit.cellX, unit.cellY)) {
                 const std::size_t first = draws_.size();

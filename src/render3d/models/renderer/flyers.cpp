@@ -19,12 +19,7 @@ namespace vyr::render3d {
 
 namespace {
 
-constexpr std::uint32_t kFlies = game::unit::Airborne | game::unit::Carried;
 constexpr std::uint32_t kBringsUnit = FlyerGhosts::kBringsUnit;
-
-float heightOf(const game::Unit& unit) {
-    return static_cast<float>(unit.z & 0xffffff) / 65536;
-}
 
 std::FILE* fadeLog() { // null: not wanted
     static std::FILE* const file =
@@ -191,9 +186,10 @@ const ModelRenderer::Flyer* ModelRenderer::flyerOf(const game::Unit& unit) const
 // --- Cargo -------------------------------------------------------------------------------------------------
 
 const game::Unit* ModelRenderer::carrierOf(const game::World& world, const game::Unit& unit) const {
-    if ((unit.flags & kFlies) != game::unit::Carried || unit.side >= world.sides.size()) return nullptr;
+    if ((unit.flags & game::unit::Flies) != game::unit::Carried || unit.side >= world.sides.size())
+        return nullptr;
     for (const game::Unit& other : liveUnits(world.sides[unit.side]))
-        if ((other.flags & kFlies) == kFlies && other.targetSlot == unit.slot &&
+        if ((other.flags & game::unit::Flies) == game::unit::Flies && other.targetSlot == unit.slot &&
             library_->templates.unit(static_cast<int>(other.type)).kind == game::kind::Carryall)
             return &other;
     return nullptr;
