@@ -8,6 +8,7 @@
 #include "sampledata/writers/glb_writer.h"
 
 #include <algorithm>
+#include <format>
 #include <set>
 #include <string>
 #include <string_view>
@@ -78,14 +79,31 @@ Nodes unit(const UnitRow& row) {
 }
 
 // Its middle is the origin.
-Nodes building(const BuildingRow& row) {
-    Structure shape = structureInParts(row, row.states == 4 ? 2 : 0);
+Nodes building(const BuildingRow& row, int picture) {
+    Structure shape = structureInParts(row, stateOfPicture(row, picture));
     Nodes nodes{{"middle", -1, {}},
                 {"walls", 0, {-16.0 * row.columns, -16.0 * row.rows, 0}, std::move(shape.body)}};
     if (!shape.gun.faces.empty()) addTurret(nodes, std::move(shape.gun), {});
     for (Part& part : shape.parts) part.at = part.at + nodes[1].at;
     addParts(nodes, std::move(shape.parts), 0);
     return nodes;
+}
+
+// A silo half full, a wall without neighbours; every other state is a pose in a file of its own.
+int picture(const BuildingRow& row) {
+    return row.states == 4 ? 2 : 0;
+}
+
+void writePoses(const std::filesystem::path& folder, const BuildingRow& row) {
+    std::string levels;
+    for (int state = 0; state < row.states; ++state) {
+        levels += std::format("{}{}", state ? "," : "", state);
+        if (state != picture(row))
+            writeFile(folder / std::format("{}_pose{:02}.glb", row.group, state),
+                      glbFile(building(row, state)));
+    }
+    writeFile(folder / std::format("{}.spec.json", row.group),
+              std::format(R"({{"key":"{}","levels":[{}]}})", row.group, levels));
 }
 
 } // namespace
@@ -102,8 +120,9 @@ void writeModelPack(const std::filesystem::path& pack) {
         if (row.body != Body::Hidden && done.insert(row.group).second) write("unit", row.group, unit(row));
     }
     for (const BuildingRow& row : buildingRows()) {
-        if (row.group != "CONCRETE" && done.insert(row.group).second)
-            write("building", row.group, building(row));
+        if (row.group == "CONCRETE" || !done.insert(row.group).second) continue;
+        write("building", row.group, building(row, picture(row)));
+        if (row.states > 1) writePoses(pack / "models/variants", row);
     }
     Solid crate;
     crate.box({-8, -7, 0}, {8, 7, 10}, Finish::Copper);

@@ -17,9 +17,6 @@ namespace sampledata {
 
 namespace {
 
-// The joints of a wall's sixteen pictures, as the game numbers them.
-constexpr int kWallJoints[16] = {0, 4, 1, 2, 8, 10, 5, 7, 14, 11, 13, 6, 3, 9, 15, 12};
-
 const BuildingRow* buildingOfArt(std::string_view art) {
     const auto row = std::ranges::find_if(
         buildingRows(), [&](const BuildingRow& each) { return each.art == art || each.gun == art; });
@@ -201,7 +198,7 @@ std::vector<Frame> buildingFrames(const ArtRequest& request) {
     default: {
         std::vector<Frame> damaged;
         for (int state = 0; state < request.states; ++state) {
-            const Structure drawn = structure(*row, request.states == 16 ? kWallJoints[state] : state);
+            const Structure drawn = structure(*row, stateOfPicture(*row, state));
             if (state == 0) {
                 if (drawn.ground.faces.empty())
                     frames.push_back({1, 1, 0, 0, {0}, {}});

@@ -732,6 +732,12 @@ Structure structure(const BuildingRow& row, int state, double work) {
     return result;
 }
 
+int stateOfPicture(const BuildingRow& row, int picture) {
+    // The joints of a wall's sixteen pictures, as the game numbers them.
+    constexpr int kWallJoints[16] = {0, 4, 1, 2, 8, 10, 5, 7, 14, 11, 13, 6, 3, 9, 15, 12};
+    return row.states == 16 ? kWallJoints[picture] : picture;
+}
+
 Solid scaffold(const BuildingRow& row, double height) {
     const std::array<int, 4> cells = solidCells(row);
     const bool tower = row.group == "PALACE";

@@ -18,6 +18,9 @@ Structure structure(const BuildingRow& row, int state = 0, double work = 0);
 // The same in pieces and without shading, for models.
 Structure structureInParts(const BuildingRow& row, int state = 0, double work = 0);
 
+// The state that a building's picture of this number shows.
+int stateOfPicture(const BuildingRow& row, int picture);
+
 // Poles and planks around what is being built, up to a height.
 Solid scaffold(const BuildingRow& row, double height);
 

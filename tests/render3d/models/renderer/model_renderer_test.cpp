@@ -1,6 +1,7 @@
 // The sample game's models on its ground, drawn by the GPU driver that the machine has.
 #include "render3d/models/renderer/model_renderer.h"
 
+#include "render/battlefield/building_state.h"
 #include "render/hud/skirmish.h"
 #include "render3d/core/gpu.h"
 #include "render3d/core/renderer3d.h"
@@ -358,4 +359,23 @@ TEST(ModelRenderer, AnotherQualityLooksLikeAFreshStartWithIt) {
     renew(changed);
     EXPECT_EQ(shot(changed), wanted);
     EXPECT_EQ(gpuFailures(), 0);
+}
+
+// Every joint of a wall or a turret has a mesh of its own; only the piece without neighbours is the model.
+TEST(ModelRenderer, WallsOfTheSampleGameJoin) {
+    const formats::Templates& templates = test::skirmishData().templates;
+    ModelLibrary library(templates);
+    library.load(ModelLibrary::Source::GltfPack, "", CORVANE_SAMPLE_DIR "/artpacks/sample3d");
+    int pieces = 0;
+    for (std::size_t type = 0; type < kBuildingModels; ++type) {
+        const int model = library.buildingModel[type];
+        if (model < 0 || !render::isWallPiece(templates.building(static_cast<int>(type)))) continue;
+        ++pieces;
+        const auto at = static_cast<std::size_t>(model);
+        ASSERT_EQ(library.animInfo[at].poses.levels.size(), 16u);
+        ASSERT_EQ(library.models[at].meshPoses.size(), 16u);
+        for (std::size_t shape = 1; shape < 16; ++shape)
+            EXPECT_FALSE(library.models[at].meshPoses[shape].empty()) << type << ' ' << shape;
+    }
+    EXPECT_GE(pieces, 3);
 }
