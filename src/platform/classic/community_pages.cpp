@@ -100,7 +100,7 @@ void OriginalMenus::describeCommunity(const std::string& page, UilState& state) 
 
 void OriginalMenus::communityOverrides(const std::string& page, UilOverrides& changes) {
     playAsOverrides(page, changes);
-    changes.texts["start"] = tr("Start");
+    changes.texts["start"] = render::trOf("Button", "Start");
     if (page == pages::kCommunityCampaign) {
         const CommunityCampaign* campaign = openedCampaign();
         if (campaign)

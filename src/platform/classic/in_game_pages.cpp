@@ -138,6 +138,7 @@ void InGamePages::listSaves(UilList& list, bool withEmpty, bool withAutosaves) {
 }
 
 void InGamePages::enter(const std::string& name, UilState& state) {
+    const render::EnglishTexts texts = addedTexts();
     if (name == "SAVE") {
         UilList& list = state.lists["saveListBox"];
         listSaves(list, true, false);
@@ -180,6 +181,7 @@ const SaveSlot* InGamePages::slotAt(const std::string& name, const std::string& 
 }
 
 void InGamePages::overrides(const std::string& name, UilOverrides& changes) {
+    const render::EnglishTexts texts = addedTexts();
     if (name == "OPTIONS") {
         changes.hidden.insert("Debug");
         optionsOverrides(changes);
@@ -189,7 +191,7 @@ void InGamePages::overrides(const std::string& name, UilOverrides& changes) {
     } else if (name == "INGAME" || name == "INGAME_SKIRMISH") {
         if (!canSave) changes.disabled.insert("saveMission");
         if (recapFile_.empty() || !page("RECAP")) changes.disabled.insert("briefing");
-        changes.texts["cheats"] = "Cheats";
+        changes.texts["cheats"] = render::tr("Cheats");
         if (!cheatsAllowed) changes.disabled.insert("cheats");
     } else if (name == "LOAD") {
         const SaveSlot* slot = slotAt(name, "loadListBox");

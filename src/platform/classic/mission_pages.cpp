@@ -92,7 +92,7 @@ void OriginalMenus::describeCustomMission(UilState& state) const {
 void OriginalMenus::customMissionOverrides(UilOverrides& changes) {
     const std::size_t count = catalog_->customMissions.size();
     changes.texts["title"] = tr("CUSTOM MISSIONS") + (" (" + std::to_string(count) + ")");
-    changes.texts["start"] = tr("Start");
+    changes.texts["start"] = render::trOf("Button", "Start");
     if (selectedRow(pages::kCustomMissions, "missionList", count) < 0) changes.disabled.insert("start");
     playAsOverrides(pages::kCustomMissions, changes);
 }

@@ -34,12 +34,6 @@ std::vector<std::string> findTracks(const std::string& dataDir) {
     return tracks;
 }
 
-// What this program adds to the pages is Russian where the older game has Russian letters, and else English:
-// other languages have too few of these words, and would mix with it.
-render::EnglishTexts addedTexts() {
-    return render::EnglishTexts(formats::lang::activeCodepage() != formats::lang::kCyrillic);
-}
-
 // A page by its name, with those below it.
 struct PageName {
     std::string_view name;

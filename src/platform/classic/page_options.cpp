@@ -37,6 +37,8 @@ constexpr std::array<Place, 10> kPlaces{{{"gsText", 118},
                                          {"music", 247},
                                          {"done", 247}}};
 
+constexpr int kLabelWidth = 98, kResolutionWidth = 84;
+
 int percent(float volume) {
     return static_cast<int>(std::lround(volume * 100));
 }
@@ -73,7 +75,7 @@ const formats::UilPage* UilPageStack::buildOptions() {
         label.name = name + "Text";
         label.x = box.x + 20;
         label.y = box.y + 1;
-        label.width = 98;
+        label.width = kLabelWidth;
         label.height = 16;
         widgets.push_back(std::move(box));
         widgets.push_back(std::move(label));
@@ -83,7 +85,7 @@ const formats::UilPage* UilPageStack::buildOptions() {
                        .name = "resolution",
                        .x = 318,
                        .y = 210,
-                       .width = 84,
+                       .width = kResolutionWidth,
                        .height = 16,
                        .fields = {"NoText", "LightRed", "VDarkRed", "Red", "DarkRed", "JRubberText",
                                   "JRubberTextDn", "None", "None", "VyrCycleResolution"}});
@@ -130,8 +132,16 @@ void UilPageStack::applyOptions(const UilEvents& events, UilState& state) {
 }
 
 void UilPageStack::optionsOverrides(UilOverrides& changes) const {
-    for (const Switch& row : kSwitches) changes.texts[std::string(row.name) + "Text"] = row.label;
-    changes.texts["resolution"] = "Res: " + Settings::resolutionLabel(settings.resolution);
+    for (const Switch& row : kSwitches)
+        changes.texts[std::string(row.name) + "Text"] =
+            ui.ellipsize(render::trOf("Switch", row.label), kLabelWidth, 1);
+    changes.texts["resolution"] = resolutionLabel(kResolutionWidth - 6);
+}
+
+std::string UilPageStack::resolutionLabel(float width) const {
+    const std::string size = render::tr(Settings::resolutionLabel(settings.resolution).c_str());
+    const std::string named = render::tr("Res: ") + size;
+    return ui.textWidth(named, 1) <= width ? named : ui.ellipsize(size, width, 1);
 }
 
 void UilPageStack::cycleResolution() {

@@ -1,5 +1,6 @@
 #include "platform/classic/page_stack.h"
 
+#include "formats/text/languages.h"
 #include "platform/sound/movies.h"
 
 #include <SDL3/SDL_keyboard.h>
@@ -47,6 +48,12 @@ UilPageStack::~UilPageStack() {
 
 void UilPageStack::stopTextInput() {
     if (std::exchange(textInput_, false)) SDL_StopTextInput(SDL_GetRenderWindow(renderer));
+}
+
+render::EnglishTexts UilPageStack::addedTexts() {
+    constexpr int kRussian = 4;
+    return render::EnglishTexts(render::uiLanguage() == kRussian &&
+                                formats::lang::activeCodepage() != formats::lang::kCyrillic);
 }
 
 // --- Opening and closing pages -----------------------------------------------------------------------------

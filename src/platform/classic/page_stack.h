@@ -7,6 +7,7 @@
 
 #include "platform/base/settings.h"
 #include "platform/classic/page_view.h"
+#include "render/text/translate.h"
 
 #include <map>
 #include <string>
@@ -73,6 +74,9 @@ protected:
     std::vector<std::string> wrapLines(std::string_view text, float width) const;
     // Also before a game starts, so that text input does not go on in it.
     void stopTextInput();
+    // To hold while texts of this program's own are made. They are in the player's language, but English
+    // where the older game is: without Cyrillic letters it falls back from Russian.
+    static render::EnglishTexts addedTexts();
     // The selected row of a list on a page, when it is one of `count`; else -1.
     int selectedRow(const std::string& page, const std::string& list, std::size_t count);
 
@@ -81,6 +85,7 @@ protected:
     void enterOptions(UilState& state) const;
     void applyOptions(const UilEvents& events, UilState& state);
     void optionsOverrides(UilOverrides& changes) const;
+    std::string resolutionLabel(float width) const; // the size alone where more has no room
     void cycleResolution();
     void forgetOptionsPage() { optionsBuilt_ = false; } // after another data folder
 

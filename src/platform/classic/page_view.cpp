@@ -208,10 +208,12 @@ std::string UilView::draw(OriginalUi& original, Ui& ui, const formats::UilPage& 
         if (overrides.hidden.contains(widget.name)) continue;
         const SDL_FRect rect{static_cast<float>(widget.x), static_cast<float>(widget.y),
                              static_cast<float>(widget.width), static_cast<float>(widget.height)};
-        render::recordDrawn("widget", widget.name, at.onStage(rect.x, rect.y, rect.w, rect.h));
         if (kind == "BUTTON") {
             button(at, widget);
-        } else if (kind == "TEXTBOX") {
+            continue;
+        }
+        render::recordDrawn("widget", widget.name, at.onStage(rect.x, rect.y, rect.w, rect.h));
+        if (kind == "TEXTBOX") {
             at.fill(rect, widget.field(0));
             textBox(original, ui, stage, widget, overrides);
         } else if (kind == "GROUPBOX") {
@@ -256,6 +258,7 @@ void UilView::button(const Drawing& at, const UilWidget& widget) {
     const SDL_FRect rect{static_cast<float>(widget.x), static_cast<float>(widget.y),
                          static_cast<float>(picture ? picture->width : widget.width),
                          static_cast<float>(picture ? picture->height : widget.height)};
+    render::recordDrawn("widget", widget.name, at.onStage(rect.x, rect.y, rect.w, rect.h));
     const bool over = at.over(rect);
     if (active && pressAndClick(at, widget, over)) {
         events.clicked = widget.name;

@@ -54,7 +54,7 @@ void OriginalMenus::settingsOverrides(UilOverrides& changes) {
     label("smoothMotionText", tr("Smooth unit motion"), 130);
     label("modernMouseText", tr("Modern mouse"), 130);
     label("cutscenesText", tr("Cutscenes"), 130);
-    label("resolution", tr("Res: ") + Settings::resolutionLabel(settings.resolution), 74);
+    changes.texts["resolution"] = resolutionLabel(74);
     label("gameSettings", originalUi.text("GameSettings"), 74);
     label("language", tr("Language"), 74);
     label("dataFolder", tr("Data Folder"), 74);
@@ -83,9 +83,10 @@ void OriginalMenus::enterLanguages(UilState& state) {
     for (const lang::Id id : lang::kAll) {
         const lang::Availability has = lang::availability(id, languageSources());
         if (lang::code(id) == settings.language) list.selected = static_cast<int>(list.rows.size());
-        const std::string name = lang::displayName(id, lang::activeCodepage());
-        const bool fits = ui.textWidth(name, 1) <= kLanguageWidth; // the whole name also stands beside the list
-        list.rows.push_back(fits ? name : lang::displayName(id, lang::activeCodepage(), true));
+        const std::string name = languageName(id);
+        const bool fits =
+            ui.textWidth(name, 1) <= kLanguageWidth; // the whole name also stands beside the list
+        list.rows.push_back(fits ? name : languageName(id, true));
         list.dimmed.push_back(!has.text && !has.voices && !has.cutscenes);
     }
     describeLanguage(state);
@@ -108,7 +109,7 @@ void OriginalMenus::describeLanguage(UilState& state) {
     const auto found = [](const std::string& path, const char* none) {
         return path.empty() ? tr(none) : path;
     };
-    add(lang::displayName(id, lang::activeCodepage()));
+    add(languageName(id));
     add("");
     has("Text and fonts: ", languageHas_.text);
     has("Voices: ", languageHas_.voices);
@@ -120,9 +121,10 @@ void OriginalMenus::describeLanguage(UilState& state) {
     add("");
     if (lang::isRussian(id)) {
         add(tr("Translation folder: ") + found(sources.translation.root, "none (Data Folder page)"), true);
-        add(tr("Russian text (button below): ") + settings.russianText + "; " + tr("fixes") + " " +
-                found(sources.ruFixesDir, "none found (artpacks/lang/ru-fixes)") + "; " +
-                tr("Corvane text ") + found(sources.ownRuText, "none found") +
+        add(tr("Russian text (button below): ") + std::string(tr(settings.russianText.c_str())) + "; " +
+                tr("fixes") + " " + found(sources.ruFixesDir, "none found (artpacks/lang/ru-fixes)") + "; " +
+                tr("Corvane text ") +
+                (sources.ownRuText.empty() ? render::trOf("Corvane text", "none found") : sources.ownRuText) +
                 tr(" (needs the Pavrel fonts here; else English)"),
             true);
     }

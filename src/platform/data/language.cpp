@@ -9,6 +9,7 @@
 #include "platform/data/data_folder.h"
 #include "render/shipped_files.h"
 #include "render/sprites/art_pack.h"
+#include "render/text/translate.h"
 
 #include <SDL3/SDL_log.h>
 
@@ -82,6 +83,11 @@ lang::Selection languageSelection(const Settings& settings) {
     selection.ruText = lang::ruTextFromCode(settings.russianText).value_or(lang::RuText::Fixes);
     selection.originalLook = settings.graphics == Settings::kOriginalLook;
     return selection;
+}
+
+std::string languageName(lang::Id id, bool shortAiName) {
+    const std::string name = lang::displayName(id, lang::activeCodepage(), shortAiName);
+    return name == lang::englishName(id) ? render::tr(name.c_str()) : name;
 }
 
 std::string languageKey(const Settings& settings) {

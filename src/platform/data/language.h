@@ -13,6 +13,8 @@
 namespace vyr::platform {
 
 formats::lang::Selection languageSelection(const Settings& settings);
+// The language's own name, or its name in the player's language where the game's texts cannot write that.
+std::string languageName(formats::lang::Id id, bool shortAiName = false);
 // Changes whenever the language has to be applied again.
 std::string languageKey(const Settings& settings);
 void noteAiVoicesChanged(); // any thread

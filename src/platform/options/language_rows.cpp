@@ -15,7 +15,7 @@ using render::tr;
 namespace {
 
 void mixChoice(Ui& ui, const SDL_FRect& rect, const char* label, std::string& value,
-               bool lang::Availability::* has) {
+               bool lang::Availability::*has) {
     constexpr std::array kShort{"EN", "FR", "DE", "ES", "RU PS1", "RU PC", "RU AI"};
     std::vector<std::string> texts{tr("Same")}, values{""};
     for (const lang::Id id : lang::kAll) {
@@ -56,7 +56,7 @@ int languageOptionRows(Ui& ui, Settings& settings, const RowAt& row) {
         if (!has.text && !has.voices && !has.cutscenes && !chosen) continue;
         if (chosen) index = static_cast<int>(offered.size());
         offered.push_back(id);
-        names.push_back(lang::displayName(id, lang::activeCodepage(), true));
+        names.push_back(languageName(id, true));
     }
     if (ui.choice(row(0), tr("Language"), index, names)) {
         settings.language = lang::code(offered[static_cast<std::size_t>(index)]);

@@ -69,18 +69,31 @@ static unsigned char substituteFor(unsigned char byte, int codepage) {
     }
 }
 
+// A western letter without its accent, in plain letters; empty for anything else.
+static std::string plainLetter(char c) {
+    const auto byte = static_cast<unsigned char>(c);
+    const bool letter = byte >= 192 || byte == 140 || byte == 156; // the last two are OE and oe in one
+    return letter ? lang::recode({&c, 1}, lang::kWestern, lang::kCyrillic) : std::string();
+}
+
 // The text in the font's own encoding.
 static std::string bytesFor(std::string_view text, const formats::Font& font) {
     const int codepage = lang::activeCodepage();
-    std::string bytes = lang::forBitmapFont(text, codepage);
+    std::string bytes = lang::forBitmapFont(text, codepage), result;
     if (codepage == 1251 && !lang::bitmapFontsCyrillic()) bytes = lang::recode(bytes, 1251, 1252);
-    for (char& c : bytes) {
+    for (const char c : bytes) {
         const auto byte = static_cast<unsigned char>(c);
-        if (byte < 128 || font.glyphFor(byte)) continue;
-        const unsigned char other = substituteFor(byte, codepage);
-        if (other != 0 && font.glyphFor(other)) c = static_cast<char>(other);
+        const bool missing = byte >= 128 && !font.glyphFor(byte);
+        const unsigned char other = missing ? substituteFor(byte, codepage) : 0;
+        const std::string plain = missing && codepage == 1252 ? plainLetter(c) : "";
+        if (other != 0 && font.glyphFor(other))
+            result += static_cast<char>(other);
+        else if (!plain.empty())
+            result += plain;
+        else
+            result += c;
     }
-    return bytes;
+    return result;
 }
 
 void TextRenderer::drawRun(std::string_view bytes, float x, float y, Colour colour, float scale) {

@@ -14,7 +14,7 @@
 namespace vyr::render {
 
 // Tables of the program's own words, one row a line, columns parted by tabs, under a line of headings.
-// ui_texts.tsv: English, French, German, Spanish, Russian; "-" says that the English text stays.
+// ui_texts.tsv: English, French, German, Spanish, Russian; "-" in all of them for names that stay.
 static constexpr unsigned char kUiTexts[] = {
 #embed "ui_texts.tsv"
 };

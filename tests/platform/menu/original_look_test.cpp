@@ -1,5 +1,6 @@
 // The menu in the original look: played by clicks on the sample game's pages.
 #include "menu_pages.h"
+#include "platform/data/game_text.h"
 #include "platform/data/language.h"
 #include "platform/data/save_slots.h"
 #include "platform/session/session.h"
@@ -274,11 +275,40 @@ TEST_F(OriginalLook, SettingsAreThoseOfEveryLook) {
     EXPECT_EQ(menu.page, MenuPage::Main);
 }
 
-TEST_F(OriginalLook, ButtonsToOtherLooksAreInThePlayersLanguage) {
-    render::setUiLanguage("de");
-    menu.openByName("settings");
-    EXPECT_THAT(texts(), testing::IsSupersetOf({"Grafik: Original", "Bilder", "Fullscreen"}));
-    render::setUiLanguage("en");
+// What the program adds has little room beside the older game's own words.
+TEST_F(OriginalLook, AddedTextsAreInThePlayersLanguageAndFit) {
+    const std::string game = CORVANE_SAMPLE_DIR, data = game + "/data";
+    settings.translationDir = game + "/ru-pc";
+    for (const auto& [language, fullscreen] : {std::pair{"fr", "Plein écran"},
+                                               {"de", "Vollbild"},
+                                               {"es", "Pantalla completa"},
+                                               {"ru-pc", "Полный экран"},
+                                               {"en", "Fullscreen"}}) {
+        settings.language = language;
+        applyLanguage(settings, data);
+        render::setUiLanguage(language);
+        const formats::Font font = loadGameFont(data, false);
+        render::TextRenderer letters(screen.renderer, font);
+        ui.textRenderer = &letters;
+        menu.openByName("settings");
+        EXPECT_THAT(texts(), testing::Contains(fullscreen)) << language;
+        for (const char* page : {"settings", "game-options", "language", "custom", "original-community",
+                                 "original-community-maps", "original-community-campaign"}) {
+            menu.openByName(page);
+            frame();
+            SDL_FRect widget{};
+            for (const render::DrawnItem& item : drawn) {
+                if (item.kind == std::string_view("widget")) widget = item.rect;
+                const bool list = widget.h > 60, value = "0" <= item.text && item.text <= "99";
+                if (item.kind != std::string_view("text") || list || value) continue;
+                EXPECT_FALSE(item.text.ends_with("...")) << language << ", " << page << ": " << item.text;
+                EXPECT_GE(item.rect.x, widget.x) << language << ", " << page << ": " << item.text;
+                EXPECT_LE(item.rect.x + item.rect.w, widget.x + widget.w + 2)
+                    << language << ", " << page << ": " << item.text;
+            }
+        }
+        ui.textRenderer = nullptr;
+    }
 }
 
 TEST_F(OriginalLook, GamesNearAndFarHaveTheirTabsAndLeadBack) {

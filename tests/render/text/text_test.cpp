@@ -75,6 +75,9 @@ TEST(BitmapText, MissingCharactersAreReplacedBySimilarOnes) {
     EXPECT_EQ(text.width("\x96"), text.width("-"));
     EXPECT_EQ(text.width("\xab"), text.width("\""));
     EXPECT_EQ(text.width("\x80"), 5); // nothing like it: a gap
+    const formats::Font ascii = boxFont(94);
+    const TextRenderer letters(screen.renderer, ascii);
+    EXPECT_EQ(letters.width("Größe, cœur"), letters.width("Grosse, coeur"));
     formats::lang::setActiveCodepage(1251);
     formats::lang::setBitmapFontsCyrillic(true);
     EXPECT_EQ(text.width("\xab"), 5);

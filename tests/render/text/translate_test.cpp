@@ -4,6 +4,7 @@
 
 #include <gmock/gmock.h>
 
+#include <algorithm>
 #include <cctype>
 #include <filesystem>
 #include <fstream>
@@ -71,7 +72,7 @@ TEST_F(Translate, FollowsTheLanguage) {
         EXPECT_STREQ(tr("On"), text) << code;
     }
     setUiLanguage("fr");
-    EXPECT_STREQ(tr("Loading"), "Loading"); // English on purpose
+    EXPECT_STREQ(tr("VSync"), "VSync"); // a name
     EXPECT_STREQ(tr("Password "), "Password ");
     EXPECT_EQ(tr(nullptr), nullptr);
     setUiLanguage("es");
@@ -111,7 +112,10 @@ TEST_F(Translate, TablesAreWellFormed) {
         EXPECT_TRUE(keys.insert(row[0]).second) << "twice: " << row[0];
         for (std::size_t i = 1; i < 5; ++i) {
             EXPECT_FALSE(row[i].empty()) << "column " << i << " lacks: " << row[0];
-            if (row[i] == "-") continue;
+            if (row[i] == "-") { // a name, which is the same everywhere
+                EXPECT_EQ(std::ranges::count(row, "-"), 4) << "column " << i << " lacks: " << row[0];
+                continue;
+            }
             EXPECT_EQ(conversionsOf(row[i]), conversionsOf(row[0])) << row[0];
             EXPECT_EQ(edgesOf(row[i]), edgesOf(row[0])) << row[0];
         }
