@@ -23,14 +23,45 @@ namespace vyr::platform {
 using render::tr;
 using render::trf;
 
+// What stands in a message in place of each "%s" of its format; nothing when it was not made with that one.
+static std::vector<std::string_view> valuesOf(std::string_view format, std::string_view text) {
+    std::vector<std::string_view> values;
+    for (std::size_t place = 0; (place = format.find("%s")) != format.npos;) {
+        if (!text.starts_with(format.substr(0, place))) return {};
+        text.remove_prefix(place);
+        format.remove_prefix(place + 2);
+        const std::string_view after = format.substr(0, format.find("%s"));
+        const std::size_t end = after.size() == format.size()
+                                    ? text.size() - std::min(text.size(), after.size())
+                                    : text.find(after);
+        if (end == text.npos) return {};
+        values.push_back(text.substr(0, end));
+        text.remove_prefix(end);
+    }
+    return text == format ? values : std::vector<std::string_view>();
+}
+
 std::string trMessage(std::string_view text) {
-    const std::string whole(text);
+    const std::string whole = uiUtf8(text);
     if (const std::string translated = tr(whole.c_str()); translated != whole) return translated;
-    for (const std::string_view start :
-         {"Not a usable installer: ", "Not a usable Torvana CD: ",
-          "Cannot move the unpacked files into place: ", "Cannot unpack the CD: "})
-        if (text.starts_with(start))
-            return trs((std::string(start) + "%s").c_str(), text.substr(start.size()));
+    for (const char* format :
+         {"Not a usable installer: %s", "Not a usable Torvana CD: %s",
+          "Cannot move the unpacked files into place: %s", "Cannot unpack the CD: %s",
+          "GitHub's request limit reached - try again later (HTTP %s)", "download incomplete (%s of %s)",
+          "not enough free disk space (needs about %s)", "this art pack needs Corvane %s or newer",
+          "cannot write %s (disk full?)", "bad manifest: %s", "bad release info: %s",
+          "cannot read the pack: %s", "unpacking failed: %s"}) {
+        const std::vector<std::string_view> values = valuesOf(format, whole);
+        if (values.empty()) continue;
+        std::string translated = tr(format);
+        std::size_t place = 0;
+        for (const std::string_view value : values) {
+            place = translated.find("%s", place);
+            translated.replace(place, 2, value);
+            place += value.size();
+        }
+        return translated;
+    }
     return whole;
 }
 

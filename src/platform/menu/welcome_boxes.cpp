@@ -131,7 +131,7 @@ float WelcomePage::artBox(const SDL_FRect& rect, const BoxSizes& sizes, bool dra
             tr("Redesigned units and buildings for Enhanced, and the 3D models the 3D mode needs. "
                "Free, non-commercial (CC BY-NC-SA). Without it, Enhanced shows the original 1998 "
                "sprites.");
-        if (failed) offer = trf("%s: %s", tr("Download failed"), uiUtf8(status_.message).c_str());
+        if (failed) offer = trf("%s: %s", tr("Download failed"), trMessage(status_.message).c_str());
         if (offline)
             offer = tr(
                 "Downloading in the game is not available here. Options > Art pack has the download page.");

@@ -1,6 +1,7 @@
 // Importing game data from the menu's page, with clicks.
 #include "menu_pages.h"
 #include "platform/data/data_folder.h"
+#include "platform/menu/imports.h"
 #include "support/nsis_maker.h"
 #include "support/temp_dir.h"
 
@@ -91,6 +92,16 @@ TEST_F(ImportPage, HasPicturesOfItsStates) {
         EXPECT_TRUE(find(text)) << text;
     }
     EXPECT_FALSE(menu.openByName("datadir-other"));
+}
+
+// They are made in English, by whoever fails, and shown by the menu.
+TEST(Messages, AreTranslatedWithWhatTheyName) {
+    render::setUiLanguage("de");
+    EXPECT_EQ(trMessage("network error"), "Netzwerkfehler");
+    EXPECT_EQ(trMessage("download incomplete (2 MB of 3 MB)"), "Download unvollständig (2 MB von 3 MB)");
+    EXPECT_EQ(trMessage("bad manifest: no %s"), "Paketliste unlesbar: no %s");
+    EXPECT_EQ(trMessage("download incomplete (2 MB"), "download incomplete (2 MB");
+    render::setUiLanguage("en");
 }
 
 } // namespace

@@ -2,6 +2,7 @@
 #include "platform/downloads/addresses.h"
 #include "platform/downloads/http.h"
 #include "platform/menu/downloads/download_pages.h"
+#include "platform/menu/imports.h"
 #include "render/sprites/art_pack.h"
 
 #include <algorithm>
@@ -110,7 +111,7 @@ void DownloadPages::packAction(const Packs::Status& status, const InstalledArtPa
     if (status.httpUnavailable) {
         paragraph(trs("Downloading in the game is not available here (%s). Download the zip from the release "
                       "page and unpack it into the folder below.",
-                      status.message),
+                      trMessage(status.message)),
                   theme::kBad, 6);
         const std::string page = downloadPage(status);
         if (button(116, 200, tr("Open download page"), ButtonStyle::Emphasised, addresses::isChosen(page)))
@@ -180,7 +181,7 @@ void DownloadPages::outcome(const Packs::Status& status, const InstalledArtPack&
         paragraph(trf("%s: %s",
                       tr(status.state == State::Failed ? "Download failed"
                                                        : "Could not check for the latest version"),
-                      uiUtf8(status.message).c_str()),
+                      trMessage(status.message).c_str()),
                   theme::kBad, 2);
     }
 }

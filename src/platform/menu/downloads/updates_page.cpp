@@ -3,6 +3,7 @@
 #include "platform/downloads/addresses.h"
 #include "platform/downloads/version.h"
 #include "platform/menu/downloads/download_pages.h"
+#include "platform/menu/imports.h"
 
 #include <algorithm>
 
@@ -70,9 +71,9 @@ void DownloadPages::updatesPage() {
         checkingRow();
     } else {
         if (status.state == State::Failed) {
-            paragraph(
-                trf("%s: %s", tr("Could not check for the latest version"), uiUtf8(status.message).c_str()),
-                theme::kBad, 2);
+            paragraph(trf("%s: %s", tr("Could not check for the latest version"),
+                          trMessage(status.message).c_str()),
+                      theme::kBad, 2);
             note(checkedAt);
         } else if (status.hasRelease && status.newer) {
             newRelease(status);
