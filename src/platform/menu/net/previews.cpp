@@ -206,8 +206,8 @@ bool NetPages::previewLobby(const std::string& name) {
         row.team = settings.mode == net::LobbyMode::Versus ? 2 : 0;
         row.ready = true;
         joiner->lobbyClient->dirty = true;
-        joiner->lobbyClient->say("Ready when you are.");
-        host->lobbyHost->say("Welcome! Allied or not?");
+        joiner->lobbyClient->say(render::tr("Ready when you are."));
+        host->lobbyHost->say(render::tr("Welcome! Allied or not?"));
     }
     pump(*host, *joiner, 80);
 
