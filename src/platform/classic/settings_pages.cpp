@@ -40,7 +40,7 @@ void OriginalMenus::settingsEvent(const UilEvents& events, UilState& state) {
 void OriginalMenus::labelPictureButtons(UilOverrides& changes) {
     const int preset = std::clamp(static_cast<int>(settings.activePreset()), 0, 4);
     const char* look = Settings::kPresetLabels[static_cast<std::size_t>(preset)];
-    changes.texts["graphics"] = ui.ellipsize(tr("Graphics") + std::string(": ") + tr(look), 133, 1);
+    changes.texts["graphics"] = ui.ellipsize(render::trf("%s: %s", tr("Graphics"), tr(look)), 133, 1);
     changes.texts["artPack"] = ui.ellipsize(render::trOf("Button", "Art pack"), 74, 1);
 }
 
