@@ -166,6 +166,8 @@ void Scene3D::addBeams(const render::SceneLights& lights, float night, double se
             for (std::size_t k = 0; k < 4; ++k) {
                 card.groundX[k] = card.corner[k].x;
                 card.groundZ[k] = card.corner[k].z;
+                // It leans: the ground would cut its lower half off along a hard line.
+                card.corner[k] = view_.overGround(card.corner[k], 1.5f);
             }
             card.uv = {along[0], 0, along[1], 1};
             card.color = {lamp->red * strength, lamp->green * strength, lamp->blue * strength, 1};

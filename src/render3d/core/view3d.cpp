@@ -154,6 +154,12 @@ bool View3D::terrainDepthThrough(Vec3 point, float& depth) const {
     return true;
 }
 
+Vec3 View3D::overGround(Vec3 point, float height) const {
+    const float floor = terrain.height(point.x, point.z) + height;
+    if (point.y >= floor || camera.eye.y <= floor) return point;
+    return camera.eye + (point - camera.eye) * ((camera.eye.y - floor) / (camera.eye.y - point.y));
+}
+
 bool View3D::pick(const game::World& drawn, float screenX, float screenY, float& x, float& y) {
     if (!built) return false;
     Vec3 origin, direction, ground;

@@ -39,6 +39,8 @@ struct View3D {
     float pixelsPerWorldPixel(Vec3 point) const { return camera.pixelsAt(camera.depthOf(point)); }
     // How far away the line of sight towards a point first meets the ground.
     bool terrainDepthThrough(Vec3 point, float& depth) const;
+    // What lies deeper than this height over the ground, drawn there instead: nearer, at the same pixel.
+    Vec3 overGround(Vec3 point, float height) const;
     // Without models there is only the picture from the south.
     void constrainPose(float& yaw, float& tilt) const;
 

@@ -477,7 +477,13 @@ float sandOnSlabs(vec2 p, float inside) {
     return max(1.0 - smoothstep(0.75 * reach - 0.4, reach + 0.4, inside), 0.3 * torn * (1.0 - smoothstep(4.0, 12.0, inside)));
 }
 
-void layConcrete(inout Surface s, Place at, inout Materials m, float soft) {
+// What lies under sand no longer shows: neither rock nor the gravel along it.
+void bury(inout Place at, float covered) {
+    at.rock *= 1.0 - covered;
+    at.wide.r *= 1.0 - covered;
+}
+
+void layConcrete(inout Surface s, inout Place at, inout Materials m, float soft) {
     float inside = (soft - 0.5) * 24.0;
     bool torn = reimagined() && realistic() && soft > 0.0;
     if (m.concrete > 0.0) {
@@ -493,10 +499,13 @@ void layConcrete(inout Surface s, Place at, inout Materials m, float soft) {
         s.bump = mix(s.bump, bump, m.concrete);
         s.broken *= 1.0 - m.concrete;
         m.concrete *= 1.0 - covered;
+        bury(at, covered);
     } else if (torn && at.rock > 0.01) { // and before them, on the rock they stand on
-        float apron = at.rock * smoothstep(-9.0, -1.0, inside + 8.0 * (hzNoise(at.p / 9.0 + 3.0) - 0.5)) * smoothstep(0.3, 0.6, hzNoise(at.p / 4.0));
-        s.albedo = mix(s.albedo, tint[7].rgb, 0.6 * apron);
-        s.broken *= 1.0 - 0.6 * apron;
+        float reach = 1.0 + 8.0 * hzNoise(at.p / 9.0 + 3.0) * hzNoise(at.p / 2.7), dust = smoothstep(-9.0, -1.0, inside + 8.0 * (hzNoise(at.p / 9.0 + 3.0) - 0.5));
+        float apron = at.rock * max(1.0 - smoothstep(0.4 * reach, reach, -inside), 0.6 * dust * smoothstep(0.3, 0.6, hzNoise(at.p / 4.0)));
+        s.albedo = mix(s.albedo, tint[7].rgb, apron);
+        s.broken *= 1.0 - apron;
+        bury(at, apron);
     }
 }
 
