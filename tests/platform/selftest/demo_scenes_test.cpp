@@ -72,6 +72,16 @@ TEST(DemoScenes, VehiclesAreWreckedOneAfterTheOther) {
     unsetenv("VYR_VFX_DEMO_STAGGER");
 }
 
+// It takes its time: the order goes out after 42 seconds, and the ship is 45 more under way.
+TEST(DemoScenes, AShipComesToTheStarportAndLeaves) {
+    for (const auto& [ticks, ships] : {std::pair{1700u, 0}, {1900u, 1}, {2300u, 0}}) {
+        const auto world = played("starport", ticks);
+        const int type = world->special(game::Special::FrigateType);
+        EXPECT_EQ(world->sides[0].unitsAlive[static_cast<std::size_t>(type)], ships) << ticks;
+        EXPECT_EQ(world->sides[0].starportPaid == 0, ticks == 2300) << ticks; // what was bought is there
+    }
+}
+
 TEST(DemoScenes, AnyOtherNameOpensTheFiringRange) {
     for (const char* name : {"", "light"}) {
         const auto world = played(name, 1);
