@@ -73,26 +73,26 @@ constexpr std::uint32_t kHouse = kBurns | kCanBeTaken;
 constexpr UnitRow kUnits[] = {
     {.name = "LIGHT INF", .group = "LIGHT_INF", .houses = All, .kind = kind::Ordinary, .body = Body::Infantry, .art = "LIGHT_INF",
      .cost = 50, .seconds = 3, .health = 70, .armour = Flesh, .speed = 22, .weapon = "LMG", .reloadSeconds = 1.2,
-     .sight = 3, .techLevel = 1, .builtAt = "BARRACKS", .death = "EX_PUFF", .speedClass = 0},
+     .sight = 3, .techLevel = 1, .builtAt = "BARRACKS", .speedClass = 0},
     {.name = "TROOPER", .group = "TROOPER", .houses = All, .kind = kind::Ordinary, .body = Body::Infantry, .art = "TROOPER",
      .cost = 100, .seconds = 5, .health = 60, .armour = Flesh, .speed = 20, .weapon = "BAZOOKA", .reloadSeconds = 3,
-     .sight = 4, .techLevel = 2, .builtAt = "BARRACKS", .upgrade = 1, .death = "EX_PUFF", .speedClass = 0},
+     .sight = 4, .techLevel = 2, .builtAt = "BARRACKS", .upgrade = 1, .speedClass = 0},
     {.name = "ENGINEER", .group = "ENGINEER", .houses = All, .kind = kind::Capturer, .body = Body::Infantry, .art = "ENGINEER",
      .cost = 400, .seconds = 10, .health = 50, .armour = Flesh, .speed = 20, .sight = 3, .techLevel = 3,
-     .builtAt = "BARRACKS", .upgrade = 1, .death = "EX_PUFF", .speedClass = 0},
+     .builtAt = "BARRACKS", .upgrade = 1, .speedClass = 0},
     {.name = "THUMPER", .group = "THUMPER", .houses = All, .kind = kind::Thumper, .body = Body::Infantry, .art = "THUMPER",
      .cost = 50, .seconds = 5, .health = 50, .armour = Flesh, .speed = 20, .sight = 3, .techLevel = 4,
-     .builtAt = "BARRACKS", .upgrade = 1, .death = "EX_PUFF", .speedClass = 0},
+     .builtAt = "BARRACKS", .upgrade = 1, .speedClass = 0},
     {.name = "GRENADIER", .group = "GRENADIER", .houses = V, .kind = kind::Ordinary, .body = Body::Infantry, .art = "GRENADIER",
      .cost = 100, .seconds = 6, .health = 90, .armour = Flesh, .speed = 20, .weapon = "GRENADE", .reloadSeconds = 2.5,
-     .sight = 4, .techLevel = 3, .builtAt = "BARRACKS", .factoryHouses = V, .upgrade = 1, .death = "EX_PUFF", .speedClass = 0},
+     .sight = 4, .techLevel = 3, .builtAt = "BARRACKS", .factoryHouses = V, .upgrade = 1, .speedClass = 0},
     {.name = "KHEMRATIS", .group = "KHEMRATIS", .houses = M | Rodeded, .kind = kind::Ordinary, .body = Body::Infantry, .art = "KHEMRATIS",
      .cost = 150, .seconds = 8, .health = 160, .armour = Flesh, .speed = 20, .weapon = "HMG", .secondWeapon = "BAZOOKA",
      .reloadSeconds = 1.5, .sight = 4, .techLevel = 6, .builtAt = "BARRACKS", .factoryHouses = M | Rodeded, .upgrade = 1,
-     .alsoNeeds = "PALACE", .death = "EX_PUFF", .speedClass = 0},
+     .alsoNeeds = "PALACE", .speedClass = 0},
     {.name = "DALVIS", .group = "DALVIS", .houses = V | Dalvis, .kind = kind::StealthInfantry, .body = Body::Infantry, .art = "DALVIS",
      .cost = 0, .seconds = 90, .health = 160, .armour = Flesh, .speed = 26, .weapon = "DALVIS GUN", .secondWeapon = "BAZOOKA",
-     .reloadSeconds = 1.2, .sight = 5, .techLevel = 7, .builtAt = "PALACE", .factoryHouses = V, .death = "EX_PUFF", .speedClass = 0},
+     .reloadSeconds = 1.2, .sight = 5, .techLevel = 7, .builtAt = "PALACE", .factoryHouses = V, .speedClass = 0},
     {.name = "SABOTEUR", .group = "SABOTEUR", .houses = I, .kind = kind::Saboteur, .body = Body::Infantry, .art = "SABOTEUR",
      .cost = 0, .seconds = 90, .health = 60, .armour = Flesh, .speed = 34, .sight = 4, .techLevel = 7,
      .builtAt = "PALACE", .factoryHouses = I, .death = "EX_BANG13", .speedClass = 0},
@@ -360,9 +360,15 @@ std::string_view keep(std::string text) {
 
 std::vector<BuildingRow> houseVersions() {
     std::vector<BuildingRow> rows;
+    // A missile starts in the palace's tower: so many pixels from the middle of the cell below its west end.
+    const auto setLaunch = [](BuildingRow& row) {
+        if (row.buildingClass != buildingclass::MissilePalace) return;
+        row.exitToX = 32;
+        row.exitToY = -128;
+    };
     for (const BuildingRow& row : kBuildings) {
         if (row.houses != Three) {
-            rows.push_back(row);
+            setLaunch(rows.emplace_back(row));
             continue;
         }
         for (int house = 0; house < 3; ++house) {
@@ -371,6 +377,7 @@ std::vector<BuildingRow> houseVersions() {
             version.houses = kVersions[house];
             if (row.ownLook) version.art = keep(std::string(row.art).append(kSuffixes[house]));
             if (row.group == "PALACE") version.buildingClass = kPalaceClasses[house];
+            setLaunch(version);
         }
     }
     return rows;

@@ -69,7 +69,7 @@ struct UnitRow {
     bool starport = false;
     bool crushes = false;
     std::uint32_t flags = 0;
-    std::string_view death = {}; // explosion
+    std::string_view death = {}; // explosion; soldiers have none: it leaves a fire
     int speedClass = 0;          // 0 infantry, 1 wheels, 2 tracks, 3 air
 };
 std::span<const UnitRow> unitRows();

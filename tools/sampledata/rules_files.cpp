@@ -130,7 +130,7 @@ void writeUnits(TemplatesWriter& out) {
         unit.factoryHouseMask = row.factoryHouses;
         unit.kind = static_cast<std::uint8_t>(row.kind);
         unit.selectionSize = infantry ? 0 : row.body == Body::Flyer ? 3 : row.cost >= 1000 ? 2 : 1;
-        unit.deathExplosion = static_cast<std::int8_t>(explosion(row.death));
+        unit.deathExplosion = static_cast<std::int8_t>(row.death.empty() ? -1 : explosion(row.death));
         unit.prerequisiteGroup = needed(row.alsoNeeds);
         unit.crushes = row.crushes;
         unit.muzzleOffset = infantry ? 4 : 12;
@@ -306,7 +306,7 @@ void writeSpecials(TemplatesWriter& out) {
     out.byte(Special::SelfDestructWeapon, weapon("DEVASTATOR"));
     out.byte(Special::ExplodingUnitWeapon, weapon("SABOTAGE"));
 
-    out.byte(Special::DamageSmoke, explosion("EX_SMOKE1"));
+    out.byte(Special::DamageSmoke, explosion("EX_SMOKE3"));
     out.byte(Special::UnitDeathExplosion, explosion("EX_WHITEN1"));
     out.byte(Special::MissileTrail, explosion("EX_DHM"));
     out.byte(Special::MissileSecondImpact, explosion("EX_BANG14"));

@@ -85,6 +85,31 @@ TEST(SampleRules, ThePicturesStandWhereTheRulesCountThem) {
     }
 }
 
+// Its floor lies under who stands on it; only the arms around him belong to the picture above.
+TEST(SampleRules, AVehicleOnARepairPadIsSeen) {
+    const formats::R16File sprites = formats::loadR16(kData + "DATA.R16");
+    const auto row = std::ranges::find(buildingRows(), "VELANTIS REPAIR PAD", &BuildingRow::name);
+    const formats::BuildingTemplate& pad =
+        templates().building(static_cast<int>(row - buildingRows().begin()));
+    const auto first =
+        static_cast<std::size_t>(templates().buildingArtFrames[static_cast<std::size_t>(pad.imageArt)]);
+    for (const bool above : {false, true}) {
+        const formats::R16Frame& picture = sprites.frames[first + above];
+        const int x = 48 + picture.x, y = 48 - pad.pixelHeight + picture.y;
+        ASSERT_TRUE(x >= 0 && y >= 0 && x < picture.width && y < picture.height);
+        EXPECT_EQ(picture.pixels[static_cast<std::size_t>(y * picture.width + x)] == 0, above);
+    }
+}
+
+// The game leaves a fire where something explodes, and shows one kind of smoke over damaged vehicles.
+TEST(SampleRules, OnlyVehiclesBurnAndSmoke) {
+    for (int i = 0; i < templates().unitCount(); ++i) {
+        if (!templates().unit(i).isInfantry || templates().unitName(i) == "SABOTEUR") continue;
+        EXPECT_LT(templates().unit(i).deathExplosion, 0) << templates().unitName(i);
+    }
+    EXPECT_EQ(templates().special(formats::Special::DamageSmoke), explosionType("EX_SMOKE3"));
+}
+
 TEST(SampleRules, EveryFileOfTheRulesIsAccepted) {
     const std::string bin = kData + "bin/";
     EXPECT_EQ(formats::loadVars(bin + "VARS.BIN").cratecash, 1000);

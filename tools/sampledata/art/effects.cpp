@@ -217,7 +217,7 @@ std::vector<Frame> explosionFrames(const ArtRequest& request) {
         } else if (request.key == "EX_CLICK") {
             frames.push_back(clickRing(static_cast<double>(i) / request.frames));
         } else if (request.key == "EX_HARV") {
-            frames.push_back(render(machine("HARVESTER").body, {.facing = 16}));
+            frames.push_back(render(machine("HARVESTER").body, {.facing = 12}));
         } else if (request.key == "EX_WORM") {
             frames.push_back(render(worm(static_cast<double>(i) / (request.frames - 1)), {}));
         } else if (request.key.starts_with("EX_WORMSN")) {

@@ -232,6 +232,7 @@ std::vector<Frame> iconFrames(const ArtRequest& request) {
     if (!row) return {Frame{}};
     Structure drawn = structure(*row, row->states == 16 && row->gun.empty() ? 5 : 0);
     drawn.body.add(drawn.gun, {16, 16, 0}, 12);
+    if (row->group == "REPAIR_PAD") drawn.body.add(drawn.ground); // there is little else to see
     return {icon(std::move(drawn.body), 0)};
 }
 

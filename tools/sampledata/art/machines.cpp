@@ -327,7 +327,7 @@ void harvester(Machine& m) {
         b.tube({side * 8.8, -4, 14}, {side * 8.8, -4, 18}, 1, 1, Iron, 8);
         b.ball({side * 5.0, -9.8, 8}, 0.9, Lamp);
     }
-    m.parts.push_back({"fx_nozzle", {0, -17, 1}});
+    m.parts.push_back({"fx_nozzle", {0, 16, 8}}); // it backs up to the refinery
 }
 
 void mcv(Machine& m) {

@@ -1,9 +1,13 @@
 #include "sampledata/art/structures.h"
 
+#include "sampledata/art/render.h"
+
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 #include <numbers>
 #include <string>
+#include <string_view>
 #include <utility>
 
 namespace sampledata {
@@ -700,6 +704,36 @@ std::array<int, 4> solidCells(const BuildingRow& row) {
     return cells;
 }
 
+// By night the game lights red lamps over the pictures of some buildings, at fixed shares of their solid
+// cells. Here each has a mast that carries it.
+void addMasts(Solid& body, const BuildingRow& row) {
+    struct Mast {
+        std::string_view group;
+        double x, y, height; // as it shows
+        double forward = 0;  // it stands on a corner of the house, not behind it
+    };
+    constexpr Mast kMasts[] = {{"CONSTRUCTION_YARD", 0.82, 0.25, 36}, {"REFINERY", 0.88, 0.2, 34},
+                               {"LIGHT_FACTORY", 0.85, 0.22, 34},     {"HEAVY_FACTORY", 0.85, 0.22, 34},
+                               {"HIGH_TECH_FACTORY", 0.85, 0.22, 34}, {"PALACE", 0.12, 0.2, 40, 24},
+                               {"PALACE", 0.88, 0.2, 40, 24}};
+    const std::array<int, 4> cells = solidCells(row);
+    for (const Mast& mast : kMasts) {
+        if (mast.group != row.group) continue;
+        const double x = 32 * (cells[0] + mast.x * (cells[2] - cells[0] + 1)),
+                     y = 32 * (cells[1] + mast.y * (cells[3] - cells[1] + 1)) + mast.forward;
+        lampPost(body, x, y, 0, (mast.height + mast.forward) / View{}.tallness, false);
+    }
+}
+
+// What a vehicle stands on while it is repaired lies under it.
+void lowerFloor(Structure& pad) {
+    const auto isFloor = [](const Face& face) {
+        return std::ranges::all_of(face.corners, [](const Vec& corner) { return corner.z < 4; });
+    };
+    std::ranges::copy_if(pad.body.faces, std::back_inserter(pad.ground.faces), isFloor);
+    std::erase_if(pad.body.faces, isFloor);
+}
+
 } // namespace
 
 Structure structureInParts(const BuildingRow& row, int state, double work) {
@@ -720,11 +754,13 @@ Structure structureInParts(const BuildingRow& row, int state, double work) {
 Structure structure(const BuildingRow& row, int state, double work) {
     Structure result = structureInParts(row, state, work);
     for (const Part& part : result.parts) result.body.add(part.shape, part.at);
+    addMasts(result.body, row);
     if (row.group != "CONCRETE" && row.states < 16) {
         const std::array<int, 4> cells = solidCells(row);
         const bool tower = row.group == "PALACE"; // its highest row holds the tower alone
         result.ground.box({32.0 * cells[0] + 0.5, 32.0 * (cells[1] + tower) + 1, 0},
                           {32.0 * cells[2] + 31.5, 32.0 * cells[3] + 31.5, 0.6}, Concrete, 0);
+        if (row.group == "REPAIR_PAD") lowerFloor(result);
         result.ground.shade(&result.body);
     }
     result.body.shade(&result.gun);
