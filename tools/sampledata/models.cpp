@@ -106,6 +106,19 @@ void writePoses(const std::filesystem::path& folder, const BuildingRow& row) {
               std::format(R"({{"key":"{}","levels":[{}]}})", row.group, levels));
 }
 
+// Soldiers fall on their backs; the steps of every death follow the 22 others of their pictures.
+void writeDeath(const std::filesystem::path& folder, const UnitRow& row) {
+    Nodes fallen = unit(row);
+    fallen[0].at.z = 2.5;
+    fallen[0].toSouth = true;
+    writeFile(folder / std::format("{}_pose01.glb", row.group), glbFile(fallen));
+    std::string rows;
+    for (int step = 0; step < kInfantrySteps; ++step)
+        rows += std::format("{}{}", step ? "," : "", step < 22 ? -1 : 1);
+    writeFile(folder / std::format("{}.spec.json", row.group),
+              std::format(R"({{"key":"{}","rows":[{}]}})", row.group, rows));
+}
+
 } // namespace
 
 void writeModelPack(const std::filesystem::path& pack) {
@@ -117,7 +130,9 @@ void writeModelPack(const std::filesystem::path& pack) {
     };
     std::set<std::string_view> done;
     for (const UnitRow& row : unitRows()) {
-        if (row.body != Body::Hidden && done.insert(row.group).second) write("unit", row.group, unit(row));
+        if (row.body == Body::Hidden || !done.insert(row.group).second) continue;
+        write("unit", row.group, unit(row));
+        if (row.body == Body::Infantry) writeDeath(pack / "models/variants", row);
     }
     for (const BuildingRow& row : buildingRows()) {
         if (row.group == "CONCRETE" || !done.insert(row.group).second) continue;

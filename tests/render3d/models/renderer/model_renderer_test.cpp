@@ -197,6 +197,7 @@ TEST(ModelRenderer, AHarvesterSlidesToTheInletOfItsRefinery) {
     ASSERT_GE(slot, 0);
     game::Unit& harvester = world.sides[0].units[static_cast<std::size_t>(slot)];
     harvester.homeSlot = static_cast<game::u32>(home);
+    harvester.facing = 12; // as it turns before it docks
     field.draw(static_cast<float>(32 * x), static_cast<float>(32 * y));
     field.draw(static_cast<float>(32 * x), static_cast<float>(32 * y));
 
