@@ -365,7 +365,9 @@ void App::gameFrame() {
             const FrameProbe::Scope scope("render");
             runningGame->render(*ui);
         }
-        if (touchActive && (touch->fingersSeen || runningGame->phoneLayout)) touch->draw(*runningGame, *ui);
+        const bool tablet = settings.touchLayout == 2; // its player needs the buttons from the start
+        if (touchActive && (touch->fingersSeen || tablet || runningGame->phoneLayout))
+            touch->draw(*runningGame, *ui);
         ui->endFrame();
     } catch (const std::exception& error) {
         gameStopped(error.what());

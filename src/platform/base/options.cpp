@@ -310,9 +310,10 @@ std::vector<Option> makeTable() {
              const std::string value = v.text();
              o.mpPauses = value == "unlimited" ? -1 : std::clamp(std::atoi(value.c_str()), 0, 99);
          }},
-        text("--mp-pause-who", &O::mpPauseWho, "free|consent", "whether the others must agree to a pause"),
-        loose("--mp-pause-max", &O::mpPauseMax, 0, 3600, "longest pause in seconds"),
-        {"--mp-pause-orders", kOnOff, "orders during a pause",
+        text("--mp-pause-who", &O::mpPauseWho, "free|consent",
+             "with the rule pause: must the others agree to one?"),
+        loose("--mp-pause-max", &O::mpPauseMax, 0, 3600, "with the rule pause: the longest in seconds"),
+        {"--mp-pause-orders", kOnOff, "with the rule pause: orders during one",
          [](O& o, Values& v) { o.mpPauseOrders = v.text() == "off" ? 0 : 1; }},
         {"--mp-day-night", "off|day|dusk|night|dawn", "time of day of a hosted game",
          [](O& o, Values& v) {
@@ -376,7 +377,7 @@ std::vector<Option> makeTable() {
          }},
         {"--phone-layout", "", "panels for a phone",
          [](O& o, Values&) { o.settings["touchLayout"] = "phone"; }},
-        {"--tablet-layout", "", "panels for a tablet",
+        {"--tablet-layout", "", "buttons for a tablet, from the first frame on",
          [](O& o, Values&) { o.settings["touchLayout"] = "tablet"; }},
         {"--phone-menus", "F", "menus for a phone, in this scale",
          [](O& o, Values& v) { o.phoneMenus = v.real(); }},

@@ -4,6 +4,7 @@
 #include "formats/text/folders.h"
 #include "formats/text/text_tools.h"
 #include "game/world/world.h"
+#include "platform/base/safefs.h"
 #include "platform/data/data_folder.h"
 #include "platform/data/game_data.h"
 
@@ -137,7 +138,8 @@ void drawReview(const Mission& mission, const game::CoopPlan& plan, const std::v
         fill(x + 18, y - 16, 2, 36, kFrame);
         fill(x - 4, y - 4, 12, 12, {255, 0, 255});
     }
-    SDL_SavePNG(picture.get(), path.c_str());
+    if (!SDL_SavePNG(picture.get(), path.c_str()))
+        SDL_Log("Co-op table: %s: %s", path.c_str(), SDL_GetError());
 }
 
 } // namespace
@@ -159,6 +161,8 @@ CoopMissionInfo coopMissionInfo(const std::string& dataDir, const std::string& n
 }
 
 std::string coopTable(const std::string& dataDir, const std::string& reviewDir) {
+    if (std::string error; !reviewDir.empty() && !safefs::ensureDir(reviewDir, &error))
+        SDL_Log("Co-op table: %s", error.c_str());
     std::vector<std::string> names = houseMissions(dataDir);
     std::ranges::move(builtinMissions(dataDir), std::back_inserter(names));
     std::string text = kHeader;

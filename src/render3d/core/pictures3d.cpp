@@ -31,7 +31,7 @@ const render::Sprite* Scene3D::objectSprite(int frame, int colour, const Object&
         return std::string(isBuilding ? templates_.buildingName(object.type)
                                       : templates_.unitName(object.type));
     };
-    if (originalSprites && view_.models() && view_.hook->originalFallback()) {
+    if (originalSprites && view_.hook && view_.hook->originalFallback()) { // a disc that cannot be read, too
         if (firstTime(3))
             SDL_Log("3D fallback: %s %d %s: no PS1 model, billboard of the original sprite (frame %d)",
                     object.name, object.type, typeName().c_str(), frame);

@@ -178,7 +178,7 @@ void Scene3D::addCrates(const game::World& world) {
             continue;
         const int frame = kCrateFrame + crate.stage;
         noteOriginalArt("crate", static_cast<int>(crate.type), frame);
-        const bool old = originalSprites && view_.models() && view_.hook->originalFallback();
+        const bool old = originalSprites && view_.hook && view_.hook->originalFallback();
         cards.decal(old ? originalSprites->get(frame) : sprite(frame), false,
                     static_cast<float>(32 * crate.x), static_cast<float>(32 * crate.y), -1, {});
     }

@@ -1,10 +1,12 @@
 // The whole program, run in this process on a screen without a display.
 #include "platform/app/app.h"
 #include "platform/data/data_folder.h"
+#include "render/drawn_items.h"
 #include "support/temp_dir.h"
 
 #include <gmock/gmock.h>
 
+#include <algorithm>
 #include <chrono>
 #include <thread>
 
@@ -185,6 +187,19 @@ TEST_F(Program, CapturesSaveWhatWasAskedAndNothingElse) {
     EXPECT_EQ(run({"--data", "/nowhere", "--smoke"}), 1);
     EXPECT_EQ(run({"--data", kSampleData, "--smoke", "--screenshot", "/nowhere/a.bmp"}), 1);
     EXPECT_THAT(userFiles(), testing::IsEmpty());
+}
+
+TEST_F(Program, ATabletHasItsButtonsFromTheFirstFrame) {
+    set("VYR_SAMPLE_GAME", CORVANE_SAMPLE_DIR);
+    for (const bool tablet : {false, true}) {
+        std::vector<render::DrawnItem> drawn;
+        render::gDrawnItems = &drawn;
+        EXPECT_EQ(run({"--map", "V1V1.MAP", "--smoke", tablet ? "--tablet-layout" : "--mute"}), 0);
+        render::gDrawnItems = nullptr;
+        EXPECT_EQ(std::ranges::any_of(
+                      drawn, [](const auto& item) { return std::string_view(item.kind) == "touch"; }),
+                  tablet);
+    }
 }
 
 // Desktops never send these; phones do.

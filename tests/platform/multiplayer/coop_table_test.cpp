@@ -17,11 +17,11 @@ const std::string kData = CORVANE_SAMPLE_DIR "/data";
 
 TEST(CoopTable, HasASectionForEachMissionAndAPictureOfIt) {
     const test::TempDir dir;
-    const std::string table = coopTable(kData, dir.path().string());
+    const std::string table = coopTable(kData, (dir / "new folder").string());
     EXPECT_THAT(table, StartsWith("; Co-op modes per campaign mission"));
     EXPECT_EQ(std::ranges::count(table, '['), 54);
     EXPECT_THAT(table, HasSubstr("\n\n[M2V2]\nMissionSide=1\nMissionHouse=1\nModes=Shared\n"));
-    SDL_Surface* picture = SDL_LoadPNG((dir / "V1V1.png").string().c_str());
+    SDL_Surface* picture = SDL_LoadPNG((dir / "new folder/V1V1.png").string().c_str());
     ASSERT_TRUE(picture) << SDL_GetError();
     EXPECT_EQ(picture->w, 4 * 64);
     SDL_DestroySurface(picture);
