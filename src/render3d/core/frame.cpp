@@ -119,7 +119,8 @@ void Renderer3D::updateGround(const game::World& world, const Options3D& options
     constexpr std::uint64_t kSpiceEvery = 400'000'000; // ns
     Terrain& terrain = view.terrain;
     const auto raiseCeiling = [&] {
-        for (const TerrainVertex& vertex : terrain.vertices) maxHeight_ = std::max(maxHeight_, vertex.pos.y);
+        for (const TerrainVertex& vertex : terrain.undrawnRows())
+            maxHeight_ = std::max(maxHeight_, vertex.pos.y);
     };
     const GroundLook wanted = wantedGround(options);
     groundOcclusion_ = wanted.reimagined && options.naturalGrade;
@@ -131,7 +132,6 @@ void Renderer3D::updateGround(const game::World& world, const Options3D& options
         if (wanted.designed) designed_->update(world, nullptr);
         raiseCeiling();
         terrainChanged_ = snap = true;
-        changedRows_ = {-1, -1};
     } else if (!sameLook || terrainWorld_ != &world) {
         const std::uint64_t start = SDL_GetTicksNS();
         terrainWorld_ = &world;
@@ -145,24 +145,19 @@ void Renderer3D::updateGround(const game::World& world, const Options3D& options
                 terrain.vertsY, terrain.indices.size() / 3,
                 static_cast<double>(SDL_GetTicksNS() - start) / 1e6);
         view.built = terrainChanged_ = true;
-        changedRows_ = {-1, -1};
         tileOfCell_.assign(world.cells.size(), -1);
         tileMap_ = makeTexture(device_, SDL_GPU_TEXTUREFORMAT_R32_FLOAT, world.width, world.height,
                                SDL_GPU_TEXTUREUSAGE_SAMPLER);
         snap = true;
     } else if (const std::uint64_t now = SDL_GetTicksNS(); now - spiceCheckedAt_ > kSpiceEvery) {
         spiceCheckedAt_ = now;
-        if (terrain.refreshSpice(world)) {
-            changedRows_ = terrainChanged_ ? std::array{-1, -1} : terrain.reliefRows;
-            terrainChanged_ = true;
-        }
+        terrainChanged_ |= terrain.refreshSpice(world);
         if (wanted.designed) designed_->update(world, nullptr);
     } else if (occlusionChanged) {
         designed_->update(world, nullptr);
     }
     if (terrain.updateFoundations(world, dt)) {
         terrainChanged_ = true;
-        changedRows_ = {-1, -1};
         raiseCeiling();
     }
 

@@ -227,12 +227,11 @@ private:
     bool designedFailed_ = false;
     bool groundOcclusion_ = false; // the ground is darker around buildings
     bool terrainChanged_ = false;
-    std::array<int, 2> changedRows_{-1, -1}; // -1: all
-    int terrainRevision_ = 0;                // counts what was uploaded
-    std::uint64_t spiceCheckedAt_ = 0;       // ns
+    int terrainRevision_ = 0;          // counts what was uploaded
+    std::uint64_t spiceCheckedAt_ = 0; // ns
     float maxHeight_ = 0;
     GpuBuffer terrainVertices_, terrainIndices_;
-    int uploadedIndices_ = -1; // version
+    int uploadedGround_ = -1, uploadedIndices_ = -1; // generation and version
     std::size_t indexCount_ = 0;
 
     // Land around the map

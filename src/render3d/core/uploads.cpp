@@ -146,14 +146,17 @@ void Renderer3D::uploadBuiltins(Uploads& uploads) {
 }
 
 void Renderer3D::uploadTerrain(Uploads& uploads) {
-    const Terrain& terrain = view.terrain;
-    const std::span<const std::byte> all = bytesOf(terrain.vertices);
-    if (!terrainVertices_ || !terrainIndices_ || uploadedIndices_ != terrain.indexVersion) {
-        terrainVertices_ =
-            makeBuffer(device_, SDL_GPU_BUFFERUSAGE_VERTEX, static_cast<std::uint32_t>(all.size()));
+    Terrain& terrain = view.terrain;
+    if (!terrainVertices_ || uploadedGround_ != terrain.generation) {
+        terrainVertices_ = makeBuffer(device_, SDL_GPU_BUFFERUSAGE_VERTEX,
+                                      static_cast<std::uint32_t>(bytesOf(terrain.vertices).size()));
+        terrainIndices_.reset();
+        uploadedGround_ = terrain.generation;
+        terrain.undrawn = {0, 0, terrain.vertsX - 1, terrain.vertsY - 1};
+    }
+    if (!terrainIndices_ || uploadedIndices_ != terrain.indexVersion) {
         terrainIndices_ = makeBuffer(device_, SDL_GPU_BUFFERUSAGE_INDEX,
                                      static_cast<std::uint32_t>(bytesOf(terrain.indices).size()));
-        changedRows_ = {-1, -1};
         if (!uploads.toBuffer(terrainIndices_, bytesOf(terrain.indices))) {
             terrainIndices_.reset(); // nothing is drawn before it is there
             return;
@@ -161,15 +164,14 @@ void Renderer3D::uploadTerrain(Uploads& uploads) {
         uploadedIndices_ = terrain.indexVersion;
         indexCount_ = terrain.indices.size();
     }
-    const auto [first, last] = changedRows_;
-    const std::size_t row = static_cast<std::size_t>(terrain.vertsX) * sizeof(TerrainVertex);
-    const bool some = first >= 0 && last >= first && last < terrain.vertsY;
-    const std::size_t from = some ? row * static_cast<std::size_t>(first) : 0,
-                      size = some ? row * static_cast<std::size_t>(last - first + 1) : all.size();
-    if (!uploads.toBuffer(terrainVertices_, all.subspan(from, size), from)) return;
+    const std::span<const TerrainVertex> rows = terrain.undrawnRows();
+    const auto from = static_cast<std::size_t>(rows.data() - terrain.vertices.data());
+    if (!rows.empty() &&
+        !uploads.toBuffer(terrainVertices_, std::as_bytes(rows), from * sizeof(TerrainVertex)))
+        return;
     terrainChanged_ = false;
     ++terrainRevision_;
-    changedRows_ = {-1, -1};
+    terrain.undrawn = {};
 }
 
 void Renderer3D::uploadSurround(Uploads& uploads) {

@@ -2,6 +2,7 @@
 // gone its pad stays, so that the ground never jumps.
 #include "game/world/world.h"
 #include "render3d/core/switches.h"
+#include "render3d/terrain/parallel.h"
 #include "render3d/terrain/terrain.h"
 #include "render3d/terrain/value_noise.h"
 
@@ -370,8 +371,9 @@ bool Terrain::applyFoundations(VertexBox box, VertexBox* changed) {
             }
         }
     };
-    spread(&Node::up, &Node::upWay);
-    spread(&Node::down, &Node::downWay);
+    inParallel(2, [&](int part) {
+        part == 0 ? spread(&Node::up, &Node::upWay) : spread(&Node::down, &Node::downWay);
+    });
 
     for (int y = box.y0; y <= box.y1; ++y)
         for (int x = box.x0; x <= box.x1; ++x) {
@@ -426,45 +428,57 @@ bool Terrain::moveFoundations(const game::World& world, float dt) {
     static const bool instant = isSet("VYR_FOUNDATION_INSTANT"), logJumps = isSet("VYR_TERRAIN_JUMP_LOG");
     bool result = false;
     if (std::vector<CellBox> places; setFoundations(world, places)) {
-        const int margin = static_cast<int>(std::ceil(kReach / spacing)) + 1;
         const bool ease =
             dt >= 0 && !foundationAdded_ && !instant; // new buildings flatten their ground at once
         if (logJumps)
             SDL_Log("TERRAIN-JUMP footprints changed: ease=%d foundAdded=%d", ease, foundationAdded_);
-        const std::vector<float> old = ease ? heights : std::vector<float>();
-        if (ease && !easing) easeBox_ = {};
-        for (const CellBox& cells : places) {
-            const VertexBox box =
-                within({vertsPerCell * cells.x0 - margin, vertsPerCell * cells.y0 - margin,
-                        vertsPerCell * (cells.x1 + 1) + margin, vertsPerCell * (cells.y1 + 1) + margin});
-            VertexBox changed;
-            const bool any = applyFoundations(box, &changed);
-            if (ease) {
-                easeOffset_.resize(heights.size());
-                easeVelocity_.resize(heights.size());
-                for (int y = box.y0; y <= box.y1; ++y)
-                    for (int x = box.x0; x <= box.x1; ++x) {
-                        const std::size_t v = vertexIndex(x, y);
-                        if (std::abs(old[v] - heights[v]) < 0.0001f) continue;
-                        easeOffset_[v] = old[v] - heights[v];
-                        heights[v] = vertices[v].pos.y = old[v];
-                    }
-                easeBox_.add(box);
-                easing = true;
-            } else if (any) {
-                const int reach = sunReach() + 2;
-                computeNormalsAndSun(
-                    within({changed.x0 - reach, changed.y0 - reach, changed.x1 + reach, changed.y1 + reach}));
-                result = true;
-            }
-        }
+        for (const CellBox& cells : places) pending_.push_back({cells, ease});
+    }
+    // Each takes a few milliseconds: during a game the others follow with the next frames.
+    while (!pending_.empty()) {
+        const Change change = pending_.front();
+        pending_.erase(pending_.begin());
+        result |= workIn(change);
+        if (dt >= 0) break;
     }
     if (dt >= 0 && easing) result |= stepFoundationEase(dt);
     return result;
 }
 
+bool Terrain::workIn(const Change& change) {
+    const CellBox& cells = change.cells;
+    const int margin = static_cast<int>(std::ceil(kReach / spacing)) + 1;
+    const VertexBox box =
+        within({vertsPerCell * cells.x0 - margin, vertsPerCell * cells.y0 - margin,
+                vertsPerCell * (cells.x1 + 1) + margin, vertsPerCell * (cells.y1 + 1) + margin});
+    const std::vector<float> old = change.ease ? heights : std::vector<float>();
+    VertexBox changed;
+    const bool any = applyFoundations(box, &changed);
+    if (!change.ease) {
+        if (!any) return false;
+        const int reach = sunReach() + 2;
+        computeNormalsAndSun(
+            within({changed.x0 - reach, changed.y0 - reach, changed.x1 + reach, changed.y1 + reach}));
+        return true;
+    }
+    easeOffset_.resize(heights.size());
+    easeVelocity_.resize(heights.size());
+    for (int y = box.y0; y <= box.y1; ++y)
+        for (int x = box.x0; x <= box.x1; ++x) {
+            const std::size_t v = vertexIndex(x, y);
+            if (std::abs(old[v] - heights[v]) < 0.0001f) continue;
+            easeOffset_[v] = old[v] - heights[v];
+            heights[v] = vertices[v].pos.y = old[v];
+        }
+    if (!easing) easeBox_ = {};
+    easeBox_.add(box);
+    easing = true;
+    return false;
+}
+
 void Terrain::beginAgain(const game::World& world) {
     while (easing) stepFoundationEase(0.1f);
+    for (Change& change : pending_) change.ease = false;
     sticky_.clear();
     for (Foundation& pad : foundations) pad.sticky = true; // or it would be kept for a building that has gone
     refreshSpice(world);

@@ -143,7 +143,6 @@ bool Terrain::refreshSpice(const game::World& world) {
     computeHeights(box);
     const int reach = sunReach() + 2;
     computeNormalsAndSun(within({box.x0 - 1, box.y0 - 1, box.x1 + reach, box.y1 + reach}));
-    reliefRows = {-1, -1};
     return true;
 }
 
@@ -162,8 +161,7 @@ bool Terrain::refreshSpiceRelief() {
     const bool low = sun.x * sun.x + sun.z * sun.z > 0;
     const int below = low && sun.z < 0 ? far : 1, above = low && sun.z < 0 ? 1 : far;
     const int right = low && sun.x < 0 ? far : 1, left = low && sun.x < 0 ? 1 : far;
-    VertexBox rows;
-    bool finer = false;
+    bool changed = false, finer = false;
     for (const VertexBox& tile : tiles) {
         if (tile.empty()) continue;
         const VertexBox box = within({vertsPerCell * (tile.x0 - 1), vertsPerCell * (tile.y0 - 1),
@@ -186,11 +184,10 @@ bool Terrain::refreshSpiceRelief() {
                         quadWantsFine(bx, by);
         const VertexBox lit = within({box.x0 - left, box.y0 - above, box.x1 + right, box.y1 + below});
         computeNormalsAndSun(lit);
-        rows.add(lit);
+        changed = true;
     }
     if (finer) buildAdaptiveIndices();
-    reliefRows = rows.empty() || finer ? std::array{-1, -1} : std::array{rows.y0, rows.y1};
-    return !rows.empty();
+    return changed;
 }
 
 } // namespace vyr::render3d

@@ -27,6 +27,7 @@ int Terrain::sunReach() const {
 }
 
 void Terrain::computeNormalsAndSun(VertexBox box) {
+    undrawn.add(box);
     const March march = marchOf(*this);
     const float flat = std::hypot(sun.x, sun.z);
     const bool overhead = !(flat > 0);

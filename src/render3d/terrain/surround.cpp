@@ -285,6 +285,13 @@ bool Surround::refresh(const Terrain& terrain) {
     return changed;
 }
 
+bool Surround::follows(const Terrain& terrain, const Terrain::VertexBox& changed) {
+    constexpr float kSeam = 136; // world pixels on which map and land are fitted to each other
+    const int seam = static_cast<int>(std::ceil(kSeam / terrain.spacing));
+    return changed.x0 <= seam || changed.y0 <= seam || changed.x1 >= terrain.vertsX - 1 - seam ||
+           changed.y1 >= terrain.vertsY - 1 - seam;
+}
+
 void Surround::normals(const Terrain& terrain, bool withSun) {
     const auto heightAt = [&](int a, int b) {
         const int id = vid(a, b);

@@ -24,6 +24,8 @@ public:
     void build(const Terrain& terrain);
     // Follows the terrain's edge; true when the ground changed.
     bool refresh(const Terrain& terrain);
+    // Whether a change there may reach the land beyond the map.
+    static bool follows(const Terrain& terrain, const Terrain::VertexBox& changed);
 
     bool empty() const { return vertices.empty(); }
     float height(float x, float y) const;                         // 0 on the map and far away

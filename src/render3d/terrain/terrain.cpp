@@ -47,6 +47,12 @@ Terrain::VertexBox Terrain::within(VertexBox box) const {
             std::min(box.y1, vertsY - 1)};
 }
 
+std::span<const TerrainVertex> Terrain::undrawnRows() const {
+    const std::span<const TerrainVertex> all = vertices;
+    if (undrawn.empty()) return {};
+    return all.subspan(vertexIndex(0, undrawn.y0), vertexIndex(0, undrawn.y1 + 1 - undrawn.y0));
+}
+
 std::uint64_t groundKey(const game::World& world) {
     std::uint64_t key = 0xcbf29ce484222325u;
     const auto add = [&](std::uint32_t value) { key = (key ^ value) * 0x100000001b3u; };
@@ -89,7 +95,8 @@ void Terrain::build(const game::World& world, const std::vector<float>& tileMean
     }
     layOutMesh();
 
-    reliefRows = {-1, -1};
+    undrawn = {};
+    pending_.clear();
     spiceChanged_.clear();
     foundations.clear();
     sticky_.clear();

@@ -10,6 +10,7 @@
 #include <array>
 #include <cstddef>
 #include <cstdint>
+#include <span>
 #include <vector>
 
 namespace vyr::game {
@@ -99,6 +100,8 @@ public:
     bool reimagined = false; // like the next, set before build
     Vec3 sun = sunDirection();
 
+    std::span<const TerrainVertex> undrawnRows() const;
+
     // --- Read by those who draw it -------------------------------------------------------------------------
     int mapWidth = 0, mapHeight = 0; // cells
     int vertsPerCell = 2;            // along each side
@@ -106,8 +109,8 @@ public:
     float spacing = 16; // world pixels between two vertices
     bool designed = false;
     bool guideActive = false;
-    bool easing = false;                   // some ground is still moving
-    std::array<int, 2> reliefRows{-1, -1}; // changed by the last refreshSpice; -1: any may be
+    bool easing = false; // some ground is still moving
+    VertexBox undrawn;   // changed since whoever draws the ground last took it up
     std::vector<TerrainVertex> vertices;
     std::vector<std::uint32_t> indices;
     std::size_t adaptiveIndexCount =
@@ -123,6 +126,10 @@ public:
 private:
     struct CellBox {
         int x0 = 0, y0 = 0, x1 = -1, y1 = -1;
+    };
+    struct Change { // where pads changed
+        CellBox cells;
+        bool ease = false;
     };
     struct Corners { // of the four cells around a point, with their shares
         std::array<std::size_t, 4> cell;
@@ -168,6 +175,7 @@ private:
     bool applyFoundations(VertexBox box, VertexBox* changed);
     void commit(int x, int y, float h, VertexBox* changed);
     bool moveFoundations(const game::World& world, float dt);
+    bool workIn(const Change& change);
     bool stepFoundationEase(float dt);
 
     // relief.cpp
@@ -185,6 +193,7 @@ private:
     std::vector<Foundation> sticky_;
     std::vector<int> cellFoundation_; // -1: none
     std::vector<std::uint8_t> cellNearPad_;
+    std::vector<Change> pending_; // not yet worked into the ground
     bool foundationAdded_ = false;
     std::vector<float> easeOffset_, easeVelocity_; // still to go; empty: nothing ever eased
     bool keepEase_ = false;

@@ -67,6 +67,34 @@ TEST(Terrain, IsLevelUnderBuildings) {
     EXPECT_NEAR(terrain.height(500, 350), pad, 0.01f);
 }
 
+// Whoever draws the ground copies the rows that changed, and has all of it.
+TEST(Terrain, TellsWhichRowsChanged) {
+    Shore shore;
+    Terrain& terrain = shore.terrain;
+    auto& world = shore.game.world;
+    std::vector<vyr::render3d::TerrainVertex> drawn(terrain.vertices.size());
+    const auto draw = [&] {
+        const auto rows = terrain.undrawnRows();
+        std::ranges::copy(rows, drawn.begin() + (rows.data() - terrain.vertices.data()));
+        terrain.undrawn = {};
+    };
+    draw();
+    for (const int y : {2, 27}) shore.game.building(0, Factory, 14, y); // far apart: one after the other
+    for (int x = 4; x < 8; ++x) world.cellAt(x, 15)->flags |= 7u << cell::SpiceShift;
+    terrain.refreshSpice(world);
+    for (int frame = 0; frame < 2; ++frame) {
+        EXPECT_TRUE(terrain.updateFoundations(world, 0.02f));
+        draw();
+    }
+    EXPECT_FALSE(terrain.updateFoundations(world, 0.02f));
+    for (const int y : {2, 27})
+        EXPECT_NEAR(terrain.height(500, 32 * y + 30), terrain.foundationAt(14, y, -1), 0.01f);
+    for (std::size_t i = 0; i < drawn.size(); ++i) {
+        ASSERT_EQ(drawn[i].pos.y, terrain.vertices[i].pos.y) << i;
+        ASSERT_EQ(drawn[i].sun, terrain.vertices[i].sun) << i;
+    }
+}
+
 // A mission that is played again has the ground it had.
 TEST(Terrain, BeginsAgainAsItWas) {
     Shore shore;
