@@ -211,7 +211,19 @@ std::vector<std::string> UilPageStack::wrapLines(std::string_view text, float wi
         const std::size_t end = std::min(text.find('\n', from), text.size());
         std::vector<std::string> paragraph = wrapText(ui, text.substr(from, end - from), width);
         if (paragraph.empty()) paragraph.emplace_back();
-        std::ranges::move(paragraph, std::back_inserter(lines));
+        for (std::string& line : paragraph) {
+            // The path of a file has no blanks; it goes on after one of its folders.
+            while (ui.textWidth(line, 1) > width) {
+                std::size_t folder = line.rfind('/');
+                while (folder != line.npos && folder > 0 &&
+                       ui.textWidth(line.substr(0, folder + 1), 1) > width)
+                    folder = line.rfind('/', folder - 1);
+                if (folder == line.npos || folder == 0 || folder + 1 == line.size()) break;
+                lines.push_back(line.substr(0, folder + 1));
+                line.erase(0, folder + 1);
+            }
+            lines.push_back(std::move(line));
+        }
         from = end + 1;
     }
     return lines;

@@ -167,7 +167,11 @@ TEST_F(PageStack, OptionsAreTheSettings) {
     EXPECT_EQ(settings.resolution, "auto");
 }
 
-TEST_F(PageStack, ListTextsKeepTheirEmptyLines) {
+TEST_F(PageStack, ListTextsKeepTheirEmptyLinesAndBreakPaths) {
     EXPECT_THAT(pages.wrapLines("", 100), ElementsAre(""));
     EXPECT_THAT(pages.wrapLines("a\n\nb\n", 100), ElementsAre("a", "", "b", ""));
+    const float eight = ui.textWidth("12345678", 1);
+    EXPECT_THAT(pages.wrapLines("at /home/ann/a long/name", eight),
+                ElementsAre("at", "/home/", "ann/a", "long/", "name"));
+    EXPECT_THAT(pages.wrapLines("/unbroken", eight), ElementsAre("/unbroken"));
 }
