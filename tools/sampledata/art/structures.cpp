@@ -154,11 +154,11 @@ void constructionYard(Structure& b, const Moment& now) {
     for (const double x : {60.0, 64.0, 68.0}) s.tube({x, 70, 1.6}, {x, 88, 1.6}, 1.6, 1.6, Iron, 8);
     // The crane turns over the yard
     const double turn = 19 + 5 * std::sin(now.work * 2 * std::numbers::pi);
-    const Vec foot{80, 30, 0};
-    s.box({70, 20, 0}, {90, 40, 5}, Concrete, 1);
+    const Vec foot{80, 50, 0};
+    s.box({70, 40, 0}, {90, 60, 5}, Concrete, 1);
     for (const Vec& leg : {Vec{-5, -5, 0}, Vec{5, -5, 0}, Vec{-5, 5, 0}, Vec{5, 5, 0}})
         s.tube(foot + leg, foot + leg * 0.5 + Vec{0, 0, 36}, 1.1, 1, Copper, 6);
-    for (const double z : {12.0, 24.0}) s.box({76, 26, z}, {84, 34, z + 1.5}, Iron, 0);
+    for (const double z : {12.0, 24.0}) s.box({76, 46, z}, {84, 54, z + 1.5}, Iron, 0);
     Solid jib;
     jib.box({-4, -5, 36}, {4, 6, 42}, House);
     jib.box({-1.5, -40, 39}, {1.5, 14, 41}, Copper, 0);
