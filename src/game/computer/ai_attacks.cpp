@@ -191,8 +191,9 @@ void AiController::autoBerserkCheck() {
         return;
     const int type = world.special(Special::McvType);
     const bool mcv = type < kUnitTypes && own.unitsAlive[static_cast<u32>(type)] != 0;
+    const bool lastStand = makesLastStand();
     if (get(mind::sellOffMode) != 0) {
-        if (mcv) set(mind::sellOffMode, 0);
+        if (mcv && !lastStand) set(mind::sellOffMode, 0);
         return;
     }
     if (own.unitCount == 0 && own.buildingCount == 0) return;
@@ -203,7 +204,7 @@ void AiController::autoBerserkCheck() {
     const bool noFactory = std::ranges::all_of(std::array{1u, 2u, 5u, 7u, 8u, 9u, 10u},
                                                [&](u32 i) { return (own.primary[i] & 0xffff) == kNoSlot; });
     const bool hopeless = (isLate() && noBase) || (!earnsMoney() && lifeline().type == -1);
-    if ((noBase && noFactory) || (poor && hopeless)) goForBroke();
+    if (lastStand || (noBase && noFactory) || (poor && hopeless)) goForBroke();
 }
 
 } // namespace vyr::game

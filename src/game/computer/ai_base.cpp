@@ -113,6 +113,8 @@ void AiController::rebuildBuildings() {
 
 void AiController::chooseSite() {
     set(mind::nextPieceWanted, 0);
+    // What was put aside, and whose site is gone, would keep the yard for ever.
+    if (own.buildingSlot.type != -1 && own.buildingSlot.onHold) cancelBuildingOrder(own.buildingSlot.type);
     // While there is no site, failures are searches in vain. What finds no place must not hold up the rest.
     const int failures = get(mind::siteFailures);
     const int group = bestBuildingToBuild(failures / kSearchesEach);

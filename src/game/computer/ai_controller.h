@@ -210,6 +210,7 @@ public:
         int price = 0;
     };
     bool isLate() const;
+    bool makesLastStand() const;
     int harvesters() const;
     bool resourceLeft() const;
     bool earnsMoney() const;

@@ -14,11 +14,34 @@ constexpr u32 kRecoveryEnds = 25000; // ticks
 constexpr u32 kOnSale = building::Selling | building::SoldAtOnce;
 constexpr u32 kFarFieldsEnd = 45000; // ticks
 constexpr int kFarField = 80;        // cells from the base: too far to live on
+constexpr u32 kLastStand = 75000;    // ticks
+
+// A unit is worth three buildings; walls are worth nothing.
+int strengthOf(const World& world, const Side& side) {
+    int strength = 0;
+    for (const Building& building : liveBuildings(side))
+        strength += world.classOf(building) != buildingclass::Wall;
+    for ([[maybe_unused]] const Unit& unit : liveUnits(side)) strength += 3;
+    return strength;
+}
 
 } // namespace
 
 bool AiController::isLate() const {
     return get(mind::rebuildMcv) && world.ticks > kRecoveryEnds;
+}
+
+// A war between strong sides could go on for ever: none breaks the other's base. When it has lasted very
+// long, whoever has a stronger enemy stakes everything on one last attack.
+bool AiController::makesLastStand() const {
+    if (!get(mind::rebuildMcv) || world.ticks <= kLastStand) return false;
+    const int strength = strengthOf(world, own);
+    for (int t = 0; t < kSides; ++t) {
+        if (t != side && world.hostile(side, t) && world.sidePresent(t) &&
+            strengthOf(world, world.sides[static_cast<u32>(t)]) > strength)
+            return true;
+    }
+    return false;
 }
 
 // Harvesters that work, and those on their way to a new refinery.

@@ -9,7 +9,8 @@ namespace vyr::game {
 namespace {
 
 constexpr float kWorstScore = 100000;
-constexpr u32 kEasyPause = 600; // ticks
+constexpr u32 kEasyPause = 600;  // ticks
+constexpr u32 kEasyPurse = 2000; // more than that no opponent leaves lying about
 
 } // namespace
 
@@ -95,9 +96,10 @@ int AiController::harvestersEach() const {
 
 bool AiController::shouldIBuildNow() {
     const u32 timer = get(mind::unitBuildTimer) + 1;
-    const u32 interval = get(mind::areaEnemySeen)
-                             ? static_cast<u32>(get(mind::fastUnitBuildInterval))
-                             : get(mind::unitBuildInterval) + (isEasygoing() ? kEasyPause : 0);
+    const u32 interval =
+        get(mind::areaEnemySeen)
+            ? static_cast<u32>(get(mind::fastUnitBuildInterval))
+            : get(mind::unitBuildInterval) + (isEasygoing() && money() <= kEasyPurse ? kEasyPause : 0);
     set(mind::unitBuildTimer, interval > timer ? timer : 0);
     return interval <= timer;
 }
@@ -105,9 +107,12 @@ bool AiController::shouldIBuildNow() {
 void AiController::doBuildUnits() {
     if (!shouldIBuildNow()) return;
     const int type = findBestUnitToBuild();
+    if (!canBuildUnit(type)) return;
     int x = 0, y = 0, toX = 0, toY = 0;
-    if (canBuildUnit(type) && world.findUnitExitBuilding(type, side, x, y, toX, toY, true))
+    if (world.findUnitExitBuilding(type, side, x, y, toX, toY, true))
         world.append({.type = OrderType::BuildUnit, .side = side, .x = type});
+    else if (world.findUnitExitBuilding(type, side, x, y, toX, toY, false))
+        kickUnitsOutOfArea(x, y, x, y, nullptr); // who rests in the door would keep it shut
 }
 
 void AiController::doBuildCarryalls() {

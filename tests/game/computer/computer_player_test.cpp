@@ -153,6 +153,28 @@ TEST(ComputerPlayer, RecoversFromPovertyUnlessItIsLate) {
     }
 }
 
+// A war between strong sides ends: when it has lasted very long, the weaker one stakes everything.
+TEST(ComputerPlayer, MakesALastStand) {
+    Game game;
+    for (const int side : {0, 1}) {
+        game.building(side, Yard, 10 + 30 * side, 10);
+        game.unit(side, Tank, 10 + 30 * side, 20);
+        game.world.sides[side].credits = 5000;
+        game.world.aiDefaults(side);
+        AiController(game.world, side).set(mind::rebuildMcv, 1);
+    }
+    game.unit(1, Tank, 42, 20);
+    game.world.evaluateAllExists();
+    for (const u32 start : {60000u, 80000u}) {
+        for (const int side : {0, 1}) {
+            game.world.ticks = start + static_cast<u32>(side);
+            AiController player(game.world, side);
+            player.autoBerserkCheck();
+            EXPECT_EQ(player.get(mind::sellOffMode), start == 80000 && side == 0) << start << ' ' << side;
+        }
+    }
+}
+
 // A side that keeps the base it was given, and what it has had made.
 struct Keeper {
     Game game;
@@ -353,6 +375,45 @@ TEST(ComputerPlayer, GoesOnBuildingOnceThereIsMoney) {
     keeper.own.buildingSlot.onHold = 1;
     keeper.run(16);
     EXPECT_FALSE(keeper.own.buildingSlot.onHold);
+}
+
+// What was put aside, and whose site has been given up, makes room for the next building.
+TEST(ComputerPlayer, ClearsTheYardOfWhatHasNoSite) {
+    Keeper keeper;
+    keeper.wake();
+    keeper.own.buildingSlot.type = PowerPlant;
+    keeper.own.buildingSlot.onHold = 1;
+    keeper.run(32);
+    EXPECT_EQ(keeper.own.buildingSlot.type, -1);
+}
+
+// The easiest opponent trains slowly, but not while it has money to spare; and nobody who rests in the
+// factory's door keeps it shut.
+TEST(ComputerPlayer, LeavesNoMoneyLying) {
+    for (const bool rich : {false, true}) {
+        Data rules;
+        rules.templates.unit(Tank).builtAt = Factory;
+        Game game(64, 64, 1, rules);
+        game.building(0, Factory, 10, 10);
+        Side& own = game.world.sides[0];
+        own.techLevel = 9;
+        own.credits = rich ? 5000 : 1500;
+        game.world.updateIcons(0);
+        int x = 0, y = 0, toX = 0, toY = 0;
+        ASSERT_TRUE(game.world.findUnitExitBuilding(Tank, 0, x, y, toX, toY, true));
+        game.unit(0, Tank, x, y);
+        game.world.skirmish = 1;
+        game.world.difficulty = 0;
+        game.world.aiDefaults(0);
+        AiController player(game.world, 0);
+        player.set(mind::unitReserve, 0);
+        player.set(mind::unitBuildInterval, 50);
+        for (int i = 0; i < 200; ++i) {
+            player.doBuildUnits();
+            game.run(1);
+        }
+        EXPECT_EQ(own.unitSlots[0].type, rich ? Tank : -1);
+    }
 }
 
 // Side 0 has 15 tanks from this cell on, who are to attack side 1.
