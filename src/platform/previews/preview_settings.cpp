@@ -35,6 +35,8 @@ bool presetSettings(Preset preset, const Settings& from, Settings& out) {
 Settings standardScene(const Settings& user) {
     Settings plain;
     plain.dataDir = user.dataDir;
+    plain.language = user.language; // drawing the scene sets that of the whole menu
+    plain.languageText = user.languageText;
     plain.artPack = user.artPack;
     plain.modelPack = user.modelPack;
     plain.deviceProfile = user.deviceProfile;

@@ -104,6 +104,8 @@ TEST_F(GraphicsPreviewsTest, KeysNameWhatShowsAndNothingElse) {
     EXPECT_TRUE(same([](Settings& s) { s.musicVolume = 0; }));
     user.graphics = Settings::kOriginalLook;
     EXPECT_TRUE(same([](Settings& s) { s.effects = 0; }));
+    user.language = "de"; // to draw a scene in another one would leave the menu in that
+    EXPECT_EQ(previewComparison(user, PictureOption::TimeOfDay, 1).stepped.textLanguage(), "de");
     // Files are found by these on every machine.
     EXPECT_EQ(previewFileName("abc"), "preview-e16801510db89efd.png");
 }
