@@ -159,6 +159,8 @@ void Renderer3D::updateGround(const game::World& world, const Options3D& options
     if (terrain.updateFoundations(world, dt)) {
         terrainChanged_ = true;
         raiseCeiling();
+    } else if (!terrainChanged_ && terrain.refine()) {
+        terrainChanged_ = true;
     }
 
     const int count = atlas_ ? atlas_->count : 0;

@@ -26,8 +26,7 @@ void Renderer3D::updateSurround(const Options3D& options) {
         SDL_Log("3D: world beyond the map: %zu vertices, %zu triangles, far texture %dx%d in %.0f ms",
                 surround.vertices.size(), surround.indices.size() / 3, surround.cols, surround.rows,
                 static_cast<double>(SDL_GetTicksNS() - start) / 1e6);
-    } else if (terrainChanged_ && Surround::follows(view.terrain, view.terrain.undrawn) &&
-               surround.refresh(view.terrain)) {
+    } else if (terrainChanged_ && surround.refresh(view.terrain, view.terrain.undrawn)) {
         surroundMoved_ = true;
     }
 }

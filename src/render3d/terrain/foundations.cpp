@@ -311,7 +311,6 @@ bool Terrain::applyFoundations(VertexBox box, VertexBox* changed) {
                static_cast<std::size_t>(x - wide.x0);
     };
     using Entry = std::pair<float, std::size_t>;
-    std::vector<Entry> starts;
     const int stride = std::max(static_cast<int>(std::lround(8 / spacing)), 1);
     for (int y = wide.y0; y <= wide.y1; ++y)
         for (int x = wide.x0; x <= wide.x1; ++x) {
@@ -342,10 +341,19 @@ bool Terrain::applyFoundations(VertexBox box, VertexBox* changed) {
             }
             if (node.onPad) node.upWay = node.downWay = 0;
         }
+    std::vector<std::size_t> starts; // the edges of the pads, where slopes begin
+    const auto atEdge = [&](int x, int y) {
+        for (int toY = std::max(y - 1, wide.y0); toY <= std::min(y + 1, wide.y1); ++toY)
+            for (int toX = std::max(x - 1, wide.x0); toX <= std::min(x + 1, wide.x1); ++toX)
+                if (!nodes[nodeAt(toX, toY)].onPad) return true;
+        return false;
+    };
+    for (int y = wide.y0; y <= wide.y1; ++y)
+        for (int x = wide.x0; x <= wide.x1; ++x)
+            if (nodes[nodeAt(x, y)].onPad && atEdge(x, y)) starts.push_back(nodeAt(x, y));
     const auto spread = [&](float Node::* value, float Node::* way) {
         std::priority_queue<Entry, std::vector<Entry>, std::greater<>> queue;
-        for (std::size_t i = 0; i < nodes.size(); ++i)
-            if (nodes[i].onPad) queue.emplace(nodes[i].*value, i);
+        for (const std::size_t i : starts) queue.emplace(nodes[i].*value, i);
         constexpr std::array<std::array<int, 2>, 8> kSteps{
             {{1, 0}, {-1, 0}, {0, 1}, {0, -1}, {1, 1}, {1, -1}, {-1, 1}, {-1, -1}}};
         while (!queue.empty()) {

@@ -161,7 +161,7 @@ bool Terrain::refreshSpiceRelief() {
     const bool low = sun.x * sun.x + sun.z * sun.z > 0;
     const int below = low && sun.z < 0 ? far : 1, above = low && sun.z < 0 ? 1 : far;
     const int right = low && sun.x < 0 ? far : 1, left = low && sun.x < 0 ? 1 : far;
-    bool changed = false, finer = false;
+    bool changed = false;
     for (const VertexBox& tile : tiles) {
         if (tile.empty()) continue;
         const VertexBox box = within({vertsPerCell * (tile.x0 - 1), vertsPerCell * (tile.y0 - 1),
@@ -176,17 +176,16 @@ bool Terrain::refreshSpiceRelief() {
         applyFoundations(box, nullptr);
         keepEase_ = false;
         const int blocksX = (vertsX - 1) / 2, blocksY = (vertsY - 1) / 2;
-        for (int by = box.y0 / 2; vertsPerCell == 8 && !finer && by <= std::min(box.y1 / 2, blocksY - 1);
-             ++by)
-            for (int bx = box.x0 / 2; !finer && bx <= std::min(box.x1 / 2, blocksX - 1); ++bx)
-                finer = !blockFine[static_cast<std::size_t>(by) * static_cast<std::size_t>(blocksX) +
-                                   static_cast<std::size_t>(bx)] &&
-                        quadWantsFine(bx, by);
+        for (int by = box.y0 / 2;
+             vertsPerCell == 8 && !wantsFiner_ && by <= std::min(box.y1 / 2, blocksY - 1); ++by)
+            for (int bx = box.x0 / 2; !wantsFiner_ && bx <= std::min(box.x1 / 2, blocksX - 1); ++bx)
+                wantsFiner_ = !blockFine[static_cast<std::size_t>(by) * static_cast<std::size_t>(blocksX) +
+                                         static_cast<std::size_t>(bx)] &&
+                              quadWantsFine(bx, by);
         const VertexBox lit = within({box.x0 - left, box.y0 - above, box.x1 + right, box.y1 + below});
         computeNormalsAndSun(lit);
         changed = true;
     }
-    if (finer) buildAdaptiveIndices();
     return changed;
 }
 

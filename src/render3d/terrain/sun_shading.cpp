@@ -81,7 +81,14 @@ bool Terrain::quadWantsFine(int bx, int by) const {
            bends(h(1, 2), (ne + se) / 2) || bends(h(1, 1), (nw + ne + sw + se) / 4);
 }
 
+bool Terrain::refine() {
+    if (!wantsFiner_) return false;
+    buildAdaptiveIndices();
+    return true;
+}
+
 void Terrain::buildAdaptiveIndices() {
+    wantsFiner_ = false;
     const int blocksX = (vertsX - 1) / 2, blocksY = (vertsY - 1) / 2;
     ++indexVersion;
     indices.clear();

@@ -128,8 +128,9 @@ void Surround::build(const Terrain& terrain) {
         for (const auto& [right, down] :
              {std::array{false, false}, {true, false}, {true, true}, {false, true}})
             (plain++)->pos = {right ? worldW_ + away : -away, -0.5f, down ? worldH_ + away : -away};
-    refresh(terrain);
-    normals(terrain, true);
+    const Terrain::VertexBox all{0, 0, terrain.vertsX - 1, terrain.vertsY - 1};
+    refresh(terrain, all);
+    normals(terrain, all, true);
     buildIndices(terrain);
 }
 
@@ -250,23 +251,23 @@ float Surround::blended(const Terrain& terrain, int a, int b) const {
     return std::min(h, terrain.height(ex, ey) + 0.42f * std::hypot(x - ex, y - ey));
 }
 
-bool Surround::refresh(const Terrain& terrain) {
-    if (vertices.empty() || terrain.mapWidth != mapWidth_ || terrain.mapHeight != mapHeight_ ||
-        terrain.vertsPerCell != 8)
+bool Surround::refresh(const Terrain& terrain, const Terrain::VertexBox& part) {
+    if (vertices.empty() || part.empty() || terrain.mapWidth != mapWidth_ ||
+        terrain.mapHeight != mapHeight_ || terrain.vertsPerCell != 8)
         return false;
-    float top = 0;
     bool changed = false;
     const auto set = [&](float& at, float h) {
         changed |= at != h;
         at = h;
     };
-    for (int b = 0; b < rows; ++b)
-        for (int a = 0; a < cols; ++a) {
+    const auto [columns, lines] = pointsOf(terrain, part);
+    for (const int b : lines)
+        for (const int a : columns) {
             const int id = vid(a, b);
             if (id < 0) continue;
             const float h = blended(terrain, a, b);
             set(vertices[static_cast<std::size_t>(id)].pos.y, h);
-            top = std::max(top, h);
+            topHeight = std::max(topHeight, h);
         }
     std::size_t next = storedCount_;
     const auto copy = [&](int column, int row) {
@@ -280,25 +281,33 @@ bool Surround::refresh(const Terrain& terrain) {
         for (int i = 0; i < innerW_; ++i) copy(2 * i + 1, row);
     for (const int column : {0, terrain.vertsX - 1})
         for (int i = 0; i < innerH_; ++i) copy(column, 2 * i + 1);
-    topHeight = top;
-    if (changed) normals(terrain, false);
+    if (changed) normals(terrain, part, false);
     return changed;
 }
 
-bool Surround::follows(const Terrain& terrain, const Terrain::VertexBox& changed) {
-    constexpr float kSeam = 136; // world pixels on which map and land are fitted to each other
-    const int seam = static_cast<int>(std::ceil(kSeam / terrain.spacing));
-    return changed.x0 <= seam || changed.y0 <= seam || changed.x1 >= terrain.vertsX - 1 - seam ||
-           changed.y1 >= terrain.vertsY - 1 - seam;
+std::array<std::vector<int>, 2> Surround::pointsOf(const Terrain& terrain,
+                                                   const Terrain::VertexBox& part) const {
+    const auto along = [&](int count, float size, int first, int last, std::size_t axis) {
+        const float from = static_cast<float>(first) * terrain.spacing - 2 * kStep,
+                    to = static_cast<float>(last) * terrain.spacing + 2 * kStep;
+        std::vector<int> points;
+        for (int i = 0; i < count; ++i) {
+            const float at = place(i), folded = mirrored(at, at)[axis], edge = std::clamp(at, 0.0f, size);
+            if ((folded >= from && folded <= to) || (edge >= from && edge <= to)) points.push_back(i);
+        }
+        return points;
+    };
+    return {along(cols, worldW_, part.x0, part.x1, 0), along(rows, worldH_, part.y0, part.y1, 1)};
 }
 
-void Surround::normals(const Terrain& terrain, bool withSun) {
+void Surround::normals(const Terrain& terrain, const Terrain::VertexBox& part, bool withSun) {
     const auto heightAt = [&](int a, int b) {
         const int id = vid(a, b);
         return id >= 0 ? vertices[static_cast<std::size_t>(id)].pos.y : terrain.height(place(a), place(b));
     };
-    for (int b = 0; b < rows; ++b)
-        for (int a = 0; a < cols; ++a) {
+    const auto [columns, lines] = pointsOf(terrain, part);
+    for (const int b : lines)
+        for (const int a : columns) {
             const int id = vid(a, b);
             if (id < 0) continue;
             TerrainVertex& vertex = vertices[static_cast<std::size_t>(id)];

@@ -22,10 +22,8 @@ public:
     void clear();
     // Leaves it empty for coarsely shaped maps and those of fewer than 8 cells along a side.
     void build(const Terrain& terrain);
-    // Follows the terrain's edge; true when the ground changed.
-    bool refresh(const Terrain& terrain);
-    // Whether a change there may reach the land beyond the map.
-    static bool follows(const Terrain& terrain, const Terrain::VertexBox& changed);
+    // Follows the terrain's edge after a change of that part of it; true when the ground changed.
+    bool refresh(const Terrain& terrain, const Terrain::VertexBox& part);
 
     bool empty() const { return vertices.empty(); }
     float height(float x, float y) const;                         // 0 on the map and far away
@@ -69,7 +67,9 @@ private:
     FarSample farAt(float x, float y) const;
     void seedSample(float x, float y, float& rock, float& height) const;
     float blended(const Terrain& terrain, int a, int b) const;
-    void normals(const Terrain& terrain, bool withSun);
+    void normals(const Terrain& terrain, const Terrain::VertexBox& part, bool withSun);
+    // The columns and rows of points whose height hangs on that part of the terrain.
+    std::array<std::vector<int>, 2> pointsOf(const Terrain& terrain, const Terrain::VertexBox& part) const;
     float sunAt(const Terrain& terrain, Vec3 point) const;
     std::vector<EdgeQuad> edgeQuads(const Terrain& terrain) const;
     void buildIndices(const Terrain& terrain);

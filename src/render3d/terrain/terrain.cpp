@@ -96,6 +96,7 @@ void Terrain::build(const game::World& world, const std::vector<float>& tileMean
     layOutMesh();
 
     undrawn = {};
+    wantsFiner_ = false;
     pending_.clear();
     spiceChanged_.clear();
     foundations.clear();

@@ -95,6 +95,9 @@ public:
 
     // Follows the resource as it is harvested or blooms; true when the ground changed.
     bool refreshSpice(const game::World& world);
+    // Finer triangles where the resource now needs them. That takes a while: call it in frames with nothing
+    // else to do. True when there are new ones.
+    bool refine();
 
     bool foundationsEnabled = true;
     bool reimagined = false; // like the next, set before build
@@ -189,6 +192,7 @@ private:
     std::vector<float> ridgeWeight_, roughWeight_;
     std::vector<float> preSpiceHeights_; // empty: the resource raises nothing of its own
     std::vector<int> spiceChanged_;      // cells
+    bool wantsFiner_ = false;
 
     std::vector<Foundation> sticky_;
     std::vector<int> cellFoundation_; // -1: none

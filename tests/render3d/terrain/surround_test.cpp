@@ -94,15 +94,18 @@ TEST(Surround, IsTheSameForTheSameMapAndNeedsRoom) {
     EXPECT_TRUE(small.land.empty());
     Vec3 hit;
     EXPECT_FALSE(small.land.raycast({-100, 100, 0}, {0, -1, 0}, hit));
-    EXPECT_FALSE(small.land.refresh(small.terrain));
+    EXPECT_FALSE(small.land.refresh(small.terrain, small.terrain.undrawn));
 }
 
 TEST(Surround, FollowsAPadAtTheMapsEdge) {
     Coast coast;
-    EXPECT_FALSE(coast.land.refresh(coast.terrain));
+    const Terrain::VertexBox whole = coast.terrain.undrawn;
+    EXPECT_FALSE(coast.land.refresh(coast.terrain, whole));
+    coast.terrain.undrawn = {};
     coast.game.building(0, Factory, 8, 0); // at the foot of the slope
     ASSERT_TRUE(coast.terrain.updateFoundations(coast.game.world, 10));
-    EXPECT_TRUE(coast.land.refresh(coast.terrain));
+    EXPECT_TRUE(coast.land.refresh(coast.terrain, coast.terrain.undrawn));
+    EXPECT_FALSE(coast.land.refresh(coast.terrain, whole)) << "some of it was left behind";
     for (const auto& vertex : coast.land.vertices)
         if (vertex.pos.z == 0 && vertex.pos.x >= 0 && vertex.pos.x <= 512) {
             ASSERT_EQ(vertex.pos.y, coast.terrain.height(vertex.pos.x, 0));
