@@ -9,7 +9,7 @@ namespace vyr::game {
 namespace {
 
 constexpr int kRandomTries = 8;
-constexpr int kMostFailures = 50;
+constexpr int kMostFailures = 25;
 constexpr int kSearchesEach = 8; // for a building, before the next best has its turn
 constexpr int kMostIdleChecks = 20;
 constexpr int kMostUpgrades = 8;      // looked at
@@ -229,7 +229,10 @@ void AiController::placePiece() {
         if (!(pieces & piece.bit) || canAIPlaceConcrete(concrete, x, y)) continue;
         pieces &= ~piece.bit;
         set(mind::sitePieces, static_cast<u8>(pieces));
-        if (pieces == 0) cancelBuildingOrder(concrete);
+        if (pieces == 0) {
+            cancelBuildingOrder(concrete);
+            set(mind::nextPieceWanted, 1); // the building itself
+        }
         return;
     }
 }

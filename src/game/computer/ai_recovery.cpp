@@ -15,6 +15,7 @@ constexpr u32 kOnSale = building::Selling | building::SoldAtOnce;
 constexpr u32 kFarFieldsEnd = 45000; // ticks
 constexpr int kFarField = 80;        // cells from the base: too far to live on
 constexpr u32 kLastStand = 75000;    // ticks
+constexpr int kSearches = 20;        // in vain, for a place, until the money is free for something else
 
 // A unit is worth three buildings; walls are worth nothing.
 int strengthOf(const World& world, const Side& side) {
@@ -102,6 +103,7 @@ AiController::Lifeline AiController::missing() const {
 AiController::Lifeline AiController::lifeline() const {
     const Lifeline needed = missing();
     if (!needed.urgent) return needed;
+    if (needed.building && !get(mind::siteActive) && get(mind::siteFailures) >= kSearches) return {};
     u32 worth = money() + paidFor(nullptr) + static_cast<u32>(own.creditsDrip);
     for (const Building& building : liveBuildings(std::as_const(own))) {
         if (building.flags & kOnSale || canSpare(building, needed)) worth += saleOf(building);

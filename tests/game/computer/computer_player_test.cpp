@@ -387,6 +387,20 @@ TEST(ComputerPlayer, ClearsTheYardOfWhatHasNoSite) {
     EXPECT_EQ(keeper.own.buildingSlot.type, -1);
 }
 
+// Where the last slab cannot be laid, the building itself comes next.
+TEST(ComputerPlayer, BuildsWithoutTheLastSlab) {
+    Keeper keeper;
+    keeper.wake();
+    AiController player(keeper.game.world, 0);
+    player.set(mind::siteX, 20);
+    player.set(mind::siteY, 20);
+    player.set(mind::sitePieces, 1);
+    for (Cell& cell : keeper.game.world.cells) cell.flags = 0;
+    player.placePiece();
+    EXPECT_EQ(player.get(mind::sitePieces), 0);
+    EXPECT_EQ(player.get(mind::nextPieceWanted), 1);
+}
+
 // The easiest opponent trains slowly, but not while it has money to spare; and nobody who rests in the
 // factory's door keeps it shut.
 TEST(ComputerPlayer, LeavesNoMoneyLying) {
