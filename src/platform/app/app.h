@@ -105,6 +105,7 @@ private:
     void enterBackground(bool background);
     void drawBranch();
     void movieFrame();
+    bool touchButtonsShown() const;
     void gameFrame();
     void netConnectFrame();
     bool startNetworkGame(std::string& error);

@@ -232,7 +232,10 @@ void App::inputEvent(SDL_Event& event) {
         return;
     }
     // The click that ended a film must not reach the page below it.
-    if (event.type == SDL_EVENT_MOUSE_BUTTON_UP && std::exchange(swallowMouseUp, false)) return;
+    if (event.type == SDL_EVENT_MOUSE_BUTTON_UP && std::exchange(swallowMouseUp, false)) {
+        touch->reset(); // lets go of what a button held
+        return;
+    }
     if (netConnect && !runningGame) {
         if (event.type == SDL_EVENT_KEY_DOWN && event.key.key == SDLK_ESCAPE) {
             netConnect.reset();
@@ -256,6 +259,11 @@ void App::inputEvent(SDL_Event& event) {
     if (gameActive()) {
         if (mouse == SDL_TOUCH_MOUSEID) return; // the finger itself has been handled
         if (press) runningGame->touchInput = false;
+        if (press && event.button.button == SDL_BUTTON_LEFT && touchButtonsShown() &&
+            touch->mousePress(event.button.x, event.button.y, *runningGame)) {
+            swallowMouseUp = true;
+            return;
+        }
         runningGame->handleEvent(event);
         if (event.type == SDL_EVENT_MOUSE_MOTION) ui->handleEvent(event);
     } else {
@@ -349,6 +357,11 @@ void App::netConnectFrame() {
     ui->endFrame();
 }
 
+// A tablet's player needs them from the start.
+bool App::touchButtonsShown() const {
+    return touch->fingersSeen || settings.touchLayout == 2 || runningGame->phoneLayout;
+}
+
 void App::gameFrame() {
     const bool touchActive = gameActive();
     if (touchActive)
@@ -365,9 +378,7 @@ void App::gameFrame() {
             const FrameProbe::Scope scope("render");
             runningGame->render(*ui);
         }
-        const bool tablet = settings.touchLayout == 2; // its player needs the buttons from the start
-        if (touchActive && (touch->fingersSeen || tablet || runningGame->phoneLayout))
-            touch->draw(*runningGame, *ui);
+        if (touchActive && touchButtonsShown()) touch->draw(*runningGame, *ui);
         ui->endFrame();
     } catch (const std::exception& error) {
         gameStopped(error.what());

@@ -90,6 +90,19 @@ void TouchControls::hideMouse(Session& session, Ui& ui) {
     motion(session, ui, kAway, kAway);
 }
 
+bool TouchControls::mousePress(float x, float y, Session& session) {
+    const int hit = buttonAt(x, y);
+    if (hit < 0) return false;
+    const int kind = buttons[static_cast<std::size_t>(hit)].kind;
+    if (kind == kPeekButton) {
+        peekHeld = true;
+        session.classicPeekPress(true);
+    } else {
+        pressButton(kind, session);
+    }
+    return true;
+}
+
 // --- Finger events -----------------------------------------------------------------------------------------
 
 bool TouchControls::handleEvent(const SDL_Event& event, Session& session, Ui& ui, SDL_Window* window) {

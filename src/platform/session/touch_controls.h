@@ -22,6 +22,8 @@ class TouchControls {
 public:
     explicit TouchControls(Settings& userSettings) : settings(userSettings) {}
 
+    // A mouse works the buttons too: true when it pressed one.
+    bool mousePress(float x, float y, Session& session);
     bool handleEvent(const SDL_Event& event, Session& session, Ui& ui, SDL_Window* window);
     void update(Session& session, Ui& ui);
     void draw(Session& session, Ui& ui);

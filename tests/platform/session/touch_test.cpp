@@ -290,6 +290,15 @@ TEST_F(Fingers, WinAGameInBothLayouts) {
     }
 }
 
+TEST_F(Fingers, AMouseWorksTheButtonsToo) {
+    play(2);
+    const SDL_FPoint menu = find("Menu", "touch");
+    EXPECT_FALSE(controls.mousePress(menu.x, menu.y - 200, *session));
+    EXPECT_FALSE(session->paused);
+    EXPECT_TRUE(controls.mousePress(menu.x, menu.y, *session));
+    EXPECT_TRUE(session->paused);
+}
+
 TEST_F(Fingers, PinsAndSettingsChangeThePhonesBarAtOnce) {
     settings.phoneUiSize = 0;
     play(1);
