@@ -155,6 +155,12 @@ Terrain makeBattlefield(const BattlefieldRow& row) {
 
 } // namespace
 
+std::string titleOf(const BattlefieldRow& row) {
+    std::string title(row.title);
+    if (!title.contains('(')) title += " (" + std::to_string(row.players) + " players)";
+    return title;
+}
+
 std::span<const BattlefieldRow> battlefieldRows() {
     return kRows;
 }

@@ -3,6 +3,7 @@
 
 #include <filesystem>
 #include <span>
+#include <string>
 #include <string_view>
 
 namespace sampledata {
@@ -15,6 +16,7 @@ struct BattlefieldRow {
     double mountains = 1, dunes = 1; // how much of each
 };
 std::span<const BattlefieldRow> battlefieldRows();
+std::string titleOf(const BattlefieldRow& row); // with a note in brackets: "Three Wells (3 players)"
 
 void writeBattlefields(const std::filesystem::path& mapsFolder);
 

@@ -360,6 +360,14 @@ std::string translated(std::string text, std::size_t column) {
     constexpr std::string_view kNumbered = "Mission ";
     if (text.starts_with(kNumbered))
         return translated("Mission", column) + " " + text.substr(kNumbered.size());
+    if (constexpr std::string_view kPlayers = " players)"; text.ends_with(kPlayers)) {
+        constexpr std::string_view kWords[] = {" joueurs)", " Spieler)", " jugadores)", " игроков)"};
+        const std::size_t note = text.find(" ("), end = text.size() - kPlayers.size();
+        const std::string number = text.substr(note, end - note);
+        const std::string_view word =
+            column == 3 && number[2] < '5' ? std::string_view(" игрока)") : kWords[column];
+        return translated(text.substr(0, note), column) + number + std::string(word);
+    }
     std::string_view name;
     for (const auto& [english, russian] : kHouses)
         if (const std::size_t at = text.find(english); at != std::string::npos) {

@@ -86,7 +86,7 @@ MissionFile skirmish() {
 std::string mapList() {
     std::string list = "[maps]\r\n";
     for (const BattlefieldRow& row : battlefieldRows())
-        list.append(row.name).append("=").append(row.title).append("\r\n");
+        list.append(row.name).append("=").append(titleOf(row)).append("\r\n");
     return list;
 }
 

@@ -112,7 +112,7 @@ Texts makeTexts() {
     for (const UnitRow& row : unitRows()) add(std::string(row.group), spoken(row.group));
     for (const BuildingRow& row : buildingRows()) add(std::string(row.group), spoken(row.group));
     for (const BattlefieldRow& row : battlefieldRows())
-        add(std::string("map_").append(row.name), std::string(row.title));
+        add(std::string("map_").append(row.name), titleOf(row));
     for (int house = 0; house < 3; ++house) {
         for (int step = 1; step <= kCampaignSteps; ++step) {
             const std::string mission = std::string(1, "VMI"[house]) + "M" + std::to_string(step);

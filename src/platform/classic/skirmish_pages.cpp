@@ -46,6 +46,11 @@ constexpr struct {
     {"wormsCheck", &Settings::skirmishWorms},
 };
 
+// Of those wished for, as many as the map has room for.
+int opponentsOn(const SkirmishMap& map, const Settings& settings) {
+    return std::clamp(settings.skirmishAi, 1, std::max(map.players, 2) - 1);
+}
+
 } // namespace
 
 void OriginalMenus::showChoices(UilState& state) const {
@@ -66,6 +71,9 @@ void OriginalMenus::enterSkirmish(UilState& state) {
     }
     if (maps.selected < 0 && !maps.rows.empty()) maps.selected = 0;
     maps.top = std::max(maps.selected - 3, 0);
+    if (maps.selected >= 0)
+        state.values["aiBar"] =
+            opponentsOn(catalog_->skirmishMaps[static_cast<std::size_t>(maps.selected)], settings);
 }
 
 void OriginalMenus::skirmishEvent(const UilEvents& events, UilState& state) {
@@ -78,8 +86,10 @@ void OriginalMenus::skirmishEvent(const UilEvents& events, UilState& state) {
             settings.*setting = state.values[widget];
     if (events.textChanged == "nameEdit")
         settings.playerName = lang::toUtf8(state.edits["nameEdit"], lang::activeCodepage());
-    if (events.rowSelected == "mapList")
-        if (const SkirmishMap* map = selectedMap()) settings.skirmishMap = map->name;
+    if (const SkirmishMap* map = selectedMap()) {
+        if (events.rowSelected == "mapList") settings.skirmishMap = map->name;
+        state.values["aiBar"] = opponentsOn(*map, settings);
+    }
 }
 
 void OriginalMenus::skirmishOverrides(UilOverrides& changes) {
@@ -111,7 +121,7 @@ void OriginalMenus::startSkirmish() {
     game.title =
         tr("Skirmish") + (" - " + map->title.substr(0, map->title.find(" ("))); // without the players
     game.house = settings.skirmishHouse;
-    game.opponents = std::clamp(settings.skirmishAi, 1, std::max(map->players, 2) - 1);
+    game.opponents = opponentsOn(*map, settings);
     game.techLevel = settings.skirmishTech;
     game.credits = settings.skirmishCredits;
     game.units = settings.skirmishUnits;

@@ -135,11 +135,11 @@ TEST(SampleGame, MapsHaveTheirNamesInEveryLanguage) {
     setenv("VYR_SAMPLE_GAME", kRoot.c_str(), 1); // its Russian text is found without a setting
     Settings settings;
     settings.graphics = Settings::kEnhancedLook;
-    for (const auto& [language, title] : {std::pair{"fr", "Trois puits"},
-                                          {"de", "Drei Brunnen"},
-                                          {"es", "Tres pozos"},
-                                          {"ru-pc", "Три колодца"},
-                                          {"en", "Three Wells"}}) {
+    for (const auto& [language, title] : {std::pair{"fr", "Trois puits (3 joueurs)"},
+                                          {"de", "Drei Brunnen (3 Spieler)"},
+                                          {"es", "Tres pozos (3 jugadores)"},
+                                          {"ru-pc", "Три колодца (3 игрока)"},
+                                          {"en", "Three Wells (3 players)"}}) {
         settings.language = language;
         applyLanguage(settings, kData);
         const Catalog catalog = Catalog::load(kData);

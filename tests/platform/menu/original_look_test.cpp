@@ -166,7 +166,7 @@ TEST_F(OriginalLook, ASkirmishStartsAsItWasSetUp) {
     for (const char* widget : {"ilvarCheck", "hardCheck", "colourBlueCheck", "crateCheck", "wormsCheck"})
         click(widget);
     click("hardCheck"); // stays on
-    click("The Narrow Pass");
+    click("The Narrow Pass (2 players)");
     for (int i = 0; i < 6; ++i) key(SDL_SCANCODE_BACKSPACE);
     SDL_Event typed{};
     typed.type = SDL_EVENT_TEXT_INPUT;
@@ -176,7 +176,8 @@ TEST_F(OriginalLook, ASkirmishStartsAsItWasSetUp) {
     EXPECT_EQ(settings.playerName, "J\u00f6rg A");
     settings.skirmishAi = 5; // the map has room for one
 
-    menu.openByName("skirmish"); // shows what was set
+    menu.openByName("skirmish"); // shows what was set, and no more opponents than will come
+    EXPECT_THAT(texts(), testing::Not(testing::Contains("5")));
     const MenuResult result = click("start");
     ASSERT_EQ(result.action, Action::StartGame);
     const GameStart& game = result.start;
