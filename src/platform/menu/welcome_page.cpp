@@ -92,13 +92,19 @@ void WelcomePage::card(int card, const SDL_FRect& rect, const CardSizes& sizes, 
 
     float y = rect.y + 1.5f * sizes.pad + sizes.picture;
     const float line = ui_.textHeight(sizes.name);
+    const char *name = tr(Settings::kPresetLabels[static_cast<std::size_t>(index)]),
+               *note = !chosen ? "" : tr(waits ? "after the download" : "Chosen");
     const bool bold = std::exchange(ui_.bold, true);
-    ui_.text(tr(Settings::kPresetLabels[static_cast<std::size_t>(index)]), x, y,
-             waits ? theme::kDim : theme::kTitle, sizes.name);
+    const float nameWidth = ui_.textWidth(name, sizes.name);
     ui_.bold = bold;
-    if (chosen)
-        ui_.text(tr(waits ? "after the download" : "Chosen"), x + width,
-                 y + line - ui_.textHeight(sizes.small), kGood, sizes.small, Align::Right);
+    const float both = nameWidth + ui_.textWidth(note, sizes.small) + (chosen ? 0.5f * line : 0),
+                fit = std::min(width / both, 1.0f); // side by side in every language
+    ui_.bold = true;
+    ui_.text(name, x, y + line - ui_.textHeight(fit * sizes.name), waits ? theme::kDim : theme::kTitle,
+             fit * sizes.name);
+    ui_.bold = bold;
+    ui_.text(note, x + width, y + line - ui_.textHeight(fit * sizes.small), kGood, fit * sizes.small,
+             Align::Right);
     y += line + 2;
     ui_.wrapped(tr(description), {x, y, width, rect.y + rect.h - y}, waits ? theme::kDim : theme::kText,
                 sizes.body);

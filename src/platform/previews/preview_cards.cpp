@@ -20,15 +20,19 @@ void drawPreviewCard(Ui& ui, const SDL_FRect& rect, const GraphicsPreviews::Pict
                  {rect.x + (rect.w - w * fit) / 2, rect.y + (rect.h - h * fit) / 2, w * fit, h * fit});
     } else {
         ui.gradient(rect, 0xff1a2a3a, 0xff090f16);
-        const float large = 2.6f * scale;
-        const bool bold = std::exchange(ui.bold, true);
-        ui.text(title, rect.x + rect.w / 2, rect.y + 0.4f * rect.h - ui.textHeight(large) / 2, 0xff467096,
-                large, Align::Centre);
-        ui.bold = bold;
         std::string text(message.empty() ? tr("Preview unavailable") : message);
         if (picture.rendering) text = tr("Rendering preview") + std::string(SDL_GetTicks() / 400 % 4, '.');
-        ui.wrapped(text, {rect.x + 0.05f * rect.w, rect.y + 0.66f * rect.h, 0.9f * rect.w, 0.32f * rect.h},
-                   theme::kDim, scale);
+        SDL_FRect below{rect.x + 0.05f * rect.w, rect.y + 0.66f * rect.h, 0.9f * rect.w, 0.32f * rect.h};
+        const float height = ui.wrapped(text, {0, 0, below.w, 1000}, 0, scale, 0, false).height,
+                    lift = std::max(height - below.h, 0.0f);
+        below.y -= lift;
+        below.h += lift;
+        const float large = 2.6f * scale;
+        const bool bold = std::exchange(ui.bold, true);
+        ui.text(title, rect.x + rect.w / 2, rect.y + 0.4f * rect.h - lift - ui.textHeight(large) / 2,
+                0xff467096, large, Align::Centre);
+        ui.bold = bold;
+        ui.wrapped(text, below, theme::kDim, scale);
     }
     ui.outline(rect, theme::kEdge);
 }
