@@ -114,7 +114,7 @@ SessionConfig App::sessionConfig(const GameStart& start) {
     config.cameraYaw = options.cameraYaw;
     config.classicPeek = options.classicPeek;
     config.tacticalPause = options.tacticalPause;
-    config.safeInsets = options.safeInsets;
+    config.pixelsPerPoint = options.phoneMenus;
     config.interactive = interactive;
     config.viewSide = options.mpView;
 

@@ -160,8 +160,7 @@ void App::resolveDriverSwitches() {
 void App::createTopLevelObjects() {
     ui = std::make_unique<Ui>(renderer);
     menu = std::make_unique<Menu>(window, renderer, *ui, settings);
-    if (options.phoneMenus > 0)
-        menu->forcePhoneUi(options.phoneMenus, options.safeInsets.value_or(std::array<float, 4>{}));
+    if (options.phoneMenus > 0) menu->forcePhoneUi(options.phoneMenus);
     menu->setPersistent(interactive);
     movies = std::make_unique<Movies>(renderer, settings);
     if (!options.gameDataRoot.empty()) movies->moviesDir = appMoviesDir(options.gameDataRoot);

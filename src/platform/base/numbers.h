@@ -1,7 +1,9 @@
 // Numbers as users write them: leading blanks and a sign are fine, whatever follows the digits is ignored.
 #pragma once
 
+#include <array>
 #include <cmath>
+#include <cstdio>
 #include <cstdlib>
 #include <limits>
 #include <optional>
@@ -20,6 +22,15 @@ inline std::optional<double> realFrom(const std::string& text) {
     char* end = nullptr;
     const double value = std::strtod(text.c_str(), &end);
     return end != text.c_str() && std::isfinite(value) ? std::optional(value) : std::nullopt;
+}
+
+// "44,0,44,21": left, top, right and bottom, in points.
+inline std::optional<std::array<float, 4>> insetsFrom(const std::string& text) {
+    std::array<float, 4> edges{};
+    const int read = std::sscanf(text.c_str(), "%f,%f,%f,%f", &edges[0], &edges[1], &edges[2], &edges[3]);
+    for (const float edge : edges)
+        if (read != 4 || !std::isfinite(edge)) return {};
+    return edges;
 }
 
 } // namespace vyr::platform

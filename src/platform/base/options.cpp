@@ -1,6 +1,7 @@
 // One row for each option: its name, the shape of its values, what it does for the user, and how it is read.
 #include "platform/base/options.h"
 #include "formats/data/names.h"
+#include "platform/base/numbers.h"
 
 #include "platform/base/setting_rows.h"
 
@@ -379,15 +380,13 @@ std::vector<Option> makeTable() {
          [](O& o, Values&) { o.settings["touchLayout"] = "phone"; }},
         {"--tablet-layout", "", "buttons for a tablet, from the first frame on",
          [](O& o, Values&) { o.settings["touchLayout"] = "tablet"; }},
-        {"--phone-menus", "F", "menus for a phone, in this scale",
+        {"--phone-menus", "F", "a phone with so many pixels to a point",
          [](O& o, Values& v) { o.phoneMenus = v.real(); }},
-        {"--safe-insets", "L,T,R,B", "edges that a display covers",
+        {"--safe-insets", "auto|L,T,R,B", "edges that the display covers, in points",
          [](O& o, Values& v) {
-             std::array<float, 4> edges{};
-             if (std::sscanf(v.text().c_str(), "%f,%f,%f,%f", &edges[0], &edges[1], &edges[2], &edges[3]) !=
-                 4)
-                 throw std::invalid_argument("insets");
-             o.safeInsets = edges;
+             const std::string edges = v.text();
+             if (edges != "auto" && !insetsFrom(edges)) throw std::invalid_argument("insets");
+             o.settings["safeInsets"] = edges;
          }},
 
         text("--movie", &O::movie, "NAME|FILE", "play this film at start"),

@@ -142,7 +142,6 @@ struct Options {
     int windowWidth = 0;
     int windowHeight = 0;
     float phoneMenus = 0;
-    std::optional<std::array<float, 4>> safeInsets; // left, top, right, bottom
 
     // --- Films, language and last switches -----------------------------------------------------------------
     std::string movie;

@@ -297,6 +297,12 @@ Row oldRussianText() {
     return row;
 }
 
+Row safeInsets() {
+    Row row = text("safeInsets", &S::safeInsets);
+    row.read = [](S& s, const Text& v) { s.safeInsets = insetsFrom(v) ? v : ""; };
+    return row;
+}
+
 Row quickBuildCounts() {
     Row row = text("quickBuildCounts", &S::quickBuildCounts);
     row.changesInPlay = true;
@@ -535,6 +541,7 @@ std::vector<SettingRow> makeRows() {
         choice("phoneUiSize", &S::phoneUiSize, "HUD size", 1,
                {{"tiny", "Tiny"}, {"small", "Small"}, {"normal", "Normal"}})
             .by("--ui-size", "size of the phone's panels"),
+        safeInsets(),
         text("quickBuildPins", &S::quickBuildPins),
         quickBuildCounts(),
         text("skirmishMap", &S::skirmishMap),

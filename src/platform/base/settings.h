@@ -157,6 +157,7 @@ struct Settings {
     std::string uiScale = "auto";    // of uiScaleChoices()
     int touchLayout = 0;             // 0 auto, 1 phone, 2 tablet
     int phoneUiSize = 1;             // 0 tiny, 1 small, 2 normal
+    std::string safeInsets;          // edges that the display covers; empty: as the system says
     std::string quickBuildPins;      // kept as the display hands them over
     std::string quickBuildCounts;
 

@@ -1,16 +1,11 @@
 // The stage that pages are laid out on, and what lies behind them.
-#include "platform/base/render_scale.h"
+#include "platform/base/output_size.h"
 #include "platform/menu/menu.h"
 
 #include <algorithm>
 #include <cmath>
 
 namespace vyr::platform {
-
-void Menu::forcePhoneUi(float pixelsPerPoint, const std::array<float, 4>& insets) {
-    phoneDp_ = pixelsPerPoint;
-    phoneInsets_ = insets;
-}
 
 float Menu::dp() const {
     if (phoneDp_ > 0) return phoneDp_;
@@ -23,31 +18,12 @@ float Menu::dp() const {
 }
 
 SDL_FPoint Menu::drawingSize() const {
-    int w = 0, h = 0;
-    if (!renderer_) return {0, 0};
-    const float factor = renderScaleFactor();
-    if (factor == 1 || SDL_GetRenderTarget(renderer_)) {
-        SDL_GetCurrentRenderOutputSize(renderer_, &w, &h);
-        return {static_cast<float>(w), static_cast<float>(h)};
-    }
-    SDL_GetRenderOutputSize(renderer_, &w, &h);
-    return {std::max(std::round(static_cast<float>(w) * factor), 1.0f),
-            std::max(std::round(static_cast<float>(h) * factor), 1.0f)};
+    const SDL_Point size = platform::drawingSize(renderer_);
+    return {static_cast<float>(size.x), static_cast<float>(size.y)};
 }
 
-// What notches and rounded corners leave free.
 SDL_FRect Menu::safeArea() const {
-    const auto [w, h] = drawingSize();
-    if (phoneDp_ > 0) {
-        const auto [left, top, right, bottom] = phoneInsets_;
-        return {phoneDp_ * left, phoneDp_ * top, w - phoneDp_ * (left + right),
-                h - phoneDp_ * (top + bottom)};
-    }
-    SDL_Rect area{};
-    if (!window_ || !SDL_GetWindowSafeArea(window_, &area) || area.w < 1 || area.h < 1) return {0, 0, w, h};
-    const float factor = dp() * renderScaleFactor();
-    return {static_cast<float>(area.x) * factor, static_cast<float>(area.y) * factor,
-            static_cast<float>(area.w) * factor, static_cast<float>(area.h) * factor};
+    return platform::safeArea(renderer_, settings_.safeInsets, dp());
 }
 
 void Menu::fitStage() {

@@ -59,25 +59,27 @@ MenuResult Menu::pageMain() {
         return y;
     };
 
-    if (phoneUi()) { // two columns of large buttons, near the thumbs
+    if (phoneUi()) { // two columns of large buttons, or three where five rows would cover the title
         const auto [w, h] = drawingSize();
-        constexpr int kRows = (kEntryCount + 1) / 2;
-        const float pad = std::round(10 * dp()),
-                    buttonHeight = std::round(std::min(52 * dp(), (h - (kRows + 1) * pad) / kRows));
-        const float buttonWidth = std::round(std::min(300 * dp(), 0.3f * w));
-        const float width = 2 * buttonWidth + pad, height = kRows * (buttonHeight + pad) - pad;
-        const float x = std::round((w - width) / 2);
-        // Below the title, but never below the screen.
-        const float y = std::round(std::min(std::max(h - height - 24 * dp(), 0.3f * h), h - height - pad));
+        const SDL_FRect safe = safeArea();
+        const float pad = std::round(10 * dp()), margin = std::round(8 * dp()),
+                    versionScale = std::max(1.0f, std::round(1.25f * dp()));
+        const float end = safe.y + safe.h - margin - ui_.textHeight(versionScale) - pad;
+        const float title = 0.3f * h, tall = std::round(52 * dp());
+        const int columns = title + 5 * tall + 4 * pad > end ? 3 : 2, rows = (kEntryCount - 1) / columns + 1;
+        const auto across = static_cast<float>(columns), down = static_cast<float>(rows);
+        const float buttonHeight = std::min(tall, std::floor((end - safe.y) / down - pad)),
+                    pitch = buttonHeight + pad, height = down * pitch - pad;
+        const float buttonWidth = std::round(
+            std::min({300 * dp(), 0.3f * w, (safe.w - (across + 1) * pad) / across})); // clear of a notch
+        const float width = across * (buttonWidth + pad) - pad;
+        const float x = std::round(safe.x + (safe.w - width) / 2);
+        const float y = std::round(std::min(std::max(h - height - 24 * dp(), title), end - height));
         ui_.fill({x - pad, y - pad, width + 2 * pad, height + 2 * pad}, 0x8c000000);
         for (int i = 0; i < kEntryCount; ++i)
-            entry(kPhoneOrder[i],
-                  {x + static_cast<float>(i % 2) * (buttonWidth + pad),
-                   y + static_cast<float>(i / 2) * (buttonHeight + pad), buttonWidth, buttonHeight});
-        const SDL_FRect safe = safeArea();
-        const float margin = std::round(8 * dp());
-        versionAt(safe.x + safe.w - margin, safe.y + safe.h - margin,
-                  std::max(1.0f, std::round(1.25f * dp())), 1);
+            entry(kPhoneOrder[i], {x + static_cast<float>(i % columns) * (buttonWidth + pad),
+                                   y + static_cast<float>(i / columns) * pitch, buttonWidth, buttonHeight});
+        versionAt(safe.x + safe.w - margin, safe.y + safe.h - margin, versionScale, 1);
     } else {
         constexpr float kTop = 169, kStep = 16.25f;
         ui_.fill(onStage(232, kTop - 2, 175, kEntryCount * kStep + 4.75f), 0x78000000);

@@ -130,7 +130,7 @@ public:
 
     // ---------------------------------------------------------------- backdrop.cpp
 
-    void forcePhoneUi(float pixelsPerPoint, const std::array<float, 4>& insets); // left, top, right, bottom
+    void forcePhoneUi(float pixelsPerPoint) { phoneDp_ = pixelsPerPoint; }
 
     MenuPage page = MenuPage::Main;
     std::string pageMessage;
@@ -251,7 +251,6 @@ private:
     float stageLeft_ = 0, stageWide_ = 1;            // what onStage uses sideways
     float bodyScale_ = 1;
     float phoneDp_ = 0; // 0: no phone's layout
-    std::array<float, 4> phoneInsets_{};
     render::UiImage titlePicture_, multiplayerPicture_, backPicture_;
     std::array<render::UiImage, 3> housePictures_, houseLogos_;
 

@@ -90,7 +90,7 @@ bool Menu::openGraphics(std::string_view name) {
         settings_.applyPreset(static_cast<Settings::GraphicsPreset>(index));
     open(MenuPage::Graphics);
     shownPreset_ = index;
-    if (name == "custom-end") graphicsScroll_ = 1e6f;
+    if (name == "custom-end") graphicsScroll_ = graphicsHeight_ = 1e6f;
     if (const int option = numberAt(name, 7); option > 0 && option < kPictureOptions)
         shownOption_ = static_cast<PictureOption>(option);
     return true;

@@ -34,7 +34,7 @@ void Session::layout() {
         outputWidth = config_.fixedViewWidth;
         outputHeight = config_.fixedViewHeight;
     } else {
-        d = pixelsPerPoint(renderer_);
+        d = config_.pixelsPerPoint > 0 ? config_.pixelsPerPoint : pixelsPerPoint(renderer_);
     }
     const auto w = static_cast<float>(outputWidth), h = static_cast<float>(outputHeight);
     if (d != density && !classicOn()) { // the window moved to another display: the middle of the view stays

@@ -11,7 +11,6 @@ namespace vyr::platform {
 using render::tr;
 
 void Session::drawPauseOptions(Ui& ui) {
-    constexpr int kRows[] = {6, 9, 7, 22}; // of each tab
     const auto w = static_cast<float>(outputWidth), h = static_cast<float>(outputHeight);
     const float b = Ui::bodyScaleFor(outputWidth, outputHeight), s = ui.labelScale;
     const float rowHeight = 34 * b, pitch = rowHeight + 6 * b;
@@ -35,9 +34,11 @@ void Session::drawPauseOptions(Ui& ui) {
 
     const int tab = std::clamp(pause_.optionsTab, 0, 3);
     const SDL_FRect view{panel.x + 14 * b, panel.y + 120 * b, width - 34 * b, height - 200 * b};
-    const float content = static_cast<float>(kRows[tab]) * pitch + 2 * b;
+    const float content = static_cast<float>(pause_.optionsRows) * pitch + 2 * b;
     const float top = ui.beginScroll(view, pause_.optionsScroll, content, std::max(5 * b, 4.0f)) + 4 * b;
+    pause_.optionsRows = 0; // follow from what is chosen
     const RowAt row = [&](int i) {
+        pause_.optionsRows = std::max(pause_.optionsRows, i + 1);
         return SDL_FRect{panel.x + 20 * b, top + static_cast<float>(i) * pitch, width - 46 * b, rowHeight};
     };
     if (tab == 0) {

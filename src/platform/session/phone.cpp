@@ -1,6 +1,6 @@
 // The phone layout: the battlefield fills the screen, and the panels shrink to a bar, a minimap and a drawer.
 #include "game/world/world.h"
-#include "platform/base/render_scale.h"
+#include "platform/base/output_size.h"
 #include "platform/session/session.h"
 #include "render/hud/phone_hud.h"
 
@@ -43,31 +43,15 @@ render::UiSkin* Session::phoneSkin() const {
     return phoneLayout ? skin_.get() : nullptr;
 }
 
-// What neither a rounded corner nor a camera covers.
-SDL_FRect Session::findSafeRect() const {
-    const auto w = static_cast<float>(outputWidth), h = static_cast<float>(outputHeight);
-    if (config_.safeInsets) {
-        const auto& [left, top, right, bottom] = *config_.safeInsets;
-        const float d = density;
-        return {left * d, top * d, std::max(w - (left + right) * d, d), std::max(h - (top + bottom) * d, d)};
-    }
-    SDL_Window* window = renderer_ ? SDL_GetRenderWindow(renderer_) : nullptr;
-    SDL_Rect safe{};
-    if (!config_.fixedView && window && SDL_GetWindowSafeArea(window, &safe) && safe.w > 0 && safe.h > 0) {
-        const float scale = density * renderScaleFactor();
-        return {static_cast<float>(safe.x) * scale, static_cast<float>(safe.y) * scale,
-                static_cast<float>(safe.w) * scale, static_cast<float>(safe.h) * scale};
-    }
-    return {0, 0, w, h};
-}
-
 void Session::layoutPhone() {
     skin_->setScale(density * kSkinScale[sizeOf(settings_)]);
     fieldTop_ = 0;
     viewWidth = fieldWidth = outputWidth;
     fieldHeight = outputHeight;
     setPanelOpacity();
-    phone.safeRect = findSafeRect();
+    phone.safeRect = config_.fixedView
+                         ? SDL_FRect{0, 0, static_cast<float>(outputWidth), static_cast<float>(outputHeight)}
+                         : safeArea(renderer_, settings_.safeInsets, density);
     phoneHud_->layout(
         {.screenW = outputWidth,
          .screenH = outputHeight,

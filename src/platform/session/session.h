@@ -396,6 +396,7 @@ private:
         Picture pictureBefore;
         int optionsTab = 0;
         float optionsScroll = 0;
+        int optionsRows = 22; // drawn last; the most there are
         SlotPage slots = SlotPage::None;
         int slotRow = 0;
         float slotScroll = 0;
@@ -461,7 +462,6 @@ private:
     void togglePointerMode(PointerMode mode);
 
     // phone.cpp
-    SDL_FRect findSafeRect() const;
     void layoutPhone();
     bool phoneMouseDown(float x, float y, int button);
     void phoneWeapon(int type);

@@ -33,8 +33,8 @@ struct SessionConfig {
     std::optional<float> cameraYaw;
     bool classicPeek = false;
     bool tacticalPause = false;
-    std::optional<std::array<float, 4>> safeInsets; // left, top, right, bottom
-    bool fixedView = false;                         // of this size, whatever the window's
+    float pixelsPerPoint = 0; // of a phone; 0: as the window says
+    bool fixedView = false;   // of this size, whatever the window's
     bool interactive = false;
     int fixedViewWidth = 0;
     int fixedViewHeight = 0;

@@ -1,13 +1,11 @@
 // The row of buttons that stands in for the keyboard, and the menu that a held finger opens.
 #include "platform/base/output_size.h"
-#include "platform/base/render_scale.h"
 #include "platform/session/touch_controls.h"
 #include "render/drawn_items.h"
 #include "render/hud/ui_skin.h"
 #include "render/text/translate.h"
 
 #include <SDL3/SDL_timer.h>
-#include <SDL3/SDL_video.h>
 
 #include <algorithm>
 #include <array>
@@ -55,17 +53,12 @@ UiSkin::Icon iconOf(int kind, bool resumes) {
 
 void TouchControls::layoutButtons(Session& session, Ui& ui) {
     buttons.clear();
-    SDL_Window* window = SDL_GetRenderWindow(ui.renderer);
-    int pixelsW = 0, pixelsH = 0, w = 0, h = 0;
-    if (window) {
-        SDL_GetWindowSizeInPixels(window, &pixelsW, &pixelsH);
-        SDL_GetWindowSize(window, &w, &h);
-    }
-    pixelRatio = pixelsW > 0 && w > 0 ? static_cast<float>(pixelsW) / static_cast<float>(w) : 1;
+    pixelRatio = session.density;
+    const SDL_Point size = drawingSize(ui.renderer);
     if (session.phoneLayout)
-        layoutPhoneRow(session, static_cast<float>(drawingSize(ui.renderer).y));
+        layoutPhoneRow(session, static_cast<float>(size.y));
     else
-        layoutTabletRow(session, static_cast<float>(std::min(w, h)) * renderScaleFactor());
+        layoutTabletRow(session, static_cast<float>(std::min(size.x, size.y)) / pixelRatio);
 }
 
 void TouchControls::layoutPhoneRow(Session& session, float screenHeight) {

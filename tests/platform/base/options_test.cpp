@@ -29,7 +29,8 @@ TEST(Options, NumbersAreClampedOrRefused) {
     EXPECT_EQ(parse({"--seed"}).seed, 0u);
     EXPECT_EQ(parse({"--port"}).port, 0);
     EXPECT_EQ(parse({"--window", "1280x"}).windowWidth, 1280);
-    EXPECT_FALSE(parse({"--safe-insets", "1,2,3"}).safeInsets);
+    EXPECT_FALSE(parse({"--safe-insets", "1,2,3"}).settings.contains("safeInsets"));
+    EXPECT_EQ(parse({"--safe-insets", "44,0,0,21"}).settings.at("safeInsets"), "44,0,0,21");
     EXPECT_EQ(*parse({"--at", "3", "7"}).at, std::pair(3, 7));
 }
 

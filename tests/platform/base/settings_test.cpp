@@ -160,6 +160,7 @@ resolution=auto
 uiScale=auto
 touchLayout=auto
 phoneUiSize=small
+safeInsets=
 quickBuildPins=
 quickBuildCounts=
 skirmishMap=2PLAY1

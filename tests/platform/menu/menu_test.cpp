@@ -64,6 +64,18 @@ TEST_F(MainMenu, AWonCampaignMissionOpensTheNext) {
     EXPECT_EQ(after(game, false).map, next); // once won it stays won
 }
 
+TEST_F(MainMenu, APhoneShowsAllButtonsBelowTheTitle) {
+    menu.forcePhoneUi(2);
+    menu.openByName("main");
+    frame();
+    for (const char* label : {"Campaign", "Multiplayer", "Quit"}) {
+        const SDL_FRect at = find(label)->rect;
+        EXPECT_GE(at.y, 0.3f * 800) << label;
+        EXPECT_LE(at.y + at.h, 800) << label;
+        EXPECT_EQ(at.h, 104) << label;
+    }
+}
+
 TEST_F(MainMenu, ANoticeKeepsInputFromThePageUntilItIsClosed) {
     menu.open(MenuPage::Main);
     frame();

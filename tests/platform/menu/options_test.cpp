@@ -133,20 +133,16 @@ protected:
 // what comes.
 TEST_F(AllRows, CanBeSteppedThroughBothWays) {
     ui.modernText = true;
-    const Page pages[]{[](Ui& to, Settings& s) { generalGameRows(to, s, rowAt()); },
-                       [](Ui& to, Settings& s) { controlsOptionRows(to, s, rowAt()); },
-                       [](Ui& to, Settings& s) { rulesOptionRows(to, s, rowAt()); },
-                       [](Ui& to, Settings& s) { inGameGraphicsRows(to, s, rowAt()); },
-                       [](Ui& to, Settings& s) {
-                           const OptionListLayout list{[](float y, float height) {
-                                                           return SDL_FRect{0, y, 900, height};
-                                                       },
-                                                       24,
-                                                       1,
-                                                       24,
-                                                       {}};
-                           graphicsOptionList(to, s, list, 0, nullptr, nullptr);
-                       }};
+    const Page pages[]{
+        [](Ui& to, Settings& s) { generalGameRows(to, s, rowAt()); },
+        [](Ui& to, Settings& s) { controlsOptionRows(to, s, rowAt()); },
+        [](Ui& to, Settings& s) { rulesOptionRows(to, s, rowAt()); },
+        [](Ui& to, Settings& s) { inGameGraphicsRows(to, s, rowAt()); },
+        [](Ui& to, Settings& s) {
+            const OptionListLayout list{
+                [](float y, float height) { return SDL_FRect{0, y, 900, height}; }, 24, 1, 24, {}};
+            graphicsOptionList(to, s, list, 0, nullptr, nullptr);
+        }};
     Settings usual;
     usual.applyPreset(Settings::GraphicsPreset::Enhanced);
     int rows = 0;
@@ -183,7 +179,7 @@ TEST_F(AllRows, CanBeSteppedThroughBothWays) {
 }
 
 TEST_F(OptionPages, APhoneScrollsToTheEndOfTheDownloadPages) {
-    menu.forcePhoneUi(2, {});
+    menu.forcePhoneUi(2);
     for (const char* page : {"artpack", "updates-available"}) {
         ASSERT_TRUE(menu.openByName(page));
         frame();

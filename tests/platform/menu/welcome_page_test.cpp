@@ -59,7 +59,7 @@ TEST_F(WelcomePages, EveryStateSaysWhatGoesOn) {
                 {"welcome-cutscenes-some", "13 of 41 found"},
                 {"welcome-cutscenes-all", "all 41 found"}};
     for (const bool phone : {false, true}) {
-        if (phone) menu.forcePhoneUi(2, {});
+        if (phone) menu.forcePhoneUi(2);
         for (const auto& state : kStates) {
             ASSERT_TRUE(menu.openByName(std::string(state.page) + (phone ? "-step2" : ""))) << state.page;
             frame();
@@ -71,7 +71,7 @@ TEST_F(WelcomePages, EveryStateSaysWhatGoesOn) {
 }
 
 TEST_F(WelcomePages, ThePhoneAsksInTwoSteps) {
-    menu.forcePhoneUi(2, {});
+    menu.forcePhoneUi(2);
     menu.openByName("welcome");
     click("Next  >");
     frame();

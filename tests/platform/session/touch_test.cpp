@@ -305,6 +305,10 @@ TEST_F(Fingers, PinsAndSettingsChangeThePhonesBarAtOnce) {
     const float small = find("menu", "phone").y;
     settings.phoneUiSize = 2;
     EXPECT_GT(find("menu", "phone").y, small);
+    const float edge = find("menu", "phone").x;
+    settings.safeInsets = "44,0,0,0";
+    draw();
+    EXPECT_EQ(find("menu", "phone").x, edge + 44);
     settings.touchLayout = 0;
     draw();
     EXPECT_FALSE(session->phoneLayout);
