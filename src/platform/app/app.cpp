@@ -28,7 +28,9 @@ static void setArtPackFolders(const std::string& wanted) {
     ArtPack::setShippedDir(portablePath("artpacks"));
 }
 
-App::App(Options given) : options(std::move(given)), scripted(options.frames) {
+// How far a page scrolls is known after its first frame.
+App::App(Options given)
+    : options(std::move(given)), scripted(std::max(options.frames, options.menuScreenshot.empty() ? 1 : 2)) {
     setUserDir(options.userDir);
     const bool scriptedRun = options.smoke || !options.menuScreenshot.empty() || options.simtest ||
                              options.soundTest || !options.renderPreviews.empty() ||
