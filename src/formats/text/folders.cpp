@@ -13,8 +13,6 @@ namespace vyr::formats {
 
 namespace fs = std::filesystem;
 
-namespace {} // namespace
-
 bool isSafeName(std::string_view name) {
     if (name.empty() || name.front() == '/' || name.contains('\0')) return false;
     while (!name.empty()) {

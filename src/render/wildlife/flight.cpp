@@ -12,8 +12,6 @@ namespace vyr::render {
 using fx::clamp01;
 using fx::wrapAngle;
 
-namespace {} // namespace
-
 // The next place to circle: about 420 pixels away, or far from the danger.
 void Wildlife::pickThermal(const game::World& world, Critter& c, const Pt* danger) {
     float best = -1e30f, bestX = 0, bestY = 0;
