@@ -227,7 +227,8 @@ void NetSession::checkHandedOn(int player, u64 now) {
     u32& doubt = players[player].doubt;
     const auto link = std::ranges::find(links, player, &LinkState::player);
     if (doubt == 0 || link == links.end()) return;
-    if (now < link->distrustedUntilMs) { // his own word is worth no more than theirs
+    // His own word is worth no more than theirs, or he was put out for good reason.
+    if (now < link->distrustedUntilMs || (!active(player) && holdsUp(player))) {
         doubt = 0;
         return;
     }

@@ -10,12 +10,13 @@ namespace vyr::net {
 
 namespace {
 
-constexpr u64 kDirectMs = 150;     // after which a player's orders and lines may come by way of others
-constexpr u64 kQuietMs = 2000;     // after which anybody may say that a player has left
-constexpr u64 kPresentMs = 1000;   // within which a player is heard who is there
-constexpr u64 kStopMs = 300;       // of a game that waits longer than for a lost packet
-constexpr u64 kSetRightMs = 2500;  // for orders that differ between the players
-constexpr u32 kFurthestAhead = 61; // ticks beyond the newest batch of this machine: the longest delay
+constexpr u64 kDirectMs = 150;      // after which a player's orders and lines may come by way of others
+constexpr u64 kQuietMs = 2000;      // after which anybody may say that a player has left
+constexpr u64 kPresentMs = 1000;    // within which a player is heard who is there
+constexpr u64 kStopMs = 300;        // of a game that waits longer than for a lost packet
+constexpr u64 kAdaptedStopMs = 100; // the same where the delay covers the connections
+constexpr u64 kSetRightMs = 2500;   // for orders that differ between the players
+constexpr u32 kFurthestAhead = 61;  // ticks beyond the newest batch of this machine: the longest delay
 
 } // namespace
 
@@ -50,13 +51,19 @@ u32 NetSession::dropTick(int player) const {
 // --- Silence -----------------------------------------------------------------------------------------------
 
 // The game has waited for the player for too long, and he is silent or talks about other things. Whose orders
-// come by way of others is never waited for that long, nor is anybody during a pause. Many long stops count
-// like a very long one.
+// come by way of others is never waited for that long, nor is anybody during a pause. Many stops count like a
+// long one.
 bool NetSession::lost(const LinkState& link, u64 now) const {
     const u64 limit = link.heard ? linkTimeoutMs : firstContactTimeoutMs,
               awaited = now - players[link.player].onTimeMs;
-    return players[link.player].stalledMs >= 2 * limit ||
+    return players[link.player].stalledMs >= mostStalledMs() ||
            (awaited >= limit && (now - link.lastHeardMs >= limit || awaited >= 2 * limit));
+}
+
+// In all, of one player. Where others wait too, one of them may not hold up the game again and again; of two
+// nobody gains from being alone.
+double NetSession::mostStalledMs() const {
+    return (humans_ > 2 ? 1.0 : 2.0) * linkTimeoutMs;
 }
 
 int NetSession::leader(u64 now) const {
@@ -68,14 +75,19 @@ int NetSession::leader(u64 now) const {
 }
 
 void NetSession::noteWhoIsOnTime(u64 now) {
-    const u64 passed = now - std::exchange(notedMs_, now);
+    const u64 stop = start.autoDelay && inputDelay < kLongestAutoDelay ? kAdaptedStopMs : kStopMs;
+    // This machine may have been away itself.
+    const u64 passed = std::min(now - std::exchange(notedMs_, now), kPresentMs);
+    const double fades = humans_ > 2 ? 1 / 20.0 : 1 / 4.0;
     for (int i = 0; i < std::ssize(players); ++i) {
         Player& player = players[i];
         if (paused || savePending || !missing(i, currentTick + 1)) {
             player.onTimeMs = now;
-            player.stalledMs -= std::min(player.stalledMs, passed / 4.0);
-        } else if (now - player.onTimeMs > kStopMs) {
-            player.stalledMs += passed;
+            if (active(i)) player.stalledMs -= std::min(player.stalledMs, fades * passed);
+        } else if (const LinkState* link = linkTo(i);
+                   now - player.onTimeMs > stop && (!link || link->heard)) {
+            // The whole stop, but not while he loads the game.
+            player.stalledMs += now - passed - player.onTimeMs <= stop ? now - player.onTimeMs : passed;
         }
     }
 }
@@ -116,7 +128,9 @@ bool NetSession::speaksFor(const LinkState& link, int player, u64 now) const {
         only && active(source) && now - only->lastHeardMs <= kQuietMs)
         return &link == only;
     return link.player == player || !direct || now - direct->lastHeardMs > kDirectMs ||
-           now - players[player].onTimeMs > kPresentMs;
+           now - players[player].onTimeMs > kPresentMs ||
+           // Heard, but not with his orders: those that he sends to others only.
+           (now - direct->orderedMs > kDirectMs && missing(player, currentTick + inputDelay / 2));
 }
 
 // Null when the leader is not heard, or is the local player: then others hand on what he says.
@@ -124,8 +138,14 @@ static const NetSession::LinkState* ifHeard(const NetSession::LinkState* leader,
     return leader && now - leader->lastHeardMs <= kQuietMs ? leader : nullptr;
 }
 
+// Has the game stood still for the player so long that this machine would soon say itself that he is gone?
+bool NetSession::holdsUp(int player) const {
+    return players[player].stalledMs >= mostStalledMs() * 2 / 3;
+}
+
 // The game does not wait for him, and he or his orders are heard.
 bool NetSession::present(int player, u64 now) const {
+    if (holdsUp(player)) return false;
     const LinkState* direct = linkTo(player);
     const u64 heard = std::max(players[player].newsMs, direct ? direct->lastHeardMs : 0);
     return now - players[player].onTimeMs < kPresentMs && now - heard < kPresentMs;

@@ -98,6 +98,7 @@ void NetSession::receive(int peer, Bytes datagram, u64 now) {
         if (host && type == MsgType::Hello)
             transport.send(peer, encodeReject("the game has already started"));
     } else if (type == MsgType::Tick) {
+        link->heard = true; // he plays, even if this packet is damaged
         handleTick(*link, datagram, now);
     } else if (host && (type == MsgType::Hello || type == MsgType::LobbyClient)) {
         if (!link->startMessage.empty()) transport.send(peer, link->startMessage);

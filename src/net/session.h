@@ -39,9 +39,9 @@ struct NetConfig {
     int localPlayer = 0;
     bool host = false;
     std::vector<NetLink> links{};
-    u32 linkTimeoutMs = 15'000; // silence after which a link counts as lost
-    u32 firstContactTimeoutMs = 90'000;
-    u32 waitNoticeMs = 1'000; // of a stall, before the player is told whom the game waits for
+    u32 linkTimeoutMs = 15'000;         // silence after which a link counts as lost
+    u32 firstContactTimeoutMs = 45'000; // after this machine has loaded the game
+    u32 waitNoticeMs = 1'000;           // of a stall, before the player is told whom the game waits for
     u32 ticksPerSecond = 60;
 };
 
@@ -193,6 +193,7 @@ public:
         std::map<u32, u64> pendingHashes; // of ticks that this machine has not reached
         u32 lastCompared = 0;
         u64 lastHeardMs = 0, lastSentMs = 0;
+        u64 orderedMs = 0; // when the player himself last sent his newest orders
         bool heard = false;
         bool threwOut = false;                   // the local player, who had been late
         u64 ackedMs = 0;                         // when the peer last got something new from the local player
@@ -269,6 +270,8 @@ private:
     const LinkState* linkTo(int player) const;
     u32 furthestTick() const; // no honest player can be beyond it
     bool lost(const LinkState& link, u64 now) const;
+    double mostStalledMs() const;
+    bool holdsUp(int player) const;
     bool present(int player, u64 now) const;
     int leader(u64 now) const; // the first player who is there: his word on who is not counts
     bool believes(const LinkState& link, int gone, u32 leftAt, u64 now) const;
@@ -282,7 +285,7 @@ private:
     Packet decodeTick(const LinkState& link, Bytes datagram) const;
     void handleTick(LinkState& link, Bytes datagram, u64 now);
     void measure(LinkState& link, u32 echo, u32 hold, u64 now);
-    void takeBatches(const LinkState& link, Packet& packet, u64 now);
+    void takeBatches(LinkState& link, Packet& packet, u64 now);
     void takeChat(const LinkState& link, const Packet& packet, u64 now);
     std::pair<double, double>
     worstLink(u64 now) const; // its round trip, negative if not known, and deviation

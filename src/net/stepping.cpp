@@ -169,11 +169,12 @@ std::pair<double, double> NetSession::worstLink(u64 now) const {
     double rtt = -1, deviation = 0;
     bool detour = false;
     for (const LinkState& link : links) {
-        if (!active(link.player) || link.rtt < 0) continue;
+        if (!active(link.player)) continue;
         if (now - link.stampAtMs > 1000 || players[link.player].source >= 0) {
             detour = true;
             continue;
         }
+        if (link.rtt < 0) continue;
         rtt = std::max(rtt, link.rtt);
         deviation = std::max(deviation, link.rttDev);
     }
@@ -226,7 +227,9 @@ double NetSession::paceFactor(u64 now) {
     for (const LinkState& link : links) {
         if (!active(link.player) || link.peerTickAtMs == 0) continue;
         const double since = static_cast<double>(now - link.peerTickAtMs) + 0.5 * std::max(link.rtt, 0.0);
-        slowest = std::min(slowest, link.peerTick + rate * since);
+        // Whoever gave orders for a tick was not further from it than the delay.
+        const double least = static_cast<double>(players[link.player].knownTick) - inputDelay;
+        slowest = std::min(slowest, std::max(link.peerTick + rate * since, least));
     }
     if (slowest > 1e17) return 1;
     const double ahead = currentTick - slowest;

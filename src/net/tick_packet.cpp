@@ -236,7 +236,6 @@ NetSession::Packet NetSession::decodeTick(const LinkState& link, Bytes datagram)
 void NetSession::handleTick(LinkState& link, Bytes datagram, u64 now) {
     Packet packet = decodeTick(link, datagram);
     link.lastHeardMs = now;
-    link.heard = true;
     measure(link, packet.echo, packet.hold, now);
     const bool latest = static_cast<game::i32>(packet.stamp - link.peerStamp) >= 0 || link.peerStamp == 0;
     link.peerStamp = packet.stamp;
@@ -297,9 +296,10 @@ void NetSession::measure(LinkState& link, u32 echo, u32 hold, u64 now) {
     }
 }
 
-void NetSession::takeBatches(const LinkState& link, Packet& packet, u64 now) {
+void NetSession::takeBatches(LinkState& link, Packet& packet, u64 now) {
     for (Packet::From& from : packet.batches) {
         Player& player = players[from.player];
+        if (link.player == from.player && from.tick >= player.knownTick) link.orderedMs = now;
         if (!speaksFor(link, from.player, now) || from.tick <= player.knownTick || from.tick > furthestTick())
             continue;
         const bool fresh = player.batches.try_emplace(from.tick, std::move(from.batch)).second;
