@@ -21,8 +21,9 @@ bool NetSession::authority() const {
     return first == localPlayer;
 }
 
+// Also the last orders of one who left, which may be needed to play the latest ticks again.
 bool NetSession::missing(int player, u32 tick) const {
-    return player != localPlayer && players[player].leftAt >= tick && players[player].knownTick < tick;
+    return player != localPlayer && players[player].knownTick < std::min(players[player].leftAt, tick);
 }
 
 void NetSession::collect(World& world) {
