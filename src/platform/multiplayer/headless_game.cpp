@@ -229,7 +229,7 @@ void HeadlessGame::tick() {
         else
             game::scriptedOrders(*world_, side_, tick);
     }
-    if (due(options_.mpSabotage - 1)) sabotage();
+    if (options_.mpSabotage > 0 && tick + 1 == static_cast<std::uint32_t>(options_.mpSabotage)) sabotage();
     if (due(options_.mpPauseTest)) session_->requestPause();
     if (due(options_.mpSurrender)) session_->surrender();
     if (due(options_.mpSave)) session_->requestSave();

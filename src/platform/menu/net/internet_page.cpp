@@ -295,6 +295,4 @@ std::string NetPages::farRegionHint(int region) const {
                trRegion(directory_->regions[region].region).c_str(), directory_->regions[region].pingMs);
 }
 
-// --- In the lobby ------------------------------------------------------------------------------------------
-
 } // namespace vyr::platform
