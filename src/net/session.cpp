@@ -2,6 +2,7 @@
 #include "net/session.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace vyr::net {
 
@@ -98,7 +99,8 @@ void NetSession::receive(int peer, Bytes datagram, u64 now) {
         if (host && type == MsgType::Hello)
             transport.send(peer, encodeReject("the game has already started"));
     } else if (type == MsgType::Tick) {
-        link->heard = true; // he plays, even if this packet is damaged
+        // He has loaded the game, even if this packet is damaged: only now is he late.
+        if (!std::exchange(link->heard, true)) players[link->player].onTimeMs = now;
         handleTick(*link, datagram, now);
     } else if (host && (type == MsgType::Hello || type == MsgType::LobbyClient)) {
         if (!link->startMessage.empty()) transport.send(peer, link->startMessage);

@@ -327,17 +327,18 @@ TEST_F(Lockstep, OneAloneCannotSayThatAPlayerWhoIsThereHasLeft) {
     expectOthersPlayOn(600, 0, 3);
 }
 
+// What a player of three sends before he has played a tick.
+static void withoutOrders(std::vector<u8>& datagram) {
+    if (datagram.size() < 5 || datagram[4] != static_cast<u8>(MsgType::Tick)) return;
+    const std::size_t hashes = 25 + 16 * 3 + 4, orders = hashes + 1 + 12 * datagram[hashes];
+    datagram.resize(orders + 3);
+    std::fill(datagram.begin() + static_cast<std::ptrdiff_t>(orders), datagram.end(), u8{0});
+}
+
 // Whether he says nothing whole, falls silent again and again, or keeps his orders from all or from one.
 TEST_F(Lockstep, WhoHoldsUpTheGameIsSoonLeftBehind) {
     record.autoDelay = true;
     rate = 60;
-    constexpr int kHumans = 3;
-    const auto withoutOrders = [](std::vector<u8>& datagram) {
-        if (datagram[4] != static_cast<u8>(MsgType::Tick)) return;
-        const std::size_t hashes = 25 + 16 * kHumans + 4, orders = hashes + 1 + 12 * datagram[hashes];
-        datagram.resize(orders + 3);
-        std::fill(datagram.begin() + static_cast<std::ptrdiff_t>(orders), datagram.end(), u8{0});
-    };
     struct Case {
         const char* name;
         std::function<void(u64 now, int to, std::vector<u8>& datagram)> tamper;
@@ -351,15 +352,15 @@ TEST_F(Lockstep, WhoHoldsUpTheGameIsSoonLeftBehind) {
                   if (now % 2000 < 900) datagram.clear();
               },
               21'000},
-             {"no orders", [&](u64, int, std::vector<u8>& datagram) { withoutOrders(datagram); }, 17'000},
+             {"no orders", [](u64, int, std::vector<u8>& datagram) { withoutOrders(datagram); }, 17'000},
              {"none for one",
-              [&](u64, int to, std::vector<u8>& datagram) {
+              [](u64, int to, std::vector<u8>& datagram) {
                   if (to == 1) withoutOrders(datagram);
               },
               5000}})
         for (const int liar : {0, 2}) {
             SCOPED_TRACE(testing::Message() << each.name << ", liar " << liar);
-            begin(kHumans);
+            begin(3);
             network->delay = 40;
             network->tamper = [&](int from, int to, std::vector<u8>& datagram) {
                 if (from == liar) each.tamper(network->now, to, datagram);
@@ -368,7 +369,7 @@ TEST_F(Lockstep, WhoHoldsUpTheGameIsSoonLeftBehind) {
             run(3600, [&](int player, game::World& world) {
                 if (player != liar) wander(player, world);
             });
-            expectOthersPlayOn(3600, liar, kHumans);
+            expectOthersPlayOn(3600, liar, 3);
             EXPECT_LT(network->now - before, 60'000 + each.mostMs);
         }
 }

@@ -22,7 +22,8 @@ protected:
     struct Peer {
         std::unique_ptr<testworld::Game> game;
         std::unique_ptr<NetSession> session;
-        double due = 0; // ticks
+        double due = 0;   // ticks
+        u64 loadedMs = 0; // before, the program does nothing else
         std::vector<NetEvent> events;
     };
 
@@ -71,6 +72,10 @@ protected:
             bool all = true;
             for (int i = 0; i < std::ssize(peers); ++i) {
                 Peer& peer = peers[i];
+                if (network->now < peer.loadedMs) {
+                    all = false;
+                    continue;
+                }
                 NetSession& session = *peer.session;
                 game::World& world = peer.game->world;
                 session.poll(network->now);

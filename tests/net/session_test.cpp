@@ -97,6 +97,16 @@ TEST_F(Lockstep, AStutteringConnectionDropsNobody) {
     EXPECT_EQ(peers[1].game->world.ticks, 15'000u) << peers[1].session->endReason;
 }
 
+TEST_F(Lockstep, WhoLoadsTheGameForLongIsWaitedFor) {
+    begin(3);
+    peers[1].loadedMs = network->now + 35'000;
+    ASSERT_TRUE(run(200, wander));
+    for (int i = 0; i < 3; ++i) {
+        EXPECT_EQ(hash(i), hash(0));
+        EXPECT_FALSE(happened(i, NetEvent::Dropped) || happened(i, NetEvent::Left)) << i;
+    }
+}
+
 TEST_F(Lockstep, APauseNeedsTheOthersAndAnybodyEndsIt) {
     record.pauseConsent = 1;
     record.pausesPerPlayer = 1;
