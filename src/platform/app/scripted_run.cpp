@@ -2,6 +2,7 @@
 
 #include "platform/app/app.h"
 #include "platform/base/environment.h"
+#include "platform/base/mouse_events.h"
 #include "platform/base/window_mode.h"
 #include "platform/data/game_data.h"
 #include "render/frame_probe.h"
@@ -110,19 +111,8 @@ void App::testClicks() {
         if (std::sscanf(entry.c_str(), "%f,%f,%d", &x, &y, &frame) != 3) continue;
         const bool down = frame == scripted.clickNo;
         if (!down && frame != scripted.clickNo - 1) continue;
-        SDL_Event event{};
-        event.type = SDL_EVENT_MOUSE_MOTION;
-        event.motion.x = x;
-        event.motion.y = y;
-        ui->handleEvent(event);
-        event = {};
-        event.type = down ? SDL_EVENT_MOUSE_BUTTON_DOWN : SDL_EVENT_MOUSE_BUTTON_UP;
-        event.button.button = SDL_BUTTON_LEFT;
-        event.button.down = down;
-        event.button.clicks = 1;
-        event.button.x = x;
-        event.button.y = y;
-        ui->handleEvent(event);
+        ui->handleEvent(mouseMoveEvent(x, y));
+        ui->handleEvent(mouseButtonEvent(down, x, y));
         SDL_Log("Test click %s at %.0f,%.0f (frame %d)", down ? "down" : "up", x, y, scripted.clickNo);
     }
     ++scripted.clickNo;

@@ -1,6 +1,7 @@
 #include "platform/previews/clip_maker.h"
 
 #include "formats/data/names.h"
+#include "platform/base/mouse_events.h"
 #include "platform/base/safefs.h"
 #include "platform/previews/preview_game.h"
 #include "platform/selftest/demo_world.h"
@@ -58,14 +59,7 @@ struct Stage {
         return -1;
     }
     void click(float x, float y) const {
-        for (const Uint32 type : {SDL_EVENT_MOUSE_BUTTON_DOWN, SDL_EVENT_MOUSE_BUTTON_UP}) {
-            SDL_Event event{};
-            event.type = type;
-            event.button.button = SDL_BUTTON_LEFT;
-            event.button.x = x;
-            event.button.y = y;
-            game.handleEvent(event);
-        }
+        for (const bool down : {true, false}) game.handleEvent(mouseButtonEvent(down, x, y));
     }
     void weakEnemies() const {
         for (int side = 0; side < game::kSides; ++side)

@@ -1,6 +1,7 @@
 // The running game tests its own mouse and keyboard handling on a live mission, through the same events a
 // player makes, and ends the program with the result. Switched on by VYR_INPUT_CHECK.
 #include "platform/base/environment.h"
+#include "platform/base/mouse_events.h"
 #include "platform/session/session.h"
 #include "render3d/core/renderer3d.h"
 
@@ -96,25 +97,12 @@ struct InputCheck {
 
     void move(float x, float y) const {
         const SDL_FPoint at = s->toScreen(x, y);
-        SDL_Event event{};
-        event.type = SDL_EVENT_MOUSE_MOTION;
-        event.motion.x = at.x;
-        event.motion.y = at.y;
-        s->handleEvent(event);
+        s->handleEvent(mouseMoveEvent(at.x, at.y));
     }
     bool press(float x, float y, Uint8 button) const { // true: an order came of it
         const std::size_t before = s->world->pending.size();
         const SDL_FPoint at = s->toScreen(x, y);
-        for (const bool down : {true, false}) {
-            SDL_Event event{};
-            event.type = down ? SDL_EVENT_MOUSE_BUTTON_DOWN : SDL_EVENT_MOUSE_BUTTON_UP;
-            event.button.button = button;
-            event.button.down = down;
-            event.button.clicks = 1;
-            event.button.x = at.x;
-            event.button.y = at.y;
-            s->handleEvent(event);
-        }
+        for (const bool down : {true, false}) s->handleEvent(mouseButtonEvent(down, at.x, at.y, button));
         return s->world->pending.size() > before;
     }
     bool orderClick(float x, float y) const {

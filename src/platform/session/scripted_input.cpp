@@ -1,6 +1,7 @@
 // Input from the environment in place of a player: for demonstrations, pictures and tests. The events pass
 // through handleEvent like real ones. Times are seconds of running game.
 #include "platform/base/environment.h"
+#include "platform/base/mouse_events.h"
 #include "platform/base/output_size.h"
 #include "platform/session/session.h"
 
@@ -129,27 +130,6 @@ CameraMove readMove() {
     return move;
 }
 
-SDL_Event buttonEvent(bool down, Uint8 button, float x, float y, Uint8 clicks = 1) {
-    SDL_Event event{};
-    event.type = down ? SDL_EVENT_MOUSE_BUTTON_DOWN : SDL_EVENT_MOUSE_BUTTON_UP;
-    event.button.button = button;
-    event.button.down = down;
-    event.button.clicks = clicks;
-    event.button.x = x;
-    event.button.y = y;
-    return event;
-}
-
-SDL_Event motionEvent(float x, float y, float dx = 0, float dy = 0) {
-    SDL_Event event{};
-    event.type = SDL_EVENT_MOUSE_MOTION;
-    event.motion.x = x;
-    event.motion.y = y;
-    event.motion.xrel = dx;
-    event.motion.yrel = dy;
-    return event;
-}
-
 } // namespace
 
 void Session::applyDemoInput(double seconds) {
@@ -195,16 +175,16 @@ void Session::applyDemoInput(double seconds) {
                 const auto t = static_cast<float>(std::clamp((time - item.time) / duration, 0.0, 1.0));
                 return SDL_FPoint{std::lerp(v[0], v[2], t), std::lerp(v[1], v[3], t)};
             };
-            if (starts) handleEvent(buttonEvent(true, SDL_BUTTON_RIGHT, v[0], v[1]));
+            if (starts) handleEvent(mouseButtonEvent(true, v[0], v[1], SDL_BUTTON_RIGHT));
             const SDL_FPoint to = at(now), from = at(std::max(before, item.time));
-            handleEvent(motionEvent(to.x, to.y, to.x - from.x, to.y - from.y));
-            if (now >= item.time + duration) handleEvent(buttonEvent(false, SDL_BUTTON_RIGHT, to.x, to.y));
+            handleEvent(mouseMoveEvent(to.x, to.y, to.x - from.x, to.y - from.y));
+            if (now >= item.time + duration) handleEvent(mouseButtonEvent(false, to.x, to.y, SDL_BUTTON_RIGHT));
             break;
         }
         case DemoItem::Minimap:
             if (!starts) break;
-            handleEvent(buttonEvent(true, SDL_BUTTON_LEFT, v[0], v[1]));
-            handleEvent(buttonEvent(false, SDL_BUTTON_LEFT, v[0], v[1]));
+            handleEvent(mouseButtonEvent(true, v[0], v[1]));
+            handleEvent(mouseButtonEvent(false, v[0], v[1]));
             break;
         }
     }
@@ -218,10 +198,10 @@ void Session::applyDemoClicks(double seconds) {
         if (click.time < before || click.time >= clickClock_) continue;
         const SDL_Keymod keys = SDL_GetModState();
         SDL_SetModState(click.keys);
-        handleEvent(motionEvent(click.x, click.y));
+        handleEvent(mouseMoveEvent(click.x, click.y));
         if (click.attackMove && ruleAttackMove()) input.attackMove = true;
-        handleEvent(buttonEvent(true, click.button, click.x, click.y, click.count));
-        handleEvent(buttonEvent(false, click.button, click.x, click.y, click.count));
+        handleEvent(mouseButtonEvent(true, click.x, click.y, click.button, click.count));
+        handleEvent(mouseButtonEvent(false, click.x, click.y, click.button, click.count));
         SDL_SetModState(keys);
     }
 }

@@ -1,5 +1,6 @@
 #include "platform/session/touch_controls.h"
 
+#include "platform/base/mouse_events.h"
 #include "platform/base/render_scale.h"
 #include "render/hud/ui_skin.h"
 #include "render/text/translate.h"
@@ -59,22 +60,11 @@ void TouchControls::send(Session& session, Ui& ui, SDL_Event event) {
 }
 
 void TouchControls::motion(Session& session, Ui& ui, float x, float y) {
-    SDL_Event event{};
-    event.type = SDL_EVENT_MOUSE_MOTION;
-    event.motion.x = x;
-    event.motion.y = y;
-    send(session, ui, event);
+    send(session, ui, mouseMoveEvent(x, y));
 }
 
 void TouchControls::button(Session& session, Ui& ui, float x, float y, int which, bool down) {
-    SDL_Event event{};
-    event.type = down ? SDL_EVENT_MOUSE_BUTTON_DOWN : SDL_EVENT_MOUSE_BUTTON_UP;
-    event.button.button = static_cast<Uint8>(which);
-    event.button.down = down;
-    event.button.clicks = 1;
-    event.button.x = x;
-    event.button.y = y;
-    send(session, ui, event);
+    send(session, ui, mouseButtonEvent(down, x, y, static_cast<Uint8>(which)));
 }
 
 void TouchControls::click(Session& session, Ui& ui, float x, float y, int which, SDL_Keymod modifiers) {

@@ -1,6 +1,7 @@
 // Pages of the original look made by hand, on a stage of one pixel to a unit, with letters of 8 x 8 pixels.
 #pragma once
 
+#include "platform/base/mouse_events.h"
 #include "platform/classic/page_view.h"
 #include "support/test_screen.h"
 
@@ -22,19 +23,10 @@ inline formats::UilWidget widget(std::string kind, std::string name, SDL_Rect re
 class ClassicPage : public testing::Test {
 protected:
     void point(float x, float y) {
-        SDL_Event event{};
-        event.type = SDL_EVENT_MOUSE_MOTION;
-        event.motion.x = x;
-        event.motion.y = y;
-        ui.handleEvent(event);
+        ui.handleEvent(platform::mouseMoveEvent(x, y));
     }
     void button(bool down, float x, float y) {
-        SDL_Event event{};
-        event.type = down ? SDL_EVENT_MOUSE_BUTTON_DOWN : SDL_EVENT_MOUSE_BUTTON_UP;
-        event.button.button = SDL_BUTTON_LEFT;
-        event.button.x = x;
-        event.button.y = y;
-        ui.handleEvent(event);
+        ui.handleEvent(platform::mouseButtonEvent(down, x, y));
     }
     void key(SDL_Keycode code) {
         SDL_Event event{};

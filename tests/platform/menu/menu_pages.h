@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/base/mouse_events.h"
 #include "platform/menu/menu.h"
 #include "render/drawn_items.h"
 #include "support/test_screen.h"
@@ -42,17 +43,16 @@ public:
             ADD_FAILURE() << text << " is not on the page";
             return {};
         }
-        const SDL_FRect at = item->rect;
+        // Left of the middle: a choice's label, not the way to its value before.
+        const float x = item->rect.x + item->rect.w / 4, y = item->rect.y + item->rect.h / 2;
+        ui.handleEvent(mouseMoveEvent(x, y));
+        frame();
+        return press(x, y);
+    }
+    MenuResult press(float x, float y) {
         MenuResult result;
-        for (const SDL_EventType type :
-             {SDL_EVENT_MOUSE_MOTION, SDL_EVENT_MOUSE_BUTTON_DOWN, SDL_EVENT_MOUSE_BUTTON_UP}) {
-            SDL_Event event{};
-            event.type = type;
-            event.button.button = SDL_BUTTON_LEFT;
-            // Left of the middle: a choice's label, not the way to its value before.
-            (type == SDL_EVENT_MOUSE_MOTION ? event.motion.x : event.button.x) = at.x + at.w / 4;
-            (type == SDL_EVENT_MOUSE_MOTION ? event.motion.y : event.button.y) = at.y + at.h / 2;
-            ui.handleEvent(event);
+        for (const bool down : {true, false}) {
+            ui.handleEvent(mouseButtonEvent(down, x, y));
             result = frame();
         }
         return result;

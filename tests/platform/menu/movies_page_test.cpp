@@ -1,5 +1,6 @@
 #include "platform/menu/movies_page.h"
 
+#include "platform/base/mouse_events.h"
 #include "platform/sound/movies.h"
 #include "support/test_screen.h"
 
@@ -17,13 +18,8 @@ TEST(MoviesPage, PlaysTheSelectedFilmAndLeaves) {
     MoviesPage page;
     bool stays = true;
     const auto click = [&](float x, float y) {
-        for (const SDL_EventType type : {SDL_EVENT_MOUSE_BUTTON_DOWN, SDL_EVENT_MOUSE_BUTTON_UP}) {
-            SDL_Event event{};
-            event.type = type;
-            event.button.button = SDL_BUTTON_LEFT;
-            event.button.x = x;
-            event.button.y = y;
-            ui.handleEvent(event);
+        for (const bool down : {true, false}) {
+            ui.handleEvent(mouseButtonEvent(down, x, y));
             ui.beginFrame();
             stays = page.frame(ui, &movies) && stays;
             ui.endFrame();

@@ -96,21 +96,11 @@ TEST_F(OriginalLook, TheCampaignLeadsFromOneMissionToTheNext) {
     const auto chooseLand = [&] { // the first that can be attacked
         for (int y = 70; y < 330; y += 20) {
             for (int x = 5; x < 640; x += 20) {
-                SDL_Event event{};
-                event.type = SDL_EVENT_MOUSE_MOTION;
-                event.motion.x = static_cast<float>(x) * 2;
-                event.motion.y = static_cast<float>(y) * 2;
-                ui.handleEvent(event);
+                const float atX = static_cast<float>(x) * 2, atY = static_cast<float>(y) * 2;
+                ui.handleEvent(mouseMoveEvent(atX, atY));
                 frame();
                 if (menu.cursorId() == 0) continue;
-                for (const SDL_EventType type : {SDL_EVENT_MOUSE_BUTTON_DOWN, SDL_EVENT_MOUSE_BUTTON_UP}) {
-                    event.type = type;
-                    event.button.button = SDL_BUTTON_LEFT;
-                    event.button.x = static_cast<float>(x) * 2;
-                    event.button.y = static_cast<float>(y) * 2;
-                    ui.handleEvent(event);
-                    frame();
-                }
+                press(atX, atY);
                 return;
             }
         }

@@ -3,6 +3,7 @@
 // of all buttons.
 #include "desk.h"
 
+#include "platform/base/mouse_events.h"
 #include "platform/session/session.h"
 #include "render/drawn_items.h"
 #include "support/test_screen.h"
@@ -288,16 +289,7 @@ private:
         throw std::runtime_error("there is no " + kind + " " + name + " among" + others);
     }
     void clickHere(float x, float y) {
-        for (const bool down : {true, false}) {
-            SDL_Event event{};
-            event.type = down ? SDL_EVENT_MOUSE_BUTTON_DOWN : SDL_EVENT_MOUSE_BUTTON_UP;
-            event.button.button = SDL_BUTTON_LEFT;
-            event.button.down = down;
-            event.button.clicks = 1;
-            event.button.x = x;
-            event.button.y = y;
-            session->handleEvent(event);
-        }
+        for (const bool down : {true, false}) session->handleEvent(mouseButtonEvent(down, x, y));
         draw();
     }
 

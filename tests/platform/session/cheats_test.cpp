@@ -59,15 +59,7 @@ TEST_F(Cheats, SpawnedUnitsStandWhereThePlayerClicks) {
     const auto first =
         std::ranges::find(page, std::string_view("hotspot"), [](const auto& item) { return item.kind; });
     ASSERT_NE(first, page.end());
-    for (const SDL_EventType type : {SDL_EVENT_MOUSE_BUTTON_DOWN, SDL_EVENT_MOUSE_BUTTON_UP}) {
-        SDL_Event event{};
-        event.type = type;
-        event.button.button = SDL_BUTTON_LEFT;
-        event.button.x = first->rect.x + 10;
-        event.button.y = first->rect.y + 10;
-        ui.handleEvent(event);
-        frames(1);
-    }
+    clickPage(first->rect.x + 10, first->rect.y + 10);
     clickPage("Place on map");
     ASSERT_FALSE(session->paused);
     const auto units = [&] {

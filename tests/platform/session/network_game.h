@@ -100,13 +100,8 @@ protected:
             return each.text == text && std::string_view(each.kind) != "text";
         });
         ASSERT_NE(item, drawn.end()) << text;
-        for (const SDL_EventType kind : {SDL_EVENT_MOUSE_BUTTON_DOWN, SDL_EVENT_MOUSE_BUTTON_UP}) {
-            SDL_Event event{};
-            event.type = kind;
-            event.button.button = SDL_BUTTON_LEFT;
-            event.button.x = item->rect.x + item->rect.w / 2;
-            event.button.y = item->rect.y + item->rect.h / 2;
-            send(event);
+        for (const bool down : {true, false}) {
+            send(mouseButtonEvent(down, item->rect.x + item->rect.w / 2, item->rect.y + item->rect.h / 2));
             frame();
         }
     }

@@ -1,6 +1,7 @@
 // A running game on the sample data, driven by events and frames of a fixed length.
 #pragma once
 
+#include "platform/base/mouse_events.h"
 #include "platform/session/session.h"
 #include "render/drawn_items.h"
 #include "support/temp_dir.h"
@@ -70,30 +71,18 @@ protected:
     void clickPage(std::string_view text) {
         for (const render::DrawnItem& item : look()) {
             if (item.text != text || std::string_view(item.kind) == "text") continue;
-            for (const SDL_EventType type : {SDL_EVENT_MOUSE_BUTTON_DOWN, SDL_EVENT_MOUSE_BUTTON_UP}) {
-                SDL_Event event{};
-                event.type = type;
-                event.button.button = SDL_BUTTON_LEFT;
-                event.button.x = item.rect.x + item.rect.w / 2;
-                event.button.y = item.rect.y + item.rect.h / 2;
-                ui.handleEvent(event);
-                frames(1);
-            }
-            return;
+            return clickPage(item.rect.x + item.rect.w / 2, item.rect.y + item.rect.h / 2);
         }
         ADD_FAILURE() << "nothing to click says " << text;
     }
-    void click(SDL_FPoint at, Uint8 button) {
+    void clickPage(float x, float y) {
         for (const bool down : {true, false}) {
-            SDL_Event event{};
-            event.type = down ? SDL_EVENT_MOUSE_BUTTON_DOWN : SDL_EVENT_MOUSE_BUTTON_UP;
-            event.button.button = button;
-            event.button.down = down;
-            event.button.clicks = 1;
-            event.button.x = at.x;
-            event.button.y = at.y;
-            session->handleEvent(event);
+            ui.handleEvent(mouseButtonEvent(down, x, y));
+            frames(1);
         }
+    }
+    void click(SDL_FPoint at, Uint8 button) {
+        for (const bool down : {true, false}) session->handleEvent(mouseButtonEvent(down, at.x, at.y, button));
     }
     SDL_FPoint onScreen(int worldX, int worldY) const {
         return {(static_cast<float>(worldX) - session->camera.x) * session->camera.zoom,

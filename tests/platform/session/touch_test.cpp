@@ -48,13 +48,9 @@ protected:
     }
     // On a pause page a finger is the system's second mouse.
     void press(SDL_FPoint at) {
-        for (const SDL_EventType type : {SDL_EVENT_MOUSE_BUTTON_DOWN, SDL_EVENT_MOUSE_BUTTON_UP}) {
-            SDL_Event event{};
-            event.type = type;
+        for (const bool down : {true, false}) {
+            SDL_Event event = mouseButtonEvent(down, at.x, at.y);
             event.button.which = SDL_TOUCH_MOUSEID;
-            event.button.button = SDL_BUTTON_LEFT;
-            event.button.x = at.x;
-            event.button.y = at.y;
             ui.handleEvent(event);
             draw();
         }

@@ -1,5 +1,6 @@
 #include "platform/ui/ui.h"
 
+#include "platform/base/mouse_events.h"
 #include "platform/ui/widget_page.h"
 #include "render/drawn_items.h"
 #include "support/test_screen.h"
@@ -30,20 +31,13 @@ protected:
         ui.handleEvent(event);
     }
     void move(float x, float y, SDL_MouseID which = 0) {
-        SDL_Event event{};
-        event.type = SDL_EVENT_MOUSE_MOTION;
-        event.motion.x = x;
-        event.motion.y = y;
+        SDL_Event event = mouseMoveEvent(x, y);
         event.motion.which = which;
         event.motion.timestamp = now;
         ui.handleEvent(event);
     }
     void button(bool down, float x, float y, SDL_MouseID which = 0) {
-        SDL_Event event{};
-        event.type = down ? SDL_EVENT_MOUSE_BUTTON_DOWN : SDL_EVENT_MOUSE_BUTTON_UP;
-        event.button.button = SDL_BUTTON_LEFT;
-        event.button.x = x;
-        event.button.y = y;
+        SDL_Event event = mouseButtonEvent(down, x, y);
         event.button.which = which;
         event.button.timestamp = now;
         ui.handleEvent(event);
