@@ -5,6 +5,7 @@
 namespace vyr::render {
 
 SDL_GPUTexture* gpuTextureOf(SDL_Texture* texture) {
+    if (!texture) return nullptr;
     return static_cast<SDL_GPUTexture*>(SDL_GetPointerProperty(
         SDL_GetTextureProperties(texture), SDL_PROP_TEXTURE_GPU_TEXTURE_POINTER, nullptr));
 }

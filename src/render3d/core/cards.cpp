@@ -1,8 +1,8 @@
 #include "render3d/core/cards.h"
 
 #include "formats/data/r16_file.h"
+#include "render/gpu_shader.h"
 #include "render/sprites/sprite.h"
-#include "render3d/core/gpu.h"
 #include "render3d/core/switches.h"
 
 #include <algorithm>
@@ -14,7 +14,7 @@ namespace vyr::render3d {
 SDL_GPUTexture* Cards::textureOf(SDL_Texture* texture) {
     if (!texture) return nullptr;
     texturesAdded |= seen_.insert(texture).second;
-    return gpuTextureOf(texture);
+    return render::gpuTextureOf(texture);
 }
 
 void Cards::add(Card card) {

@@ -203,12 +203,6 @@ SDL_GPUDevice* gpuDeviceOf(SDL_Renderer* renderer) {
                                                               SDL_PROP_RENDERER_GPU_DEVICE_POINTER, nullptr));
 }
 
-SDL_GPUTexture* gpuTextureOf(SDL_Texture* texture) {
-    if (!texture) return nullptr;
-    return static_cast<SDL_GPUTexture*>(SDL_GetPointerProperty(
-        SDL_GetTextureProperties(texture), SDL_PROP_TEXTURE_GPU_TEXTURE_POINTER, nullptr));
-}
-
 bool modelTextureCaps(SDL_GPUDevice* device) {
     if (!device || switchText("VYR_TEX_BC").starts_with('0')) return false;
     return std::ranges::all_of(

@@ -19,7 +19,6 @@ bool createWindowAndRenderer(const char* title, int width, int height, SDL_Windo
                              SDL_Window*& window, SDL_Renderer*& renderer);
 
 SDL_GPUDevice* gpuDeviceOf(SDL_Renderer* renderer); // null: the renderer does not run on a GPU device
-SDL_GPUTexture* gpuTextureOf(SDL_Texture* texture); // likewise
 bool modelTextureCaps(SDL_GPUDevice* device);       // block-compressed textures may be used
 
 // Fixed once the window exists.

@@ -1,5 +1,7 @@
 #include "render3d/core/gpu_objects.h"
 
+#include "render3d/core/gpu.h"
+
 #include <algorithm>
 #include <cstring>
 
@@ -48,6 +50,39 @@ GpuTransfer makeTransfer(SDL_GPUDevice* device, std::size_t bytes) {
     info.usage = SDL_GPU_TRANSFERBUFFERUSAGE_UPLOAD;
     info.size = static_cast<Uint32>(bytes);
     return {device, SDL_CreateGPUTransferBuffer(device, &info)};
+}
+
+GpuSampler makeMaterialSampler(SDL_GPUDevice* device, int anisotropy) {
+    SDL_GPUSamplerCreateInfo info{};
+    info.min_filter = info.mag_filter = SDL_GPU_FILTER_LINEAR;
+    info.mipmap_mode = SDL_GPU_SAMPLERMIPMAPMODE_LINEAR;
+    info.max_lod = 16;
+    info.enable_anisotropy = anisotropy >= 2 && gpuAnisotropy();
+    info.max_anisotropy = static_cast<float>(std::clamp(anisotropy, 1, 16));
+    return {device, SDL_CreateGPUSampler(device, &info)};
+}
+
+SDL_GPUGraphicsPipelineCreateInfo solidPipelineInfo(SDL_GPUTextureFormat depth) {
+    SDL_GPUGraphicsPipelineCreateInfo info{};
+    info.primitive_type = SDL_GPU_PRIMITIVETYPE_TRIANGLELIST;
+    info.rasterizer_state.enable_depth_clip = !gpuDepthClamp();
+    info.depth_stencil_state.compare_op = SDL_GPU_COMPAREOP_LESS_OR_EQUAL;
+    info.depth_stencil_state.enable_depth_test = true;
+    info.depth_stencil_state.enable_depth_write = true;
+    info.target_info.has_depth_stencil_target = true;
+    info.target_info.depth_stencil_format = depth;
+    return info;
+}
+
+SDL_GPUDepthStencilTargetInfo clearedDepth(SDL_GPUTexture* texture, SDL_GPUStoreOp store) {
+    SDL_GPUDepthStencilTargetInfo target{};
+    target.texture = texture;
+    target.clear_depth = 1;
+    target.load_op = SDL_GPU_LOADOP_CLEAR;
+    target.store_op = store;
+    target.stencil_load_op = SDL_GPU_LOADOP_DONT_CARE;
+    target.stencil_store_op = SDL_GPU_STOREOP_DONT_CARE;
+    return target;
 }
 
 bool uploadBuffer(SDL_GPUDevice* device, SDL_GPUCopyPass* pass, const GpuBuffer& buffer,

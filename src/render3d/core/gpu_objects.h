@@ -47,6 +47,13 @@ GpuTexture makeTexture(SDL_GPUDevice* device, SDL_GPUTextureFormat format, int w
                        SDL_GPUSampleCount samples = SDL_GPU_SAMPLECOUNT_1);
 GpuBuffer makeBuffer(SDL_GPUDevice* device, SDL_GPUBufferUsageFlags usage, std::uint32_t bytes);
 GpuTransfer makeTransfer(SDL_GPUDevice* device, std::size_t bytes); // for uploads
+// For textures on ground and models: all their levels, and sharp at a slant where the device can.
+GpuSampler makeMaterialSampler(SDL_GPUDevice* device, int anisotropy);
+
+// Triangles seen from both sides that test the depth and write it.
+SDL_GPUGraphicsPipelineCreateInfo solidPipelineInfo(SDL_GPUTextureFormat depth);
+// A depth target on which everything is still infinitely far.
+SDL_GPUDepthStencilTargetInfo clearedDepth(SDL_GPUTexture* texture, SDL_GPUStoreOp store);
 
 // These tell whether the copy was recorded.
 bool uploadBuffer(SDL_GPUDevice* device, SDL_GPUCopyPass* pass, const GpuBuffer& buffer,

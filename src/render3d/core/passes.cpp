@@ -21,13 +21,7 @@ void bindVertices(SDL_GPURenderPass* pass, const GpuBuffer& vertices, const GpuB
 
 // Draws nothing but depth, over all that the texture held.
 SDL_GPURenderPass* beginDepthPass(SDL_GPUCommandBuffer* commands, SDL_GPUTexture* depth) {
-    SDL_GPUDepthStencilTargetInfo target{};
-    target.texture = depth;
-    target.clear_depth = 1;
-    target.load_op = SDL_GPU_LOADOP_CLEAR;
-    target.store_op = SDL_GPU_STOREOP_STORE;
-    target.stencil_load_op = SDL_GPU_LOADOP_DONT_CARE;
-    target.stencil_store_op = SDL_GPU_STOREOP_DONT_CARE;
+    const SDL_GPUDepthStencilTargetInfo target = clearedDepth(depth, SDL_GPU_STOREOP_STORE);
     return SDL_BeginGPURenderPass(commands, nullptr, 0, &target);
 }
 
@@ -145,15 +139,10 @@ bool Renderer3D::mainPass(SDL_GPUCommandBuffer* commands, const ModelFrame& mode
     colour.load_op = SDL_GPU_LOADOP_CLEAR;
     colour.store_op = multisampled_ ? SDL_GPU_STOREOP_RESOLVE : SDL_GPU_STOREOP_STORE;
     colour.resolve_texture = multisampled_ ? scene_.get() : nullptr;
-    SDL_GPUDepthStencilTargetInfo depth{};
-    depth.texture = depth_.get();
-    depth.clear_depth = 1;
-    depth.load_op = SDL_GPU_LOADOP_CLEAR;
-    depth.store_op = SDL_GPU_STOREOP_DONT_CARE;
-    const bool stencil = depthFormat_ == SDL_GPU_TEXTUREFORMAT_D24_UNORM_S8_UINT ||
-                         depthFormat_ == SDL_GPU_TEXTUREFORMAT_D32_FLOAT_S8_UINT;
-    depth.stencil_load_op = stencil ? SDL_GPU_LOADOP_CLEAR : SDL_GPU_LOADOP_DONT_CARE;
-    depth.stencil_store_op = SDL_GPU_STOREOP_DONT_CARE;
+    SDL_GPUDepthStencilTargetInfo depth = clearedDepth(depth_.get(), SDL_GPU_STOREOP_DONT_CARE);
+    if (depthFormat_ == SDL_GPU_TEXTUREFORMAT_D24_UNORM_S8_UINT ||
+        depthFormat_ == SDL_GPU_TEXTUREFORMAT_D32_FLOAT_S8_UINT)
+        depth.stencil_load_op = SDL_GPU_LOADOP_CLEAR;
     const Pass pass{SDL_BeginGPURenderPass(commands, &colour, 1, &depth), commands};
     if (!pass.pass) return false;
     const SDL_GPUViewport viewport{0, 0, static_cast<float>(frameWidth_), static_cast<float>(frameHeight_),

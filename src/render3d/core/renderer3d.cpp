@@ -1,6 +1,7 @@
 #include "render3d/core/renderer3d.h"
 
 #include "render/battlefield/soft_shroud.h"
+#include "render/gpu_shader.h"
 #include "render/sprites/tile_atlas.h"
 #include "render3d/core/gpu.h"
 #include "render3d/core/shaders.h"
@@ -45,17 +46,6 @@ template<std::size_t N>
 SDL_GPUVertexInputState inputOf(const SDL_GPUVertexBufferDescription& buffer,
                                 const std::array<SDL_GPUVertexAttribute, N>& attributes) {
     return {&buffer, 1, attributes.data(), N};
-}
-
-// Triangles seen from both sides, tested against the depth.
-SDL_GPUGraphicsPipelineCreateInfo plainPipeline() {
-    SDL_GPUGraphicsPipelineCreateInfo info{};
-    info.primitive_type = SDL_GPU_PRIMITIVETYPE_TRIANGLELIST;
-    info.rasterizer_state.enable_depth_clip = !gpuDepthClamp();
-    info.depth_stencil_state.compare_op = SDL_GPU_COMPAREOP_LESS_OR_EQUAL;
-    info.depth_stencil_state.enable_depth_test = true;
-    info.target_info.has_depth_stencil_target = true;
-    return info;
 }
 
 } // namespace
@@ -179,15 +169,13 @@ bool Renderer3D::initPipelines() {
 
     SDL_GPUColorTargetDescription target{};
     target.format = sceneFormat_;
-    SDL_GPUGraphicsPipelineCreateInfo info = plainPipeline();
+    SDL_GPUGraphicsPipelineCreateInfo info = solidPipelineInfo(depthFormat_);
     info.multisample_state.sample_count = samples_;
     info.target_info.color_target_descriptions = &target;
     info.target_info.num_color_targets = 1;
-    info.target_info.depth_stencil_format = depthFormat_;
     info.vertex_shader = terrainVertex.get();
     info.fragment_shader = terrainFragment.get();
     info.vertex_input_state = inputOf(kTerrainBuffer, kTerrainVertex);
-    info.depth_stencil_state.enable_depth_write = true;
     terrainPipe_ = {device_, createPipeline(device_, info, "renderer3d terrainPipe")};
     if (!terrainPipe_) {
         SDL_Log("3D: terrain pipeline failed: %s", SDL_GetError());
@@ -244,15 +232,13 @@ bool Renderer3D::initShadows() {
 
     const GpuShaderHandle vertex = createShader(device_, ShaderId::TerrainVertex),
                           fragment = createShader(device_, ShaderId::DepthFragment);
-    SDL_GPUGraphicsPipelineCreateInfo info = plainPipeline();
+    SDL_GPUGraphicsPipelineCreateInfo info = solidPipelineInfo(shadowFormat_);
     info.vertex_shader = vertex.get();
     info.fragment_shader = fragment.get();
     info.vertex_input_state = inputOf(kTerrainBuffer, kTerrainVertex);
-    info.depth_stencil_state.enable_depth_write = true;
     info.rasterizer_state.enable_depth_bias = true;
     info.rasterizer_state.depth_bias_constant_factor = 2;
     info.rasterizer_state.depth_bias_slope_factor = 2.5f;
-    info.target_info.depth_stencil_format = shadowFormat_;
     if (vertex && fragment)
         terrainDepthPipe_ = {device_, createPipeline(device_, info, "renderer3d terrainDepthPipe")};
     info.rasterizer_state.enable_depth_bias = false;
@@ -319,7 +305,7 @@ bool Renderer3D::ensureTargets(int width, int height) {
 void Renderer3D::buildTileArray() {
     tilesChanged_ = false;
     tiles_.reset();
-    SDL_GPUTexture* atlas = atlas_ && atlas_->count > 0 ? gpuTextureOf(atlas_->texture.get()) : nullptr;
+    SDL_GPUTexture* atlas = atlas_ && atlas_->count > 0 ? render::gpuTextureOf(atlas_->texture.get()) : nullptr;
     if (!atlas) return;
     const int source = 32 * atlas_->scale, size = source < 97 ? source : 128, count = atlas_->count;
     const int levels = std::bit_width(static_cast<unsigned>(size)) - 1;

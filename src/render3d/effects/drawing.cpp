@@ -4,6 +4,7 @@
 #include "render3d/core/switches.h"
 #include "render3d/effects/cinematic_fx.h"
 #include "render3d/effects/noise_volume.h"
+#include "render3d/haze/fullscreen.h"
 
 #include <SDL3/SDL_error.h>
 #include <SDL3/SDL_log.h>
@@ -61,16 +62,15 @@ GpuSampler makeSampler(SDL_GPUDevice* device, SDL_GPUSamplerAddressMode mode) {
 }
 
 // Colours come multiplied by their transparency.
-SDL_GPUColorTargetDescription blended(SDL_GPUTextureFormat format, bool keepAlpha) {
+SDL_GPUColorTargetDescription blended(SDL_GPUTextureFormat format) {
     SDL_GPUColorTargetDescription target{};
     target.format = format;
     target.blend_state.enable_blend = true;
     target.blend_state.src_color_blendfactor = SDL_GPU_BLENDFACTOR_ONE;
     target.blend_state.dst_color_blendfactor = SDL_GPU_BLENDFACTOR_ONE_MINUS_SRC_ALPHA;
     target.blend_state.color_blend_op = SDL_GPU_BLENDOP_ADD;
-    target.blend_state.src_alpha_blendfactor = keepAlpha ? SDL_GPU_BLENDFACTOR_ZERO : SDL_GPU_BLENDFACTOR_ONE;
-    target.blend_state.dst_alpha_blendfactor =
-        keepAlpha ? SDL_GPU_BLENDFACTOR_ONE : SDL_GPU_BLENDFACTOR_ONE_MINUS_SRC_ALPHA;
+    target.blend_state.src_alpha_blendfactor = SDL_GPU_BLENDFACTOR_ONE;
+    target.blend_state.dst_alpha_blendfactor = SDL_GPU_BLENDFACTOR_ONE_MINUS_SRC_ALPHA;
     target.blend_state.alpha_blend_op = SDL_GPU_BLENDOP_ADD;
     return target;
 }
@@ -88,37 +88,18 @@ GpuPipeline makeFxPipe(SDL_GPUDevice* device, SDL_GPUTextureFormat colour, SDL_G
     std::array<SDL_GPUVertexAttribute, 8> attributes{};
     for (Uint32 i = 0; i < attributes.size(); ++i)
         attributes[i] = {i, 0, SDL_GPU_VERTEXELEMENTFORMAT_FLOAT4, 16 * i};
-    const SDL_GPUColorTargetDescription target = blended(colour, false);
-    SDL_GPUGraphicsPipelineCreateInfo info{};
+    const SDL_GPUColorTargetDescription target = blended(colour);
+    SDL_GPUGraphicsPipelineCreateInfo info = solidPipelineInfo(depth);
     info.vertex_shader = vertex.get();
     info.fragment_shader = fragment.get();
     info.vertex_input_state = {&buffer, 1, attributes.data(), attributes.size()};
-    info.primitive_type = SDL_GPU_PRIMITIVETYPE_TRIANGLELIST;
-    info.rasterizer_state.enable_depth_clip = !gpuDepthClamp();
     info.multisample_state.sample_count = samples;
-    info.depth_stencil_state.compare_op = SDL_GPU_COMPAREOP_LESS_OR_EQUAL;
-    info.depth_stencil_state.enable_depth_test = true;
+    info.depth_stencil_state.enable_depth_write = false;
     info.target_info.color_target_descriptions = &target;
     info.target_info.num_color_targets = 1;
-    info.target_info.has_depth_stencil_target = true;
-    info.target_info.depth_stencil_format = depth;
     GpuPipeline pipe{device, createPipeline(device, info, "cinematic_fx p")};
     if (!pipe) SDL_Log("3D cinematic effects: pipeline failed: %s", SDL_GetError());
     return pipe;
-}
-
-GpuPipeline makeCompositePipe(SDL_GPUDevice* device, SDL_GPUTextureFormat colour) {
-    const GpuShaderHandle vertex = createShader(device, ShaderId::FullscreenVertex),
-                          fragment = createShader(device, ShaderId::ParticleHalfFragment);
-    if (!vertex || !fragment) return {};
-    const SDL_GPUColorTargetDescription target = blended(colour, true);
-    SDL_GPUGraphicsPipelineCreateInfo info{};
-    info.vertex_shader = vertex.get();
-    info.fragment_shader = fragment.get();
-    info.primitive_type = SDL_GPU_PRIMITIVETYPE_TRIANGLELIST;
-    info.target_info.color_target_descriptions = &target;
-    info.target_info.num_color_targets = 1;
-    return {device, createPipeline(device, info, "cinematic_fx compPipe")};
 }
 
 } // namespace
@@ -164,7 +145,8 @@ bool CinematicFx::ensureHalf(int width, int height, SDL_GPUTextureFormat depth) 
         SDL_GPUTextureSupportsFormat(device_, kWide, SDL_GPU_TEXTURETYPE_2D, kColour) ? kWide : colourFormat_;
     if (!halfPipe_ || depth != halfDepthFormat_)
         halfPipe_ = makeFxPipe(device_, format, depth, SDL_GPU_SAMPLECOUNT_1);
-    if (!compositePipe_) compositePipe_ = makeCompositePipe(device_, colourFormat_);
+    if (!compositePipe_) compositePipe_ = fullscreenPipeline(device_, ShaderId::ParticleHalfFragment, colourFormat_,
+                                                            true, "cinematic_fx compPipe");
     halfColour_ = makeTexture(device_, format, w, h, kColour);
     halfDepth_ = makeTexture(device_, depth, w, h, SDL_GPU_TEXTUREUSAGE_DEPTH_STENCIL_TARGET);
     halfWidth_ = w;

@@ -118,15 +118,4 @@ void GroundClutter::placeBeyond(const Terrain& terrain, const Surround& surround
             beyondChunks.size());
 }
 
-void GroundClutter::refreshBeyond(const Surround& surround) {
-    for (Chunk& chunk : beyondChunks) {
-        chunk.bounds = {};
-        for (std::uint32_t i = chunk.first; i < chunk.first + chunk.count; ++i) {
-            Inst& piece = beyondPieces[i];
-            piece.pos.y = surround.height(piece.pos.x, piece.pos.z) - beyondMetas[i].sink;
-            chunk.bounds.add(piece.pos, 1.2f * beyondMetas[i].radius + 2, piece.height);
-        }
-    }
-}
-
 } // namespace vyr::render3d

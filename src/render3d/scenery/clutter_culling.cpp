@@ -42,15 +42,26 @@ void GroundClutter::Bounds::add(Vec3 point, float around, float above) {
             std::max(high.z, point.z + around)};
 }
 
-void GroundClutter::refreshHeights(const Terrain& terrain) {
-    for (Chunk& chunk : chunks) {
+// Puts the pieces on the ground as it is now.
+template<class Ground>
+static void settle(std::vector<GroundClutter::Chunk>& chunks, std::vector<GroundClutter::Inst>& pieces,
+                   const std::vector<GroundClutter::Meta>& metas, const Ground& ground) {
+    for (GroundClutter::Chunk& chunk : chunks) {
         chunk.bounds = {};
         for (std::uint32_t i = chunk.first; i < chunk.first + chunk.count; ++i) {
-            Inst& piece = pieces[i];
-            piece.pos.y = terrain.height(piece.pos.x, piece.pos.z) - metas[i].sink;
+            GroundClutter::Inst& piece = pieces[i];
+            piece.pos.y = ground.height(piece.pos.x, piece.pos.z) - metas[i].sink;
             chunk.bounds.add(piece.pos, 1.2f * metas[i].radius + 2, piece.height);
         }
     }
+}
+
+void GroundClutter::refreshBeyond(const Surround& surround) {
+    settle(beyondChunks, beyondPieces, beyondMetas, surround);
+}
+
+void GroundClutter::refreshHeights(const Terrain& terrain) {
+    settle(chunks, pieces, metas, terrain);
     for (SpiceChunk& chunk : spiceChunks) {
         chunk.bounds = {};
         for (Inst& piece : chunk.pieces) {

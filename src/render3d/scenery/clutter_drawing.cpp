@@ -41,15 +41,8 @@ constexpr std::array<SDL_GPUVertexAttribute, 7> kAttributes{{
 }};
 
 SDL_GPUGraphicsPipelineCreateInfo pipelineInfo(SDL_GPUTextureFormat depth) {
-    SDL_GPUGraphicsPipelineCreateInfo info{};
+    SDL_GPUGraphicsPipelineCreateInfo info = solidPipelineInfo(depth);
     info.vertex_input_state = {kBuffers.data(), kBuffers.size(), kAttributes.data(), kAttributes.size()};
-    info.primitive_type = SDL_GPU_PRIMITIVETYPE_TRIANGLELIST;
-    info.rasterizer_state.enable_depth_clip = !gpuDepthClamp();
-    info.depth_stencil_state.compare_op = SDL_GPU_COMPAREOP_LESS_OR_EQUAL;
-    info.depth_stencil_state.enable_depth_test = true;
-    info.depth_stencil_state.enable_depth_write = true;
-    info.target_info.has_depth_stencil_target = true;
-    info.target_info.depth_stencil_format = depth;
     return info;
 }
 
@@ -87,13 +80,7 @@ bool GroundClutter::init(SDL_GPUTextureFormat colour, SDL_GPUTextureFormat depth
         SDL_Log("3D: ground clutter pipeline failed: %s", SDL_GetError());
         return false;
     }
-    SDL_GPUSamplerCreateInfo sampler{};
-    sampler.min_filter = sampler.mag_filter = SDL_GPU_FILTER_LINEAR;
-    sampler.mipmap_mode = SDL_GPU_SAMPLERMIPMAPMODE_LINEAR;
-    sampler.max_lod = 16;
-    sampler.enable_anisotropy = anisotropy > 1 && gpuAnisotropy();
-    sampler.max_anisotropy = static_cast<float>(std::clamp(anisotropy, 1, 16));
-    sampler_ = {device_, SDL_CreateGPUSampler(device_, &sampler)};
+    sampler_ = makeMaterialSampler(device_, anisotropy);
     texture_ = makeTexture(device_, SDL_GPU_TEXTUREFORMAT_R8G8B8A8_UNORM, kLayerSize, kLayerSize,
                            SDL_GPU_TEXTUREUSAGE_SAMPLER | SDL_GPU_TEXTUREUSAGE_COLOR_TARGET, kLevels,
                            std::max(2, layerCount));

@@ -88,7 +88,6 @@ public:
     // ---------------------------------------------------------------- clutter_beyond.cpp
 
     void placeBeyond(const Terrain& terrain, const Surround& surround); // none on an empty one
-    void refreshBeyond(const Surround& surround);
 
     // ---------------------------------------------------------------- spice_clumps.cpp
 
@@ -98,6 +97,7 @@ public:
     // ---------------------------------------------------------------- clutter_culling.cpp
 
     void refreshHeights(const Terrain& terrain);
+    void refreshBeyond(const Surround& surround);
     // What the frame shows; `light` is null without a shadow pass. `pixels`: on the screen for a world pixel.
     void cull(const game::World& world, const Terrain& terrain, const Mat4& camera, const Mat4* light,
               float pixels);

@@ -19,13 +19,7 @@ struct Region { // world pixels
 
 SDL_GPURenderPass* beginPass(SDL_GPUCommandBuffer* commands, const SDL_GPUColorTargetInfo* colour,
                              SDL_GPUTexture* depth, SDL_GPUStoreOp keepDepth) {
-    SDL_GPUDepthStencilTargetInfo target{};
-    target.texture = depth;
-    target.clear_depth = 1;
-    target.load_op = SDL_GPU_LOADOP_CLEAR;
-    target.store_op = keepDepth;
-    target.stencil_load_op = SDL_GPU_LOADOP_DONT_CARE;
-    target.stencil_store_op = SDL_GPU_STOREOP_DONT_CARE;
+    const SDL_GPUDepthStencilTargetInfo target = clearedDepth(depth, keepDepth);
     return SDL_BeginGPURenderPass(commands, colour, colour ? 1 : 0, &target);
 }
 

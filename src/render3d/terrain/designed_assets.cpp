@@ -171,32 +171,19 @@ bool DesignedTerrain::init(SDL_GPUTextureFormat colour, SDL_GPUTextureFormat dep
     colourFormat_ = colour;
     depthFormat_ = depth;
     samples_ = samples;
-    terrainPipe = groundPipeline(ShaderId::DesignedFragment, "terrain_v2 terrainPipe");
+    terrainPipe = scenePipeline(kGroundInput, ShaderId::TerrainVertex, ShaderId::DesignedFragment,
+                                "terrain_v2 terrainPipe");
     if (!terrainPipe) {
         SDL_Log("3D terrain: pipeline failed: %s", SDL_GetError());
         return false;
     }
-    SDL_GPUColorTargetDescription target{};
-    target.format = colour;
-    SDL_GPUGraphicsPipelineCreateInfo info = groundPipelineInfo(depth);
-    info.vertex_input_state = kRockInput;
-    info.multisample_state.sample_count = samples;
-    info.target_info.color_target_descriptions = &target;
-    info.target_info.num_color_targets = 1;
-    rockPipe =
-        makePipeline(device_, info, ShaderId::RockVertex, ShaderId::RockFragment, "terrain_v2 rockPipe");
+    rockPipe = scenePipeline(kRockInput, ShaderId::RockVertex, ShaderId::RockFragment, "terrain_v2 rockPipe");
     if (!rockPipe) {
         SDL_Log("3D terrain: rock pipeline failed: %s", SDL_GetError());
         return false;
     }
 
-    SDL_GPUSamplerCreateInfo sampler{};
-    sampler.min_filter = sampler.mag_filter = SDL_GPU_FILTER_LINEAR;
-    sampler.mipmap_mode = SDL_GPU_SAMPLERMIPMAPMODE_LINEAR;
-    sampler.max_lod = 16;
-    sampler.enable_anisotropy = anisotropy_ >= 2 && gpuAnisotropy();
-    sampler.max_anisotropy = static_cast<float>(anisotropy_);
-    materialSampler = {device_, SDL_CreateGPUSampler(device_, &sampler)};
+    materialSampler = makeMaterialSampler(device_, anisotropy_);
     constexpr int kLevels = 11;
     albedoArray = newTexture(kSize, kSize, kLevels, kMaterials);
     normalArray = newTexture(kSize, kSize, kLevels, kMaterials);
@@ -207,22 +194,23 @@ bool DesignedTerrain::init(SDL_GPUTextureFormat colour, SDL_GPUTextureFormat dep
     return materialSampler && albedoArray && normalArray && rockArray;
 }
 
-// With the height field's vertices.
-GpuPipeline DesignedTerrain::groundPipeline(ShaderId fragment, const char* name) const {
+GpuPipeline DesignedTerrain::scenePipeline(const SDL_GPUVertexInputState& input, ShaderId vertex,
+                                           ShaderId fragment, const char* name) const {
     SDL_GPUColorTargetDescription target{};
     target.format = colourFormat_;
-    SDL_GPUGraphicsPipelineCreateInfo info = groundPipelineInfo(depthFormat_);
-    info.vertex_input_state = kGroundInput;
+    SDL_GPUGraphicsPipelineCreateInfo info = solidPipelineInfo(depthFormat_);
+    info.vertex_input_state = input;
     info.multisample_state.sample_count = samples_;
     info.target_info.color_target_descriptions = &target;
     info.target_info.num_color_targets = 1;
-    return makePipeline(device_, info, ShaderId::TerrainVertex, fragment, name);
+    return makePipeline(device_, info, vertex, fragment, name);
 }
 
 bool DesignedTerrain::ensureFaithPipeline() {
     if (faithPipe) return true;
     if (faithUnavailable) return false;
-    GpuPipeline pipe = groundPipeline(ShaderId::FaithfulFragment, "terrain_v2 faithPipe");
+    GpuPipeline pipe = scenePipeline(kGroundInput, ShaderId::TerrainVertex, ShaderId::FaithfulFragment,
+                                     "terrain_v2 faithPipe");
     if (!pipe) SDL_Log("3D terrain: faithful pipeline failed: %s", SDL_GetError());
     SDL_GPUSamplerCreateInfo sampler{};
     sampler.min_filter = sampler.mag_filter = SDL_GPU_FILTER_LINEAR;

@@ -402,7 +402,7 @@ int DesignedTerrain::drawShadow(SDL_GPURenderPass* pass, SDL_GPUCommandBuffer* c
     const RockSet set = drawableRocks(rockSet);
     if (!set.buffer || rockDepthFailed) return 0;
     if (!rockDepthPipe) {
-        SDL_GPUGraphicsPipelineCreateInfo info = groundPipelineInfo(depthFormat);
+        SDL_GPUGraphicsPipelineCreateInfo info = solidPipelineInfo(depthFormat);
         info.vertex_input_state = kRockInput;
         const auto pipeline = [&](const char* name) {
             return makePipeline(device_, info, ShaderId::RockVertex, ShaderId::DepthFragment, name);

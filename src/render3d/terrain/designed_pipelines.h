@@ -31,18 +31,6 @@ inline constexpr std::array<SDL_GPUVertexAttribute, 6> kRockAttributes{{
 inline const SDL_GPUVertexInputState kRockInput{kRockBuffers.data(), kRockBuffers.size(),
                                                 kRockAttributes.data(), kRockAttributes.size()};
 
-inline SDL_GPUGraphicsPipelineCreateInfo groundPipelineInfo(SDL_GPUTextureFormat depth) {
-    SDL_GPUGraphicsPipelineCreateInfo info{};
-    info.primitive_type = SDL_GPU_PRIMITIVETYPE_TRIANGLELIST;
-    info.rasterizer_state.enable_depth_clip = !gpuDepthClamp();
-    info.depth_stencil_state.compare_op = SDL_GPU_COMPAREOP_LESS_OR_EQUAL;
-    info.depth_stencil_state.enable_depth_test = true;
-    info.depth_stencil_state.enable_depth_write = true;
-    info.target_info.has_depth_stencil_target = true;
-    info.target_info.depth_stencil_format = depth;
-    return info;
-}
-
 // Empty on failure.
 inline GpuPipeline makePipeline(SDL_GPUDevice* device, SDL_GPUGraphicsPipelineCreateInfo info,
                                 ShaderId vertex, ShaderId fragment, const char* name) {

@@ -222,7 +222,8 @@ private:
     bool loadRock(std::size_t rock, const std::filesystem::path& file,
                   const std::vector<std::uint8_t>& colours);
     bool init(SDL_GPUTextureFormat colour, SDL_GPUTextureFormat depth, SDL_GPUSampleCount samples);
-    GpuPipeline groundPipeline(ShaderId fragment, const char* name) const;
+    GpuPipeline scenePipeline(const SDL_GPUVertexInputState& input, ShaderId vertex, ShaderId fragment,
+                              const char* name) const;
 
     // designed_drawing.cpp
     void uploadCulled(SDL_GPUCommandBuffer* commands);

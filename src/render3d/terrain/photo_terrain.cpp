@@ -230,13 +230,7 @@ bool PhotoTerrain::load(SDL_GPUDevice* device, const fs::path& folder, int aniso
     if (pass) SDL_EndGPUCopyPass(pass);
     if (!gpuSubmit(commands, kLabel) || !loaded) return false;
 
-    SDL_GPUSamplerCreateInfo info{};
-    info.min_filter = info.mag_filter = SDL_GPU_FILTER_LINEAR;
-    info.mipmap_mode = SDL_GPU_SAMPLERMIPMAPMODE_LINEAR;
-    info.max_lod = 16;
-    info.enable_anisotropy = gpuAnisotropy() && anisotropy >= 2;
-    info.max_anisotropy = static_cast<float>(std::max(anisotropy, 1));
-    sampler = {device, SDL_CreateGPUSampler(device, &info)};
+    sampler = makeMaterialSampler(device, anisotropy);
     if (!sampler) return false;
     SDL_Log("3D: photo terrain - %d layers %ux%u (%s, %.0f MB) from %s in %.0f ms", static_cast<int>(kRoles),
             side, side, compressed ? "BC1 / BC5" : "RGBA8", static_cast<double>(bytes) / 1e6,

@@ -122,7 +122,7 @@ bool TerrainBaker::init() {
     shadowMap_ = makeTexture(device_, shadowFormat_, kShadowSize, kShadowSize, kSampled | kDepthTarget);
     blank_ = makeTexture(device_, kFormat, 1, 1, kSampled);
 
-    SDL_GPUGraphicsPipelineCreateInfo info = groundPipelineInfo(shadowFormat_);
+    SDL_GPUGraphicsPipelineCreateInfo info = solidPipelineInfo(shadowFormat_);
     info.vertex_input_state = kGroundInput;
     info.rasterizer_state.enable_depth_bias = true;
     info.rasterizer_state.depth_bias_constant_factor = 2;

@@ -1,6 +1,6 @@
 #include "render3d/models/renderer/model_shading.h"
 
-#include "render3d/core/gpu.h"
+#include "render3d/core/gpu_objects.h"
 #include "render3d/core/view3d.h"
 
 namespace vyr::render3d {
@@ -33,15 +33,8 @@ ModelFragmentUniforms::ModelFragmentUniforms(const ModelFrame& frame)
       lightVP(frame.lightVP), shadow(frame.shadow) {}
 
 SDL_GPUGraphicsPipelineCreateInfo modelPipelineInfo(SDL_GPUTextureFormat depth) {
-    SDL_GPUGraphicsPipelineCreateInfo info{};
+    SDL_GPUGraphicsPipelineCreateInfo info = solidPipelineInfo(depth);
     info.vertex_input_state = {&kVertices, 1, kAttributes.data(), kAttributes.size()};
-    info.primitive_type = SDL_GPU_PRIMITIVETYPE_TRIANGLELIST;
-    info.rasterizer_state.enable_depth_clip = !gpuDepthClamp();
-    info.depth_stencil_state.enable_depth_test = true;
-    info.depth_stencil_state.enable_depth_write = true;
-    info.depth_stencil_state.compare_op = SDL_GPU_COMPAREOP_LESS_OR_EQUAL;
-    info.target_info.has_depth_stencil_target = true;
-    info.target_info.depth_stencil_format = depth;
     return info;
 }
 

@@ -131,13 +131,7 @@ bool ModelRenderer::ensurePipelines(SDL_GPUDevice* device, const ModelFrame& fra
     sampler.address_mode_u = sampler.address_mode_v = sampler.address_mode_w =
         SDL_GPU_SAMPLERADDRESSMODE_CLAMP_TO_EDGE;
     pointSampler_ = {device, SDL_CreateGPUSampler(device, &sampler)};
-    sampler = {};
-    sampler.min_filter = sampler.mag_filter = SDL_GPU_FILTER_LINEAR;
-    sampler.mipmap_mode = SDL_GPU_SAMPLERMIPMAPMODE_LINEAR;
-    sampler.max_lod = 1000;
-    sampler.enable_anisotropy = frame.anisotropy >= 2 && gpuAnisotropy();
-    sampler.max_anisotropy = static_cast<float>(std::max(frame.anisotropy, 1));
-    linearSampler_ = {device, SDL_CreateGPUSampler(device, &sampler)};
+    linearSampler_ = makeMaterialSampler(device, frame.anisotropy);
 
     failed_ = !pipes_[Blended] || !pipes_[Opaque] || !pipes_[Blob] || !pipes_[FlatShadow] || !depthPipe_ ||
               !pointSampler_ || !linearSampler_;
