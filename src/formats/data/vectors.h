@@ -22,6 +22,15 @@ constexpr Vec3 operator-(Vec3 a, Vec3 b) {
 constexpr Vec3 operator*(Vec3 a, float k) {
     return {a.x * k, a.y * k, a.z * k};
 }
+constexpr Vec3 operator*(float k, Vec3 a) {
+    return a * k;
+}
+constexpr Vec3& operator+=(Vec3& a, Vec3 b) {
+    return a = a + b;
+}
+constexpr Vec3 mix(Vec3 a, Vec3 b, float share) {
+    return a + (b - a) * share;
+}
 constexpr float dot(Vec3 a, Vec3 b) {
     return a.x * b.x + a.y * b.y + a.z * b.z;
 }

@@ -3,6 +3,7 @@
 #include "formats/data/templates.h"
 #include "game/world/world.h"
 #include "platform/cheats/cheat_menu.h"
+#include "render/cells.h"
 
 #include <algorithm>
 #include <cmath>
@@ -68,7 +69,7 @@ std::string CheatMenu::selectionText() const {
 
 // The upper left cell of what a click at the point places; a building lies around the pointer.
 SDL_Point CheatMenu::placementTile(float worldX, float worldY) const {
-    SDL_Point cell{static_cast<int>(std::floor(worldX / 32)), static_cast<int>(std::floor(worldY / 32))};
+    SDL_Point cell{render::cellOfPixel(worldX), render::cellOfPixel(worldY)};
     if (placingDrop_ || !spawnBuildings_ || spawnType_ < 0) return cell;
     const auto& traits = templates_.building(spawnType_);
     if (traits.buildingClass == game::buildingclass::Concrete) return cell;

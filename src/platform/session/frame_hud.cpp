@@ -1,5 +1,6 @@
 // What lies over the battlefield: messages, the end of the game, the panels and their tooltips.
 #include "platform/session/session.h"
+#include "render/cells.h"
 #include "render/drawing.h"
 #include "render/frame_probe.h"
 #include "render/hud/phone_hud.h"
@@ -131,7 +132,7 @@ void Session::drawTooltips() {
         return;
     float worldX = 0, worldY = 0;
     screenToWorld(input.x, input.y, worldX, worldY, true);
-    const int x = static_cast<int>(std::floor(worldX / 32)), y = static_cast<int>(std::floor(worldY / 32));
+    const int x = render::cellOfPixel(worldX), y = render::cellOfPixel(worldY);
     int owner = 0, slot = 0;
     if (!world->onMap(x, y) || unexplored(x, y)) return;
     if (const game::Building* building = world->buildingAt(x, y, owner, slot))

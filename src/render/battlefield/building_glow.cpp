@@ -18,10 +18,6 @@ namespace {
 constexpr std::uint32_t kWorking = game::building::Producing | game::building::WorksOnce;
 constexpr double kTurn = 2 * std::numbers::pi;
 
-double fraction(double value) {
-    return value - std::floor(value);
-}
-
 bool damaged(const game::Building& building, const formats::BuildingTemplate& traits) {
     return 2 * std::int64_t{building.health} < traits.maxHealth;
 }

@@ -20,10 +20,6 @@ constexpr std::uint32_t kWarm = 0xFFC878, kPale = 0xFFE6B4, kFire = 0xFF7A26, kR
                         kAmber = 0xFFA22A, kGreen = 0x40FF60, kIce = 0x78D8FF;
 constexpr double kTurn = 2 * std::numbers::pi;
 
-double fraction(double value) {
-    return value - std::floor(value);
-}
-
 } // namespace
 
 SceneLights::BuildingClass SceneLights::classOf(const formats::BuildingTemplate& building,

@@ -3,6 +3,7 @@
 #include "formats/data/templates.h"
 #include "game/world/world.h"
 #include "render/battlefield/map_renderer.h"
+#include "render/cells.h"
 #include "render/effects/effects.h"
 #include "render/hud/order_feedback.h"
 #include "render/sprites/tile_atlas.h"
@@ -35,7 +36,7 @@ void MapRenderer::drawParticles(const game::World& world, const Camera& camera, 
     for (const game::Particle& particle : world.particles) {
         if (!particle.active) continue;
         const float x = std::nearbyint(particle.x), y = std::nearbyint(particle.y);
-        const int cellX = static_cast<int>(std::floor(x / 32)), cellY = static_cast<int>(std::floor(y / 32));
+        const int cellX = cellOfPixel(x), cellY = cellOfPixel(y);
         if (!world.onMap(cellX, cellY) || (shroudOn && isShrouded(world, cellX, cellY))) continue;
         const SDL_FRect rect{std::round(x * camera.zoom) - originX, std::round(y * camera.zoom) - originY,
                              size, size};

@@ -3,14 +3,30 @@
 #pragma once
 
 #include <algorithm>
+#include <cmath>
 #include <cstdint>
 
 namespace vyr::render {
 
+constexpr float clamp01(float t) {
+    return std::clamp(t, 0.0f, 1.0f);
+}
 // 0 to 1 with soft ends.
 constexpr float smoothstep(float t) {
-    t = std::clamp(t, 0.0f, 1.0f);
+    t = clamp01(t);
     return t * t * (3 - 2 * t);
+}
+
+// 0 to 1, fast at first.
+constexpr float easeOut(float t) {
+    return 1 - (1 - t) * (1 - t);
+}
+// What lies behind the point: where in its rhythm something is.
+inline double fraction(double value) {
+    return value - std::floor(value);
+}
+inline float fraction(float value) {
+    return value - std::floor(value);
 }
 
 constexpr std::uint32_t lowbias32(std::uint32_t x) {

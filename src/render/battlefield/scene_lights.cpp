@@ -4,6 +4,7 @@
 #include "formats/data/templates.h"
 #include "game/world/world.h"
 #include "render/battlefield/noise.h"
+#include "render/cells.h"
 #include "render/effects/effects.h"
 
 #include <algorithm>
@@ -30,10 +31,6 @@ struct Headlights {
 };
 constexpr Headlights kHeadlights[5] = {
     {3.5f, 64, 3, 7}, {4.5f, 80, 4.5f, 10}, {6, 92, 6, 13}, {6, 92, 6, 13}, {6, 92, 6, 13}};
-
-double fraction(double value) {
-    return value - std::floor(value);
-}
 
 Rgb rgbOf(std::uint32_t colour) {
     return {static_cast<float>(colour >> 16 & 255) / 255, static_cast<float>(colour >> 8 & 255) / 255,
@@ -131,8 +128,7 @@ void SceneLights::update(const game::World& world, const SceneLight& light, doub
 
 bool SceneLights::hidden(float x, float y) const {
     if (x < view_.x || y < view_.y || x > view_.x + view_.w || y > view_.y + view_.h) return true;
-    const game::Cell* cell =
-        world_->cellAt(static_cast<int>(std::floor(x / 32)), static_cast<int>(std::floor(y / 32)));
+    const game::Cell* cell = cellUnder(*world_, x, y);
     return !cell || (shroudTest_ && (cell->shroudByte & 15) == 1);
 }
 

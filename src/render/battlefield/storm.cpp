@@ -3,6 +3,7 @@
 #include "formats/data/templates.h"
 #include "game/world/world.h"
 #include "render/battlefield/noise.h"
+#include "render/cells.h"
 #include "switches/switches.h"
 
 #include <algorithm>
@@ -34,14 +35,10 @@ StormPoint inView(const ViewQuad& q, float u, float v) {
     return {at(0), at(1)};
 }
 
-int cellOf(float pixel) {
-    return static_cast<int>(std::floor(pixel / 32));
-}
-
 // From a point to the nearest cell outside the storm.
 float clearDistance(StormPoint p, int mapWidth, int mapHeight, const StormCovers& covered) {
     constexpr int kReach = 16;
-    const int cx = cellOf(p.x), cy = cellOf(p.y);
+    const int cx = cellOfPixel(p.x), cy = cellOfPixel(p.y);
     float nearest = 512;
     for (int y = std::max(0, cy - kReach); y <= std::min(mapHeight - 1, cy + kReach); ++y) {
         for (int x = std::max(0, cx - kReach); x <= std::min(mapWidth - 1, cx + kReach); ++x) {
@@ -213,7 +210,7 @@ void StormGusts::place(Channel& channel, int number, std::int64_t slot, const Vi
                        int mapWidth, int mapHeight, const StormCovers& covered) {
     enum class Ground { Outside, Storm, Explored };
     const auto groundAt = [&](StormPoint p) {
-        const int x = cellOf(p.x), y = cellOf(p.y);
+        const int x = cellOfPixel(p.x), y = cellOfPixel(p.y);
         if (x < 0 || y < 0 || x >= mapWidth || y >= mapHeight) return Ground::Outside;
         return covered(x, y) ? Ground::Storm : Ground::Explored;
     };
@@ -270,13 +267,12 @@ namespace {
 
 // As the shader computes it, in its precision.
 float hazeHash(float x, float y) {
-    const auto fract = [](float v) { return v - std::floor(v); };
-    float a = fract(x * 0.1031f), b = fract(y * 0.1031f), c = a;
+    float a = fraction(x * 0.1031f), b = fraction(y * 0.1031f), c = a;
     const float d = a * (b + 33.33f) + b * (c + 33.33f) + c * (a + 33.33f);
     a += d;
     b += d;
     c += d;
-    return fract((a + b) * c);
+    return fraction((a + b) * c);
 }
 
 float hazeNoiseAt(float x, float y) {
@@ -323,7 +319,7 @@ int stormClearDiscs(const game::World& world, const formats::Templates& template
     std::size_t count = 0;
     const auto add = [&](float x, float y, float inner, float outer) {
         if (count == look.disc.size() || x < left || x > right || y < top || y > bottom) return;
-        const int column = cellOf(x), row = cellOf(y);
+        const int column = cellOfPixel(x), row = cellOfPixel(y);
         const game::Cell* cell = world.cellAt(column, row);
         if (cell && (cell->shroudByte & 15) != 1 && nearStorm(world, column, row, beyondMap))
             look.disc[count++] = {x, y, inner, outer};

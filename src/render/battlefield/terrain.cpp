@@ -3,6 +3,7 @@
 #include "game/world/world.h"
 #include "render/battlefield/map_renderer.h"
 #include "render/battlefield/terrain_layer.h"
+#include "render/cells.h"
 #include "render/effects/effects.h"
 #include "render/sprites/tile_atlas.h"
 
@@ -28,8 +29,8 @@ private:
 MapRenderer::Cells MapRenderer::visibleCells(const game::World& world, const Camera& camera, int w,
                                              int h) const {
     Cells cells{};
-    cells.x0 = std::max(0, static_cast<int>(std::floor(camera.x / 32)));
-    cells.y0 = std::max(0, static_cast<int>(std::floor(camera.y / 32)));
+    cells.x0 = std::max(0, cellOfPixel(camera.x));
+    cells.y0 = std::max(0, cellOfPixel(camera.y));
     cells.x1 =
         std::min(world.width, cells.x0 + static_cast<int>(static_cast<float>(w) / (32 * camera.zoom)) + 2);
     cells.y1 =

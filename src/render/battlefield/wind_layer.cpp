@@ -2,6 +2,7 @@
 
 #include "game/world/world.h"
 #include "render/battlefield/noise.h"
+#include "render/cells.h"
 #include "switches/switches.h"
 
 #include <SDL3/SDL_error.h>
@@ -15,11 +16,6 @@
 namespace vyr::render {
 
 namespace {
-
-float smoothstep(double t) {
-    const auto clamped = static_cast<float>(std::clamp(t, 0.0, 1.0));
-    return clamped * clamped * (3 - 2 * clamped);
-}
 
 float latticeHash(int x, int y, std::uint32_t seed) {
     const std::uint32_t h =
@@ -76,7 +72,7 @@ Colour ribbonTexel(float u, float v) {
     const float line = (valueNoise(x, 0, 6, 0, seed) + valueNoise(x, 1, 6, 0, seed)) / 2;
     const float there = smoothstep((line - 0.48f) / 0.34f);
     const double aside = std::abs(s - std::floor(s) - 0.5) * 12.8 / ((0.8 * own + 0.6) * 2.8);
-    const float thin = 1 - smoothstep(aside);
+    const float thin = 1 - smoothstep(static_cast<float>(aside));
     return texel(0.98f, 0.93f, 0.81f, (0.45f * own + 0.55f) * thin * thin * there);
 }
 
@@ -194,12 +190,12 @@ void WindLayer::drawDrift(const game::World& world, const Camera& camera, int w,
     }();
     const double zoom = std::max(camera.zoom, 0.01f);
     const float fade =
-        (1 - 0.45f * night_) * (1 - smoothstep((1 / zoom - 2) / 2.5)); // too fine to see from afar
+        (1 - 0.45f * night_) * (1 - smoothstep((1 / zoom - 2) / 2.5f)); // too fine to see from afar
     if (w <= 0 || h <= 0 || world.width == 0 || fade <= 0.004f || !makeTextures()) return;
 
     const double left = std::round(camera.x * camera.zoom), top = std::round(camera.y * camera.zoom);
-    const int x0 = std::max(1, static_cast<int>(std::floor(left / zoom / 32))) - 1;
-    const int y0 = std::max(1, static_cast<int>(std::floor(top / zoom / 32))) - 1;
+    const int x0 = std::max(1, cellOfPixel(left / zoom)) - 1;
+    const int y0 = std::max(1, cellOfPixel(top / zoom)) - 1;
     const int nx = std::min(world.width, static_cast<int>(std::ceil((w + left) / zoom / 32)) + 1) - x0;
     const int ny = std::min(world.height, static_cast<int>(std::ceil((h + top) / zoom / 32)) + 1) - y0;
     if (nx < 1 || ny < 1) return;

@@ -13,9 +13,8 @@ namespace vyr::render::fx {
 
 inline constexpr float kPi = std::numbers::pi_v<float>, kTurn = 2 * kPi;
 
-inline float clamp01(float value) {
-    return std::clamp(value, 0.0f, 1.0f);
-}
+using render::clamp01;
+
 // The same number always gives the same fraction, 0 to 1.
 inline float hash01(std::uint32_t value) {
     return static_cast<float>(lowbias32(value) & 0xffff) / 65535;

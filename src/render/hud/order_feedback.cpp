@@ -1,6 +1,7 @@
 #include "render/hud/order_feedback.h"
 
 #include "game/world/world.h"
+#include "render/battlefield/noise.h"
 #include "render/drawing.h"
 
 #include <algorithm>
@@ -26,11 +27,6 @@ float secondsOf(Mark kind) {
     case Mark::Outside: return 0.8f;
     default: return 0.6f;
     }
-}
-
-// From 0 to 1, fast at first.
-float easeOut(float t) {
-    return 1 - (1 - t) * (1 - t);
 }
 
 SDL_FColor withStrength(SDL_FColor colour, float alpha) {

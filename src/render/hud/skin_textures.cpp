@@ -1,5 +1,6 @@
 // The looks of the skin's widgets, computed pixel by pixel for the size at which they are drawn. Shapes are
 // rounded rectangles given by their distance, light falls from the upper left, and shadows are black.
+#include "render/battlefield/noise.h"
 #include "render/hud/ui_skin.h"
 
 #include <algorithm>
@@ -29,10 +30,6 @@ Rgb rgbOf(Colour colour) {
 }
 
 constexpr Rgb kBlack{0, 0, 0};
-
-float clamp01(float value) {
-    return std::clamp(value, 0.0f, 1.0f);
-}
 
 // Straight alpha.
 struct Pixel {

@@ -2,6 +2,7 @@
 #include "render/wildlife/wildlife.h"
 
 #include "game/world/world.h"
+#include "render/cells.h"
 #include "render/effects/effect_maths.h"
 
 #include <algorithm>
@@ -105,9 +106,7 @@ bool Wildlife::hopTowards(const game::World& world, Critter& c, float heading, f
     for (int k = 0; k < 6; ++k) {
         const float angle = k == 0 ? heading : heading + static_cast<float>(k) * (2.2f * chance() - 1.1f);
         const float x = c.x + distance * std::cos(angle), y = c.y + distance * std::sin(angle);
-        if (!showMode() &&
-            !openSand(world, static_cast<int>(std::floor(x / 32)), static_cast<int>(std::floor(y / 32))))
-            continue;
+        if (!showMode() && !openSand(world, cellOfPixel(x), cellOfPixel(y))) continue;
         beginHop(c, x, y, height, air, chained);
         return true;
     }
@@ -115,7 +114,7 @@ bool Wildlife::hopTowards(const game::World& world, Critter& c, float heading, f
 }
 
 void Wildlife::updateMouse(const game::World& world, Critter& c, float dt) {
-    const int cellX = static_cast<int>(std::floor(c.x / 32)), cellY = static_cast<int>(std::floor(c.y / 32));
+    const int cellX = cellOfPixel(c.x), cellY = cellOfPixel(c.y);
     if (!showMode() && c.state != Hiding && !openSand(world, cellX, cellY)) {
         c.life = 0;
         return;
@@ -277,8 +276,7 @@ void Wildlife::updateScorpion(const game::World& world, Critter& c, float dt) {
     const float distance = nearestThreat(c.x, c.y, threat);
     if ((c.state == Idle || c.state == Moving || c.state == Alert) && distance < 70) {
         // To the nearest point of a cliff close by; without one, a little straight on.
-        const int cellX = static_cast<int>(std::floor(c.x / 32)),
-                  cellY = static_cast<int>(std::floor(c.y / 32));
+        const int cellX = cellOfPixel(c.x), cellY = cellOfPixel(c.y);
         int outX = 0, outY = 0;
         bool found = false;
         for (int r = 0; r <= 2 && !found; ++r)
@@ -314,9 +312,7 @@ void Wildlife::updateScorpion(const game::World& world, Critter& c, float dt) {
                         part = showMode() ? 0.4f : 1.0f;
             const float x = fromX + part * length * std::cos(angle),
                         y = fromY + part * length * std::sin(angle);
-            if (!showMode() &&
-                !bareRock(world, static_cast<int>(std::floor(x / 32)), static_cast<int>(std::floor(y / 32))))
-                continue;
+            if (!showMode() && !bareRock(world, cellOfPixel(x), cellOfPixel(y))) continue;
             c.targetX = x;
             c.targetY = y;
             enter(c, Moving, 9);

@@ -3,6 +3,7 @@
 // of the map, y up, z down the map. Triangles wind so that (b - a) x (c - a) points out of the surface.
 #pragma once
 
+#include "formats/data/vectors.h"
 #include "render/effects/effect_maths.h"
 
 #include <algorithm>
@@ -19,32 +20,11 @@ using fx::kPi;
 using fx::kTurn;
 
 // A point, a direction or a colour (red, green, blue from 0 to 1).
-struct V3 {
-    float x = 0, y = 0, z = 0;
+using V3 = formats::Vec3;
 
-    V3 operator+(V3 b) const { return {x + b.x, y + b.y, z + b.z}; }
-    V3 operator-(V3 b) const { return {x - b.x, y - b.y, z - b.z}; }
-    V3 operator*(float f) const { return {x * f, y * f, z * f}; }
-    V3& operator+=(V3 b) { return *this = *this + b; }
-};
-inline V3 operator*(float f, V3 v) {
-    return v * f;
-}
-inline float dot(V3 a, V3 b) {
-    return a.x * b.x + a.y * b.y + a.z * b.z;
-}
-inline V3 cross(V3 a, V3 b) {
-    return {a.y * b.z - a.z * b.y, a.z * b.x - a.x * b.z, a.x * b.y - a.y * b.x};
-}
-inline float length(V3 v) {
-    return std::sqrt(dot(v, v));
-}
 inline V3 unit(V3 v, V3 otherwise = {0, 1, 0}, float least = 1e-7f) {
     const float l = length(v);
     return l > least ? v * (1 / l) : otherwise;
-}
-inline V3 mix(V3 a, V3 b, float share) {
-    return a + (b - a) * share;
 }
 
 // A bank about the body's length, a pitch that raises the nose, and a turn to a heading.

@@ -2,6 +2,7 @@
 #include "render/wildlife/wildlife.h"
 
 #include "game/world/world.h"
+#include "render/cells.h"
 
 #include <cmath>
 
@@ -17,9 +18,6 @@ bool has(const game::Cell& cell, std::uint32_t bits, std::uint32_t none) {
     return (cell.flags & (bits | none)) == bits;
 }
 
-const game::Cell* cellUnder(const game::World& world, float x, float y) {
-    return world.cellAt(static_cast<int>(std::floor(x / 32)), static_cast<int>(std::floor(y / 32)));
-}
 // 0: nothing hides the cell; 1: all of it is hidden.
 int shroudBits(const game::Cell& cell) {
     return cell.shroudByte & 15;

@@ -2,6 +2,7 @@
 #include "render/wildlife/wildlife.h"
 
 #include "game/world/world.h"
+#include "render/cells.h"
 #include "render/effects/effect_maths.h"
 
 #include <algorithm>
@@ -13,14 +14,6 @@ namespace vyr::render {
 
 using fx::kPi;
 using fx::kTurn;
-
-namespace {
-
-int cellOf(float pixel) {
-    return static_cast<int>(std::floor(pixel / 32));
-}
-
-} // namespace
 
 std::uint32_t Wildlife::rnd() {
     rngState_ ^= rngState_ << 13;
@@ -202,9 +195,9 @@ void Wildlife::addHawks(const game::World& world) {
 }
 
 void Wildlife::spawn(const game::World& world, bool full) {
-    const int cells[4] = {std::max(cellOf(view_[0]), 0), std::max(cellOf(view_[1]), 0),
-                          std::min(cellOf(view_[2]), world.width - 1),
-                          std::min(cellOf(view_[3]), world.height - 1)};
+    const int cells[4] = {std::max(cellOfPixel(view_[0]), 0), std::max(cellOfPixel(view_[1]), 0),
+                          std::min(cellOfPixel(view_[2]), world.width - 1),
+                          std::min(cellOfPixel(view_[3]), world.height - 1)};
     if (cells[2] < cells[0] || cells[3] < cells[1]) return;
     const int area = (cells[2] - cells[0] + 1) * (cells[3] - cells[1] + 1);
     int maxMice = std::clamp(area / 240, 1, 5), maxScorpions = std::min(area / 700, 2);
@@ -238,12 +231,12 @@ Wildlife::Pt Wildlife::pickCell(const game::World& world, const int (&cells)[4])
     const float a = chance(), b = chance();
     if (debugMode_ == 2) {
         const float distance = 20 + 50 * b;
-        return onMap(cellOf(middleX + distance * std::cos(kTurn * a)),
-                     cellOf(middleY + distance * std::sin(kTurn * a)));
+        return onMap(cellOfPixel(middleX + distance * std::cos(kTurn * a)),
+                     cellOfPixel(middleY + distance * std::sin(kTurn * a)));
     }
     if (debugMode_ == 1)
-        return onMap(cellOf(middleX) + static_cast<int>(11 * a - 5),
-                     cellOf(middleY) + static_cast<int>(9 * b - 4));
+        return onMap(cellOfPixel(middleX) + static_cast<int>(11 * a - 5),
+                     cellOfPixel(middleY) + static_cast<int>(9 * b - 4));
     return onMap(cells[0] + static_cast<int>(static_cast<float>(cells[2] - cells[0] + 1) * a),
                  cells[1] + static_cast<int>(static_cast<float>(cells[3] - cells[1] + 1) * b));
 }
@@ -260,7 +253,9 @@ void Wildlife::spawnMouse(const game::World& world, const int (&cells)[4], bool 
             x = middleX + distance * std::cos(angle);
             y = middleY + distance * std::sin(angle);
         }
-        if (!openSand(world, cellOf(x), cellOf(y)) || !clearCell(world, cellOf(x), cellOf(y))) continue;
+        if (!openSand(world, cellOfPixel(x), cellOfPixel(y)) ||
+            !clearCell(world, cellOfPixel(x), cellOfPixel(y)))
+            continue;
         Pt threat;
         if (nearestThreat(x, y, threat) <= (close ? 86.0f : 170.0f)) continue;
         if (std::ranges::any_of(critters, [&](const Critter& c) {

@@ -1,6 +1,7 @@
 #include "render3d/core/flyer_ghosts.h"
 
 #include "game/world/world.h"
+#include "render/cells.h"
 #include "render3d/core/flight.h"
 #include "render3d/core/switches.h"
 
@@ -16,8 +17,7 @@ constexpr std::size_t kMostGhosts = 24;
 constexpr std::uint32_t kFirstSlot = 60000; // beyond the slots of any living unit
 
 bool overMap(const game::World& world, float x, float y) {
-    return world.cellAt(static_cast<int>(std::floor(x / 32)), static_cast<int>(std::floor(y / 32))) !=
-           nullptr;
+    return render::cellUnder(world, x, y) != nullptr;
 }
 
 } // namespace

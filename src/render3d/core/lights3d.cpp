@@ -1,5 +1,6 @@
 // Smoke and sparks, the glow of lamps and the beams of headlights.
 #include "game/world/world.h"
+#include "render/cells.h"
 #include "render3d/core/scene3d.h"
 #include "render3d/core/switches.h"
 #include "render3d/terrain/value_noise.h"
@@ -66,8 +67,7 @@ void Scene3D::addFlares(const render::SceneLights& lights) {
     SDL_GPUTexture* texture = cards.textureOf(lights.flareTexture());
     if (!texture) return;
     for (const render::Flare& flare : lights.flares) {
-        const bool beyond = !view_.world || !view_.world->cellAt(static_cast<int>(std::floor(flare.x / 32)),
-                                                                 static_cast<int>(std::floor(flare.y / 32)));
+        const bool beyond = !view_.world || !render::cellUnder(*view_.world, flare.x, flare.y);
         if (view_.pointHidden(flare.x, flare.y) && !(beyond && flare.airborne)) continue;
         const float fade = flare.airborne ? view_.flyerSeen(flare.x, flare.y) : 1;
         if (fade <= 0) continue;

@@ -5,6 +5,7 @@
 #include "render/battlefield/map_renderer.h"
 #include "render/battlefield/missile_flight.h"
 #include "render/battlefield/motion.h"
+#include "render/cells.h"
 #include "render3d/core/scene3d.h"
 #include "render3d/terrain/value_noise.h"
 
@@ -122,8 +123,7 @@ void Scene3D::addFlyer(const game::World& world, const game::Unit& unit) {
     const float y = missile ? missile->y : static_cast<float>(unit.y >> 16),
                 arc = missile ? missile->above + wholeHeight(unit) : -1;
 
-    const bool onMap =
-        world.cellAt(static_cast<int>(std::floor(x / 32)), static_cast<int>(std::floor(y / 32)));
+    const bool onMap = render::cellUnder(world, x, y);
     const float fade = onMap ? 1 : view_.flyerSeen(x, y);
     if (fade <= 0 || (onMap && view_.pointHidden(x, y))) return;
 

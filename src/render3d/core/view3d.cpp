@@ -4,6 +4,7 @@
 #include "game/world/world.h"
 #include "render/battlefield/missile_flight.h"
 #include "render/battlefield/soft_shroud.h"
+#include "render/cells.h"
 #include "render3d/core/switches.h"
 
 #include <SDL3/SDL_log.h>
@@ -68,12 +69,11 @@ bool View3D::cellHidden(int cx, int cy) const {
 }
 
 bool View3D::pointHidden(float x, float y) const {
-    return cellHidden(static_cast<int>(std::floor(x / 32)), static_cast<int>(std::floor(y / 32)));
+    return cellHidden(render::cellOfPixel(x), render::cellOfPixel(y));
 }
 
 float View3D::flyerSeen(float x, float y) const {
-    const auto cell = [](float at) { return static_cast<int>(std::floor(at / 32)); };
-    if (!world || (!flyersBeyond && !world->cellAt(cell(x), cell(y)))) return 0;
+    if (!world || (!flyersBeyond && !render::cellUnder(*world, x, y))) return 0;
     if (!shroudShown) return 1;
     if (!softShroud || !softShroud->texture) return pointHidden(x, y) ? 0.0f : 1.0f;
     return softShroud->flyerFadeBeyond(x, y, 32 * static_cast<float>(world->width),

@@ -19,14 +19,6 @@ float ageShare(const Part& part) {
     return std::clamp(part.age / part.life, 0.0f, 1.0f);
 }
 
-float eased(float t) {
-    return 1 - (1 - t) * (1 - t);
-}
-
-constexpr Colour towards(Colour from, Colour to, float share) {
-    return from + (to - from) * share;
-}
-
 float alphaNow(const Part& part) {
     const float t = ageShare(part);
     float alpha = part.opacity * (1 - part.hide);
@@ -56,7 +48,7 @@ float flicker(float age, float x, float z) {
 } // namespace
 
 float CinematicFx::sizeNow(const Part& part) {
-    return part.size0 + (part.size1 - part.size0) * eased(ageShare(part));
+    return part.size0 + (part.size1 - part.size0) * render::easeOut(ageShare(part));
 }
 
 // --- Lights ------------------------------------------------------------------------------------------------
@@ -180,11 +172,11 @@ CinematicFx::Inst CinematicFx::instanceOf(const Part& part, const Frame& frame,
                spark = part.mode == Mode::Spark;
     const float t = ageShare(part), size = sizeNow(part), ground = terrain.height(part.pos.x, part.pos.z),
                 heat = heatNow(part);
-    Colour colour = towards(part.colour0, part.colour1, puff && part.soot > 0 ? eased(t) : t);
+    Colour colour = mix(part.colour0, part.colour1, puff && part.soot > 0 ? render::easeOut(t) : t);
     float soot = part.soot;
     if (puff && part.dustMix > 0) {
         const float w = part.dustMix * std::clamp(1 - (part.pos.y - ground) / 60, 0.0f, 1.0f);
-        colour = towards(colour, part.dustColour, w);
+        colour = mix(colour, part.dustColour, w);
         soot *= 1 - 0.7f * w;
     }
     Colour emit = part.emit;

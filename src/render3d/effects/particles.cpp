@@ -10,10 +10,6 @@ namespace {
 
 using Colour = CinematicFx::Colour;
 
-constexpr Colour towards(Colour from, Colour to, float share) {
-    return from + (to - from) * share;
-}
-
 } // namespace
 
 float CinematicFx::rnd() {
@@ -84,8 +80,8 @@ bool CinematicFx::budgetSpawn(Part& part) {
     part.size1 *= 1 - 0.3f * crowd;
     part.opacity *= 1 - 0.4f * crowd;
     if (part.emit.x <= 0) {
-        part.colour0 = towards(part.colour0, {0.66f, 0.58f, 0.47f}, 0.5f * crowd);
-        part.colour1 = towards(part.colour1, {0.70f, 0.63f, 0.52f}, 0.5f * crowd);
+        part.colour0 = mix(part.colour0, {0.66f, 0.58f, 0.47f}, 0.5f * crowd);
+        part.colour1 = mix(part.colour1, {0.70f, 0.63f, 0.52f}, 0.5f * crowd);
         part.soot *= 1 - 0.7f * crowd;
     }
     return true;

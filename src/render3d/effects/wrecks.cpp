@@ -2,6 +2,7 @@
 
 #include "formats/data/templates.h"
 #include "game/world/world.h"
+#include "render/cells.h"
 #include "render3d/core/view3d.h"
 #include "render3d/terrain/value_noise.h"
 
@@ -38,12 +39,8 @@ bool isDead(const Unit& unit) {
     return unit.inUse && unit.state == game::UnitState::Dead && unit.type < game::kUnitTypes;
 }
 
-// Null off the map.
-const game::Cell* cellAt(const game::World& world, float x, float z) {
-    return world.cellAt(static_cast<int>(std::floor(x / 32)), static_cast<int>(std::floor(z / 32)));
-}
 bool isFree(const game::World& world, float x, float z) {
-    const game::Cell* cell = cellAt(world, x, z);
+    const game::Cell* cell = render::cellUnder(world, x, z);
     return cell && !(cell->flags & game::cell::Building);
 }
 
@@ -211,7 +208,7 @@ void Wrecks::crashOf(Hulk& hulk, const game::World& world, View3D& view, const U
     }
     hulk.to.y = std::min(hulk.from.y, hulk.to.y);
     if (!hulk.landed) hulk.life = hulk.fallTime + 0.3f;
-    const game::Cell* cell = cellAt(world, hulk.to.x, hulk.to.z);
+    const game::Cell* cell = render::cellUnder(world, hulk.to.x, hulk.to.z);
     hulk.onSand = cell && (cell->flags & game::cell::Sand);
     hulk.altitude = hulk.from.y;
     hulk.clearance = hulk.from.y - terrain.height(hulk.from.x, hulk.from.z);

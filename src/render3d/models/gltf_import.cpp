@@ -2,6 +2,7 @@
 
 #include "formats/data/free_memory.h"
 #include "formats/text/text_tools.h"
+#include "render/battlefield/noise.h"
 #include "render3d/models/gltf_file.h"
 #include "render3d/models/skinning.h"
 #include "render3d/models/texture.h"
@@ -38,9 +39,6 @@ constexpr std::size_t kFreeVertices = 256 << 10, kMostVertices = 3 << 20, kBytes
 constexpr std::size_t kFreePixels = 2048 * 2048, kMostPixels = 4096 * 4096, kPixelsOfByte = 32;
 constexpr std::size_t kMostKeys = 1 << 20;
 
-float unit(float value) {
-    return std::clamp(value, 0.0f, 1.0f);
-}
 std::uint32_t byte(float value) { // of 0 to 255
     return static_cast<std::uint32_t>(std::lround(std::clamp(value, 0.0f, 255.0f)));
 }
@@ -273,7 +271,8 @@ void Importer::mixGlowIntoAlpha(const Material& material) {
             const std::uint32_t light = glow.pixels[static_cast<std::size_t>(
                 row + std::min<std::int64_t>(glow.width - 1, x * glow.width / width))];
             const std::uint32_t brightest = std::max({light & 255, light >> 8 & 255, light >> 16 & 255});
-            const std::uint32_t e = byte(unit(static_cast<float>(brightest) / 255 * strength) * 127);
+            const std::uint32_t e =
+                byte(render::clamp01(static_cast<float>(brightest) / 255 * strength) * 127);
             if (e == 0) continue;
             model_.glowInAlpha = true;
             pixel = (pixel & 0xffffff) | std::min(pixel >> 24, 255 - e) << 24;
@@ -288,7 +287,8 @@ void Importer::readMaps(const Material& material) {
     model_.normalHeight = normals.height;
     model_.normalMap = std::move(normals.pixels);
 
-    const float roughness = unit(material.roughness), metallic = unit(material.metallic);
+    const float roughness = render::clamp01(material.roughness),
+                metallic = render::clamp01(material.metallic);
     Image map;
     if (decode(material.roughnessImage, map)) {
         const bool occlusion = material.occlusionImage == material.roughnessImage;
@@ -449,7 +449,7 @@ void Importer::bindVertex(MeshVertex& vertex, const GltfAccessor& joint, const G
 }
 
 float toScreenColour(float linear) {
-    linear = unit(linear);
+    linear = render::clamp01(linear);
     return linear <= 0.0031308f ? 12.92f * linear : 1.055f * std::pow(linear, 1 / 2.4f) - 0.055f;
 }
 
@@ -491,7 +491,7 @@ bool Importer::readPrimitive(const Value& primitive, std::size_t node, const std
     }
     sample.params.textured = hasUv && wearsTexture ? 1.0f : 0.0f;
     sample.pbr.gloss = material.metallicRoughness ? std::clamp(1 - material.roughness, 0.02f, 1.0f) : 0.02f;
-    sample.pbr.metallic = material.metallicRoughness ? unit(material.metallic) : 0;
+    sample.pbr.metallic = material.metallicRoughness ? render::clamp01(material.metallic) : 0;
 
     const GltfNode& meshNode = file_.nodes()[node];
     if (!skinned && !model_.skeleton.nodes.empty()) {

@@ -11,6 +11,7 @@
 namespace vyr::render3d {
 
 namespace names = formats::names;
+using render::fraction;
 using render::smoothstep;
 
 namespace {
@@ -18,10 +19,6 @@ namespace {
 constexpr int kColumn = 40, kGutter = 4, kDrawn = kColumn - 2 * kGutter; // texels
 constexpr int kPatterns = 4, kHeight = kTrackTextureHeight, kLevels = kTrackTextureLevels;
 static_assert(kColumn * kPatterns == kTrackTextureWidth);
-
-float fraction(float x) {
-    return x - std::floor(x);
-}
 
 // The relief at u across the strip (its sides are near -1 and 1) and v along it, which repeats after 1.
 float heightAt(TrackPattern pattern, float u, float v) {

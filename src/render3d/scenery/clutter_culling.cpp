@@ -1,4 +1,5 @@
 #include "game/world/world.h"
+#include "render/cells.h"
 #include "render3d/core/switches.h"
 #include "render3d/scenery/ground_clutter.h"
 #include "render3d/terrain/terrain.h"
@@ -111,7 +112,7 @@ void GroundClutter::collect(const Mat4& matrix, bool shadow, float pixels, DrawL
     const Sides sides(matrix);
     for (auto& list : byType_) list.clear();
     const auto blockAt = [&](float x, float z) -> int {
-        const int cx = static_cast<int>(std::floor(x / 32)), cy = static_cast<int>(std::floor(z / 32));
+        const int cx = render::cellOfPixel(x), cy = render::cellOfPixel(z);
         return cx >= 0 && cy >= 0 && cx < mapWidth_ && cy < mapHeight_
                    ? blocked_[static_cast<std::size_t>(cy * mapWidth_ + cx)]
                    : 3;

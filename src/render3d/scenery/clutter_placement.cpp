@@ -1,5 +1,6 @@
 // Small pieces lie where units pass, most of them at the foot of cliffs; large ones only where nobody can go.
 #include "game/world/world.h"
+#include "render/cells.h"
 #include "render3d/scenery/ground_clutter.h"
 #include "render3d/scenery/scatter.h"
 #include "render3d/terrain/terrain.h"
@@ -164,8 +165,7 @@ struct GroundClutter::Placing {
             bool used = false;
             for (const auto& [dx, dz] : {std::array{0.0f, 0.0f}, {r, 0}, {-r, 0}, {0, r}, {0, -r}}) {
                 const float x = piece.pos.x + dx, z = piece.pos.z + dz;
-                const int column = static_cast<int>(std::floor(x / 32)),
-                          row = static_cast<int>(std::floor(z / 32));
+                const int column = render::cellOfPixel(x), row = render::cellOfPixel(z);
                 used = used || !onMap(column, row) || (flags(column, row) & kPasses);
                 lowest = std::min(lowest, height(x, z));
             }

@@ -1,5 +1,6 @@
 // The resource raises the ground, and the designed ground has sculpted cliffs.
 #include "game/world/world.h"
+#include "render/cells.h"
 #include "render3d/terrain/terrain.h"
 #include "render3d/terrain/terrain_guide.h"
 #include "render3d/terrain/value_noise.h"
@@ -44,7 +45,7 @@ float Terrain::spiceRelief(float x, float y) const {
 // Low ground stays as the guide has it; cliffs get rock faces over a foot of scree.
 float Terrain::reimaginedRelief(float x, float y) const {
     const float g = guide_->heightAt(x, y);
-    const int cx = static_cast<int>(std::floor(x / 32)), cy = static_cast<int>(std::floor(y / 32));
+    const int cx = render::cellOfPixel(x), cy = render::cellOfPixel(y);
     if (g <= 0 && !(onMap(cx, cy) && cellClass[cellIndex(cx, cy)] == Cliff)) return 0;
     float inside = 1e9f; // to the nearest ground that is no cliff
     for (int ny = cy - 1; ny <= cy + 1; ++ny)

@@ -1,18 +1,15 @@
 // Smooth noise over the map, the same on every machine.
 #pragma once
 
-#include <algorithm>
+#include "render/battlefield/noise.h"
+
 #include <cmath>
 #include <cstdint>
 
 namespace vyr::render3d {
 
-inline float clamp01(float t) {
-    return std::clamp(t, 0.0f, 1.0f);
-}
-inline float smoothstep(float t) { // of a share from 0 to 1
-    return t * t * (3 - 2 * t);
-}
+using render::clamp01;
+using render::smoothstep;
 
 inline float share(float value, float from, float length) { // of the way behind `from`: soft, 0 to 1
     return smoothstep(clamp01((value - from) / length));

@@ -2,6 +2,7 @@
 // into their turns, and carry what hangs below them along.
 #include "game/world/world.h"
 #include "render/battlefield/missile_flight.h"
+#include "render/cells.h"
 #include "render3d/core/switches.h"
 #include "render3d/core/view3d.h"
 #include "render3d/models/renderer/model_renderer.h"
@@ -65,8 +66,7 @@ ModelRenderer::Fading ModelRenderer::seenNow(const ModelFrame& frame, const game
         const float on = (at - ground) / below;
         seen = std::min(seen, view.flyerSeen(x + (x - frame.eye.x) * on, z + (z - frame.eye.z) * on));
     }
-    const bool beyond =
-        !frame.world->cellAt(static_cast<int>(std::floor(x / 32)), static_cast<int>(std::floor(z / 32)));
+    const bool beyond = !render::cellUnder(*frame.world, x, z);
     Fading now{seen, seen >= 0.6f, clock_};
     if (!ghost) {
         const auto [entry, fresh] = fadings_.try_emplace(FlightSmoother::keyOf(unit), now);

@@ -3,6 +3,7 @@
 #include "formats/data/templates.h"
 #include "game/world/world.h"
 #include "render/battlefield/map_renderer.h"
+#include "render/cells.h"
 #include "render3d/core/view3d.h"
 #include "render3d/effects/wrecks.h"
 #include "render3d/models/renderer/model_renderer.h"
@@ -68,8 +69,7 @@ void ModelRenderer::addWrecks(const ModelFrame& frame) {
         if (!hulk.posed) poseWreck(frame, hulk, nullptr);
         const int index = library_->unitModel[static_cast<std::size_t>(hulk.type)];
         // Aircraft are also seen to crash beyond the map.
-        const bool onMap = frame.world->cellAt(static_cast<int>(std::floor(hulk.x / 32)),
-                                               static_cast<int>(std::floor(hulk.z / 32)));
+        const bool onMap = render::cellUnder(*frame.world, hulk.x, hulk.z);
         if (!uploaded(index) || hulk.life <= 0 || (onMap && frame.view->pointHidden(hulk.x, hulk.z)))
             continue;
         const Wrecks::HulkPose pose = Wrecks::pose(hulk);

@@ -5,6 +5,7 @@
 #include "render/battlefield/buildup.h"
 #include "render/battlefield/missile_flight.h"
 #include "render/battlefield/motion.h"
+#include "render/cells.h"
 #include "render/effects/effects.h"
 #include "render3d/core/switches.h"
 #include "render3d/models/renderer/model_renderer.h"
@@ -228,14 +229,12 @@ float ModelRenderer::deckAt(const game::World& world, float x, float z, int cx, 
 }
 
 float ModelRenderer::groundOffset(const game::World& world, float x, float z) const {
-    return active() ? deckAt(world, x, z, static_cast<int>(std::floor(x / 32)),
-                             static_cast<int>(std::floor(z / 32)))
-                    : 0;
+    return active() ? deckAt(world, x, z, render::cellOfPixel(x), render::cellOfPixel(z)) : 0;
 }
 
 float ModelRenderer::walkableBias(const game::World& world, float x, float z) const {
     if (!active() || !pipes_[Walk]) return 0;
-    const int cx = static_cast<int>(std::floor(x / 32)), cy = static_cast<int>(std::floor(z / 32));
+    const int cx = render::cellOfPixel(x), cy = render::cellOfPixel(z);
     for (const game::Side& side : world.sides)
         for (const game::Building& building : liveBuildings(side))
             if (covers(walkMask(static_cast<int>(building.type)), cx - building.cellX, cy - building.cellY))
@@ -333,7 +332,7 @@ bool ModelRenderer::placeUnit(const Terrain& terrain, const game::World& world, 
     const int index = library_->unitModel[static_cast<std::size_t>(type)];
     if (!uploaded(index)) return false;
     float x = static_cast<float>(unit.x) / 65536, z = static_cast<float>(unit.y) / 65536;
-    const int cellX = static_cast<int>(std::floor(x / 32)), cellY = static_cast<int>(std::floor(z / 32));
+    const int cellX = render::cellOfPixel(x), cellY = render::cellOfPixel(z);
     if (flyer)
         towardsLanding(unit, x, z);
     else
