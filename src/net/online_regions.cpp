@@ -1,5 +1,6 @@
 #include "net/online_regions.h"
 
+#include "formats/text/text_tools.h"
 #include "rendezvous/room_code.h"
 
 #include <algorithm>
@@ -9,13 +10,6 @@
 namespace vyr::net {
 
 namespace {
-
-std::string trimmed(std::string_view text) {
-    constexpr std::string_view kSpace = " \t\n\v\f\r";
-    const std::size_t first = text.find_first_not_of(kSpace);
-    if (first == text.npos) return "";
-    return std::string(text.substr(first, text.find_last_not_of(kSpace) - first + 1));
-}
 
 const OnlineRegion* find(const std::vector<OnlineRegion>& regions, const std::string& code) {
     const auto found = std::ranges::find(regions, code, &OnlineRegion::code);
@@ -45,7 +39,7 @@ std::vector<OnlineRegion> parseRegionList(const std::string& text) {
         OnlineRegion region;
         if (equals != entry.npos) region.code = corvane::normalizeRegion(entry.substr(0, equals));
         region.label = builtInLabel(region.code);
-        region.server = trimmed(equals == entry.npos ? entry : entry.substr(equals + 1));
+        region.server = formats::trim(equals == entry.npos ? entry : entry.substr(equals + 1));
         if (!region.server.empty()) regions.push_back(std::move(region));
     }
     return regions.empty() ? defaultRegions() : regions;

@@ -14,11 +14,6 @@ namespace fs = std::filesystem;
 
 namespace {
 
-bool exists(const std::string& path) {
-    std::error_code error;
-    return fs::exists(path, error);
-}
-
 std::string join(const std::string& folder, std::string_view name) {
     return folder + (folder.ends_with('/') ? "" : "/") + std::string(name);
 }
@@ -58,6 +53,11 @@ std::string findFileNoCase(const std::string& folder, const std::string& name) {
 std::string dataSubdir(const std::string& dataDir, const std::string& name) {
     std::string found = findFileNoCase(dataDir, name);
     return isFolder(found) ? found : join(dataDir, name);
+}
+
+bool exists(const std::string& path) {
+    std::error_code error;
+    return fs::exists(path, error);
 }
 
 bool isFolder(const std::string& path) {

@@ -16,7 +16,9 @@ std::string findFileNoCase(const std::string& folder, const std::string& name);
 // A folder of the data folder; never empty, but it may not exist.
 std::string dataSubdir(const std::string& dataDir, const std::string& name);
 
-bool isFolder(const std::string& path); // no when it cannot be told
+// These say no when it cannot be told.
+bool exists(const std::string& path);
+bool isFolder(const std::string& path);
 
 std::vector<std::uint8_t> readFile(const std::string& path); // throws "cannot open " or "cannot read "
 

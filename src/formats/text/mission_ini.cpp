@@ -13,11 +13,6 @@ namespace vyr::formats {
 
 namespace {
 
-bool exists(const std::string& path) {
-    std::error_code error;
-    return !path.empty() && std::filesystem::exists(path, error);
-}
-
 std::int32_t codepageOfTexts(const MissionIni& mission) {
     std::string all = mission.name + ' ' + mission.author + ' ' + mission.briefing;
     for (const auto& [number, text] : mission.text) all += ' ' + text;

@@ -24,6 +24,8 @@ bool readAll(const std::filesystem::path& path, Bytes& out, std::string* error =
 // Replaces the target in one step, also when it lies on another file system; folders are only renamed.
 bool movePath(const std::filesystem::path& from, const std::filesystem::path& to, std::string& error);
 
+void removeTree(const std::filesystem::path& folder); // what cannot be deleted stays
+
 struct WriteHooks { // for tests
     std::function<bool(const std::filesystem::path&, std::span<const std::uint8_t>, std::string&)> write;
 };

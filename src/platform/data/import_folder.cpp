@@ -24,11 +24,6 @@ static std::string dataDirIn(const std::string& import) {
     return normalizeDataDir(formats::findFileNoCase(import, formats::names::kGameFolder));
 }
 
-static void removeTree(const std::string& path) {
-    std::error_code ignored;
-    fs::remove_all(path, ignored);
-}
-
 static std::string replacedFolder(const ImportFolder& folder) {
     return folder.path + ".old";
 }
@@ -43,7 +38,7 @@ bool reuseImport(const ImportFolder& folder, ImportResult& result) {
     const std::string old = replacedFolder(folder);
     std::error_code missing;
     if (fs::exists(folder.path, missing))
-        removeTree(old);
+        safefs::removeTree(old);
     else if (std::string error; fs::exists(old, missing) && !safefs::movePath(old, folder.path, error))
         SDL_Log("The older import stays in %s: %s", old.c_str(), error.c_str());
 
@@ -57,7 +52,7 @@ bool reuseImport(const ImportFolder& folder, ImportResult& result) {
 }
 
 void clearStaging(const ImportFolder& folder) {
-    removeTree(folder.staging);
+    safefs::removeTree(folder.staging);
 }
 
 void finishImport(const ImportFolder& folder, const std::string& markerRest, const std::string& incomplete,
@@ -71,7 +66,7 @@ void finishImport(const ImportFolder& folder, const std::string& markerRest, con
     std::error_code missing;
     const bool replaces = fs::exists(folder.path, missing);
     std::string error;
-    if (replaces) removeTree(old);
+    if (replaces) safefs::removeTree(old);
     if ((replaces && !safefs::movePath(folder.path, old, error)) ||
         !safefs::movePath(folder.staging, folder.path, error)) {
         result.message = "Cannot move the unpacked files into place: " + error;
@@ -84,7 +79,7 @@ void finishImport(const ImportFolder& folder, const std::string& markerRest, con
                           std::span(reinterpret_cast<const std::uint8_t*>(marker.data()), marker.size()),
                           error))
         SDL_Log("The import is not marked as complete: %s", error.c_str());
-    removeTree(old);
+    safefs::removeTree(old);
     result.dataDir = dataDirIn(folder.path);
     result.ok = !result.dataDir.empty();
     if (!result.ok) result.message = incomplete;
@@ -95,7 +90,8 @@ std::string importName(std::string text) {
         return (c >= '0' && c <= '9') || (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z') ||
                static_cast<unsigned char>(c) >= 128 || std::string_view(" -._()").contains(c);
     };
-    std::ranges::replace_if(text, [&](char c) { return !stays(c); }, '_');
+    std::ranges::replace_if(
+        text, [&](char c) { return !stays(c); }, '_');
     text.erase(text.find_last_not_of(". ") + 1);
     return text.erase(0, std::min(text.find_first_not_of(". "), text.size()));
 }

@@ -17,11 +17,6 @@ namespace vyr::platform {
 namespace fs = std::filesystem;
 using render::ArtPack;
 
-static bool isThere(const fs::path& path) {
-    std::error_code ignored;
-    return fs::exists(path, ignored);
-}
-
 static std::string valueIn(const fs::path& file, std::string_view wanted) {
     for (const auto& [key, value] : render::packSettings(formats::readText(file.string()).value_or("")))
         if (key == wanted) return value;
@@ -43,7 +38,7 @@ InstalledArtPack ArtPackDownloader::installed(const std::string& name) {
         const fs::path folder = fs::path(dir) / name;
         std::error_code ignored;
         // The main pack is known by its settings alone; an extra may have none.
-        if (!isThere(folder / "pack.ini") &&
+        if (!formats::exists(folder / "pack.ini") &&
             (name == kRedesign || !formats::isFolder(folder) || fs::is_empty(folder, ignored)))
             continue;
         pack.installed = true;
@@ -72,7 +67,7 @@ InstalledArtPack ArtPackDownloader::installed(const Manifest& item) {
     const std::string folder = defaultAiVoicesDir();
     const fs::path record = fs::path(folder) / "installed.ini";
     if (folder.empty() || !formats::isFolder(folder) ||
-        (!isThere(record) && formats::lang::findAiVoices(folder).empty()))
+        (!formats::exists(record) && formats::lang::findAiVoices(folder).empty()))
         return voices;
     voices.installed = true;
     voices.folder = folder;
@@ -88,8 +83,8 @@ std::string ArtPackDownloader::installDir(const Manifest& item) {
 }
 
 bool ArtPackDownloader::foreignVoiceSet(const Manifest& item, const std::string& folder) {
-    return item.install == formats::kInstallVoices && !folder.empty() && isThere(folder) &&
-           !isThere(fs::path(folder) / "installed.ini");
+    return item.install == formats::kInstallVoices && !folder.empty() && formats::exists(folder) &&
+           !formats::exists(fs::path(folder) / "installed.ini");
 }
 
 } // namespace vyr::platform

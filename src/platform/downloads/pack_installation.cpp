@@ -131,11 +131,11 @@ bool ArtPackDownloader::install(const Manifest& item, const fs::path& zip) {
     // A run that ended between the two moves below left the only copy under the old name.
     std::error_code ignored;
     if (!fs::exists(destination, ignored) && fs::exists(old, ignored)) move(old, destination, error);
-    fs::remove_all(staging, ignored);
-    fs::remove_all(old, ignored);
+    safefs::removeTree(staging);
+    safefs::removeTree(old);
 
     const auto failed = [&](const std::string& message) {
-        fs::remove_all(staging, ignored);
+        safefs::removeTree(staging);
         return fail(State::Failed, message);
     };
     const formats::zip::ExtractResult unpacked =
@@ -167,7 +167,7 @@ bool ArtPackDownloader::install(const Manifest& item, const fs::path& zip) {
             "cannot install the pack into {} ({} chars; antivirus or a path that is too long?): {}",
             destination.string(), destination.string().size(), error));
     }
-    fs::remove_all(old, ignored);
+    safefs::removeTree(old);
     SDL_Log("Art pack: unpacked %zu files (%s) into %s", static_cast<std::size_t>(unpacked.files),
             formatBytes(unpacked.bytes).c_str(), destination.c_str());
     return true;

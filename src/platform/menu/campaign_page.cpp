@@ -1,4 +1,5 @@
 // The campaign's own pages as a page of the menu.
+#include "formats/text/text_tools.h"
 #include "platform/classic/campaign_screens.h"
 #include "platform/classic/original_menus.h"
 #include "platform/classic/program_pages.h"
@@ -58,8 +59,7 @@ void Menu::returnToCampaign(int house, int mission, bool won, const game::ScoreI
     if (!won) {
         movies_->play("mve_lost", house, false);
     } else if (mission >= 9) {
-        std::string name = kHouseNames[static_cast<std::size_t>(house)];
-        for (char& c : name) c = static_cast<char>(std::tolower(static_cast<unsigned char>(c)));
+        const std::string name = formats::lowerCase(kHouseNames[static_cast<std::size_t>(house)]);
         movies_->play("mve_" + name + "_wins", house, false);
     }
 }

@@ -35,11 +35,6 @@ bool readSource(const formats::TransferEntry& entry, std::vector<std::uint8_t>& 
     return false;
 }
 
-void removeFolder(const std::string& folder) {
-    std::error_code ignored;
-    fs::remove_all(folder, ignored);
-}
-
 } // namespace
 
 FileExchange::FileExchange(net::LobbyHost& host, net::Transport& transport, std::string dataDir)
@@ -212,13 +207,13 @@ net::FileReceiver::Hooks FileExchange::hooks() const {
     net::FileReceiver::Hooks hooks;
     hooks.plan = [=, dataDir = dataDir_](const formats::TransferManifest& offered, std::vector<bool>& want,
                                          std::string& error, bool& missingGameData) {
-        removeFolder(stage);
+        safefs::removeTree(stage);
         const TransferPlan plan = planTransfer(offered, contentOf(dataDir, settings), dataDir, stage);
         want = plan.want;
         error = plan.error;
         missingGameData = plan.missingGameData;
         if (!error.empty()) {
-            removeFolder(stage);
+            safefs::removeTree(stage);
             return false;
         }
         std::uint64_t bytes = 0;
@@ -238,13 +233,13 @@ net::FileReceiver::Hooks FileExchange::hooks() const {
         if (found != key) {
             error = std::format(
                 "the received files do not match the host's (fingerprint {:016x}, host {:016x})", found, key);
-        } else if (removeFolder(target); !safefs::movePath(stage, target, error)) {
+        } else if (safefs::removeTree(target); !safefs::movePath(stage, target, error)) {
             error = "cannot move the received files into place";
         } else {
             SDL_Log("mp: received the host's files into %s", target.c_str());
             return true;
         }
-        removeFolder(stage);
+        safefs::removeTree(stage);
         return false;
     };
     return hooks;

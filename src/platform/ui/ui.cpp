@@ -2,6 +2,7 @@
 
 #include "formats/text/languages.h"
 #include "render/drawn_items.h"
+#include "render/hud/ui_skin.h"
 #include "switches/switches.h"
 
 #include <SDL3/SDL_keyboard.h>
@@ -17,17 +18,9 @@
 
 namespace vyr::platform {
 
-static std::unique_ptr<render::TtfFont> loadFont(SDL_Renderer* renderer, const char* name) {
-    std::size_t size = 0;
-    const unsigned char* data = render::embeddedFont(name, size);
-    auto font = std::make_unique<render::TtfFont>(renderer, data, size);
-    if (!font->valid()) font.reset();
-    return font;
-}
-
 Ui::Ui(SDL_Renderer* target)
-    : renderer(target), fontRegular(loadFont(target, "play_regular")),
-      fontBold(loadFont(target, "play_bold")) {
+    : renderer(target), fontRegular(render::TtfFont::builtIn(target, "play_regular")),
+      fontBold(render::TtfFont::builtIn(target, "play_bold")) {
     // Screenshots of hover help need a pointer that stands still.
     const char* hover = switchValue("VYR_TEST_HOVER");
     SDL_FPoint point;
@@ -239,21 +232,17 @@ void Ui::endFrame() {
     for (const SDL_Event& event : std::exchange(waiting_, {})) handleEvent(event);
 }
 
-static bool inside(const SDL_FRect& rect, float x, float y) {
-    return x >= rect.x && x < rect.x + rect.w && y >= rect.y && y < rect.y + rect.h;
-}
-
 // Widgets scrolled out of the view cannot be hovered.
 bool Ui::inOpenView(float x, float y) const {
-    return !inScroll || inside(scrollView, x, y);
+    return !inScroll || render::covers(scrollView, x, y);
 }
 
 bool Ui::hovered(const SDL_FRect& rect) const {
-    return inside(rect, mouseX, mouseY) && inOpenView(mouseX, mouseY);
+    return render::covers(rect, mouseX, mouseY) && inOpenView(mouseX, mouseY);
 }
 
 bool Ui::touchStartedIn(const SDL_FRect& rect) const {
-    return inside(rect, touchStartX, touchStartY) && inOpenView(touchStartX, touchStartY);
+    return render::covers(rect, touchStartX, touchStartY) && inOpenView(touchStartX, touchStartY);
 }
 
 bool Ui::pressAndRelease(std::int32_t id, bool over) {

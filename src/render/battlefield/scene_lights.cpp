@@ -2,6 +2,7 @@
 
 #include "formats/data/names.h"
 #include "formats/data/templates.h"
+#include "formats/text/text_tools.h"
 #include "game/world/world.h"
 #include "render/battlefield/noise.h"
 #include "render/cells.h"
@@ -51,15 +52,11 @@ bool strobeOn(const game::Unit& unit, double clock) {
 
 SceneLights::SceneLights(SDL_Renderer* renderer, const formats::Templates& templates)
     : renderer_(renderer), templates_(templates) {
-    const auto upper = [](std::string_view name) {
-        std::string result(name);
-        std::ranges::transform(result, result.begin(), [](unsigned char c) { return std::toupper(c); });
-        return result;
-    };
     for (int type = 0; type < game::kUnitTypes; ++type)
-        unitClass_[type] = classOf(templates.unit(type), upper(templates.unitName(type)));
+        unitClass_[type] = classOf(templates.unit(type), formats::upperCase(templates.unitName(type)));
     for (int type = 0; type < game::kBuildingTypes; ++type)
-        buildingClass_[type] = classOf(templates.building(type), upper(templates.buildingName(type)));
+        buildingClass_[type] =
+            classOf(templates.building(type), formats::upperCase(templates.buildingName(type)));
     makeTextures();
 }
 

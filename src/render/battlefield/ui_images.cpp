@@ -2,6 +2,7 @@
 
 #include "formats/data/files.h"
 #include "formats/data/tga.h"
+#include "formats/text/text_tools.h"
 
 #include <SDL3/SDL_error.h>
 #include <SDL3/SDL_log.h>
@@ -21,11 +22,6 @@ struct SurfaceDeleter {
     void operator()(SDL_Surface* surface) const { SDL_DestroySurface(surface); }
 };
 using SurfacePtr = std::unique_ptr<SDL_Surface, SurfaceDeleter>;
-
-bool endsWith(std::string path, std::string_view ending) {
-    std::ranges::transform(path, path.begin(), [](unsigned char c) { return std::tolower(c); });
-    return path.size() > ending.size() && path.ends_with(ending);
-}
 
 UiImage fromSurface(SDL_Renderer* renderer, SurfacePtr surface) {
     UiImage image;

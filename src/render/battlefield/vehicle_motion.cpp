@@ -1,5 +1,6 @@
 #include "formats/data/names.h"
 #include "formats/data/templates.h"
+#include "formats/text/text_tools.h"
 #include "game/world/world.h"
 #include "render/battlefield/motion.h"
 
@@ -17,9 +18,9 @@ constexpr float kPi = std::numbers::pi_v<float>;
 constexpr std::uint32_t kNoGroundUnit = game::unit::Hidden | game::unit::Carried | game::unit::Airborne;
 
 // How much a shot shakes a type: heavy guns more, light vehicles hardly.
-float shotWeight(const formats::UnitTemplate& traits, std::string name) {
+float shotWeight(const formats::UnitTemplate& traits, std::string_view unitName) {
     if (traits.isInfantry || traits.primaryWeapon < 0) return 0;
-    std::ranges::transform(name, name.begin(), [](unsigned char c) { return std::toupper(c); });
+    const std::string name = formats::upperCase(unitName);
     for (const auto& [word, weight] : formats::names::kShotWeights)
         if (name.contains(word)) return weight;
     return traits.turretArt >= 0 ? 1.0f : 0.5f;
@@ -29,7 +30,7 @@ float shotWeight(const formats::UnitTemplate& traits, std::string name) {
 
 VehicleMotion::VehicleMotion(const formats::Templates& templates) : templates_(templates) {
     for (int type = 0; type < game::kUnitTypes; ++type)
-        weights_[type] = shotWeight(templates.unit(type), std::string(templates.unitName(type)));
+        weights_[type] = shotWeight(templates.unit(type), templates.unitName(type));
 }
 
 void VehicleMotion::reset() {

@@ -3,6 +3,7 @@
 #include "formats/data/r16_file.h"
 #include "formats/data/string_table.h"
 #include "render/hud/classic_sidebar.h"
+#include "render/text/text.h"
 
 #include <algorithm>
 #include <cmath>
@@ -138,17 +139,8 @@ const ClassicSidebar::Picture& ClassicSidebar::workIcon(int slot, int frame, int
 
 void ClassicSidebar::buildFont() {
     if (!assets_.font) return;
-    int x = 0, y = 0, rowHeight = 0;
-    for (const formats::Glyph& glyph : assets_.font->glyphs) {
-        if (x + glyph.width >= kAtlasWidth) {
-            y += rowHeight + 1;
-            x = rowHeight = 0;
-        }
-        glyphRects_.push_back({x, y, glyph.width, glyph.height});
-        x += glyph.width + 1;
-        rowHeight = std::max(rowHeight, glyph.height);
-    }
-    const int height = std::max(y + rowHeight, 1);
+    int height = 0;
+    glyphRects_ = placeGlyphs(*assets_.font, kAtlasWidth, height);
     std::vector<Colour> coloured(static_cast<std::size_t>(kAtlasWidth) * height), mask(coloured.size());
     for (std::size_t g = 0; g < glyphRects_.size(); ++g) {
         const formats::Glyph& glyph = assets_.font->glyphs[g];

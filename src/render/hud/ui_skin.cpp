@@ -1,7 +1,5 @@
 #include "render/hud/ui_skin.h"
 
-#include "render/text/translate.h"
-
 #include <algorithm>
 #include <array>
 #include <cmath>
@@ -33,14 +31,6 @@ std::size_t validHouse(int house) {
     return house >= 0 && house < 16 ? static_cast<std::size_t>(house) : 0;
 }
 
-std::unique_ptr<TtfFont> loadFont(SDL_Renderer* renderer, const char* name) {
-    std::size_t size = 0;
-    const unsigned char* data = embeddedFont(name, size);
-    if (!data) return nullptr;
-    auto font = std::make_unique<TtfFont>(renderer, data, size);
-    return font->valid() ? std::move(font) : nullptr;
-}
-
 } // namespace
 
 SDL_FRect rounded(const SDL_FRect& rect) {
@@ -58,8 +48,9 @@ Colour towards(Colour from, Colour target, float share) {
 }
 
 UiSkin::UiSkin(SDL_Renderer* renderer, TextRenderer* textRenderer, const HouseColours& houseColours)
-    : regularFont(loadFont(renderer, "play_regular")), boldFont(loadFont(renderer, "play_bold")),
-      renderer_(renderer), textRenderer_(textRenderer), houseColours_(houseColours) {
+    : regularFont(TtfFont::builtIn(renderer, "play_regular")),
+      boldFont(TtfFont::builtIn(renderer, "play_bold")), renderer_(renderer), textRenderer_(textRenderer),
+      houseColours_(houseColours) {
     setHouse(0);
 }
 

@@ -13,28 +13,34 @@ namespace lang = formats::lang;
 
 static constexpr int kAtlasWidth = 512;
 
-TextRenderer::TextRenderer(SDL_Renderer* renderer, const formats::Font& font)
-    : renderer_(renderer), font_(font) {
+std::vector<SDL_Rect> placeGlyphs(const formats::Font& font, int width, int& height) {
+    std::vector<SDL_Rect> places;
+    places.reserve(font.glyphs.size());
     int x = 0, y = 0, rowHeight = 0;
-    glyphRects_.reserve(font.glyphs.size());
     for (const formats::Glyph& glyph : font.glyphs) {
-        if (x + glyph.width >= kAtlasWidth) {
+        if (x + glyph.width >= width) {
             y += rowHeight + 1;
             x = rowHeight = 0;
         }
-        glyphRects_.push_back({x, y, glyph.width, glyph.height});
+        places.push_back({x, y, glyph.width, glyph.height});
         x += glyph.width + 1;
         rowHeight = std::max(rowHeight, glyph.height);
     }
+    height = std::max(y + rowHeight, 1);
+    return places;
+}
 
-    const int height = std::max(y + rowHeight, 1);
+TextRenderer::TextRenderer(SDL_Renderer* renderer, const formats::Font& font)
+    : renderer_(renderer), font_(font) {
+    int height = 0;
+    glyphRects_ = placeGlyphs(font, kAtlasWidth, height);
     std::vector<Colour> pixels(static_cast<std::size_t>(height) * kAtlasWidth);
     for (std::size_t i = 0; i < glyphRects_.size(); ++i) {
-        const GlyphRect& rect = glyphRects_[i];
+        const SDL_Rect& rect = glyphRects_[i];
         auto ink = font.glyphs[i].pixels.begin();
-        for (int row = 0; row < rect.height; ++row) {
+        for (int row = 0; row < rect.h; ++row) {
             Colour* out = pixels.data() + static_cast<std::size_t>(rect.y + row) * kAtlasWidth + rect.x;
-            for (int column = 0; column < rect.width; ++column) *out++ = *ink++ != 0 ? 0xffffffff : 0;
+            for (int column = 0; column < rect.w; ++column) *out++ = *ink++ != 0 ? 0xffffffff : 0;
         }
     }
 
@@ -106,12 +112,11 @@ void TextRenderer::drawRun(std::string_view bytes, float x, float y, Colour colo
             x += static_cast<float>(font_.spaceWidth) * scale;
             continue;
         }
-        const GlyphRect& rect = glyphRects_[static_cast<std::size_t>(glyph - font_.glyphs.data())];
-        const auto width = static_cast<float>(rect.width), height = static_cast<float>(rect.height);
-        const SDL_FRect from{static_cast<float>(rect.x), static_cast<float>(rect.y), width, height};
-        const SDL_FRect to{std::round(x), y, width * scale, height * scale};
-        if (rect.width > 0) SDL_RenderTexture(renderer_, atlas_.get(), &from, &to);
-        x += static_cast<float>(font_.spacing + rect.width) * scale;
+        SDL_FRect from;
+        SDL_RectToFRect(&glyphRects_[static_cast<std::size_t>(glyph - font_.glyphs.data())], &from);
+        const SDL_FRect to{std::round(x), y, from.w * scale, from.h * scale};
+        if (from.w > 0) SDL_RenderTexture(renderer_, atlas_.get(), &from, &to);
+        x += static_cast<float>(font_.spacing + glyph->width) * scale;
     }
 }
 

@@ -1,5 +1,6 @@
 #include "render3d/core/gpu.h"
 
+#include "formats/text/text_tools.h"
 #include "render/gpu_shader.h"
 #include "render3d/core/switches.h"
 
@@ -24,9 +25,7 @@ bool gHdrOk = true;
 bool gSync3dFence = false;
 
 bool containsNoCase(std::string_view text, std::string_view part) {
-    return !std::ranges::search(text, part, [](unsigned char a, unsigned char b) {
-                return std::tolower(a) == std::tolower(b);
-            }).empty();
+    return formats::lowerCase(text).contains(formats::lowerCase(part));
 }
 
 SDL_Window* createWindowOnDisplay(const char* title, int width, int height, SDL_WindowFlags flags) {

@@ -1,3 +1,4 @@
+#include "formats/data/files.h"
 #include "formats/data/names.h"
 #include "formats/text/text_tools.h"
 #include "render3d/models/gltf_import.h"
@@ -27,11 +28,6 @@ namespace {
 
 constexpr unsigned kMostReaders = 8;
 constexpr float kPoseFrames = 24; // to a second
-
-bool exists(const std::string& path) {
-    std::error_code ignored;
-    return !path.empty() && fs::exists(path, ignored);
-}
 
 // Whether the player wants the model's previous form. `byName`: and has named it.
 bool wantsPrevious(const std::string& key, bool byName) {
