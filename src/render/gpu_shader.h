@@ -40,6 +40,6 @@ private:
     SDL_GPUSampler* sampler_ = nullptr;
 };
 
-SDL_GPUTexture* gpuTextureOf(SDL_Texture* texture); // null: the renderer does not run on a GPU device
+SDL_GPUTexture* gpuTextureOf(SDL_Texture* texture);
 
 } // namespace vyr::render

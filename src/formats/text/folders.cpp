@@ -13,6 +13,7 @@ namespace vyr::formats {
 
 namespace fs = std::filesystem;
 
+// Names from data files: both slashes part them, and they must not lead out of the folder.
 bool isSafeName(std::string_view name) {
     if (name.empty() || name.front() == '/' || name.contains('\0')) return false;
     while (!name.empty()) {

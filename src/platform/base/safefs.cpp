@@ -118,6 +118,11 @@ bool safefs::readAll(const fs::path& path, Bytes& out, std::string* error) {
     return false;
 }
 
+void safefs::removeTree(const fs::path& folder) {
+    std::error_code ignored;
+    fs::remove_all(folder, ignored);
+}
+
 bool safefs::movePath(const fs::path& from, const fs::path& to, std::string& error) {
     std::error_code reason, ignored;
     const bool isFile = fs::is_regular_file(from, ignored);

@@ -157,29 +157,28 @@ void Session::playClassicSounds() {
         if (audible()) requestSpeech(bank_->idOf(name), false, 0, 0);
 }
 
+// What the build list beside the modern panels can be asked for too.
+static constexpr std::pair<ClassicAction::Kind, render::Sidebar::Action> kShared[]{
+    {ClassicAction::BuildBuilding, render::Sidebar::Action::BuildBuilding},
+    {ClassicAction::CancelBuilding, render::Sidebar::Action::CancelBuilding},
+    {ClassicAction::PlaceBuilding, render::Sidebar::Action::PlaceBuilding},
+    {ClassicAction::UnitLeft, render::Sidebar::Action::UnitLeft},
+    {ClassicAction::UnitRight, render::Sidebar::Action::UnitRight},
+    {ClassicAction::LaunchWeapon, render::Sidebar::Action::LaunchWeapon},
+    {ClassicAction::Upgrade, render::Sidebar::Action::Upgrade},
+    {ClassicAction::CancelUpgrade, render::Sidebar::Action::CancelUpgrade},
+    {ClassicAction::StarportPick, render::Sidebar::Action::StarportPick},
+    {ClassicAction::StarportUnpick, render::Sidebar::Action::StarportUnpick},
+    {ClassicAction::StarportPurchase, render::Sidebar::Action::StarportPurchase},
+    {ClassicAction::StarportCancel, render::Sidebar::Action::StarportCancel},
+};
+
 void Session::classicAction(const ClassicAction& action) {
     using enum ClassicAction::Kind;
-    constexpr int kAirStrike = game::kind::Bomber;
+    for (const auto& [kind, same] : kShared)
+        if (action.kind == kind) return sidebarAction({same, action.value});
     switch (action.kind) {
-    case None: break;
-    case BuildBuilding: world->orderBuildBuilding(side, action.value); break;
-    case CancelBuilding:
-        world->orderCancelBuilding(side, action.value);
-        cancelPlacement();
-        break;
-    case PlaceBuilding:
-        input.placing = action.value;
-        input.mode = PointerMode::None;
-        break;
-    case UnitLeft: unitIconClick(action.value, false); break;
-    case UnitRight: unitIconClick(action.value, true); break;
-    case LaunchWeapon: world->orderSpecialWeapon(side, action.value, 0, 0); break;
-    case AimWeapon:
-        input.mode = action.value == kAirStrike ? PointerMode::AirStrike : PointerMode::Weapon;
-        input.weapon = action.value;
-        break;
-    case Upgrade: world->orderUpgrade(side, action.value); break;
-    case CancelUpgrade: world->orderCancelUpgrade(side, action.value); break;
+    case AimWeapon: aimWeapon(action.value); break; // a building goes on waiting for its place
     case Repair: togglePointerMode(PointerMode::Repair); break;
     case Sell: togglePointerMode(PointerMode::Sell); break;
     case Guard: doHotkey(KeyAction::Guard); break;
@@ -193,10 +192,7 @@ void Session::classicAction(const ClassicAction& action) {
         minimapOrder(static_cast<float>(action.x * 32 + 16), static_cast<float>(action.y * 32 + 16), false);
         break;
     case Deselect: deselectAll(); break;
-    case StarportPick: world->orderStarportPick(side, action.value); break;
-    case StarportUnpick: world->orderStarportUnpick(side, action.value); break;
-    case StarportPurchase: world->orderStarportPurchase(side); break;
-    case StarportCancel: world->orderStarportCancel(side); break;
+    default: break;
     }
 }
 

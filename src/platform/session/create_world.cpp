@@ -20,7 +20,13 @@ void Session::createWorld() {
     runStartHooks();
     runTicksAhead();
 
-    // Nothing of the old world may carry over.
+    forgetOldWorld();
+    if (config_.select) unitResponse(false);
+    if (!config_.at) placeStartCamera();
+    flickerOwed_ = 0;
+}
+
+void Session::forgetOldWorld() {
     sound.reset();
     motion_.reset();
     drive_.reset();
@@ -30,9 +36,7 @@ void Session::createWorld() {
     if (look3d_.renderer) look3d_.renderer->wrecks.reset();
     lastMotionTick_ = -1;
     minimap_->rebuild(*world, side, false);
-    if (config_.select) unitResponse(false);
-    if (!config_.at) placeStartCamera();
-    ticksOwed_ = flickerOwed_ = 0;
+    ticksOwed_ = 0;
     messages.clear();
     input = Input{.x = input.x, .y = input.y};
     feedback_.clear();

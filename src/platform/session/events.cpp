@@ -91,6 +91,15 @@ void Session::dropHeldInput() {
     sidebar_->release();
 }
 
+void Session::dragView(float dx, float dy) {
+    panView(dx, dy);
+    smoother.dragSample(dx, dy, seconds());
+}
+
+void Session::endViewDrag() {
+    if (settings_.smoothCamera) smoother.dragRelease(seconds(), kCoastSpeed / camera.zoom);
+}
+
 void Session::mouseMotion(const SDL_MouseMotionEvent& event) {
     input.x = event.x;
     input.y = event.y;
@@ -106,8 +115,10 @@ void Session::mouseMotion(const SDL_MouseMotionEvent& event) {
     if (std::abs(event.x - input.rightX) > threshold || std::abs(event.y - input.rightY) > threshold)
         input.rightDragged = true;
     const float dx = -event.xrel / camera.zoom, dy = -event.yrel / camera.zoom;
-    panView(dx, dy);
-    if (input.rightDragged) smoother.dragSample(dx, dy, seconds());
+    if (input.rightDragged)
+        dragView(dx, dy);
+    else
+        panView(dx, dy);
 }
 
 void Session::mousePress(const SDL_MouseButtonEvent& event) {
@@ -176,7 +187,7 @@ void Session::mouseRelease(const SDL_MouseButtonEvent& event) {
     if (event.button == SDL_BUTTON_MIDDLE) input.rotating = false;
     if (event.button == SDL_BUTTON_RIGHT && std::exchange(input.rightHeld, false)) {
         if (input.rightDragged) {
-            if (settings_.smoothCamera) smoother.dragRelease(seconds(), kCoastSpeed / camera.zoom);
+            endViewDrag();
             return;
         }
         if (!running || !onBattlefield(event.x, event.y) || beyondMap(event.x, event.y)) return;
@@ -261,7 +272,6 @@ bool Session::sidebarLive(float screenX, float screenY) const {
 void Session::sidebarAction(const render::Sidebar::Click& click) {
     using enum render::Sidebar::Action;
     makeRoomFor(click.action);
-    constexpr int kAirStrike = 9; // kind of unit
     switch (click.action) {
     case None: break;
     case BuildBuilding: world->orderBuildBuilding(side, click.id); break;
@@ -277,8 +287,7 @@ void Session::sidebarAction(const render::Sidebar::Click& click) {
     case UnitRight: unitIconClick(click.id, true); break;
     case LaunchWeapon: world->orderSpecialWeapon(side, click.id, 0, 0); break;
     case AimWeapon:
-        input.mode = click.id == kAirStrike ? PointerMode::AirStrike : PointerMode::Weapon;
-        input.weapon = click.id;
+        aimWeapon(click.id);
         cancelPlacement();
         break;
     case StarportPick: world->orderStarportPick(side, click.id); break;
@@ -288,6 +297,11 @@ void Session::sidebarAction(const render::Sidebar::Click& click) {
     case Upgrade: world->orderUpgrade(side, click.id); break;
     case CancelUpgrade: world->orderCancelUpgrade(side, click.id); break;
     }
+}
+
+void Session::aimWeapon(int kind) {
+    input.mode = kind == game::kind::Bomber ? PointerMode::AirStrike : PointerMode::Weapon;
+    input.weapon = kind;
 }
 
 // With the extended queue the right button switches endless production of the unit on and off, and with Ctrl

@@ -93,22 +93,9 @@ void Session::applySave(const game::SaveMeta& meta, std::span<const std::uint8_t
     if (std::isfinite(meta.zoom) && meta.zoom > 0.1f && !classicOn())
         camera.zoom = withinZoom(meta.zoom) * density;
 
-    motion_.reset();
-    drive_.reset();
-    vehicles_->reset();
-    smoother.reset();
-    look3d_.jump = true;
-    if (look3d_.renderer) look3d_.renderer->wrecks.reset();
-    lastMotionTick_ = -1;
-    minimap_->rebuild(*world, side, false);
-    ticksOwed_ = 0;
-    messages.clear();
-    input = Input{.x = input.x, .y = input.y};
-    pause_.endShownAt = 0;
+    forgetOldWorld();
     wonSaveDone_ = endState() == End::Won; // this is the save
-    feedback_.clear();
     lastFrameNs_ = SDL_GetTicksNS();
-    sound.reset();
     vessenSpeech("GAMELOADED", true);
     SDL_Log("Loaded %s at tick %u (side %d)", meta.title.c_str(), world->ticks, side);
 }

@@ -178,7 +178,8 @@ void Session::applyDemoInput(double seconds) {
             if (starts) handleEvent(mouseButtonEvent(true, v[0], v[1], SDL_BUTTON_RIGHT));
             const SDL_FPoint to = at(now), from = at(std::max(before, item.time));
             handleEvent(mouseMoveEvent(to.x, to.y, to.x - from.x, to.y - from.y));
-            if (now >= item.time + duration) handleEvent(mouseButtonEvent(false, to.x, to.y, SDL_BUTTON_RIGHT));
+            if (now >= item.time + duration)
+                handleEvent(mouseButtonEvent(false, to.x, to.y, SDL_BUTTON_RIGHT));
             break;
         }
         case DemoItem::Minimap:

@@ -421,6 +421,7 @@ private:
 
     // create_world.cpp
     std::unique_ptr<game::World> makeWorld();
+    void forgetOldWorld(); // nothing of it may carry over
     void applyRuleSwitches();
     void placeStartCamera();
 
@@ -444,6 +445,8 @@ private:
     game::SoundView soundView() const;
 
     // events.cpp
+    void dragView(float dx, float dy);
+    void endViewDrag();             // the view glides on
     void pointAt(SDL_FPoint place); // without an event
     void routeEvent(const SDL_Event& event);
     bool panelPress(const SDL_MouseButtonEvent& event);
@@ -455,6 +458,7 @@ private:
     void panByScroll(const SDL_MouseWheelEvent& event);
     void panelCommand(render::CommandPanel::Command command);
     void sidebarAction(const render::Sidebar::Click& click);
+    void aimWeapon(int kind);
     void unitIconClick(int type, bool right);
     bool sidebarLive(float screenX, float screenY) const;
     void loadQuickBuild();

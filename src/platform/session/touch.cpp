@@ -12,12 +12,7 @@ namespace vyr::platform {
 
 namespace {
 
-constexpr float kCoastSpeed = 6000;
 constexpr float kSwipe = 24; // window points
-
-double seconds() {
-    return static_cast<double>(SDL_GetTicksNS()) / 1e9;
-}
 
 } // namespace
 
@@ -73,13 +68,11 @@ void Session::touchPan(float dx, float dy) {
         smoother.dragBegin();
         smoother.gliding = false;
     }
-    panView(-dx / camera.zoom, -dy / camera.zoom);
-    smoother.dragSample(-dx / camera.zoom, -dy / camera.zoom, seconds());
+    dragView(-dx / camera.zoom, -dy / camera.zoom);
 }
 
 void Session::touchPanEnd(bool release) {
-    if (std::exchange(touchPanning_, false) && release && settings_.smoothCamera)
-        smoother.dragRelease(seconds(), kCoastSpeed / camera.zoom);
+    if (std::exchange(touchPanning_, false) && release) endViewDrag();
 }
 
 void Session::touchZoom(float factor, float x, float y) {

@@ -3,6 +3,7 @@
 #include "formats/text/languages.h"
 #include "render/drawn_items.h"
 #include "render/hud/ui_skin.h"
+#include "render/text/fonts.h"
 #include "switches/switches.h"
 
 #include <SDL3/SDL_keyboard.h>
@@ -19,8 +20,8 @@
 namespace vyr::platform {
 
 Ui::Ui(SDL_Renderer* target)
-    : renderer(target), fontRegular(render::TtfFont::builtIn(target, "play_regular")),
-      fontBold(render::TtfFont::builtIn(target, "play_bold")) {
+    : renderer(target), fontRegular(render::builtInFont(target, "play_regular")),
+      fontBold(render::builtInFont(target, "play_bold")) {
     // Screenshots of hover help need a pointer that stands still.
     const char* hover = switchValue("VYR_TEST_HOVER");
     SDL_FPoint point;

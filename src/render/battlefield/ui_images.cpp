@@ -23,6 +23,11 @@ struct SurfaceDeleter {
 };
 using SurfacePtr = std::unique_ptr<SDL_Surface, SurfaceDeleter>;
 
+SurfacePtr loadSurface(const std::string& path) {
+    return SurfacePtr(formats::endsWithNoCase(path, ".png") ? SDL_LoadPNG(path.c_str())
+                                                            : SDL_LoadBMP(path.c_str()));
+}
+
 UiImage fromSurface(SDL_Renderer* renderer, SurfacePtr surface) {
     UiImage image;
     if (!surface) return image;
@@ -61,11 +66,10 @@ UiImage loadUiImage(SDL_Renderer* renderer, const std::string& folder, const std
     }
     UiImage image;
     try {
-        if (endsWith(path, ".tga")) {
+        if (formats::endsWithNoCase(path, ".tga")) {
             image = fromTga(renderer, path);
         } else {
-            SurfacePtr surface(endsWith(path, ".png") ? SDL_LoadPNG(path.c_str())
-                                                      : SDL_LoadBMP(path.c_str()));
+            SurfacePtr surface = loadSurface(path);
             if (surface && colourKey)
                 SDL_SetSurfaceColorKey(surface.get(), true, SDL_MapSurfaceRGB(surface.get(), 255, 0, 255));
             image = fromSurface(renderer, std::move(surface));
@@ -82,10 +86,8 @@ UiImage loadUiImage(SDL_Renderer* renderer, const std::string& folder, const std
 }
 
 UiImage loadUiImageFile(SDL_Renderer* renderer, const std::string& path, bool smooth) {
-    std::error_code error;
-    if (path.empty() || !std::filesystem::exists(path, error)) return {};
-    UiImage image = fromSurface(
-        renderer, SurfacePtr(endsWith(path, ".png") ? SDL_LoadPNG(path.c_str()) : SDL_LoadBMP(path.c_str())));
+    if (!formats::exists(path)) return {};
+    UiImage image = fromSurface(renderer, loadSurface(path));
     if (image.texture) finish(image, smooth);
     return image;
 }

@@ -3,7 +3,7 @@
 #include "formats/data/r16_file.h"
 #include "formats/data/string_table.h"
 #include "render/hud/classic_sidebar.h"
-#include "render/text/text.h"
+#include "render/text/fonts.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,5 +1,7 @@
 #include "render/hud/ui_skin.h"
 
+#include "render/text/fonts.h"
+
 #include <algorithm>
 #include <array>
 #include <cmath>
@@ -48,9 +50,8 @@ Colour towards(Colour from, Colour target, float share) {
 }
 
 UiSkin::UiSkin(SDL_Renderer* renderer, TextRenderer* textRenderer, const HouseColours& houseColours)
-    : regularFont(TtfFont::builtIn(renderer, "play_regular")),
-      boldFont(TtfFont::builtIn(renderer, "play_bold")), renderer_(renderer), textRenderer_(textRenderer),
-      houseColours_(houseColours) {
+    : regularFont(builtInFont(renderer, "play_regular")), boldFont(builtInFont(renderer, "play_bold")),
+      renderer_(renderer), textRenderer_(textRenderer), houseColours_(houseColours) {
     setHouse(0);
 }
 

@@ -3,6 +3,7 @@
 #include "formats/data/fonts.h"
 #include "formats/text/languages.h"
 #include "render/drawn_items.h"
+#include "render/text/fonts.h"
 
 #include <algorithm>
 #include <cmath>
@@ -33,14 +34,15 @@ std::vector<SDL_Rect> placeGlyphs(const formats::Font& font, int width, int& hei
 TextRenderer::TextRenderer(SDL_Renderer* renderer, const formats::Font& font)
     : renderer_(renderer), font_(font) {
     int height = 0;
-    glyphRects_ = placeGlyphs(font, kAtlasWidth, height);
+    for (const SDL_Rect& place : placeGlyphs(font, kAtlasWidth, height))
+        glyphRects_.push_back({place.x, place.y, place.w, place.h});
     std::vector<Colour> pixels(static_cast<std::size_t>(height) * kAtlasWidth);
     for (std::size_t i = 0; i < glyphRects_.size(); ++i) {
-        const SDL_Rect& rect = glyphRects_[i];
+        const GlyphRect& rect = glyphRects_[i];
         auto ink = font.glyphs[i].pixels.begin();
-        for (int row = 0; row < rect.h; ++row) {
+        for (int row = 0; row < rect.height; ++row) {
             Colour* out = pixels.data() + static_cast<std::size_t>(rect.y + row) * kAtlasWidth + rect.x;
-            for (int column = 0; column < rect.w; ++column) *out++ = *ink++ != 0 ? 0xffffffff : 0;
+            for (int column = 0; column < rect.width; ++column) *out++ = *ink++ != 0 ? 0xffffffff : 0;
         }
     }
 
@@ -112,11 +114,12 @@ void TextRenderer::drawRun(std::string_view bytes, float x, float y, Colour colo
             x += static_cast<float>(font_.spaceWidth) * scale;
             continue;
         }
-        SDL_FRect from;
-        SDL_RectToFRect(&glyphRects_[static_cast<std::size_t>(glyph - font_.glyphs.data())], &from);
-        const SDL_FRect to{std::round(x), y, from.w * scale, from.h * scale};
-        if (from.w > 0) SDL_RenderTexture(renderer_, atlas_.get(), &from, &to);
-        x += static_cast<float>(font_.spacing + glyph->width) * scale;
+        const GlyphRect& rect = glyphRects_[static_cast<std::size_t>(glyph - font_.glyphs.data())];
+        const auto width = static_cast<float>(rect.width), height = static_cast<float>(rect.height);
+        const SDL_FRect from{static_cast<float>(rect.x), static_cast<float>(rect.y), width, height};
+        const SDL_FRect to{std::round(x), y, width * scale, height * scale};
+        if (rect.width > 0) SDL_RenderTexture(renderer_, atlas_.get(), &from, &to);
+        x += static_cast<float>(font_.spacing + rect.width) * scale;
     }
 }
 

@@ -23,9 +23,6 @@ struct Font;
 
 namespace vyr::render {
 
-// The place of each glyph in a picture of that width, in rows; `height` becomes the picture's.
-std::vector<SDL_Rect> placeGlyphs(const formats::Font& font, int width, int& height);
-
 // The font must outlive the renderer and stay as it is.
 class TextRenderer {
 public:
@@ -39,13 +36,17 @@ public:
     int lineHeight() const;
 
 private:
+    struct GlyphRect {
+        std::int32_t x, y, width, height;
+    };
+
     // Takes bytes in the font's own encoding.
     void drawRun(std::string_view bytes, float x, float y, Colour colour, float scale);
 
     SDL_Renderer* renderer_;
     const formats::Font& font_;
     TexturePtr atlas_; // null when it could not be made: text is measured but not drawn
-    std::vector<SDL_Rect> glyphRects_;
+    std::vector<GlyphRect> glyphRects_;
 };
 
 // The simple sense of UTF-8: lead bytes with as many following bytes as they ask for.
@@ -59,9 +60,6 @@ public:
     ~TtfFont();
     TtfFont(const TtfFont&) = delete;
     TtfFont& operator=(const TtfFont&) = delete;
-
-    // The built-in face of that name; null when there is none.
-    static std::unique_ptr<TtfFont> builtIn(SDL_Renderer* renderer, std::string_view name);
 
     // The bytes were recognised as a font; otherwise nothing is drawn and every width is 0.
     bool valid() const { return valid_; }

@@ -2,6 +2,7 @@
 
 #include "formats/text/languages.h"
 #include "render/drawn_items.h"
+#include "render/text/fonts.h"
 #include "render/text/translate.h"
 
 #include <SDL3/SDL_log.h>
@@ -44,7 +45,7 @@ TtfFont::TtfFont(SDL_Renderer* renderer, const unsigned char* data, std::size_t 
 
 TtfFont::~TtfFont() = default;
 
-std::unique_ptr<TtfFont> TtfFont::builtIn(SDL_Renderer* renderer, std::string_view name) {
+std::unique_ptr<TtfFont> builtInFont(SDL_Renderer* renderer, std::string_view name) {
     std::size_t size = 0;
     const unsigned char* data = embeddedFont(name, size);
     auto font = std::make_unique<TtfFont>(renderer, data, size);

@@ -49,10 +49,11 @@ bool gpuSubmit(SDL_GPUCommandBuffer* commands, const char* label);
 SDL_GPUFence* gpuSubmitWithFence(SDL_GPUCommandBuffer* commands, const char* label); // the caller releases it
 void submitRendererWork(SDL_Renderer* renderer); // and waits until it is done
 
-// While it lives, call framePresented after each present: it waits until the frame before this one is drawn, so
-// that a hidden window holds the program up too. A software driver has to finish this very frame, and each new
-// texture at once. It gives every descriptor a memory mapping of its own, and each texture that is made while
-// others wait adds a set of them that is never given back: within minutes the process would have none left.
+// While it lives, call framePresented after each present: it waits until the frame before this one is drawn,
+// so that a hidden window holds the program up too. A software driver has to finish this very frame, and each
+// new texture at once. It gives every descriptor a memory mapping of its own, and each texture that is made
+// while others wait adds a set of them that is never given back: within minutes the process would have none
+// left.
 class FrameQueueLimit {
 public:
     explicit FrameQueueLimit(SDL_GPUDevice* device);

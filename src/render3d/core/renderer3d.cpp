@@ -305,7 +305,8 @@ bool Renderer3D::ensureTargets(int width, int height) {
 void Renderer3D::buildTileArray() {
     tilesChanged_ = false;
     tiles_.reset();
-    SDL_GPUTexture* atlas = atlas_ && atlas_->count > 0 ? render::gpuTextureOf(atlas_->texture.get()) : nullptr;
+    SDL_GPUTexture* atlas =
+        atlas_ && atlas_->count > 0 ? render::gpuTextureOf(atlas_->texture.get()) : nullptr;
     if (!atlas) return;
     const int source = 32 * atlas_->scale, size = source < 97 ? source : 128, count = atlas_->count;
     const int levels = std::bit_width(static_cast<unsigned>(size)) - 1;

@@ -145,8 +145,9 @@ bool CinematicFx::ensureHalf(int width, int height, SDL_GPUTextureFormat depth) 
         SDL_GPUTextureSupportsFormat(device_, kWide, SDL_GPU_TEXTURETYPE_2D, kColour) ? kWide : colourFormat_;
     if (!halfPipe_ || depth != halfDepthFormat_)
         halfPipe_ = makeFxPipe(device_, format, depth, SDL_GPU_SAMPLECOUNT_1);
-    if (!compositePipe_) compositePipe_ = fullscreenPipeline(device_, ShaderId::ParticleHalfFragment, colourFormat_,
-                                                            true, "cinematic_fx compPipe");
+    if (!compositePipe_)
+        compositePipe_ = fullscreenPipeline(device_, ShaderId::ParticleHalfFragment, colourFormat_, true,
+                                            "cinematic_fx compPipe");
     halfColour_ = makeTexture(device_, format, w, h, kColour);
     halfDepth_ = makeTexture(device_, depth, w, h, SDL_GPU_TEXTUREUSAGE_DEPTH_STENCIL_TARGET);
     halfWidth_ = w;

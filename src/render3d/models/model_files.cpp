@@ -21,6 +21,7 @@ namespace fs = std::filesystem;
 
 namespace vyr::render3d {
 
+using formats::exists;
 using formats::MeshPart;
 using Skeleton = Model3D::Skeleton;
 

@@ -22,12 +22,8 @@ inline formats::UilWidget widget(std::string kind, std::string name, SDL_Rect re
 
 class ClassicPage : public testing::Test {
 protected:
-    void point(float x, float y) {
-        ui.handleEvent(platform::mouseMoveEvent(x, y));
-    }
-    void button(bool down, float x, float y) {
-        ui.handleEvent(platform::mouseButtonEvent(down, x, y));
-    }
+    void point(float x, float y) { ui.handleEvent(platform::mouseMoveEvent(x, y)); }
+    void button(bool down, float x, float y) { ui.handleEvent(platform::mouseButtonEvent(down, x, y)); }
     void key(SDL_Keycode code) {
         SDL_Event event{};
         event.type = SDL_EVENT_KEY_DOWN;

@@ -82,7 +82,8 @@ protected:
         }
     }
     void click(SDL_FPoint at, Uint8 button) {
-        for (const bool down : {true, false}) session->handleEvent(mouseButtonEvent(down, at.x, at.y, button));
+        for (const bool down : {true, false})
+            session->handleEvent(mouseButtonEvent(down, at.x, at.y, button));
     }
     SDL_FPoint onScreen(int worldX, int worldY) const {
         return {(static_cast<float>(worldX) - session->camera.x) * session->camera.zoom,
