@@ -1,6 +1,7 @@
 // Decides how two people can play a mission together, and where the second one could have a base.
 #include "formats/data/mis_file.h"
 #include "game/missions/coop.h"
+#include "game/missions/script_codes.h"
 #include "game/world/world.h"
 
 #include <algorithm>
@@ -105,19 +106,26 @@ Script scriptOf(const formats::MisFile& mission) {
 bool wonByHarvesting(const Script& script) {
     std::vector<bool> spice(script.conditions.size());
     for (std::size_t i = 0; i < spice.size(); ++i) {
-        const int kind = script.conditions[i][25];
-        spice[i] = kind == 8 || (script.extended && kind == 30);
+        const int kind = script.conditions[i][conditionrecord::Kind];
+        spice[i] =
+            kind == conditionkind::Credits || (script.extended && kind == conditionkind::SpiceHarvested);
     }
     const auto depends = [&](const std::array<u8, 72>& event) {
-        for (std::size_t i = 0; i < std::min<std::size_t>(event[12], 12); ++i)
-            if (event[19 + i] < spice.size() && spice[event[19 + i]] && !event[33 + i]) return true;
+        for (std::size_t i = 0; i < std::min<std::size_t>(event[eventrecord::ConditionCount], 12); ++i) {
+            const u8 listed = event[eventrecord::Conditions + i];
+            if (listed < spice.size() && spice[listed] && !event[eventrecord::Negate + i]) return true;
+        }
         return false;
     };
     for (int pass = 0; pass < 2; ++pass)
-        for (const auto& event : script.events)
-            if (event[13] == 19 && event[15] < spice.size() && depends(event)) spice[event[15]] = true;
-    return std::ranges::any_of(script.events,
-                               [&](const auto& event) { return event[13] == 10 && depends(event); });
+        for (const auto& event : script.events) {
+            const u8 set = event[eventrecord::Side]; // this kind names a condition there
+            if (event[eventrecord::Kind] == eventkind::SetCondition && set < spice.size() && depends(event))
+                spice[set] = true;
+        }
+    return std::ranges::any_of(script.events, [&](const auto& event) {
+        return event[eventrecord::Kind] == eventkind::Win && depends(event);
+    });
 }
 
 struct Analysis {
@@ -409,9 +417,14 @@ CoopPlan analyseCoopMission(const World& world, const formats::MisFile& mission,
     if (plan.allySide == -1) plan.allyReason = CoopReason::NoAlly;
 
     for (const auto& event : script.events)
-        if (event[13] != 19 && event[15] < kSides) used |= 1u << event[15];
-    for (const auto& c : script.conditions)
-        if ((c[25] <= 1 || (c[25] >= 4 && c[25] <= 6)) && c[24] < kSides) used |= 1u << c[24];
+        if (event[eventrecord::Kind] != eventkind::SetCondition && event[eventrecord::Side] < kSides)
+            used |= 1u << event[eventrecord::Side];
+    for (const auto& c : script.conditions) {
+        const int kind = c[conditionrecord::Kind], side = c[conditionrecord::Side];
+        const bool ofSide = kind <= conditionkind::UnitExists ||
+                            (kind >= conditionkind::Casualties && kind <= conditionkind::UnitsDestroyed);
+        if (ofSide && side < kSides) used |= 1u << side;
+    }
     for (int i = kSides - 1; i >= 0; --i)
         if (!(used >> i & 1)) plan.partnerSide = i;
     for (int i = 0; i < kSides; ++i) {

@@ -1,7 +1,9 @@
 // The second human side of a mission played together, and what keeps the mission fair for it.
 #include "formats/data/player_colours.h"
 #include "formats/data/rules_tables.h"
+#include "game/computer/ai_fields.h"
 #include "game/missions/coop.h"
+#include "game/missions/script_codes.h"
 #include "game/world/world.h"
 
 #include <algorithm>
@@ -90,7 +92,7 @@ void World::coopAddPartner(const CoopPartnerSetup& setup) {
         const u32 preset = static_cast<u32>(formats::nearestPreset(setup.rgb));
         colour = static_cast<i32>(kCustomColour + (preset << 24) + (setup.rgb & 0xffffff));
     }
-    ai[static_cast<u32>(p)][1] = 0;
+    writeField(ai[static_cast<u32>(p)], mind::active, 0);
 
     const int spawnX = std::clamp(setup.spawnX, 0, width - 1);
     const int spawnY = std::clamp(setup.spawnY, 1, height - 1);
@@ -122,7 +124,7 @@ void World::coopAddPartner(const CoopPartnerSetup& setup) {
             int x = std::clamp(spawnX + dx, 0, width - 1);
             int y = std::clamp(spawnY + dy, 1, height - 1);
             if (!freePassableGround(x, y) && !nearestFreeTile(x, y, 6)) continue;
-            if (std::max(std::abs(x - spawnX), std::abs(y - spawnY)) > 1 && addAt(id, x, y)) ++added;
+            if (cellsApart(x, y, spawnX, spawnY) > 1 && addAt(id, x, y)) ++added;
         }
     }
     updateIcons(p);
@@ -162,41 +164,50 @@ struct ListedCondition {
 
 int harvesterInterval(const World& w, int side) {
     const auto look = [&](int eventKind, int eventSide, int count, int listed, const u8* conditions,
-                          const u8* negate, const u8* types, auto condition, std::size_t conditionCount) {
-        if (eventKind != 0 || eventSide != side || count < 1 || count > 25 || listed < 1) return -1;
+                          const u8* negate, const u8* types, auto conditionAt, std::size_t conditionCount) {
+        if (eventKind != eventkind::CarryallDelivery || eventSide != side || count < 1 || count > 25 ||
+            listed < 1)
+            return -1;
         for (int i = 0; i < count; ++i)
             if (!isHarvester(w, types[i])) return -1;
+        constexpr int kEvery = 3; // the timer's comparison stands where others hold a unit's type
         bool whenGone = false;
         int interval = 0;
         for (int i = 0; i < std::min(listed, 12); ++i) {
             if (conditions[i] >= conditionCount) continue;
-            const ListedCondition c = condition(conditions[i]);
-            if (negate[i] && c.kind == 1 && c.side == side && isHarvester(w, c.unitType)) whenGone = true;
-            if (interval == 0 && c.kind == 3 && c.unitType == 3) interval = c.interval;
+            const ListedCondition c = conditionAt(conditions[i]);
+            if (negate[i] && c.kind == conditionkind::UnitExists && c.side == side &&
+                isHarvester(w, c.unitType))
+                whenGone = true;
+            if (interval == 0 && c.kind == conditionkind::Timer && c.unitType == kEvery)
+                interval = c.interval;
         }
         return whenGone ? interval : -1;
     };
     if (w.mission.enabled) {
-        const auto condition = [&](std::size_t i) {
+        const auto conditionAt = [&](std::size_t i) {
             const ExtCondition& c = w.mission.conditions[i];
             i32 interval;
             std::memcpy(&interval, &c[0], sizeof interval);
-            return ListedCondition{c[25], c[24], c[27], interval};
+            return ListedCondition{c[conditionrecord::Kind], c[conditionrecord::Side],
+                                   c[conditionrecord::UnitType], interval};
         };
         for (const ExtEvent& e : w.mission.events) {
-            const int found = look(e[13], e[15], e[14], e[12], &e[19], &e[33], &e[47], condition,
-                                   w.mission.conditions.size());
+            const int found =
+                look(e[eventrecord::Kind], e[eventrecord::Side], e[eventrecord::ObjectCount],
+                     e[eventrecord::ConditionCount], &e[eventrecord::Conditions], &e[eventrecord::Negate],
+                     &e[eventrecord::Data], conditionAt, w.mission.conditions.size());
             if (found != -1) return found;
         }
         return -1;
     }
-    const auto condition = [&](std::size_t i) {
+    const auto conditionAt = [&](std::size_t i) {
         const MisCondition& c = w.conditions[i];
         return ListedCondition{c.kind, c.side, c.unitType, c.interval};
     };
     for (const MisEvent& e : w.events) {
         const int found = look(e.kind, e.side, e.count, e.conditionCount, e.conditions.data(),
-                               e.negate.data(), e.data.data(), condition, w.conditions.size());
+                               e.negate.data(), e.data.data(), conditionAt, w.conditions.size());
         if (found != -1) return found;
     }
     return -1;

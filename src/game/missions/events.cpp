@@ -1,5 +1,7 @@
 // The classic mission events and conditions, and the flags that say which sides still exist.
 #include "formats/data/mis_file.h"
+#include "game/computer/ai_fields.h"
+#include "game/missions/script_codes.h"
 #include "game/world/world.h"
 
 #include <algorithm>
@@ -60,17 +62,17 @@ bool holds(World& w, MisCondition& c) {
     const int side = c.side & 7;
     const Side& s = w.sides[static_cast<u32>(side)];
     switch (c.kind) {
-    case 0:
+    case conditionkind::BuildingExists:
         for (const Building& b : liveBuildings(s)) {
             if (static_cast<int>(b.type) == c.buildingType) return true;
         }
         return false;
-    case 1:
+    case conditionkind::UnitExists:
         for (const Unit& u : liveUnits(s)) {
             if (static_cast<int>(u.type) == c.unitType) return true;
         }
         return false;
-    case 2:
+    case conditionkind::Interval:
         if (c.counter != 0) {
             --c.counter;
             return false;
@@ -79,7 +81,7 @@ bool holds(World& w, MisCondition& c) {
         --c.amount;
         c.counter = c.interval;
         return true;
-    case 3: {
+    case conditionkind::Timer: {
         const u32 count = static_cast<u32>(++c.counter);
         const u32 limit = static_cast<u32>(c.interval);
         switch (c.unitType) {
@@ -90,23 +92,24 @@ bool holds(World& w, MisCondition& c) {
         default: return false;
         }
     }
-    case 4: {
+    case conditionkind::Casualties: {
         const u32 lost = static_cast<u32>(s.unitsLost);
         const u32 killed = static_cast<u32>(s.unitsKilled);
         const float ratio =
             killed == 0 ? static_cast<float>(lost) : static_cast<float>(lost * 100 / killed) * 0.01f;
         return lost > static_cast<u32>(c.amount) && ratio > c.ratio;
     }
-    case 5: return !w.buildingsExistFor(side);
-    case 6: return !w.unitsExistFor(side);
-    case 7: {
+    case conditionkind::BaseDestroyed: return !w.buildingsExistFor(side);
+    case conditionkind::UnitsDestroyed: return !w.unitsExistFor(side);
+    case conditionkind::CellRevealed: {
         const Cell* cell = w.cellAt(c.x, c.y);
         if (c.amount == 0 || !cell || cell->shroudByte != 0) return false;
         --c.amount;
         return true;
     }
-    case 8: return static_cast<u32>(w.credits(w.playerSide())) >= static_cast<u32>(c.amount);
-    case 9: return c.amount != 0;
+    case conditionkind::Credits:
+        return static_cast<u32>(w.credits(w.playerSide())) >= static_cast<u32>(c.amount);
+    case conditionkind::Flag: return c.amount != 0;
     default: return false;
     }
 }
@@ -154,38 +157,40 @@ void World::executeEvent(const MisEvent& event) {
     const int side = event.side & 7;
     Side& s = sides[static_cast<u32>(side)];
     const int types = std::clamp(event.count, 0, static_cast<int>(event.data.size()));
-    const auto aiValue = [&](std::size_t offset) {
-        std::memcpy(&ai[static_cast<u32>(side)][offset], &event.value, sizeof event.value);
-    };
+    AiBlock& block = ai[static_cast<u32>(side)];
     switch (event.kind) {
-    case 0: startReinforcement(side, event.x, event.y, event.data.data(), types, event.deliveryTag, 1); break;
-    case 1:
+    case eventkind::CarryallDelivery:
+        startReinforcement(side, event.x, event.y, event.data.data(), types, event.deliveryTag, 1);
+        break;
+    case eventkind::StarportDelivery:
         if (s.primary[primary::Starport] != kNoSlot) {
             startReinforcement(side, event.x, event.y, event.data.data(), types, event.deliveryTag, 2);
         }
         break;
-    case 2: {
+    case eventkind::SetRelation: {
         const int other = event.targetSide & 7;
         const u8 value = static_cast<u8>(event.allianceValue);
         alliance[static_cast<u32>(side)][static_cast<u32>(other)] = value;
         if (value == 0 || value == 2) resetEnemyForSide(side, other);
         break;
     }
-    case 4: ai[static_cast<u32>(side)][30] = 1; break;
-    case 6: aiValue(7468); break;
-    case 7: aiValue(3860); break;
-    case 8: s.startCredits = event.value; break;
-    case 9: s.techLevel = event.value & 0xff; break;
-    case 10: missionOutcome(true); break;
-    case 11: missionOutcome(false); break;
-    case 14: revealCircle(event.x, event.y, event.count); break;
-    case 15: missionTimer = event.value; break;
-    case 16: missionTimer = -1; break;
-    case 17:
+    case eventkind::SellOff: writeField(block, mind::sellOffMode, 1); break;
+    case eventkind::UnitBuildInterval:
+        writeField(block, mind::unitBuildInterval, static_cast<u32>(event.value));
+        break;
+    case eventkind::AttackInterval: writeField(block, mind::attackInterval, event.value); break;
+    case eventkind::Credits: s.startCredits = event.value; break;
+    case eventkind::TechLevel: s.techLevel = event.value & 0xff; break;
+    case eventkind::Win: missionOutcome(true); break;
+    case eventkind::Lose: missionOutcome(false); break;
+    case eventkind::Reveal: revealCircle(event.x, event.y, event.count); break;
+    case eventkind::ShowTimer: missionTimer = event.value; break;
+    case eventkind::HideTimer: missionTimer = -1; break;
+    case eventkind::Message:
         speech("S_CHATMSG", false, 0, 0);
         messages.push_back({read<i32>(&event.data[21]), ticks});
         break;
-    case 18:
+    case eventkind::SpawnUnits:
         for (int i = 0; i < types; ++i) {
             const int type = event.data[static_cast<u32>(i)];
             int x = event.x;
@@ -194,7 +199,7 @@ void World::executeEvent(const MisEvent& event) {
             if (type < kUnitTypes) addUnit(side, type, x, y, x, y, 0, 0);
         }
         break;
-    case 19:
+    case eventkind::SetCondition:
         if (event.side >= 0 && static_cast<u32>(event.side) < conditions.size()) {
             conditions[static_cast<u32>(event.side)].amount = event.value;
         }

@@ -1,5 +1,6 @@
 // What the events of extended scripts do. Operands may come from variables and hold anything: a type, side,
 // slot or index outside its table makes an action do nothing.
+#include "game/computer/ai_fields.h"
 #include "game/missions/ext_runner.h"
 
 #include <algorithm>
@@ -82,46 +83,48 @@ std::size_t ExtEventRunner::workOf(int kind, const std::array<i32, 4>& x, const 
         return static_cast<std::size_t>(std::clamp<i64>(to - from + 1, 1, size));
     };
     switch (kind) {
-    case 12:
-    case 13: return map;
-    case 14: return v[0] == 0 ? map : kCircle;
-    case 18: return kCircle * static_cast<std::size_t>(std::clamp(v[0], 1, 25));
-    case 28: return kCircle + span(x[0], x[1], world.width) * span(y[0], y[1], world.height);
-    case 29: return kCircle + 2 * span(-i64{v[0]}, v[0], world.width) * span(-i64{v[0]}, v[0], world.height);
-    case 33: return map * static_cast<std::size_t>(std::clamp(v[0], 1, 6));
-    case 22:
-    case 23:
-    case 32: return kCircle;
-    case 77: return kSmall + 4 * static_cast<std::size_t>(std::clamp(v[0], 0, 7) * std::clamp(v[0], 0, 7));
-    case 2:
-    case 3:
-    case 9:
-    case 24:
-    case 34:
-    case 41: return kSide;
-    case 62: return kCircle;
-    case 5:
-    case 17:
-    case 52:
-    case 78:
-    case 83:
-    case 90:
-    case 94:
-    case 95: return kSmall;
-    default: return kind < 80 ? 1 : kind > 108 ? 0 : kSide;
+    case eventkind::SwitchSide:
+    case eventkind::HideMap: return map;
+    case eventkind::Reveal: return v[0] == 0 ? map : kCircle;
+    case eventkind::SpawnUnits: return kCircle * static_cast<std::size_t>(std::clamp(v[0], 1, 25));
+    case eventkind::Concrete: return kCircle + span(x[0], x[1], world.width) * span(y[0], y[1], world.height);
+    case eventkind::Bloom:
+        return kCircle + 2 * span(-i64{v[0]}, v[0], world.width) * span(-i64{v[0]}, v[0], world.height);
+    case eventkind::ReplaceTiles: return map * static_cast<std::size_t>(std::clamp(v[0], 1, 6));
+    case eventkind::Strike:
+    case eventkind::AddUnit:
+    case eventkind::ChangeTiles: return kCircle;
+    case eventkind::RevealAround:
+        return kSmall + 4 * static_cast<std::size_t>(std::clamp(v[0], 0, 7) * std::clamp(v[0], 0, 7));
+    case eventkind::SetRelation:
+    case eventkind::EliminateSide:
+    case eventkind::TechLevel:
+    case eventkind::AddBuilding:
+    case eventkind::AddRuin:
+    case eventkind::UpgradeBuildings: return kSide;
+    case eventkind::BuildingOwner: return kCircle;
+    case eventkind::Sound:
+    case eventkind::Message:
+    case eventkind::UnitOwner:
+    case eventkind::HideCell:
+    case eventkind::RepairUnit:
+    case eventkind::Deploy:
+    case eventkind::RepairBuilding:
+    case eventkind::SellBuilding: return kSmall;
+    default: return kind < eventkind::Move ? 1 : kind > eventkind::SpecialWeapon ? 0 : kSide;
     }
 }
 
 void ExtEventRunner::executeAction(int kind, const std::array<i32, 4>& x, const std::array<i32, 4>& y,
                                    const std::array<i32, 6>& v, const u8* data, int object) {
     work += workOf(kind, x, y, v);
-    if (kind < 50)
+    if (kind < eventkind::KillUnit)
         worldAction(kind, x, y, v, data);
-    else if (kind < 70)
+    else if (kind < eventkind::RemoveCrate)
         objectAction(kind, x, y, v, object);
-    else if (kind < 80)
+    else if (kind < eventkind::Move)
         cellAction(kind, x, y, v, object);
-    else if (kind < 120)
+    else if (kind < eventkind::SetVariable)
         orderAction(kind, x, y, v, object);
     else
         scriptAction(kind, x, y, v);
@@ -133,8 +136,8 @@ void ExtEventRunner::worldAction(int kind, const std::array<i32, 4>& x, const st
     const u32 at = static_cast<u32>(side);
     Side& s = world.sides[at];
     const i32 w = wide(data + 1);
-    const auto aiValue = [&](std::size_t offset) {
-        u8* place = &world.ai[at][offset];
+    const auto aiValue = [&](int offset) {
+        u8* place = &world.ai[at][static_cast<u32>(offset)];
         const i32 value = valueOperation(wide(place), v[5], v[3]);
         std::memcpy(place, &value, sizeof value);
     };
@@ -148,9 +151,11 @@ void ExtEventRunner::worldAction(int kind, const std::array<i32, 4>& x, const st
     };
     const bool isWeapon = v[2] >= 0 && v[2] <= 63;
     switch (kind) {
-    case 0:
-    case 1: addDelivery(x[0], y[0], side, v[0], v[2], v[4], v[5], kind + 1, data); break;
-    case 2: {
+    case eventkind::CarryallDelivery:
+    case eventkind::StarportDelivery:
+        addDelivery(x[0], y[0], side, v[0], v[2], v[4], v[5], kind + 1, data);
+        break;
+    case eventkind::SetRelation: {
         const int other = v[2] & 7;
         world.alliance[at][static_cast<u32>(other)] = static_cast<u8>(v[3]);
         const bool ends = v[3] == 0 || v[3] == 2;
@@ -161,46 +166,46 @@ void ExtEventRunner::worldAction(int kind, const std::array<i32, 4>& x, const st
         }
         break;
     }
-    case 3:
+    case eventkind::EliminateSide:
         for (Building& b : liveBuildings(s))
             if (b.state != UnitState::Dead) world.destroyBuilding(b, true);
         for (Unit& u : liveUnits(s))
             if (u.state != UnitState::Dead && world.kindOf(u) != kind::Worm) world.destroyUnit(u);
         s.present = false;
         break;
-    case 4: world.ai[at][30] = 1; break;
-    case 5:
+    case eventkind::SellOff: writeField(world.ai[at], mind::sellOffMode, 1); break;
+    case eventkind::Sound:
         if (v[4] != 0)
             world.playSound(v[5], x[0], y[0]);
         else
             soundForAll(v[5], v[3] != 0);
         break;
-    case 6: aiValue(7468); break;
-    case 7: aiValue(3860); break;
-    case 8: setCash(side, v[3], v[5]); break;
-    case 9:
+    case eventkind::UnitBuildInterval: aiValue(mind::unitBuildInterval.offset); break;
+    case eventkind::AttackInterval: aiValue(mind::attackInterval.offset); break;
+    case eventkind::Credits: setCash(side, v[3], v[5]); break;
+    case eventkind::TechLevel:
         s.techLevel = valueOperation(s.techLevel, v[5], v[3]);
         if (v[4] != 0) world.updateIcons(side);
         break;
-    case 10:
-    case 11: world.missionOutcome(kind == 10); break;
-    case 12: switchMySide(side, v[3], v[4] != 0); break;
-    case 13: hideMap(); break;
-    case 14:
+    case eventkind::Win:
+    case eventkind::Lose: world.missionOutcome(kind == eventkind::Win); break;
+    case eventkind::SwitchSide: switchMySide(side, v[3], v[4] != 0); break;
+    case eventkind::HideMap: hideMap(); break;
+    case eventkind::Reveal:
         if (v[0] == 0)
             world.revealMap();
         else
             world.revealCircle(x[0], y[0], v[0]);
         break;
-    case 15: world.missionTimer = valueOperation(world.missionTimer, v[5], v[3]); break;
-    case 16: world.missionTimer = -1; break;
-    case 17:
+    case eventkind::ShowTimer: world.missionTimer = valueOperation(world.missionTimer, v[5], v[3]); break;
+    case eventkind::HideTimer: world.missionTimer = -1; break;
+    case eventkind::Message:
         if (v[3] == 0) world.speech("S_CHATMSG", true, 0, 0);
         if (v[3] == 2 || v[3] == 3) soundForAll(w, v[3] == 3);
         world.messages.push_back({wide(data + 21), world.ticks});
         break;
-    case 18: unitSpawn(x[0], y[0], side, v[0], v[3], v[5], data); break;
-    case 19: {
+    case eventkind::SpawnUnits: unitSpawn(x[0], y[0], side, v[0], v[3], v[5], data); break;
+    case eventkind::SetCondition: {
         const int n = static_cast<int>(script.conditions.size());
         if (n > 0 && (side < n || v[1] < n)) {
             const i32 value = v[5];
@@ -208,18 +213,18 @@ void ExtEventRunner::worldAction(int kind, const std::array<i32, 4>& x, const st
         }
         break;
     }
-    case 20:
+    case eventkind::SetEventDone:
         if (v[5] >= 0 && static_cast<u32>(v[5]) < script.events.size()) {
-            u8& flags = script.events[static_cast<u32>(v[5])][46];
-            flags = static_cast<u8>(v[4] != 0 ? flags | 0x02 : flags & ~0x02);
+            u8& flags = script.events[static_cast<u32>(v[5])][eventrecord::Flags];
+            flags = static_cast<u8>(v[4] != 0 ? flags | eventflag::HasRun : flags & ~eventflag::HasRun);
         }
         break;
-    case 21: {
+    case eventkind::Music: {
         const char* text = reinterpret_cast<const char*>(data);
         world.missionText.assign(text, std::find(text, text + 25, '\0'));
         break;
     }
-    case 22: {
+    case eventkind::Strike: {
         int px = wrap(i64{x[0]} * 32 + x[2]);
         int py = wrap(i64{y[0]} * 32 + y[2]);
         randomSpread(px, py, x[3], y[3], v[3] != 0);
@@ -232,9 +237,9 @@ void ExtEventRunner::worldAction(int kind, const std::array<i32, 4>& x, const st
             world.playSound(world.explosionTemplate(explosion).sound, x[0], y[0]);
         break;
     }
-    case 23: addUnit(x[0], y[0], side, v[0], v[2], v[3], v[4], v[5], w); break;
-    case 24: addBuilding(x[0], y[0], side, v[0], v[2], v[3], v[4], v[5], w); break;
-    case 25: {
+    case eventkind::AddUnit: addUnit(x[0], y[0], side, v[0], v[2], v[3], v[4], v[5], w); break;
+    case eventkind::AddBuilding: addBuilding(x[0], y[0], side, v[0], v[2], v[3], v[4], v[5], w); break;
+    case eventkind::FireAtPoint: {
         if (!isWeapon) {
             setVariable(data[1], -1);
             break;
@@ -249,7 +254,7 @@ void ExtEventRunner::worldAction(int kind, const std::array<i32, 4>& x, const st
         if (v[4] != 0) world.playSound(world.weaponTemplate(v[2]).sound, x[0], y[0]);
         break;
     }
-    case 26: {
+    case eventkind::AddExplosion: {
         int px = wrap(i64{x[0]} * 32 + x[2]);
         int py = wrap(i64{y[0]} * 32 + y[2]);
         randomSpread(px, py, x[3], y[3], v[3] != 0);
@@ -260,23 +265,23 @@ void ExtEventRunner::worldAction(int kind, const std::array<i32, 4>& x, const st
         if (v[4] != 0 && known) world.playSound(world.explosionTemplate(v[2]).sound, x[0], y[0]);
         break;
     }
-    case 27: {
+    case eventkind::AddCrate: {
         const Cell* cell = world.cellAt(x[0], y[0]);
         if (cell && !(cell->flags & cell::Crate) && v[1] >= 0 && v[1] < static_cast<int>(CrateType::NoCrate))
             world.placeCrate(x[0], y[0], v[5] == 0 ? 0x7fffffff : static_cast<u32>(v[5]), v[1], v[0], v[3]);
         break;
     }
-    case 28: layConcrete(x, y, side, v[5]); break;
-    case 29: spiceBloom(x[0], y[0], v[0], v[3], v[4] != 0); break;
-    case 30: world.shakeTicks = v[5]; break;
-    case 31: {
+    case eventkind::Concrete: layConcrete(x, y, side, v[5]); break;
+    case eventkind::Bloom: spiceBloom(x[0], y[0], v[0], v[3], v[4] != 0); break;
+    case eventkind::Shake: world.shakeTicks = v[5]; break;
+    case eventkind::MoveView: {
         const bool centre = v[3] == 0;
         const int scale = v[4] != 0 ? 1 : 32;
         const int middle = centre && v[4] == 0 ? 16 : 0;
         world.cameraRequest = {1, wrap(i64{x[0]} * scale + middle), wrap(i64{y[0]} * scale + middle), centre};
         break;
     }
-    case 32: {
+    case eventkind::ChangeTiles: {
         const i64 columns = x[1];
         const i64 rows = y[1];
         if (columns * rows > 12) break;
@@ -287,7 +292,7 @@ void ExtEventRunner::worldAction(int kind, const std::array<i32, 4>& x, const st
                      static_cast<int>(std::clamp<i64>(y[0] + rows + 1, 0, world.height)));
         break;
     }
-    case 33:
+    case eventkind::ReplaceTiles:
         if (v[0] > 6) break;
         for (int cy = 0; cy < world.height; ++cy)
             for (int cx = 0; cx < world.width; ++cx)
@@ -297,7 +302,7 @@ void ExtEventRunner::worldAction(int kind, const std::array<i32, 4>& x, const st
                     break;
                 }
         break;
-    case 34: {
+    case eventkind::AddRuin: {
         if (v[2] < 0 || v[2] >= kBuildingTypes || !world.onMap(x[0], y[0])) break;
         const i32 shake = world.shakeTicks;
         const int slot = world.addBuilding(side, v[2], x[0], y[0], false, true, true);
@@ -310,37 +315,40 @@ void ExtEventRunner::worldAction(int kind, const std::array<i32, 4>& x, const st
         world.shakeTicks = shake;
         break;
     }
-    case 35: fireAtObject(x, y, side, v, w); break;
-    case 36:
+    case eventkind::FireAtObject: fireAtObject(x, y, side, v, w); break;
+    case eventkind::RestartCondition:
         if (v[5] >= 0 && static_cast<u32>(v[5]) < script.conditions.size()) {
             ExtCondition& c = script.conditions[static_cast<u32>(v[5])];
-            if (c[25] != 2 && c[25] != 3 && c[25] != 11) break;
+            if (c[conditionrecord::Kind] != conditionkind::Interval &&
+                c[conditionrecord::Kind] != conditionkind::Timer &&
+                c[conditionrecord::Kind] != conditionkind::RandomInterval)
+                break;
             const i32 now = static_cast<i32>(world.ticks);
             c[26] = 0;
             std::memcpy(&c[20], &now, sizeof now);
         }
         break;
-    case 40: transferCredits(side, v[3], v[5]); break;
-    case 41: setBuildingUpgrades(side, v[2], v[3], v[5]); break;
-    case 42:
+    case eventkind::TransferCredits: transferCredits(side, v[3], v[5]); break;
+    case eventkind::UpgradeBuildings: setBuildingUpgrades(side, v[2], v[3], v[5]); break;
+    case eventkind::StarportStock:
         if (v[2] >= 0 && v[2] < kUnitTypes) {
             i32& stock = s.starportStock[static_cast<u32>(v[2])];
             stock = valueOperation(stock, v[5], v[3]);
         }
         break;
-    case 43:
+    case eventkind::StarportPrice:
         if (v[2] >= 0 && v[2] < kUnitTypes) {
             i32& price = s.starportPrice[static_cast<u32>(v[2])];
             price =
                 v[4] != 0 ? world.unitTemplate(v[2]).cost : std::max(valueOperation(price, v[5], v[3]), 0);
         }
         break;
-    case 44:
+    case eventkind::StarportOffer:
         // 255 leaves the place empty.
         if (v[0] >= 0 && v[0] <= 7 && (v[2] == 255 || (v[2] >= -1 && v[2] < kUnitTypes)))
             s.starportOffer[static_cast<u32>(v[0])] = static_cast<i8>(v[2]);
         break;
-    case 46: changeAiValue(side, v, w); break;
+    case eventkind::ComputerValue: changeAiValue(side, v, w); break;
     default: break;
     }
 }
@@ -388,14 +396,14 @@ void ExtEventRunner::fireAtObject(const std::array<i32, 4>& x, const std::array<
     const int px = wrap(i64{x[0]} * 32 + x[1]);
     const int py = wrap(i64{y[0]} * 32 + y[1]);
     int tx = 0, ty = 0;
-    const int kind = slotKind(targetSide, targetSlot);
-    if (kind == 2) {
+    const SlotKind kind = slotKind(targetSide, targetSlot);
+    if (kind == SlotKind::Building) {
         world.closestBuildingTile(px / 32, py / 32, *world.building(targetSide, targetSlot), tx, ty);
         tx = tx * 32 + 16;
         ty = ty * 32 + 16;
         targetSlot = kNoSlot;
         targetSide = -1;
-    } else if (kind == 1) {
+    } else if (kind == SlotKind::Unit) {
         const Unit& target = *world.unit(targetSide, targetSlot);
         tx = pixelOf(target.x);
         ty = pixelOf(target.y);
@@ -418,13 +426,13 @@ void ExtEventRunner::objectAction(int kind, const std::array<i32, 4>& x, const s
         const i64 amount = v[4] != 0 ? i64{v[5]} * most / 100 : v[5];
         return static_cast<i32>(std::clamp<i64>(v[3] != 0 ? health + amount : health - amount, 0, most));
     };
-    if (kind < 60) {
+    if (kind < eventkind::KillBuilding) {
         Unit* u = world.unit(side, object);
         if (!u) return;
         const auto& traits = world.templateOf(*u);
         const bool dead = u->state == UnitState::Dead;
         switch (kind) {
-        case 50:
+        case eventkind::KillUnit:
             if (dead) break;
             if (v[4] == 0) {
                 world.destroyUnit(*u);
@@ -434,15 +442,15 @@ void ExtEventRunner::objectAction(int kind, const std::array<i32, 4>& x, const s
                 u->trackedSlot = kNoSlot;
             }
             break;
-        case 51:
+        case eventkind::UnitHealth:
             if (dead) break;
             u->health = changedHealth(u->health, traits.maxHealth);
             if (u->health == 0) world.destroyUnit(*u);
             break;
-        case 52:
+        case eventkind::UnitOwner:
             if (v[2] >= 0 && v[2] < kSides) world.changeUnitOwner(side, v[2], object, false);
             break;
-        case 53:
+        case eventkind::UnitType:
             if (v[4] != 0 || v[2] < 0 || v[2] >= kUnitTypes) break;
             {
                 const auto& next = world.unitTemplate(v[2]);
@@ -452,13 +460,13 @@ void ExtEventRunner::objectAction(int kind, const std::array<i32, 4>& x, const s
                 u->type = static_cast<u32>(v[2]);
             }
             break;
-        case 54: u->flags = changedFlags(u->flags); break;
-        case 55: unitField(*u, v[0], v[2], v[3], v[5]); break;
-        case 56:
+        case eventkind::UnitFlag: u->flags = changedFlags(u->flags); break;
+        case eventkind::UnitField: unitField(*u, v[0], v[2], v[3], v[5]); break;
+        case eventkind::SelectUnit:
             chosen(*u) = true;
             if (v[4] != 0) u->selectedBackup = false;
             break;
-        case 57: airliftUnit(side, x[0], y[0], v[4] != 0, object); break;
+        case eventkind::AirliftUnit: airliftUnit(side, x[0], y[0], v[4] != 0, object); break;
         default: break;
         }
         return;
@@ -468,7 +476,7 @@ void ExtEventRunner::objectAction(int kind, const std::array<i32, 4>& x, const s
     const auto& traits = world.templateOf(*b);
     const bool dead = b->state == UnitState::Dead;
     switch (kind) {
-    case 60:
+    case eventkind::KillBuilding:
         if (dead) break;
         if (v[4] == 0) {
             world.destroyBuilding(*b, false);
@@ -478,17 +486,17 @@ void ExtEventRunner::objectAction(int kind, const std::array<i32, 4>& x, const s
             b->attackerSlot = kNoSlot;
         }
         break;
-    case 61:
+    case eventkind::BuildingHealth:
         if (dead) break;
         b->health = changedHealth(b->health, traits.maxHealth);
         if (b->health == 0) world.destroyBuilding(*b, false);
         break;
-    case 62:
+    case eventkind::BuildingOwner:
         if (v[2] < 0 || v[2] >= kSides) break;
         b->flags |= building::InfiltratorEntering;
         world.captureBuilding(side, v[2], object);
         break;
-    case 63:
+    case eventkind::BuildingType:
         if (v[2] >= 0 && v[2] < kBuildingTypes) {
             const auto& next = world.buildingTemplate(v[2]);
             b->health = std::max(1, wrap(i64{next.maxHealth} + b->health - traits.maxHealth));
@@ -496,9 +504,9 @@ void ExtEventRunner::objectAction(int kind, const std::array<i32, 4>& x, const s
             b->type = static_cast<u32>(v[2]);
         }
         break;
-    case 64: b->flags = changedFlags(b->flags); break;
-    case 65: buildingField(*b, v[0], v[2], v[3], v[5]); break;
-    case 66:
+    case eventkind::BuildingFlag: b->flags = changedFlags(b->flags); break;
+    case eventkind::BuildingField: buildingField(*b, v[0], v[2], v[3], v[5]); break;
+    case eventkind::SelectBuilding:
         chosen(*b) = true;
         if (v[4] != 0) b->selectedBackup = false;
         break;
@@ -508,7 +516,7 @@ void ExtEventRunner::objectAction(int kind, const std::array<i32, 4>& x, const s
 
 void ExtEventRunner::cellAction(int kind, const std::array<i32, 4>& x, const std::array<i32, 4>& y,
                                 const std::array<i32, 6>& v, int object) {
-    if (kind == 70) {
+    if (kind == eventkind::RemoveCrate) {
         Crate& crate = world.crates[static_cast<u32>(object) % world.crates.size()];
         crate.active = false;
         if (Cell* cell = world.cellAt(crate.x, crate.y)) cell->flags &= ~cell::Crate;
@@ -518,8 +526,8 @@ void ExtEventRunner::cellAction(int kind, const std::array<i32, 4>& x, const std
     if (!cell) return;
     const std::size_t index = world.cellIndex(x[0], y[0]);
     switch (kind) {
-    case 74: changeMapTile(x[0], y[0], v[5], v[3]); break;
-    case 75: {
+    case eventkind::CellTile: changeMapTile(x[0], y[0], v[5], v[3]); break;
+    case eventkind::CellFlag: {
         const u32 bit = 1u << (v[5] & 31);
         const u32 old = cell->flags;
         cell->flags = v[3] == 0 ? old | bit : v[3] == 1 ? old & ~bit : v[3] == 2 ? old ^ bit : old;
@@ -530,7 +538,7 @@ void ExtEventRunner::cellAction(int kind, const std::array<i32, 4>& x, const std
         if (v[5] >= 20 && v[5] <= 22) refreshSpice(x[0], y[0], x[0] + 2, y[0] + 2);
         break;
     }
-    case 76: {
+    case eventkind::CellField: {
         const auto operate = [&](i32 old) { return valueOperation(old, v[5], v[3]); };
         if (v[0] == 0 && v[2] == 0)
             cell->tile = static_cast<u16>((cell->tile & 0xff00) |
@@ -552,8 +560,8 @@ void ExtEventRunner::cellAction(int kind, const std::array<i32, 4>& x, const std
         world.cellChanged(*cell);
         break;
     }
-    case 77: world.revealCircle(x[0], y[0], v[0]); break;
-    case 78: hideTile(x[0], y[0]); break;
+    case eventkind::RevealAround: world.revealCircle(x[0], y[0], v[0]); break;
+    case eventkind::HideCell: hideTile(x[0], y[0]); break;
     default: break;
     }
 }
@@ -568,11 +576,11 @@ void ExtEventRunner::orderAction(int kind, const std::array<i32, 4>& x, const st
     const auto armed = [](const T& t) { return t.primaryWeapon != -1; };
     const bool restore = v[4] != 0;
     switch (kind) {
-    case 80:
+    case eventkind::Move:
         forSelectedUnits(side, all, [&](int u) { world.orderMove(side, u, x[0], y[0]); });
         restoreUnitSelection(side, restore);
         break;
-    case 81:
+    case eventkind::Dock:
         forSelectedUnits(side, all, [&](int u) {
             world.append({.type = OrderType::DockAtRefinery,
                           .side = side,
@@ -582,7 +590,7 @@ void ExtEventRunner::orderAction(int kind, const std::array<i32, 4>& x, const st
         });
         restoreUnitSelection(side, restore);
         break;
-    case 82:
+    case eventkind::RepairAt:
         forSelectedUnits(
             side, [](const T& t) { return !t.isInfantry; },
             [&](int u) {
@@ -594,16 +602,16 @@ void ExtEventRunner::orderAction(int kind, const std::array<i32, 4>& x, const st
             });
         restoreUnitSelection(side, restore);
         break;
-    case 83:
+    case eventkind::RepairUnit:
         if (const Unit* u = world.unit(side, object);
             u && u->state != UnitState::Dead && !world.templateOf(*u).isInfantry)
             world.append({.type = OrderType::RepairUnit, .side = side, .slot = object, .targetSide = side});
         break;
-    case 84:
+    case eventkind::AttackUnit:
         forSelectedUnits(other, armed, [&](int u) { world.orderAttackUnit(other, u, side, object); });
         restoreUnitSelection(other, restore);
         break;
-    case 85:
+    case eventkind::AttackBuilding:
         forSelectedUnits(
             other,
             [](const T& t) {
@@ -612,21 +620,21 @@ void ExtEventRunner::orderAction(int kind, const std::array<i32, 4>& x, const st
             [&](int u) { world.orderAttackBuilding(other, u, side, object); });
         restoreUnitSelection(other, restore);
         break;
-    case 86:
+    case eventkind::AttackCell:
         forSelectedUnits(side, armed, [&](int u) { world.orderAttackTile(side, u, x[0], y[0]); });
         restoreUnitSelection(side, restore);
         break;
-    case 87:
+    case eventkind::Guard:
         forSelectedUnits(side, armed,
                          [&](int u) { world.append({.type = OrderType::Guard, .side = side, .slot = u}); });
         restoreUnitSelection(side, restore);
         break;
-    case 88:
+    case eventkind::Scatter:
         forSelectedUnits(side, all,
                          [&](int u) { world.append({.type = OrderType::Scatter, .side = side, .slot = u}); });
         restoreUnitSelection(side, restore);
         break;
-    case 89: {
+    case eventkind::Retreat: {
         int bx = 0, by = 0;
         if (world.findBestBasePosition(side, bx, by))
             forSelectedUnits(side, all, [&](int u) {
@@ -635,10 +643,10 @@ void ExtEventRunner::orderAction(int kind, const std::array<i32, 4>& x, const st
         restoreUnitSelection(side, restore);
         break;
     }
-    case 90: world.append({.type = OrderType::Deploy, .side = side, .slot = object}); break;
-    case 91:
-    case 92: restoreBuildingSelection(side, restore); break;
-    case 93: {
+    case eventkind::Deploy: world.append({.type = OrderType::Deploy, .side = side, .slot = object}); break;
+    case eventkind::ReselectBuildings:
+    case eventkind::ReselectBuildingsToo: restoreBuildingSelection(side, restore); break;
+    case eventkind::SetPrimary: {
         int given = 0;
         for (const Building& b : liveBuildings(s)) {
             if (!chosen(b) || b.state == UnitState::Dead) continue;
@@ -648,19 +656,25 @@ void ExtEventRunner::orderAction(int kind, const std::array<i32, 4>& x, const st
         restoreBuildingSelection(side, restore);
         break;
     }
-    case 94: world.append({.type = OrderType::RepairBuilding, .side = side, .slot = object}); break;
-    case 95: world.append({.type = OrderType::SellBuilding, .side = side, .slot = object}); break;
-    case 96:
+    case eventkind::RepairBuilding:
+        world.append({.type = OrderType::RepairBuilding, .side = side, .slot = object});
+        break;
+    case eventkind::SellBuilding:
+        world.append({.type = OrderType::SellBuilding, .side = side, .slot = object});
+        break;
+    case eventkind::Stop:
         forSelectedUnits(side, all, [&](int u) { world.orderStop(side, u); });
         restoreUnitSelection(side, restore);
         restoreBuildingSelection(side, restore);
         break;
-    case 97: world.append({.type = OrderType::BuildBuilding, .side = side, .x = v[2]}); break;
-    case 98:
+    case eventkind::BuildBuilding:
+        world.append({.type = OrderType::BuildBuilding, .side = side, .x = v[2]});
+        break;
+    case eventkind::CancelBuilding:
         if (v[4] != 0) s.buildingSlot.onHold = 1;
         world.append({.type = OrderType::CancelBuilding, .side = side, .x = s.buildingSlot.type});
         break;
-    case 99:
+    case eventkind::PlaceBuilding:
         world.append({.type = OrderType::PlaceBuilding,
                       .side = side,
                       .x = x[0],
@@ -668,8 +682,8 @@ void ExtEventRunner::orderAction(int kind, const std::array<i32, 4>& x, const st
                       .targetSide = side,
                       .targetSlot = s.buildingSlot.type});
         break;
-    case 100: world.append({.type = OrderType::BuildUnit, .side = side, .x = v[2]}); break;
-    case 101:
+    case eventkind::BuildUnit: world.append({.type = OrderType::BuildUnit, .side = side, .x = v[2]}); break;
+    case eventkind::CancelUnit:
         for (ProductionSlot& slot : s.unitSlots) {
             const int factory = slot.type < 0 ? -1 : world.unitTemplate(slot.type).builtAt;
             const bool inRange = v[3] > 0 && v[3] < 64;
@@ -682,18 +696,22 @@ void ExtEventRunner::orderAction(int kind, const std::array<i32, 4>& x, const st
             world.append({.type = OrderType::CancelUnit, .side = side, .x = slot.type});
         }
         break;
-    case 102:
+    case eventkind::StarportPick:
         if (!s.frigateBusy) world.append({.type = OrderType::StarportPick, .side = side, .x = v[2]});
         break;
-    case 103: world.append({.type = OrderType::StarportUnpick, .side = side, .x = v[2]}); break;
-    case 104: world.append({.type = OrderType::StarportPurchase, .side = side}); break;
-    case 105: world.append({.type = OrderType::StarportCancel, .side = side}); break;
-    case 106: world.append({.type = OrderType::Upgrade, .side = side, .x = v[2]}); break;
-    case 107:
+    case eventkind::StarportUnpick:
+        world.append({.type = OrderType::StarportUnpick, .side = side, .x = v[2]});
+        break;
+    case eventkind::StarportPurchase:
+        world.append({.type = OrderType::StarportPurchase, .side = side});
+        break;
+    case eventkind::StarportCancel: world.append({.type = OrderType::StarportCancel, .side = side}); break;
+    case eventkind::Upgrade: world.append({.type = OrderType::Upgrade, .side = side, .x = v[2]}); break;
+    case eventkind::CancelUpgrade:
         if (v[4] != 0) s.upgradeSlot.onHold = 1;
         world.append({.type = OrderType::CancelUpgrade, .side = side, .x = s.upgradeSlot.type});
         break;
-    case 108:
+    case eventkind::SpecialWeapon:
         world.append({.type = OrderType::SpecialWeapon,
                       .side = side,
                       .x = x[0] & 0xffff,
@@ -711,39 +729,42 @@ void ExtEventRunner::scriptAction(int kind, const std::array<i32, 4>& x, const s
         return script.variables[static_cast<u32>(index) & 0xff].value;
     };
     switch (kind) {
-    case 120: {
+    case eventkind::SetVariable: {
         const i64 target = i64{v[4] != 0 ? variable(v[2]) : 0} + v[0];
         setVariable(wrap(target), valueOperation(variable(target), v[5], v[3]));
         break;
     }
-    case 121: setVariable(v[0], variable(i64{v[1] != 0 ? variable(v[1]) : 0} + v[2])); break;
-    case 125: {
+    case eventkind::CopyVariable:
+        setVariable(v[0], variable(i64{v[1] != 0 ? variable(v[1]) : 0} + v[2]));
+        break;
+    case eventkind::RandomNumber: {
         const i64 range = i64{v[5]} - v[2];
         setVariable(v[0], range < 0 ? v[2] : wrap(v[2] + world.draw() % (range + 1)));
         break;
     }
-    case 130:
-    case 131:
-    case 132:
-    case 133:
-    case 134:
-    case 135:
-    case 136: setVariable(v[0], wrap(i64{variable(v[0])} + 1)); break;
-    case 137:
-    case 138:
+    case eventkind::CountUnits:
+    case eventkind::CountBuildings:
+    case eventkind::CountBullets:
+    case eventkind::CountExplosions:
+    case eventkind::CountCrates:
+    case eventkind::CountCells:
+    case eventkind::CountSides: setVariable(v[0], wrap(i64{variable(v[0])} + 1)); break;
+    case eventkind::CountSpice:
+    case eventkind::CountMarks:
         if (const Cell* cell = world.cellAt(x[0], y[0])) {
-            const int amount =
-                kind == 137 ? static_cast<int>((cell->flags & cell::Spice) >> cell::SpiceShift) : cell->mark;
+            const int amount = kind == eventkind::CountSpice
+                                   ? static_cast<int>((cell->flags & cell::Spice) >> cell::SpiceShift)
+                                   : cell->mark;
             setVariable(v[0], wrap(i64{variable(v[0])} + amount));
         }
         break;
-    case 160: setVariable(v[0], static_cast<i32>(world.ticks)); break;
-    case 161: setVariable(v[0], world.playerSide()); break;
-    case 162: setVariable(v[0], world.difficulty); break;
-    case 235: callBlock(v[5]); break;
-    case 236: ++script.breakCount; break;
-    case 253: ++script.loopBreak; break;
-    case 254: ++script.skipFlag; break;
+    case eventkind::GetTick: setVariable(v[0], static_cast<i32>(world.ticks)); break;
+    case eventkind::GetSide: setVariable(v[0], world.playerSide()); break;
+    case eventkind::GetDifficulty: setVariable(v[0], world.difficulty); break;
+    case eventkind::Call: callBlock(v[5]); break;
+    case eventkind::LeaveCall: ++script.breakCount; break;
+    case eventkind::LeaveLoop: ++script.loopBreak; break;
+    case eventkind::Skip: ++script.skipFlag; break;
     default: break;
     }
 }

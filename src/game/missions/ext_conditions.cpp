@@ -21,7 +21,7 @@ template<class Table> int entry(const Table& table, int type) {
 
 } // namespace
 
-// Kinds 14 to 17 count the objects that match a filter, at least or exactly so many.
+// The counts of objects that match a filter: at least or exactly so many.
 bool ExtEventRunner::countingCondition(const ExtCondition& c) {
     Filter filter;
     std::memcpy(&filter, c.data(), sizeof filter);
@@ -32,13 +32,13 @@ bool ExtEventRunner::countingCondition(const ExtCondition& c) {
     // True when the answer is known.
     const auto counted = [&] { return ++count > wanted - (exactly ? 0 : 1); };
     const auto done = [&](bool decided) { return decided ? !exactly : exactly && count == wanted; };
-    const int kind = c[25];
-    if (kind == 16) {
+    const int kind = c[conditionrecord::Kind];
+    if (kind == conditionkind::CrateCount) {
         for (const Crate& crate : world.crates)
             if (crateMatches(filter, crate) && counted()) return done(true);
         return done(false);
     }
-    if (kind == 17) {
+    if (kind == conditionkind::CellCount) {
         int x0 = 0, y0 = 0, x1 = 0, y1 = 0;
         boundsForPosFilter(filter, x0, y0, x1, y1);
         for (int y = y0; y <= y1; ++y)
@@ -49,7 +49,7 @@ bool ExtEventRunner::countingCondition(const ExtCondition& c) {
     for (int side = 0; side < kSides; ++side) {
         if (only != 8 && only != side) continue;
         Side& s = world.sides[static_cast<u32>(side)];
-        if (kind == 14) {
+        if (kind == conditionkind::UnitCount) {
             for (Unit& u : liveUnits(s))
                 if (unitMatches(filter, u, side) && counted()) return done(true);
         } else {
@@ -62,8 +62,8 @@ bool ExtEventRunner::countingCondition(const ExtCondition& c) {
 
 bool ExtEventRunner::evaluateCondition(int index) {
     ExtCondition& r = script.conditions[static_cast<u32>(index)];
-    const int kind = r[25];
-    if (kind >= 14 && kind <= 17) return countingCondition(r);
+    const int kind = r[conditionrecord::Kind];
+    if (kind >= conditionkind::UnitCount && kind <= conditionkind::CellCount) return countingCondition(r);
 
     const auto variable = [this](int i) { return script.variables[static_cast<u32>(i) & 0xff].value; };
     const auto byte = [&](std::size_t offset, u8 bits, int bit) -> i32 {
@@ -105,21 +105,21 @@ bool ExtEventRunner::evaluateCondition(int index) {
     };
 
     switch (kind) {
-    case 0:
+    case conditionkind::BuildingExists:
         for (const Building& building : liveBuildings(s))
             if (static_cast<int>(building.type) == p4) return true;
         return false;
-    case 1:
+    case conditionkind::UnitExists:
         for (const Unit& unit : liveUnits(s))
             if (static_cast<int>(unit.type) == p5) return true;
         return false;
-    case 2: {
+    case conditionkind::Interval: {
         const i64 late = world.rulesExt().intervalsAreOffByOneTick ? 1 : 0;
         const i64 t = i64{now} - (i64{b} + d + late);
         const i64 period = a + late;
         return p4 == 0 && t >= 0 && period != 0 && t % period == 0 && (c == 0 || t / period < c);
     }
-    case 3: {
+    case conditionkind::Timer: {
         const i64 t = i64{now} - d;
         if (p4 != 0 || t < 0) return false;
         switch (p5) {
@@ -130,16 +130,17 @@ bool ExtEventRunner::evaluateCondition(int index) {
         default: return false;
         }
     }
-    case 4: return s.unitsLost > c && ratio() > static_cast<double>(std::bit_cast<float>(d));
-    case 5: return !world.buildingsExistFor(side);
-    case 6: return !world.unitsExistFor(side);
-    case 7: {
+    case conditionkind::Casualties:
+        return s.unitsLost > c && ratio() > static_cast<double>(std::bit_cast<float>(d));
+    case conditionkind::BaseDestroyed: return !world.buildingsExistFor(side);
+    case conditionkind::UnitsDestroyed: return !world.unitsExistFor(side);
+    case conditionkind::CellRevealed: {
         const Cell* cell = world.cellAt(p0, p2);
         if (c == 0 || !cell || cell->shroudByte != 0) return false;
         store(&r[8], c - 1);
         return true;
     }
-    case 8: {
+    case conditionkind::Credits: {
         const Side& owner = p5 == 0 ? world.sides[static_cast<u32>(world.playerSide())] : s;
         switch (p4) {
         case 0: return owner.credits + owner.spice >= c;
@@ -149,8 +150,8 @@ bool ExtEventRunner::evaluateCondition(int index) {
         default: return false;
         }
     }
-    case 9: return c != 0;
-    case 10: {
+    case conditionkind::Flag: return c != 0;
+    case conditionkind::Chance: {
         const i32 at = number(20, 6);
         if (at != 0 && now < at) return false;
         if (at != 0 && now > at) return r[26] != 0;
@@ -158,7 +159,7 @@ bool ExtEventRunner::evaluateCondition(int index) {
         r[26] = a <= chance && chance <= c;
         return r[26] != 0;
     }
-    case 11: {
+    case conditionkind::RandomInterval: {
         const i64 range = i64{c} - a;
         const auto pick = [&]() -> i32 {
             return range < 0 ? 0 : static_cast<i32>(world.draw() % (range + 1));
@@ -182,37 +183,39 @@ bool ExtEventRunner::evaluateCondition(int index) {
         store(&r[20], static_cast<i32>(static_cast<u32>(a) + static_cast<u32>(pick())));
         return true;
     }
-    case 12: return world.alliance[static_cast<u32>(side)][static_cast<u32>(p4) & 7] == p5;
-    case 13: return world.difficulty == c;
-    case 18: {
+    case conditionkind::Relation:
+        return world.alliance[static_cast<u32>(side)][static_cast<u32>(p4) & 7] == p5;
+    case conditionkind::Difficulty: return world.difficulty == c;
+    case conditionkind::SpiceInArea: {
         i64 sum = 0;
         overArea([&](const Cell& cell) { sum += (cell.flags & cell::Spice) >> cell::SpiceShift; });
         return sum >= c;
     }
-    case 19: {
+    case conditionkind::MarksInArea: {
         i64 sum = 0;
         overArea([&](const Cell& cell) {
             if (p4 == 0 || static_cast<i32>(cell.flags >> cell::TerrainShift) == p5) sum += cell.mark;
         });
         return sum >= c;
     }
-    case 20: {
+    case conditionkind::Power: {
         const std::array<i32, 5> power{static_cast<i32>(s.powerPercent), s.powerOutput, s.powerDrain,
                                        s.powerOutput - s.powerDrain, s.powerDrain - s.powerOutput};
         return p4 >= 0 && p4 < 5 && compare(power[static_cast<u32>(p4)], c, b);
     }
-    case 21:
+    case conditionkind::UpgradeLevel:
         return (p4 & 0xff) < kBuildingTypes && compare(s.upgradeLevel[static_cast<u32>(p4) & 0xff], c, b);
-    case 22: return compare(offered(s.starportStock), c, b);
-    case 23: return p4 >= 0 && p4 < kUnitTypes && compare(s.starportPrice[static_cast<u32>(p4)], c, b);
-    case 24: return compare(offered(s.starportPicked), c, b);
-    case 25: return s.frigateBusy != 0;
-    case 27: {
+    case conditionkind::StarportStock: return compare(offered(s.starportStock), c, b);
+    case conditionkind::StarportPrice:
+        return p4 >= 0 && p4 < kUnitTypes && compare(s.starportPrice[static_cast<u32>(p4)], c, b);
+    case conditionkind::StarportPicks: return compare(offered(s.starportPicked), c, b);
+    case conditionkind::StarportBusy: return s.frigateBusy != 0;
+    case conditionkind::BuildingInProduction: {
         const ProductionSlot& slot = s.buildingSlot;
         const int group = slot.type < 0 ? -1 : world.buildingTemplate(slot.type).group;
         return (p4 == 0 || slot.progress == kProgressDone) && (group == a || (group != -1 && p5 != 0));
     }
-    case 28:
+    case conditionkind::UnitInProduction:
         for (const ProductionSlot& slot : s.unitSlots) {
             if (slot.type < 0) continue;
             const auto& traits = world.unitTemplate(slot.type);
@@ -224,19 +227,20 @@ bool ExtEventRunner::evaluateCondition(int index) {
             if (matches) return p4 == 0 || slot.progress == kProgressDone;
         }
         return false;
-    case 29: {
+    case conditionkind::UpgradeInProduction: {
         const int type = s.upgradeSlot.type;
         const int group = type < 0 ? -1 : world.buildingTemplate(type).group;
         return group == a || (group != -1 && p5 != 0);
     }
-    case 30: return compare(s.spiceHarvested, c, b);
-    case 31: return compare(p5 != 0 ? s.unitCount : entry(s.unitsMade, p4), c, b);
-    case 32: return compare(p5 != 0 ? s.buildingCount : entry(s.buildingsMade, p4), c, b);
-    case 33: return compare(p5 != 0 ? s.unitsLost : entry(s.unitsLostByType, p4), c, b);
-    case 34: return compare(s.buildingsLost, c, b);
-    case 35: return compare(b != 0 ? s.unitsKilled : 0, c, a);
-    case 36: return compare(b != 0 ? s.buildingsKilled : 0, c, a);
-    case 38: {
+    case conditionkind::SpiceHarvested: return compare(s.spiceHarvested, c, b);
+    case conditionkind::UnitsBuilt: return compare(p5 != 0 ? s.unitCount : entry(s.unitsMade, p4), c, b);
+    case conditionkind::BuildingsBuilt:
+        return compare(p5 != 0 ? s.buildingCount : entry(s.buildingsMade, p4), c, b);
+    case conditionkind::UnitsLost: return compare(p5 != 0 ? s.unitsLost : entry(s.unitsLostByType, p4), c, b);
+    case conditionkind::BuildingsLost: return compare(s.buildingsLost, c, b);
+    case conditionkind::UnitsKilled: return compare(b != 0 ? s.unitsKilled : 0, c, a);
+    case conditionkind::BuildingsKilled: return compare(b != 0 ? s.buildingsKilled : 0, c, a);
+    case conditionkind::ComputerValue: {
         const AiBlock& block = world.ai[static_cast<u32>(side)];
         const int width = p4 == 0 ? 1 : p4 == 1 ? 2 : 4;
         i32 value = 0;
@@ -249,8 +253,8 @@ bool ExtEventRunner::evaluateCondition(int index) {
         const float wanted = std::bit_cast<float>(c);
         return a == 0 ? measured >= wanted : measured == wanted;
     }
-    case 40: return compare(variable(p4), c, a);
-    case 41: {
+    case conditionkind::Variable: return compare(variable(p4), c, a);
+    case conditionkind::VariableChanged: {
         ScriptVariable& watched = script.variables[static_cast<u32>(p4) & 0xff];
         const bool changed = watched.value != watched.previous;
         watched.previous = watched.value;

@@ -7,10 +7,6 @@ namespace vyr::game {
 
 namespace {
 
-constexpr bool same(i64 measured, int value, bool atLeast) {
-    return atLeast ? measured >= value : measured == value;
-}
-
 i64 percent(i64 health, i64 most) {
     return most == 0 ? 0 : health * 100 / most;
 }
@@ -97,14 +93,18 @@ bool ExtEventRunner::commonCategory(int side, int category, int targetSide, int 
     case 12: return relationIs(side, player, category - 10);
     case 19: return target;
     case 20:
-    case 21: return target && slotKind(targetSide, targetSlot) == category - 19;
+    case 21:
+        return target &&
+               slotKind(targetSide, targetSlot) == (category == 20 ? SlotKind::Unit : SlotKind::Building);
     case 22: return target && targetSide == player;
     case 23:
     case 24:
     case 25: return target && relationIs(side, targetSide, category - 23);
     case 26: return attacker;
     case 27:
-    case 28: return attacker && slotKind(attackerSide, attackerSlot) == category - 26;
+    case 28:
+        return attacker &&
+               slotKind(attackerSide, attackerSlot) == (category == 27 ? SlotKind::Unit : SlotKind::Building);
     case 29: return attacker && attackerSide == player;
     case 30:
     case 31:
@@ -115,25 +115,25 @@ bool ExtEventRunner::commonCategory(int side, int category, int targetSide, int 
 
 bool ExtEventRunner::objectCheck(int side, int slot, int kind, int px, int py, bool atLeast,
                                  int value) const {
-    const int found = slotKind(side, slot);
-    if (found == 0 || kind < 0 || kind > 6) return false;
+    const SlotKind found = slotKind(side, slot);
+    if (found == SlotKind::Free || kind < 0 || kind > 6) return false;
     const auto weapons = [&](const auto& t) {
-        return (t.primaryWeapon != -1 && same(t.primaryWeapon, value, atLeast)) ||
-               (t.secondaryWeapon != -1 && same(t.secondaryWeapon, value, atLeast));
+        return (t.primaryWeapon != -1 && compared(t.primaryWeapon, value, atLeast)) ||
+               (t.secondaryWeapon != -1 && compared(t.secondaryWeapon, value, atLeast));
     };
     const auto distance = [&](i64 dx, i64 dy) {
         const i64 limit = i64{value} * value;
         return atLeast ? dx * dx + dy * dy >= limit : dx * dx + dy * dy == limit;
     };
-    if (found == 1) {
+    if (found == SlotKind::Unit) {
         const Unit& u = *std::as_const(world).unit(side, slot);
         const auto& traits = world.templateOf(u);
         switch (kind) {
-        case 0: return same(u.type, value, atLeast);
-        case 1: return same(traits.group, value, atLeast);
+        case 0: return compared(u.type, value, atLeast);
+        case 1: return compared(traits.group, value, atLeast);
         case 2: return unitCategory(u, side, value);
-        case 3: return same(u.dropMark, value, atLeast);
-        case 4: return same(traits.armour, value, atLeast);
+        case 3: return compared(u.dropMark, value, atLeast);
+        case 4: return compared(traits.armour, value, atLeast);
         case 5: return weapons(traits);
         default: return distance(pixelOf(u.x) - px, pixelOf(u.y) - py);
         }
@@ -141,11 +141,11 @@ bool ExtEventRunner::objectCheck(int side, int slot, int kind, int px, int py, b
     const Building& b = *std::as_const(world).building(side, slot);
     const auto& traits = world.templateOf(b);
     switch (kind) {
-    case 0: return same(b.type, value, atLeast);
-    case 1: return same(traits.group, value, atLeast);
+    case 0: return compared(b.type, value, atLeast);
+    case 1: return compared(traits.group, value, atLeast);
     case 2: return buildingCategory(b, side, value);
-    case 3: return same(b.mapMark, value, atLeast);
-    case 4: return same(traits.armour, value, atLeast);
+    case 3: return compared(b.mapMark, value, atLeast);
+    case 4: return compared(traits.armour, value, atLeast);
     case 5: return weapons(traits);
     default: return distance(pixelOf(b.x) - px + 16, pixelOf(b.y) - py - traits.pixelHeight + 16);
     }
@@ -156,14 +156,14 @@ bool ExtEventRunner::tileCheck(int x, int y, int kind, bool atLeast, int value) 
     if (!cell) return false;
     const u32 flags = cell->flags;
     switch (kind) {
-    case 0: return same(x, value, atLeast);
-    case 1: return same(y, value, atLeast);
+    case 0: return compared(x, value, atLeast);
+    case 1: return compared(y, value, atLeast);
     case 2: return (flags >> (value & 31) & 1) != 0;
-    case 3: return same(flags >> cell::TerrainShift, value, atLeast);
-    case 4: return same((flags & cell::Spice) >> cell::SpiceShift, value, atLeast);
-    case 5: return same((flags & cell::ConcreteSide) >> cell::ConcreteSideShift, value, atLeast);
-    case 6: return same(flags & cell::Side, value, atLeast);
-    case 7: return same((flags & cell::InfantrySide) >> cell::InfantrySideShift, value, atLeast);
+    case 3: return compared(flags >> cell::TerrainShift, value, atLeast);
+    case 4: return compared((flags & cell::Spice) >> cell::SpiceShift, value, atLeast);
+    case 5: return compared((flags & cell::ConcreteSide) >> cell::ConcreteSideShift, value, atLeast);
+    case 6: return compared(flags & cell::Side, value, atLeast);
+    case 7: return compared((flags & cell::InfantrySide) >> cell::InfantrySideShift, value, atLeast);
     default: break;
     }
     int side = 0, slot = 0;
@@ -171,11 +171,11 @@ bool ExtEventRunner::tileCheck(int x, int y, int kind, bool atLeast, int value) 
         if (!(flags & cell::Units) || !world.getUnitOnTile(x * 32, y * 32, side, slot, false)) return false;
         slot = kNoSlot;
         while (const Unit* u = world.getNextUnitOnTile(x, y, side, slot)) {
-            const bool fits = kind == 8    ? same(u->type, value, atLeast)
-                              : kind == 9  ? same(world.templateOf(*u).group, value, atLeast)
-                              : kind == 10 ? same(u->dropMark, value, atLeast)
+            const bool fits = kind == 8    ? compared(u->type, value, atLeast)
+                              : kind == 9  ? compared(world.templateOf(*u).group, value, atLeast)
+                              : kind == 10 ? compared(u->dropMark, value, atLeast)
                               : kind == 11 ? (u->flags >> (value & 31) & 1) != 0
-                                           : same(static_cast<u32>(u->state), value, atLeast);
+                                           : compared(static_cast<u32>(u->state), value, atLeast);
             if (fits) return true;
         }
         return false;
@@ -184,12 +184,12 @@ bool ExtEventRunner::tileCheck(int x, int y, int kind, bool atLeast, int value) 
     const Building* b = world.buildingAt(x, y, side, slot);
     if (!b) return false;
     switch (kind) {
-    case 13: return same(b->type, value, atLeast);
-    case 14: return same(world.templateOf(*b).group, value, atLeast);
-    case 15: return same(b->mapMark, value, atLeast);
+    case 13: return compared(b->type, value, atLeast);
+    case 14: return compared(world.templateOf(*b).group, value, atLeast);
+    case 15: return compared(b->mapMark, value, atLeast);
     case 16: return (b->flags >> (value & 31) & 1) != 0;
-    case 17: return same(static_cast<u32>(b->state), value, atLeast);
-    default: return same((x - b->cellX) + 4 * (y - b->cellY), value, atLeast);
+    case 17: return compared(static_cast<u32>(b->state), value, atLeast);
+    default: return compared((x - b->cellX) + 4 * (y - b->cellY), value, atLeast);
     }
 }
 
@@ -198,7 +198,7 @@ bool ExtEventRunner::unitCriteria(Unit& u, int side, int kind, bool negate, bool
     const int cx = cellOf(u.x);
     const int cy = cellOf(u.y);
     const i64 health = static_cast<i32>(traits.maxHealth);
-    const auto is = [&](i64 measured) { return same(measured, value, atLeast) != negate; };
+    const auto is = [&](i64 measured) { return compared(measured, value, atLeast) != negate; };
     const auto yes = [&](bool result) { return result != negate; };
     const auto onCell = [&](int x, int y, int check) {
         return world.onMap(x, y) && yes(tileCheck(x, y, check, atLeast, value));
@@ -275,7 +275,7 @@ bool ExtEventRunner::unitCriteria(Unit& u, int side, int kind, bool negate, bool
 bool ExtEventRunner::buildingCriteria(Building& b, int side, int kind, bool negate, bool atLeast, int value) {
     const auto& traits = world.templateOf(b);
     const i64 health = static_cast<i32>(traits.maxHealth);
-    const auto is = [&](i64 measured) { return same(measured, value, atLeast) != negate; };
+    const auto is = [&](i64 measured) { return compared(measured, value, atLeast) != negate; };
     const auto yes = [&](bool result) { return result != negate; };
     const bool target = b.targetSlot != kNoSlot;
     const bool attacker = b.attackerSlot != kNoSlot;
@@ -347,7 +347,7 @@ bool ExtEventRunner::buildingCriteria(Building& b, int side, int kind, bool nega
 bool ExtEventRunner::tileCriteria(int x, int y, int kind, bool negate, bool atLeast, int value) {
     const Cell& cell = *world.cellAt(x, y);
     const int shroud = cell.shroudByte & 15;
-    const auto is = [&](i64 measured) { return same(measured, value, atLeast) != negate; };
+    const auto is = [&](i64 measured) { return compared(measured, value, atLeast) != negate; };
     switch (kind) {
     case 0: return !negate;
     case 1: return is(cell.tile);

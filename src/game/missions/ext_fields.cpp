@@ -187,10 +187,12 @@ bool ExtEventRunner::buildingField(Building& b, int width, int number, int op, i
     }
 }
 
-int ExtEventRunner::slotKind(int side, int slot) const {
-    if (side < 0 || side > 7) return 0;
+SlotKind ExtEventRunner::slotKind(int side, int slot) const {
+    if (side < 0 || side > 7) return SlotKind::Free;
     const Side& s = world.sides[static_cast<u32>(side)];
-    return s.holds(slot, SlotKind::Unit) ? 1 : s.holds(slot, SlotKind::Building) ? 2 : 0;
+    return s.holds(slot, SlotKind::Unit)       ? SlotKind::Unit
+           : s.holds(slot, SlotKind::Building) ? SlotKind::Building
+                                               : SlotKind::Free;
 }
 
 void ExtEventRunner::selectionBackup(int side, bool units, bool buildings) {

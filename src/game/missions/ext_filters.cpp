@@ -13,10 +13,6 @@ struct Place {
     int shape; // 0 rectangle, 1 square, 2 circle in cells, 3 circle in pixels
 };
 
-bool compared(i64 measured, int value, bool atLeast) {
-    return atLeast ? measured >= value : measured == value;
-}
-
 } // namespace
 
 static Place placeOf(const ExtMission& script, const Filter& filter) {

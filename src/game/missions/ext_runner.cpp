@@ -9,50 +9,70 @@
 
 namespace vyr::game {
 
+namespace field = eventrecord;
+
 namespace {
 
 constexpr int kListed = 12;
 constexpr int kDeepestCall = 64;
 constexpr int kMostCalledEvents = 65536; // run inside called blocks in one tick
 
-enum Flag : u8 {
-    RunOnce = 0x01,
-    HasRun = 0x02,
-    AnyCondition = 0x04,
-    ObjectFromVariable = 0x08,
-    SkipFromVariable = 0x10,
-    LimitFromVariable = 0x20,
-    Owed = 0x80, // its conditions held, but the tick had no time left; never in a file
-};
-
-constexpr std::size_t kCount = 12, kKind = 13, kConditions = 19, kXyFromVariable = 31, kVFromVariable = 32,
-                      kNegate = 33, kSkip = 45, kFlags = 46, kData = 47;
-
 bool opensBlock(int kind) {
-    return kind == 233 || kind == 234 || (kind >= 237 && kind <= 252);
+    return kind == eventkind::CallableBlock || kind == eventkind::UnusedBlock ||
+           (kind >= eventkind::If && kind <= eventkind::EachSide);
+}
+
+bool selects(int kind) {
+    return kind == eventkind::SelectUnit || kind == eventkind::SelectBuilding;
 }
 
 // What a kind acts on.
 enum class Visits { Nothing, Units, Buildings, Bullets, Explosions, Crates, Cells, Sides };
 
 Visits visitsOf(int kind) {
-    if ((kind >= 50 && kind <= 59) || kind == 83 || kind == 84 || kind == 90 || kind == 91 || kind == 246 ||
-        kind == 130)
-        return Visits::Units;
-    if ((kind >= 60 && kind <= 67) || kind == 81 || kind == 82 || kind == 85 || kind == 92 || kind == 94 ||
-        kind == 95 || kind == 247 || kind == 131)
-        return Visits::Buildings;
-    if (kind == 68 || kind == 248 || kind == 132) return Visits::Bullets;
-    if (kind == 69 || kind == 249 || kind == 133) return Visits::Explosions;
-    if ((kind >= 70 && kind <= 73) || kind == 250 || kind == 134) return Visits::Crates;
-    if ((kind >= 74 && kind <= 79) || kind == 251 || kind == 135 || kind == 137 || kind == 138)
-        return Visits::Cells;
-    if (kind == 252 || kind == 136) return Visits::Sides;
-    return Visits::Nothing;
+    using namespace eventkind;
+    const auto within = [kind](int first, int last) { return kind >= first && kind <= last; };
+    if (within(KillUnit, LastOnUnits)) return Visits::Units;
+    if (within(KillBuilding, LastOnBuildings)) return Visits::Buildings;
+    if (within(RemoveCrate, LastOnCrates)) return Visits::Crates;
+    if (within(CellTile, LastOnCells)) return Visits::Cells;
+    switch (kind) {
+    case RepairUnit:
+    case AttackUnit:
+    case Deploy:
+    case ReselectBuildings:
+    case EachUnit:
+    case CountUnits: return Visits::Units;
+    case Dock:
+    case RepairAt:
+    case AttackBuilding:
+    case ReselectBuildingsToo:
+    case RepairBuilding:
+    case SellBuilding:
+    case EachBuilding:
+    case CountBuildings: return Visits::Buildings;
+    case OnBullets:
+    case EachBullet:
+    case CountBullets: return Visits::Bullets;
+    case OnExplosions:
+    case EachExplosion:
+    case CountExplosions: return Visits::Explosions;
+    case EachCrate:
+    case CountCrates: return Visits::Crates;
+    case EachCell:
+    case CountCells:
+    case CountSpice:
+    case CountMarks: return Visits::Cells;
+    case EachSide:
+    case CountSides: return Visits::Sides;
+    default: return Visits::Nothing;
+    }
 }
 
 bool actsOnOne(int kind) {
-    return kind == 84 || kind == 91 || kind == 81 || kind == 82 || kind == 85 || kind == 92;
+    using namespace eventkind;
+    return kind == AttackUnit || kind == ReselectBuildings || kind == Dock || kind == RepairAt ||
+           kind == AttackBuilding || kind == ReselectBuildingsToo;
 }
 
 } // namespace
@@ -64,16 +84,19 @@ void World::extLoad(const formats::MisFile& file) {
     mission.conditions = file.extConditions;
     if (mission.conditions.empty()) mission.conditions.emplace_back();
     for (ExtCondition& c : mission.conditions) {
-        if (c[25] == 2 || c[25] == 3) std::fill_n(c.begin() + 20, 4, u8{0});
-        if (c[25] == 9) std::fill_n(c.begin() + 8, 4, u8{0});
+        const int kind = c[conditionrecord::Kind];
+        if (kind == conditionkind::Interval || kind == conditionkind::Timer)
+            std::fill_n(c.begin() + 20, 4, u8{0});
+        if (kind == conditionkind::Flag) std::fill_n(c.begin() + 8, 4, u8{0});
     }
-    for (ExtEvent& event : mission.events) event[kFlags] &= static_cast<u8>(~Owed);
+    for (ExtEvent& event : mission.events) event[field::Flags] &= static_cast<u8>(~eventflag::Owed);
     mission.next.assign(mission.events.size(), 0);
     mission.elseIndex.assign(mission.events.size(), -1);
     ExtEventRunner runner(*this);
     for (std::size_t i = 0; i < mission.events.size(); ++i) {
         const int index = static_cast<int>(i);
-        mission.next[i] = (opensBlock(mission.events[i][kKind]) ? runner.findEndMarker(index) : index) + 1;
+        mission.next[i] =
+            (opensBlock(mission.events[i][field::Kind]) ? runner.findEndMarker(index) : index) + 1;
     }
 }
 
@@ -102,22 +125,24 @@ void World::extCheckEvents() {
 int ExtEventRunner::findEndMarker(int index) {
     struct Open {
         int at;
-        bool choice; // kinds 237 and 238 also note their first marker of kind 238 or 239
+        bool choice; // these also note their first "else"
     };
     const int count = static_cast<int>(script.events.size());
-    const auto kindAt = [this](int i) { return static_cast<int>(script.events[static_cast<u32>(i)][kKind]); };
-    const auto isChoice = [](int kind) { return kind == 237 || kind == 238; };
+    const auto kindAt = [this](int i) {
+        return static_cast<int>(script.events[static_cast<u32>(i)][field::Kind]);
+    };
+    const auto isChoice = [](int kind) { return kind == eventkind::If || kind == eventkind::ElseIf; };
     std::vector<Open> open{{index, isChoice(kindAt(index))}};
     int a = index + 1;
     for (; a < count; ++a) {
         const int kind = kindAt(a);
-        if (kind == 255) {
+        if (kind == eventkind::End) {
             open.pop_back();
             if (open.empty()) break;
-        } else if (open.back().choice && (kind == 238 || kind == 239)) {
+        } else if (open.back().choice && (kind == eventkind::ElseIf || kind == eventkind::Else)) {
             i32& marker = script.elseIndex[static_cast<u32>(open.back().at)];
             if (marker == -1) marker = a;
-        } else if (kind == 233 || kind == 234 || kind == 237 || (kind >= 240 && kind <= 252)) {
+        } else if (opensBlock(kind) && kind != eventkind::ElseIf && kind != eventkind::Else) {
             open.push_back({a, isChoice(kind)});
         }
     }
@@ -128,12 +153,12 @@ void ExtEventRunner::executeRange(int first, int end, BlockType type) {
     const int count = static_cast<int>(script.events.size());
     for (int a = first; a >= 0 && a < std::min(end, count);) {
         const ExtEvent& event = script.events[static_cast<u32>(a)];
-        const int listed = std::min<int>(event[kCount], kListed);
-        const bool any = event[kFlags] & AnyCondition;
+        const int listed = std::min<int>(event[field::ConditionCount], kListed);
+        const bool any = event[field::Flags] & eventflag::AnyCondition;
         bool pass = !any;
         for (int i = 0; i < listed; ++i) {
             const u32 at = static_cast<u32>(i);
-            const bool satisfied = results[event[kConditions + at]] != (event[kNegate + at] != 0);
+            const bool satisfied = results[event[field::Conditions + at]] != (event[field::Negate + at] != 0);
             pass = any ? pass || satisfied : pass && satisfied;
         }
         if (pass) {
@@ -153,16 +178,16 @@ void ExtEventRunner::executeRange(int first, int end, BlockType type) {
 // What the tick before had no time for, whatever the conditions say by now.
 void ExtEventRunner::runOwedEvents() {
     for (std::size_t i = 0; i < script.events.size(); ++i) {
-        u8& flags = script.events[i][kFlags];
-        if (!(flags & Owed)) continue;
-        flags &= static_cast<u8>(~Owed);
+        u8& flags = script.events[i][field::Flags];
+        if (!(flags & eventflag::Owed)) continue;
+        flags &= static_cast<u8>(~eventflag::Owed);
         executeEvent(static_cast<int>(i));
     }
 }
 
 void ExtEventRunner::callBlock(int index) {
     if (index < 0 || static_cast<u32>(index) >= script.events.size()) return;
-    if (script.events[static_cast<u32>(index)][kKind] != 233) return;
+    if (script.events[static_cast<u32>(index)][field::Kind] != eventkind::CallableBlock) return;
     if (callDepth >= kDeepestCall || calledEvents > kMostCalledEvents) return;
     ++callDepth;
     executeRange(index + 1, script.next[static_cast<u32>(index)] - 1, BlockType::Called);
@@ -171,42 +196,45 @@ void ExtEventRunner::callBlock(int index) {
 
 void ExtEventRunner::executeEvent(int index) {
     ExtEvent& stored = script.events[static_cast<u32>(index)];
-    if (stored[kFlags] & HasRun) return;
-    const bool onlyGuides = stored[kKind] >= 233 && stored[kKind] != 235;
+    if (stored[field::Flags] & eventflag::HasRun) return;
+    const bool onlyGuides =
+        stored[field::Kind] >= eventkind::CallableBlock && stored[field::Kind] != eventkind::Call;
     if (work > kMostWork && !onlyGuides) {
         // A call inside a called block may be one of an endless chain: it is not made up for.
-        if (stored[kKind] != 235 || callDepth == 0) stored[kFlags] |= Owed;
+        if (stored[field::Kind] != eventkind::Call || callDepth == 0) stored[field::Flags] |= eventflag::Owed;
         return;
     }
-    if (stored[kFlags] & RunOnce) stored[kFlags] |= HasRun;
+    if (stored[field::Flags] & eventflag::RunOnce) stored[field::Flags] |= eventflag::HasRun;
     const ExtEvent event = stored; // actions may change the script itself
-    const int kind = event[kKind];
+    const int kind = event[field::Kind];
     const auto variable = [this](int i) { return script.variables[static_cast<u32>(i) & 0xff].value; };
 
     std::array<i32, 4> x{}, y{};
     std::array<i32, 6> v{};
     for (u32 i = 0; i < 4; ++i) {
-        x[i] = event[kXyFromVariable] >> (2 * i) & 1 ? variable(event[i]) : event[i];
-        y[i] = event[kXyFromVariable] >> (2 * i + 1) & 1 ? variable(event[4 + i]) : event[4 + i];
+        x[i] = event[field::XyFromVariable] >> (2 * i) & 1 ? variable(event[i]) : event[i];
+        y[i] = event[field::XyFromVariable] >> (2 * i + 1) & 1 ? variable(event[4 + i]) : event[4 + i];
     }
     constexpr std::array<int, 5> kBit{1, 0, 2, 3, 4};
     for (u32 i = 0; i < 5; ++i)
-        v[i] = event[kVFromVariable] >> kBit[i] & 1 ? variable(event[14 + i]) : event[14 + i];
+        v[i] = event[field::VFromVariable] >> kBit[i] & 1 ? variable(event[14 + i]) : event[14 + i];
     v[5] = wide(&event[8]);
-    if (event[kVFromVariable] & 0x20) v[5] = variable(v[5]);
+    if (event[field::VFromVariable] & 0x20) v[5] = variable(v[5]);
 
-    const int skip = event[kFlags] & SkipFromVariable ? variable(event[kSkip]) : event[kSkip];
-    const int limit = event[kFlags] & LimitFromVariable ? variable(event[kData]) : event[kData];
-    const u8* data = &event[kData];
+    const int skip =
+        event[field::Flags] & eventflag::SkipFromVariable ? variable(event[field::Skip]) : event[field::Skip];
+    const int limit = event[field::Flags] & eventflag::LimitFromVariable ? variable(event[field::Data])
+                                                                         : event[field::Data];
+    const u8* data = &event[field::Data];
     const Visits visits = visitsOf(kind);
-    if (event[kFlags] & ObjectFromVariable) {
-        int object = variable(event[kSkip]);
-        if (kind >= 74 && kind <= 79) {
+    if (event[field::Flags] & eventflag::ObjectFromVariable) {
+        int object = variable(event[field::Skip]);
+        if (visits == Visits::Cells && kind <= eventkind::LastOnCells) {
             x[0] = object;
-            y[0] = variable(event[kSkip] + 1);
+            y[0] = variable(event[field::Skip] + 1);
             object = 0;
-        } else if (kind == 56 || kind == 66) {
-            selectionBackup(v[1], kind == 56, kind == 66);
+        } else if (selects(kind)) {
+            selectionBackup(v[1], kind == eventkind::SelectUnit, kind == eventkind::SelectBuilding);
         }
         executeAction(kind, x, y, v, data, object);
         return;
@@ -215,10 +243,10 @@ void ExtEventRunner::executeEvent(int index) {
         executeAction(kind, x, y, v, data, 0);
         return;
     }
-    if (kind >= 130 && kind <= 138) setVariable(v[0], 0);
+    if (kind >= eventkind::CountUnits && kind <= eventkind::CountMarks) setVariable(v[0], 0);
 
     Filter filter;
-    std::memcpy(&filter, &event[kData + 1], sizeof filter);
+    std::memcpy(&filter, &event[field::Data + 1], sizeof filter);
     const int most = actsOnOne(kind) ? 1 : limit;
     int passed = 0;
     int acted = 0;
@@ -275,7 +303,8 @@ void ExtEventRunner::executeEvent(int index) {
     std::vector<int> slots;
     for (int side = 0; side < kSides; ++side) {
         if (only != 8 && only != side) continue;
-        if (kind == 56 || kind == 66) selectionBackup(side, kind == 56, kind == 66);
+        if (selects(kind))
+            selectionBackup(side, kind == eventkind::SelectUnit, kind == eventkind::SelectBuilding);
         Side& s = world.sides[static_cast<u32>(side)];
         constexpr SlotKind kSlotKind[] = {SlotKind::Free, SlotKind::Unit, SlotKind::Building,
                                           SlotKind::Bullet, SlotKind::Explosion};

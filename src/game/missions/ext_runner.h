@@ -2,6 +2,7 @@
 // lives in the world's ExtMission. Script bytes may come from another player: every index is checked.
 #pragma once
 
+#include "game/missions/script_codes.h"
 #include "game/world/world.h"
 
 #include <array>
@@ -25,6 +26,11 @@ inline i32 wide(const u8* bytes) {
     i32 value;
     std::memcpy(&value, bytes, sizeof value);
     return value;
+}
+
+// What a criterion asks: at least so much, or exactly so much.
+constexpr bool compared(i64 measured, int value, bool atLeast) {
+    return atLeast ? measured >= value : measured == value;
 }
 
 class ExtEventRunner {
@@ -124,7 +130,7 @@ public:
     // Writes valueOperation(old, value, op) into the field with that number and width.
     bool unitField(Unit& unit, int width, int number, int op, i32 value);
     bool buildingField(Building& building, int width, int number, int op, i32 value);
-    int slotKind(int side, int slot) const; // 1 unit, 2 building, 0 neither
+    SlotKind slotKind(int side, int slot) const; // a unit, a building or Free
     // Whether a script's orders go to a unit or building. What a player has selected differs from screen to
     // screen, so between several players scripts have a selection of their own.
     auto& chosen(auto& object) const { return world.mpRules ? object.scriptSelected : object.selected; }

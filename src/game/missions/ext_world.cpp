@@ -1,4 +1,5 @@
 // The larger changes that script events make: deliveries, money, spawned objects, blooms, the ground.
+#include "game/computer/ai_fields.h"
 #include "game/missions/ext_runner.h"
 
 #include <algorithm>
@@ -374,11 +375,11 @@ void ExtEventRunner::hideMap() {
 void ExtEventRunner::switchMySide(int side, int flags, bool reveal) {
     if (world.playAsSide >= 0) return;
     const bool computers = world.aiActive(side);
-    if (flags & 2) world.ai[static_cast<u32>(world.localSide) & 7][1] = 1;
+    if (flags & 2) writeField(world.ai[static_cast<u32>(world.localSide) & 7], mind::active, 1);
     world.localSide = side;
     if (reveal) world.revealTilesSeenByBuildingsAndUnits(side);
     if (!(flags & 1)) return;
-    world.ai[static_cast<u32>(side)][1] = 0;
+    writeField(world.ai[static_cast<u32>(side)], mind::active, 0);
     if (!computers) return;
     // The computer player's armies are no groups of the player's.
     for (Unit& u : liveUnits(world.sides[static_cast<u32>(side)])) u.group = 0xff;

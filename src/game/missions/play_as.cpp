@@ -1,5 +1,6 @@
 // Playing a mission as another of its sides: the mission's own side is run by the computer.
 #include "formats/data/mis_file.h"
+#include "game/computer/ai_fields.h"
 #include "game/world/world.h"
 
 #include <algorithm>
@@ -7,14 +8,14 @@
 namespace vyr::game {
 
 void World::setupPlayAs(const formats::MisFile& file) {
-    ai[static_cast<u32>(localSide) & 7][1] = 0;
+    writeField(ai[static_cast<u32>(localSide) & 7], mind::active, 0);
     const u32 side = static_cast<u32>(playAsSide) & 7;
     // A block that says next to nothing was never meant to play.
     const bool written = side < file.aiBlocks.size() &&
                          std::ranges::count_if(file.aiBlocks[side], [](u8 byte) { return byte != 0; }) > 63;
     if (!written) aiDefaults(static_cast<int>(side));
-    ai[side][0] = static_cast<u8>(side);
-    ai[side][1] = 1;
+    writeField(ai[side], mind::sideNumber, static_cast<u8>(side));
+    writeField(ai[side], mind::active, 1);
 }
 
 bool World::playAsHostile(int side) const {

@@ -1,5 +1,6 @@
 #include "game/saves/mp_world.h"
 
+#include "game/computer/ai_fields.h"
 #include "game/missions/coop.h"
 #include "game/saves/world_state.h"
 #include "game/world/world.h"
@@ -33,7 +34,7 @@ void applyMpCampaign(World& world, const MpStart& start, const formats::TechPos*
 void resumeMpWorld(World& world, const MpStart& start, std::span<const u8> state, u32 version) {
     loadWorldState(world, state, version);
     for (i32 i = 0; i < start.humanCount(); ++i)
-        if (!start.players[i].left) world.ai[start.sideOf(i)][1] = 0;
+        if (!start.players[i].left) writeField(world.ai[start.sideOf(i)], mind::active, 0);
 }
 
 bool applyMpRecord(World& world, const MpRecord& record) {

@@ -134,7 +134,7 @@ void World::initEconomy(bool reveal) {
         side.unitSlots.fill({});
     }
     for (int i = 0; i < kSides; ++i) {
-        if (ai[i][1]) aiActivate(i);
+        if (aiActive(i)) aiActivate(i);
     }
     if (reveal) {
         revealTilesSeenByBuildingsAndUnits(localSide);

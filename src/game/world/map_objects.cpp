@@ -1,5 +1,6 @@
 #include "formats/data/names.h"
 #include "formats/text/text_tools.h"
+#include "game/computer/ai_fields.h"
 #include "game/world/map_codes.h"
 #include "game/world/spice_tiles.h"
 #include "game/world/world.h"
@@ -81,9 +82,10 @@ void World::spawnMapObjects(const formats::MapFile& map, const formats::TileAtr&
                 const formats::TileDataEntry& entry = tileData[special];
                 if (special >= mapcode::FirstConcrete && special <= mapcode::LastConcrete) {
                     placed.push_back({x, y, special - mapcode::FirstConcrete, 0, PlacedObject::Concrete});
-                } else if (!(entry.flags & 0x7f)) { // no marker
-                    placed.push_back({x, y, entry.object, entry.side,
-                                      entry.flags & 0x80 ? PlacedObject::Building : PlacedObject::Unit});
+                } else if (!(entry.flags & mapcode::MarkerFlags)) {
+                    placed.push_back(
+                        {x, y, entry.object, entry.side,
+                         entry.flags & mapcode::BuildingFlag ? PlacedObject::Building : PlacedObject::Unit});
                 }
             }
         }
@@ -97,15 +99,16 @@ void World::spawnMapObjects(const formats::MapFile& map, const formats::TileAtr&
             const u32 timer = bloom ? static_cast<u32>(2000 + draw() % 1000) : 2147483647u;
             placeCrate(x, y, timer, type, special >> 8 & 7, bloom ? special & 0xff : 0);
         } else if (special & mapcode::PackedUnit) {
-            const int side = special >> 6 & 7;
-            Unit* created = unit(side, addUnit(side, special & 0x3f, x, y, x, y, 0, 0));
+            const int side = mapcode::unitSide(special);
+            Unit* created = unit(side, addUnit(side, mapcode::unitType(special), x, y, x, y, 0, 0));
             if (!created) continue;
             created->facing = created->turretFacing = created->turretWanted = (special >> 9 & 7) * 4;
             if (special & 0x1000) created->flags |= unit::CanCloak;
             created->dropMark = (special & 0x2000) != 0;
         } else {
-            const int side = special >> 7 & 7;
-            const int slot = addBuilding(side, special & 0x7f, x, y, true, (special & 0x400) != 0, false);
+            const int side = mapcode::buildingSide(special);
+            const int slot =
+                addBuilding(side, mapcode::buildingType(special), x, y, true, (special & 0x400) != 0, false);
             Building* created = building(side, slot);
             if (!created) continue;
             if (classOf(*created) == buildingclass::Turret) {
@@ -156,15 +159,15 @@ static void spawnSkirmishPlayers(World& world, const SkirmishSetup& setup,
         setup.players.empty() ? 1 : static_cast<int>(std::min<std::size_t>(setup.players.size(), kSides));
     const int players = humans + std::clamp(setup.aiPlayers, 0, kSides);
 
-    world.ai[0][1] = 0;
+    writeField(world.ai[0], mind::active, 0);
     for (int i = 1; i < kSides; ++i) {
         world.ai[i] = world.ai[0];
-        world.ai[i][0] = static_cast<u8>(i);
+        writeField(world.ai[i], mind::sideNumber, static_cast<u8>(i));
     }
     for (int i = humans; i < std::min(players, kSides); ++i) {
         world.sides[i].house = world.draw() % 3;
-        world.ai[i][0] = static_cast<u8>(i);
-        world.ai[i][1] = 1;
+        writeField(world.ai[i], mind::sideNumber, static_cast<u8>(i));
+        writeField(world.ai[i], mind::active, 1);
     }
 
     int mcv = -1;

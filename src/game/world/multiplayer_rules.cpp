@@ -1,4 +1,5 @@
 #include "formats/data/player_colours.h"
+#include "game/computer/ai_fields.h"
 #include "game/world/world.h"
 
 #include <algorithm>
@@ -24,7 +25,7 @@ void World::setHumanSides(u8 mask, bool reveal) {
             shroud[side].clear();
             continue;
         }
-        ai[side][1] = 0;
+        writeField(ai[side], mind::active, 0);
         if (side == (localSide & 7)) {
             shroud[side].clear(); // the local view lives in the cells
         } else if (shroud[side].size() != cells.size()) {
@@ -84,11 +85,11 @@ void World::surrender(int which) {
 
 void World::aiTakeover(int which) {
     const int side = which & 7;
-    if (!mpRules || ai[side][1]) return;
+    if (!mpRules || aiActive(side)) return;
     for (Unit& unit : liveUnits(sides[side])) unit.selected = false;
     for (Building& building : liveBuildings(sides[side])) building.selected = false;
-    ai[side][0] = static_cast<u8>(side);
-    ai[side][1] = 1;
+    writeField(ai[side], mind::sideNumber, static_cast<u8>(side));
+    writeField(ai[side], mind::active, 1);
     if (skirmish) aiActivate(side);
 }
 

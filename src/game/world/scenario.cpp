@@ -88,14 +88,15 @@ Scenario buildScenario(const formats::MapFile& map, const formats::MisFile& miss
                 marker(special & 0x7fff);
             } else if (special >= mapcode::PackedUnit) {
                 object.kind = 1;
-                object.side = special >> 6 & 7;
+                object.side = mapcode::unitSide(special);
                 object.house = houseOf(object.side);
-                object.templ = (special & 0x3f) < unitCount ? special & 0x3f : -1;
+                object.templ = mapcode::unitType(special) < unitCount ? mapcode::unitType(special) : -1;
                 units.push_back(object);
             } else if (special >= mapcode::PackedBuilding) {
-                object.side = special >> 7 & 7;
+                object.side = mapcode::buildingSide(special);
                 object.house = houseOf(object.side);
-                object.templ = (special & 0x7f) < buildingCount ? special & 0x7f : -1;
+                object.templ =
+                    mapcode::buildingType(special) < buildingCount ? mapcode::buildingType(special) : -1;
                 buildings.push_back(object);
             } else if (special < tileData.size()) {
                 const formats::TileDataEntry& entry = tileData[special];
@@ -110,7 +111,7 @@ Scenario buildScenario(const formats::MapFile& map, const formats::MisFile& miss
                     units.push_back(object);
                 } else if (entry.flags == 1) {
                     marker(special);
-                } else if (entry.flags == 128) {
+                } else if (entry.flags == mapcode::BuildingFlag) {
                     object.templ = entry.object < kBuildingTypes && hasHouse
                                        ? templates.lookup[kUnitTypes + entry.object][object.house]
                                        : -1;
@@ -132,12 +133,12 @@ std::array<int, kSides> sideObjectCounts(const formats::MapFile& map, const Tile
         const int special = cell.special;
         if (special <= mapcode::ThickSpice || special & mapcode::PackedCrate) continue;
         if (special >= mapcode::PackedUnit) {
-            ++counts[special >> 6 & 7];
+            ++counts[mapcode::unitSide(special)];
         } else if (special >= mapcode::PackedBuilding) {
-            ++counts[special >> 7 & 7];
+            ++counts[mapcode::buildingSide(special)];
         } else if (special < static_cast<int>(tileData.size())) {
             const formats::TileDataEntry& entry = tileData[special];
-            if ((entry.flags & 0x7f) == 0 && entry.side < kSides) ++counts[entry.side];
+            if (!(entry.flags & mapcode::MarkerFlags) && entry.side < kSides) ++counts[entry.side];
         }
     }
     return counts;

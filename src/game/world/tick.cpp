@@ -17,7 +17,7 @@ void World::tick() {
     if (missionTimer != -1) --missionTimer;
 
     for (int side = 0; side < kSides; ++side) {
-        if (ai[side][1]) aiUpdate(side);
+        if (aiActive(side)) aiUpdate(side);
     }
     checkEvents();
     uncloakRemainingStealthUnit();
