@@ -97,8 +97,7 @@ void AiController::answerFromHome(const Unit& attacker, int defenders) {
         const bool waits = unit.group == group::kNone || unit.group == defenders ||
                            (all && unit.group == get(mind::newUnitsGroup)) ||
                            (gathers && isArmyGroup(unit.group));
-        const int away =
-            std::max(std::abs(unit.cellX - attacker.cellX), std::abs(unit.cellY - attacker.cellY));
+        const int away = cellsApart(unit.cellX, unit.cellY, attacker.cellX, attacker.cellY);
         unit.selected = waits && away <= kAnswered && armed(unit) && world.unitCanTakeOrders(&unit, false) &&
                         (unit.state == UnitState::Idle || unit.state == UnitState::Guarding);
     }

@@ -17,9 +17,10 @@ struct CellBox {
 // A template of the co-op partner's special buildings: both prerequisites set, the second of them the
 // partner house's own.
 bool isPartnerSpecial(const formats::BuildingTemplate& traits) {
-    return traits.houseMask == 8 && (traits.techLevel & 0x80) && traits.buildingClass == 0 &&
-           traits.prerequisiteGroup != -1 && traits.prerequisiteGroup2 != -1 &&
-           traits.prerequisiteHouseMask2 == 8;
+    constexpr int kPartnerHouse = 1 << 3; // in a mask of houses
+    return traits.houseMask == kPartnerHouse && (traits.techLevel & 0x80) &&
+           traits.buildingClass == buildingclass::Plain && traits.prerequisiteGroup != -1 &&
+           traits.prerequisiteGroup2 != -1 && traits.prerequisiteHouseMask2 == kPartnerHouse;
 }
 
 } // namespace
@@ -33,8 +34,9 @@ static int partnerSpecialTechLevel(const World& world) {
         if (!isPartnerSpecial(s)) continue;
         for (int i = 0; i < world.buildingTypeCount(); ++i) {
             const auto& traits = world.buildingTemplate(i);
-            if (traits.buildingClass != 0 && !isPartnerSpecial(traits) && traits.techLevel >= 1 &&
-                traits.techLevel <= 127 && traits.prerequisiteGroup == s.prerequisiteGroup &&
+            if (traits.buildingClass != buildingclass::Plain && !isPartnerSpecial(traits) &&
+                traits.techLevel >= 1 && traits.techLevel <= 127 &&
+                traits.prerequisiteGroup == s.prerequisiteGroup &&
                 traits.prerequisiteGroup2 == s.prerequisiteGroup2)
                 level = std::min<int>(level, traits.techLevel);
         }

@@ -1,4 +1,5 @@
 // Everything that arrives by air: reinforcements, purchases, and the lifts of a side's own carryalls.
+#include "game/world/pickup.h"
 #include "game/world/purchase.h"
 #include "game/world/world.h"
 
@@ -318,7 +319,7 @@ void World::updateCarryallIdle(Unit& u) {
     u.targetSlot = request.unitSlot;
     u.targetSide = static_cast<u32>(request.savedState & 0xff);
     u.cloakCounter = static_cast<u8>(entry);
-    request.state = 2;
+    request.state = pickup::Taken;
     request.carryallSlot = u.slot;
     unitAdjustState(u, UnitState::Moving);
     u.flags |= unit::OnJob;
@@ -376,7 +377,7 @@ static void landCarryall(World& world, Unit& u) {
     Side& s = world.sides[side];
     PickupRequest& request = s.pickupQueue[u.cloakCounter & 31];
     const bool carrying = u.flags & unit::Carried;
-    if (!carrying && request.state == 3) {
+    if (!carrying && request.state == pickup::Finished) {
         u.flags &= ~kMakesDelivery;
         world.unitAdjustState(u, UnitState::FlyingUp);
         return;
@@ -423,7 +424,7 @@ static void setDownCargo(World& world, Unit& u, Unit& cargo, PickupRequest& requ
         }
         world.cellChanged(*cell);
     }
-    request.state = 0;
+    request.state = pickup::Free;
     u.flags &= ~unit::Carried;
 }
 
@@ -437,7 +438,7 @@ static void liftCargo(World& world, Unit& u, Unit& cargo, PickupRequest& request
     cargo.selected = false;
     cargo.flags |= unit::Carried;
     world.restartInState(cargo, UnitState::Carried);
-    request.state = 4;
+    request.state = pickup::Hanging;
 }
 
 void World::updateFlyingUp(Unit& u) {

@@ -1,5 +1,6 @@
 // Harvesters: finding the resource, loading, docking, unloading, and asking carryalls for a lift.
 // The searches for a free cell or the nearest building that others use too live here.
+#include "game/world/pickup.h"
 #include "game/world/world.h"
 
 #include <algorithm>
@@ -367,19 +368,19 @@ int World::pickupQueuePos(const Side& s, const Unit& u) const {
     if (u.state == UnitState::AwaitingAirlift) return 0;
     if (s.carryallCount == 0) return -1;
     for (int i = 0; i < s.pickupQueueLength; ++i)
-        if (s.pickupQueue[i].state == 0) return i;
+        if (s.pickupQueue[i].state == pickup::Free) return i;
     return -1;
 }
 
 bool World::addToPickupQueue(Side& s, Unit& u, int entry, int value) {
     for (int i = 0; i < s.pickupQueueLength; ++i) {
         PickupRequest& request = s.pickupQueue[i];
-        if (request.unitSlot != u.slot || request.state == 0) continue;
-        if (request.state != 1) return false;
-        request.state = 0;
+        if (request.unitSlot != u.slot || request.state == pickup::Free) continue;
+        if (request.state != pickup::Requested) return false;
+        request.state = pickup::Free;
     }
     PickupRequest& request = s.pickupQueue[entry & 31];
-    request.state = 1;
+    request.state = pickup::Requested;
     request.savedState = static_cast<int>(u.state);
     request.waitTicks = 0;
     request.pickupX = u.cellX;
@@ -412,7 +413,7 @@ void World::updateAwaitingAirlift(Unit& u) {
     const Side& s = sides[u.side];
     const auto end = s.pickupQueue.begin() + s.pickupQueueLength;
     const bool waits = std::any_of(s.pickupQueue.begin(), end, [&](const PickupRequest& request) {
-        return request.unitSlot == u.slot && request.state != 0 && request.pickupX == u.cellX &&
+        return request.unitSlot == u.slot && request.state != pickup::Free && request.pickupX == u.cellX &&
                request.pickupY == u.cellY;
     });
     if (!waits) unitAdjustState(u, UnitState::Idle);
@@ -431,7 +432,7 @@ int World::pickupEntryFor(const Side& s, const Unit& carryall) const {
     };
     for (int i = 0; i < s.pickupQueueLength; ++i) {
         const PickupRequest& request = s.pickupQueue[i];
-        if (request.state != 1) continue;
+        if (request.state != pickup::Requested) continue;
         const int own = squaredDistance(carryall, request);
         bool nearest = true;
         for (int slot = s.first(SlotKind::Unit); slot != -1 && nearest; slot = s.next(slot)) {
@@ -446,24 +447,24 @@ int World::pickupEntryFor(const Side& s, const Unit& carryall) const {
 
 void World::updatePickupQueue(Side& s) {
     if (s.pickupQueueLength > 0 && s.pickupQueueLength > s.carryallsAlive &&
-        s.pickupQueue[s.pickupQueueLength - 1].state == 0)
+        s.pickupQueue[s.pickupQueueLength - 1].state == pickup::Free)
         --s.pickupQueueLength;
     for (int i = 0; i < s.pickupQueueLength; ++i) {
         PickupRequest& request = s.pickupQueue[i];
-        if (request.state == 0) continue;
-        if (request.state == 3) {
-            request.state = 0;
+        if (request.state == pickup::Free) continue;
+        if (request.state == pickup::Finished) {
+            request.state = pickup::Free;
             continue;
         }
         Unit& u = s.units[request.unitSlot % s.units.size()];
         if (u.state == UnitState::AwaitingAirlift || u.state == UnitState::Carried) {
-            if (request.state != 1 && request.state != 2) continue;
+            if (request.state != pickup::Requested && request.state != pickup::Taken) continue;
             if (++request.waitTicks < 80) continue;
             unitAdjustState(u, static_cast<UnitState>(request.savedState));
         } else if (u.state == UnitState::Dead) {
             unitAdjustState(u, static_cast<UnitState>(request.savedState));
         }
-        request.state = 3;
+        request.state = pickup::Finished;
     }
 }
 

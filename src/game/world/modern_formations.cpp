@@ -47,7 +47,7 @@ std::array<int, kAcross * kAcross> stepsAround(const World& world, int destX, in
     for (int ring = 0; ring <= kMostRings && tail == 0; ++ring)
         for (int y = destY - ring; y <= destY + ring; ++y)
             for (int x = destX - ring; x <= destX + ring; ++x)
-                if (std::max(std::abs(x - destX), std::abs(y - destY)) == ring) enter(x, y, ring);
+                if (cellsApart(x, y, destX, destY) == ring) enter(x, y, ring);
     for (; head < tail; ++head) {
         const auto [x, y] = queue[head];
         const int count = steps[windowIndex(x - destX, y - destY)] + 1;

@@ -165,7 +165,7 @@ bool World::canUnitUseSquare(int x, int y, const Unit& u, int side, int mode) co
     // The cell of its own target is open to a unit.
     switch (u.state) {
     case UnitState::AttackUnit:
-        if ((flags & cell::Units) && std::max(std::abs(x - u.cellX), std::abs(y - u.cellY)) >= 2) {
+        if ((flags & cell::Units) && cellsApart(x, y, u.cellX, u.cellY) >= 2) {
             const Unit* target = unit(static_cast<int>(u.targetSide), static_cast<int>(u.targetSlot));
             if (target && unitOccupiesTile(*target, x, y)) return true;
         }

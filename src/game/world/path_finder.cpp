@@ -1,5 +1,7 @@
 #include "game/world/path_finder.h"
 
+#include "game/world/angles.h"
+
 #include <algorithm>
 #include <bit>
 #include <cstdlib>
@@ -17,7 +19,7 @@ constexpr int kSmoothed = 12;
 enum TraceEnd { kTracing = 0, kReached = 2, kStuck = 3, kGaveUp = 4 };
 
 int distance(PathPoint a, PathPoint b) {
-    return std::max(std::abs(a.x - b.x), std::abs(a.y - b.y));
+    return cellsApart(a.x, a.y, b.x, b.y);
 }
 
 int directionOf(int dx, int dy) {

@@ -2,6 +2,7 @@
 // deployment and worms have files of their own; the general states, repair pads and the palace weapons are
 // here.
 #include "formats/data/names.h"
+#include "game/world/pickup.h"
 #include "game/world/world.h"
 
 #include <algorithm>
@@ -273,7 +274,8 @@ static void updateMoving(World& world, Unit& u) {
         if (cargo && world.templateOf(u).kind == kind::Frigate && s.primary[primary::Starport] != kNoSlot)
             s.buildings[static_cast<size_t>(s.primary[primary::Starport]) % s.buildings.size()].flags |=
                 building::WorksOnce;
-        if (!cargo && (u.flags & unit::OnJob) && s.pickupQueue[u.cloakCounter & 31].state == 3) {
+        if (!cargo && (u.flags & unit::OnJob) &&
+            s.pickupQueue[u.cloakCounter & 31].state == pickup::Finished) {
             u.flags &= ~(unit::Missile | unit::OnJob | unit::Carried | unit::Fired);
             world.unitAdjustState(u, UnitState::Idle);
         } else if (!world.flyUnit(u, false)) {
