@@ -24,10 +24,6 @@ void expectRect(const SDL_FRect& rect, const SDL_FRect& wanted) {
         << rect.x << " " << rect.y << " " << rect.w << " " << rect.h;
 }
 
-bool drew(const std::vector<render::DrawnItem>& drawn, std::string_view text) {
-    return std::ranges::any_of(drawn, [&](const render::DrawnItem& item) { return item.text == text; });
-}
-
 } // namespace
 
 // --- Command panel ---------------------------------------------------------------------------------------
@@ -80,9 +76,9 @@ TEST(CommandPanel, TimerAndCredits) {
         world.sides[0].credits = ticks < 0 ? -50 : 12345678;
         panels.draw(world);
         render::gDrawnItems = nullptr;
-        EXPECT_EQ(drew(drawn, text), ticks >= 0) << ticks;
+        EXPECT_EQ(test::shows(drawn, text), ticks >= 0) << ticks;
         EXPECT_EQ(panels.commands.contains(timer.x + 1, timer.y + 1), ticks >= 0);
-        EXPECT_TRUE(drew(drawn, ticks < 0 ? "0" : "9999999"));
+        EXPECT_TRUE(test::shows(drawn, ticks < 0 ? "0" : "9999999"));
     }
 }
 

@@ -58,10 +58,6 @@ struct Clicks : testing::Test {
     }
 };
 
-bool shows(const std::vector<render::DrawnItem>& drawn, std::string_view text) {
-    return std::ranges::any_of(drawn, [&](const render::DrawnItem& item) { return item.text == text; });
-}
-
 } // namespace
 
 TEST_F(Clicks, BuildingsAreBuiltHeldAndPlaced) {
@@ -197,7 +193,7 @@ TEST_F(Clicks, ABuildingIsBuiltAndPlaced) {
     render::gDrawnItems = &drawn;
     panels.draw(world);
     render::gDrawnItems = nullptr;
-    EXPECT_TRUE(shows(drawn, "READY") && shows(drawn, "1"));
+    EXPECT_TRUE(test::shows(drawn, "READY") && test::shows(drawn, "1"));
     EXPECT_EQ(act(click(Tab::Buildings, Kind::Building, option.type)), Action::PlaceBuilding);
     bool placed = false;
     for (int cell = 0; cell < world.width * world.height && !placed; ++cell)

@@ -8,6 +8,7 @@
 #include "formats/data/templates.h"
 #include "game/world/world.h"
 #include "render/battlefield/map_renderer.h"
+#include "render/drawn_items.h"
 #include "render/hud/command_panel.h"
 #include "render/hud/minimap.h"
 #include "render/hud/sidebar.h"
@@ -16,8 +17,11 @@
 #include "render/sprites/tile_atlas.h"
 #include "support/test_screen.h"
 
+#include <algorithm>
 #include <optional>
 #include <string>
+#include <string_view>
+#include <vector>
 
 namespace vyr::test {
 
@@ -46,6 +50,10 @@ struct SkirmishData {
 inline const SkirmishData& skirmishData() {
     static const SkirmishData data;
     return data;
+}
+
+inline bool shows(const std::vector<render::DrawnItem>& drawn, std::string_view text) {
+    return std::ranges::any_of(drawn, [&](const render::DrawnItem& item) { return item.text == text; });
 }
 
 // With money.

@@ -3,6 +3,7 @@
 #include "render/sprites/patience.h"
 #include "render/sprites/tile_atlas.h"
 #include "render/thread_time.h"
+#include "support/pixels.h"
 #include "support/test_screen.h"
 
 #include <gmock/gmock.h>
@@ -13,6 +14,7 @@
 
 using namespace vyr;
 using namespace vyr::render;
+using test::pixelsOf;
 using test::TestScreen;
 using testing::ElementsAre;
 
@@ -180,14 +182,6 @@ static void drawAll(TestScreen& screen, SpriteCache& cache, int frames) {
         if (const Sprite* sprite = cache.get(i, i % 8, i % 5 == 0))
             SDL_RenderTexture(screen.renderer, sprite->level(0.25f).colour, nullptr, &place);
     }
-}
-
-static std::vector<Colour> pixelsOf(TestScreen& screen) {
-    SDL_Surface* drawn = screen.read();
-    const auto* first = static_cast<const Colour*>(drawn->pixels);
-    std::vector<Colour> result(first, first + static_cast<std::ptrdiff_t>(drawn->pitch / 4) * drawn->h);
-    SDL_DestroySurface(drawn);
-    return result;
 }
 
 TEST_F(Sprites, WorkersComeToTheSamePicture) {

@@ -3,6 +3,7 @@
 #include "formats/data/fonts.h"
 #include "formats/text/languages.h"
 #include "render/text/translate.h"
+#include "support/pixels.h"
 #include "support/test_screen.h"
 
 #include <gmock/gmock.h>
@@ -12,6 +13,7 @@
 
 using namespace vyr;
 using namespace vyr::render;
+using test::pixelsOf;
 using test::TestScreen;
 using testing::ElementsAre;
 
@@ -34,14 +36,6 @@ formats::Font boxFont(int glyphs) {
         font.glyphs.push_back(glyph);
     }
     return font;
-}
-
-std::vector<Colour> pixelsOf(TestScreen& screen) {
-    SDL_Surface* drawn = screen.read();
-    const auto* first = static_cast<const Colour*>(drawn->pixels);
-    std::vector<Colour> result(first, first + static_cast<std::ptrdiff_t>(drawn->pitch / 4) * drawn->h);
-    SDL_DestroySurface(drawn);
-    return result;
 }
 
 TtfFont regular(SDL_Renderer* renderer) {

@@ -1,6 +1,7 @@
 #include "render/text/translate.h"
 
 #include "render/text/text.h"
+#include "support/temp_dir.h"
 
 #include <gmock/gmock.h>
 
@@ -13,6 +14,7 @@
 #include <sstream>
 
 using namespace vyr::render;
+using vyr::test::readText;
 namespace fs = std::filesystem;
 
 namespace {
@@ -21,11 +23,6 @@ class Translate : public testing::Test {
 protected:
     ~Translate() override { setUiLanguage("en"); }
 };
-
-std::string readText(const fs::path& path) {
-    std::ifstream in(path, std::ios::binary);
-    return {std::istreambuf_iterator<char>(in), {}};
-}
 
 std::vector<std::vector<std::string>> readTable(const char* name) {
     std::istringstream in(readText(fs::path(CORVANE_SOURCE_DIR) / "src/render/text" / name));

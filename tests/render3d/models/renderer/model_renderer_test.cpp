@@ -5,6 +5,7 @@
 #include "render/hud/skirmish.h"
 #include "render3d/core/gpu.h"
 #include "render3d/core/renderer3d.h"
+#include "support/pixels.h"
 
 #include <gtest/gtest.h>
 
@@ -15,7 +16,7 @@ namespace {
 
 struct Battlefield {
     const test::SkirmishData& data = test::skirmishData();
-    game::World world = skirmish();
+    game::World world = test::newSkirmish();
 
     test::TestScreen screen{640, 400, test::TestScreen::Gpu};
     render::SpriteCache sprites{screen.renderer, data.sprites, data.colours};
@@ -32,19 +33,6 @@ struct Battlefield {
         renderer->setAtlas(atlas);
         renderer->view.hook = models.get();
     }
-    game::World skirmish() const {
-        game::SkirmishSetup setup;
-        setup.techPositions = &data.techPositions;
-        setup.aiPlayers = 1;
-        setup.techLevel = 9;
-        setup.startingUnits = 9;
-        return {data.map,
-                data.mission,
-                data.tileAttributes,
-                data.tileData,
-                {.templates = &data.templates, .terrainSpeeds = &data.speeds, .warheads = &data.armour},
-                setup};
-    }
     Options3D options{{.healthBarMode = 0, .shroudOn = false}};
     const game::Building& addYard() {
         int type = 0;
@@ -57,17 +45,7 @@ struct Battlefield {
         screen.clear();
         renderer->render(world, {x, y, 1.5f, 0.4f, 0.6f}, 640, 400, 0.05f, options);
     }
-    std::vector<render::Colour> pixels() {
-        SDL_Surface* drawn = screen.read();
-        std::vector<render::Colour> result;
-        for (int y = 0; y < drawn->h; ++y) {
-            const auto* row = reinterpret_cast<const render::Colour*>(
-                static_cast<const std::uint8_t*>(drawn->pixels) + y * drawn->pitch);
-            result.insert(result.end(), row, row + drawn->w);
-        }
-        SDL_DestroySurface(drawn);
-        return result;
-    }
+    std::vector<render::Colour> pixels() { return test::pixelsOf(screen); }
     int addUnit(int type, int cellX, int cellY) {
         return world.addUnit(0, type, cellX, cellY, cellX, cellY, 0, 0);
     }
