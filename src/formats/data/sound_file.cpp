@@ -2,6 +2,7 @@
 
 #include "formats/data/bytes.h"
 #include "formats/data/files.h"
+#include "formats/data/ima_steps.h"
 #include "formats/text/text_tools.h"
 
 #include <algorithm>
@@ -13,15 +14,6 @@
 namespace vyr::formats {
 
 namespace {
-
-constexpr std::array<std::int32_t, 16> kIndex{-1, -1, -1, -1, 2, 4, 6, 8, -1, -1, -1, -1, 2, 4, 6, 8};
-constexpr std::array<std::int32_t, 89> kStep{
-    7,    8,     9,     10,    11,    12,    13,    14,    16,    17,    19,    21,    23,    25,   28,
-    31,   34,    37,    41,    45,    50,    55,    60,    66,    73,    80,    88,    97,    107,  118,
-    130,  143,   157,   173,   190,   209,   230,   253,   279,   307,   337,   371,   408,   449,  494,
-    544,  598,   658,   724,   796,   876,   963,   1060,  1166,  1282,  1411,  1552,  1707,  1878, 2066,
-    2272, 2499,  2749,  3024,  3327,  3660,  4026,  4428,  4871,  5358,  5894,  6484,  7132,  7845, 8630,
-    9493, 10442, 11487, 12635, 13899, 15289, 16818, 18500, 20350, 22385, 24623, 27086, 29794, 32767};
 
 void require(bool right, const char* error) {
     if (!right) throw std::runtime_error(error);
@@ -43,13 +35,13 @@ void appendPcm(std::vector<std::int16_t>& samples, std::span<const std::uint8_t>
 } // namespace
 
 std::int16_t ImaAdpcmState::decode(int code) {
-    const std::int32_t step = kStep[static_cast<std::size_t>(stepIndex)];
+    const std::int32_t step = ima::kSteps[static_cast<std::size_t>(stepIndex)];
     std::int32_t difference = step >> 3;
     if (code & 4) difference += step;
     if (code & 2) difference += step >> 1;
     if (code & 1) difference += step >> 2;
     predictor = std::clamp(code & 8 ? predictor - difference : predictor + difference, -32768, 32767);
-    stepIndex = std::clamp(stepIndex + kIndex[static_cast<std::size_t>(code)], 0, 88);
+    stepIndex = std::clamp(stepIndex + ima::kStepChange[static_cast<std::size_t>(code)], 0, 88);
     return static_cast<std::int16_t>(predictor);
 }
 

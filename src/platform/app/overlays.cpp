@@ -3,6 +3,7 @@
 #include "platform/base/environment.h"
 #include "platform/base/output_size.h"
 #include "platform/ui/device.h"
+#include "platform/ui/modern_text.h"
 #include "render/text/translate.h"
 #include "render3d/core/gpu.h"
 
@@ -17,19 +18,13 @@ using render::trf;
 namespace {
 
 // Overlays are drawn over everything, in the modern typeface.
-class OverlayText {
-public:
-    OverlayText(SDL_Renderer* renderer, Ui& ui) : ui_(ui), before_(std::exchange(ui.modernText, true)) {
+struct OverlayText {
+    OverlayText(SDL_Renderer* renderer, Ui& ui) : modern(ui) {
         SDL_SetRenderViewport(renderer, nullptr);
         SDL_SetRenderClipRect(renderer, nullptr);
     }
-    ~OverlayText() { ui_.modernText = before_; }
-    OverlayText(const OverlayText&) = delete;
-    OverlayText& operator=(const OverlayText&) = delete;
 
-private:
-    Ui& ui_;
-    bool before_;
+    ModernText modern;
 };
 
 // In window points. A fullscreen window with the keyboard follows the pointer beyond its edge.

@@ -3,6 +3,7 @@
 #include "formats/data/names.h"
 #include "formats/data/templates.h"
 #include "game/world/world.h"
+#include "render/drawing.h"
 
 #include <SDL3/SDL_keyboard.h>
 
@@ -32,23 +33,6 @@ SDL_Rect clipOf(const SDL_FRect& area) {
     return {static_cast<int>(area.x), static_cast<int>(area.y), static_cast<int>(std::ceil(area.w)),
             static_cast<int>(std::ceil(area.h))};
 }
-
-class Clip {
-public:
-    Clip(SDL_Renderer* renderer, const SDL_Rect& area)
-        : renderer_(renderer), was_(SDL_RenderClipEnabled(renderer)) {
-        SDL_GetRenderClipRect(renderer, &before_);
-        SDL_SetRenderClipRect(renderer, &area);
-    }
-    ~Clip() { SDL_SetRenderClipRect(renderer_, was_ ? &before_ : nullptr); }
-    Clip(const Clip&) = delete;
-    Clip& operator=(const Clip&) = delete;
-
-private:
-    SDL_Renderer* renderer_;
-    bool was_;
-    SDL_Rect before_{};
-};
 
 } // namespace
 
@@ -239,7 +223,7 @@ CheatMenu::Picked CheatMenu::grid(Ui& ui, const World& world, const SDL_FRect& a
 
     Picked picked;
     ui.fill(area, 0x6e000000);
-    const Clip clip(ui.renderer, clipOf(area));
+    const render::ClipGuard clip(ui.renderer, clipOf(area));
     for (int i = 0; i < static_cast<int>(cells.size()); ++i) {
         const Cell& cell = cells[static_cast<std::size_t>(i)];
         const SDL_FRect place{area.x + static_cast<float>(i % columns) * cellW + 2,

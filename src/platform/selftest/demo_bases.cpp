@@ -43,7 +43,7 @@ void base(const DemoStage& on) {
     std::string house = demoSettingOr("VYR_VFX_DEMO_HOUSE", kMorvaskar);
     if (house == kImperial || house == kEmperor) house = chosenHouse(on, 0);
     const int plain = on.building(kMorvaskarConcrete);
-    if (demoSwitch("VYR_VFX_DEMO_APRON")) {
+    if (isOne("VYR_VFX_DEMO_APRON")) {
         const int own = on.building(house + " " + std::string(kConcrete));
         for (int y = -6; y <= 4; y += 2)
             for (int x = -7; x <= 7; x += 2) on.addSlab(own < 0 ? plain : own, on.fx + x, on.fy + y);
@@ -259,7 +259,7 @@ void addAllBuildings(const DemoStage& on, int left, int top) {
             on.addBuilding(on.side, silo, x, y, kStandingStill);
             on.addBuilding(on.side, silo, x + 2, y, kStandingStill);
         }
-        if (slot >= 0 && demoSwitch("VYR_VFX_DEMO_PARK")) parkUnits(on, type, x, y, house);
+        if (slot >= 0 && isOne("VYR_VFX_DEMO_PARK")) parkUnits(on, type, x, y, house);
         x += w;
         rowHeight = std::max(rowHeight, h);
     }
@@ -272,7 +272,7 @@ void addAllBuildings(const DemoStage& on, int left, int top) {
 void allBuildings(const DemoStage& on) {
     const int left = on.fx + demoNumber("VYR_VFX_DEMO_DX"), top = on.fy + demoNumber("VYR_VFX_DEMO_DY");
     if (on.t == 1) addAllBuildings(on, left, top);
-    if (demoSwitch("VYR_VFX_DEMO_WORK")) {
+    if (isOne("VYR_VFX_DEMO_WORK")) {
         for (game::Building& each : liveBuildings(on.world.sides[DemoStage::at(on.side)])) {
             const int kind = on.world.classOf(each);
             if (kind == buildingclass::ConstructionYard || kind == buildingclass::RepairPad ||
@@ -284,7 +284,7 @@ void allBuildings(const DemoStage& on) {
         }
         on.cycleSpice();
     }
-    if (on.t <= 399 && on.every(30, 2) && !demoSwitch("VYR_VFX_DEMO_PARK")) {
+    if (on.t <= 399 && on.every(30, 2) && !isOne("VYR_VFX_DEMO_PARK")) {
         const int k = on.t / 30, y = k / 2 % 2 == 0 ? top - 3 : top + 1;
         const int slot = on.addUnit(on.side, k % 2 ? kTrike : kLightInfantry, left - 9, y);
         if (slot >= 0 && on.world.onMap(left + 9, y)) on.world.orderMove(on.side, slot, left + 9, y);

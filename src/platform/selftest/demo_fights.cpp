@@ -345,7 +345,7 @@ void showcase(const DemoStage& on) {
         for (int k = 0; k < 6 * std::clamp(demoNumber("VYR_VFX_DEMO_ROWS", 6), 1, 16); ++k)
             tanks.push_back(on.placeUnit(at.side, kVelantisTank, at.x - 1 + k % 6 * 2, at.y - 4 + k / 6 * 2));
     }
-    if (demoSwitch("VYR_VFX_DEMO_WORK"))
+    if (isOne("VYR_VFX_DEMO_WORK"))
         for (game::Building& each : liveBuildings(on.world.sides[DemoStage::at(at.side)]))
             if (const int kind = on.world.classOf(each);
                 kind > game::buildingclass::MissilePalace || game::buildingclass::isFactory(kind))

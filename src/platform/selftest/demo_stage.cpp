@@ -31,10 +31,6 @@ int demoNumber(SwitchName name, int usual) {
     return value ? static_cast<int>(std::strtol(value, nullptr, 10)) : usual;
 }
 
-bool demoSwitch(SwitchName name) {
-    return demoSetting(name).starts_with('1');
-}
-
 bool demoLogs() {
     return switchValue("VYR_VFX_DEMO_LOG") != nullptr;
 }
@@ -143,14 +139,6 @@ void DemoStage::destroyUnit(int owner, int slot) const {
 
 void DemoStage::destroyBuilding(int owner, int slot) const {
     if (game::Building* found = standing(owner, slot)) world.destroyBuilding(*found, false);
-}
-
-void DemoStage::setHealth(game::Unit& unit, int percent) const {
-    unit.health = std::max(percent * static_cast<int>(world.templateOf(unit).maxHealth) / 100, 1);
-}
-
-void DemoStage::setHealth(game::Building& building, int percent) const {
-    building.health = std::max(percent * static_cast<int>(world.templateOf(building).maxHealth) / 100, 1);
 }
 
 void DemoStage::applyHealthWish(int owner) const {

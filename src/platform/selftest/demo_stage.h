@@ -66,8 +66,9 @@ struct DemoStage {
     game::Building* standing(int owner, int slot) const;
     void destroyUnit(int owner, int slot) const;
     void destroyBuilding(int owner, int slot) const;
-    void setHealth(game::Unit& unit, int percent) const;
-    void setHealth(game::Building& building, int percent) const;
+    void setHealth(auto& object, int percent) const { // a unit's or a building's
+        object.health = std::max(percent * static_cast<int>(world.templateOf(object).maxHealth) / 100, 1);
+    }
     // Sets the buildings' health to VYR_VFX_DEMO_HEALTH: "30", or "30:REFINERY" for those with this in their
     // names.
     void applyHealthWish(int owner) const;
@@ -95,7 +96,6 @@ struct DemoStage {
 std::string demoSetting(SwitchName name);
 std::string demoSettingOr(SwitchName name, std::string_view usual); // when unset or empty
 int demoNumber(SwitchName name, int usual = 0);
-bool demoSwitch(SwitchName name); // begins with "1"
 bool demoLogs();
 std::optional<std::pair<int, int>> demoCell(SwitchName name); // "12,9"
 

@@ -127,7 +127,7 @@ void airDefence(const DemoStage& on) {
     if (on.t == 1) {
         const int enemy = on.enemyWithBase();
         SDL_Log("airdefence: enemy side %d", enemy);
-        if (demoSwitch("VYR_VFX_DEMO_REVEAL")) on.world.orderCheatRevealMap(-1);
+        if (isOne("VYR_VFX_DEMO_REVEAL")) on.world.orderCheatRevealMap(-1);
         if (enemy >= 0) {
             struct Spot {
                 std::string_view name;

@@ -43,7 +43,7 @@ Cell farthestReachable(const World& world, const Unit& unit) {
     while (!open.empty()) {
         const Cell at = open.front();
         open.pop_front();
-        const int away = std::max(std::abs(at.x - unit.cellX), std::abs(at.y - unit.cellY));
+        const int away = game::cellsApart(at.x, at.y, unit.cellX, unit.cellY);
         if (away > farthest && away < 13) {
             farthest = away;
             best = at;

@@ -25,10 +25,6 @@ struct Cell {
     int x = 0, y = 0;
 };
 
-int distance(Cell a, Cell b) {
-    return std::max(std::abs(a.x - b.x), std::abs(a.y - b.y));
-}
-
 game::RoundTripResult roundTrip(const game::MakeWorld& make, int side) {
     const auto play = [side](World& world, std::uint32_t step) { scriptedOrders(world, side, step); };
     return saveRoundTrip(make, kSteps, kSteps, play, 250);
@@ -49,7 +45,9 @@ Cell farthestDrivable(const World& world, Cell start) {
     while (!open.empty()) {
         const Cell at = open.front();
         open.pop_front();
-        if (const int away = distance(at, start); away > distance(best, start) && away < 31) best = at;
+        if (const int away = game::cellsApart(at.x, at.y, start.x, start.y);
+            away > game::cellsApart(best.x, best.y, start.x, start.y) && away < 31)
+            best = at;
         for (int dy = -1; dy <= 1; ++dy) {
             for (int dx = -1; dx <= 1; ++dx) {
                 const game::Cell* cell = world.cellAt(at.x + dx, at.y + dy);
@@ -91,13 +89,14 @@ bool groupArrives(const GameData& data) {
     }
     const auto near = std::ranges::count_if(vehicles, [&](int vehicle) {
         const Unit* unit = world->unit(side, vehicle);
-        return unit && distance({unit->cellX, unit->cellY}, target) <= 4;
+        return unit && game::cellsApart(unit->cellX, unit->cellY, target.x, target.y) <= 4;
     });
     SDL_Log(
         "simtest: modern: %zu vehicles %d,%d -> %d,%d (%d tiles): %s after %d ticks, %d within 4 tiles of "
         "the target",
-        vehicles.size(), start.x, start.y, target.x, target.y, distance(start, target),
-        stopped >= 0 ? "all stopped" : "STILL MOVING", stopped, static_cast<int>(near));
+        vehicles.size(), start.x, start.y, target.x, target.y,
+        game::cellsApart(start.x, start.y, target.x, target.y), stopped >= 0 ? "all stopped" : "STILL MOVING",
+        stopped, static_cast<int>(near));
     return stopped >= 0;
 }
 

@@ -4,6 +4,7 @@
 #include "platform/session/net_play.h"
 #include "platform/session/rally.h"
 #include "platform/session/session.h"
+#include "render/drawing.h"
 #include "render/frame_probe.h"
 #include "render/hud/classic_sidebar.h"
 #include "render/sprites/patience.h"
@@ -35,19 +36,6 @@ public:
 
 private:
     game::World& world_;
-};
-
-class Clip {
-public:
-    Clip(SDL_Renderer* renderer, const SDL_Rect& area) : renderer_(renderer) {
-        SDL_SetRenderClipRect(renderer, &area);
-    }
-    ~Clip() { SDL_SetRenderClipRect(renderer_, nullptr); }
-    Clip(const Clip&) = delete;
-    Clip& operator=(const Clip&) = delete;
-
-private:
-    SDL_Renderer* renderer_;
 };
 
 } // namespace
@@ -84,7 +72,7 @@ void Session::render(Ui& ui) {
                 area.w = std::clamp(static_cast<int>(std::ceil(right)), 0, area.w);
                 area.h = std::clamp(static_cast<int>(std::ceil(bottom)), 0, area.h);
             }
-            const Clip clip(renderer_, area);
+            const render::ClipGuard clip(renderer_, area);
             drawBattlefield(seconds);
             if (!paused) feedback_.update(static_cast<double>(seconds));
             drawPlacement();

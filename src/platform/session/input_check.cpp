@@ -73,7 +73,7 @@ struct InputCheck {
         for (int r = from; r <= to; ++r)
             for (int y = base.y - r; y <= base.y + r; ++y)
                 for (int x = base.x - r; x <= base.x + r; ++x)
-                    if (std::max(std::abs(x - base.x), std::abs(y - base.y)) == r && fits(x, y)) {
+                    if (game::cellsApart(x, y, base.x, base.y) == r && fits(x, y)) {
                         found = {x, y};
                         return true;
                     }

@@ -21,7 +21,7 @@ void Session::syncGraphics() {
 }
 
 void Session::changeLook() {
-    // What was opened for the old look goes first, so that the choice below finds nothing of it.
+    // What was opened for the look before goes first, so that the choice below finds nothing of it.
     sprites_->setArtPack(nullptr);
     artPack_.reset();
     anchors_.load(nullptr, data->templates);

@@ -4,6 +4,7 @@
 #include "platform/multiplayer/net_text.h"
 #include "platform/session/net_play.h"
 #include "platform/session/session.h"
+#include "platform/ui/modern_text.h"
 #include "render/text/translate.h"
 
 #include <SDL3/SDL_timer.h>
@@ -36,17 +37,13 @@ Colour playerColour(int player, float alpha = 1) {
 // The program's own font and scales while it lives.
 struct OverlayText {
     explicit OverlayText(Ui& theUi, float label)
-        : ui(theUi), modern(std::exchange(theUi.modernText, true)),
-          scale(std::exchange(theUi.labelScale, label)) {}
-    ~OverlayText() {
-        ui.modernText = modern;
-        ui.labelScale = scale;
-    }
+        : ui(theUi), modern(theUi), scale(std::exchange(theUi.labelScale, label)) {}
+    ~OverlayText() { ui.labelScale = scale; }
     OverlayText(const OverlayText&) = delete;
     OverlayText& operator=(const OverlayText&) = delete;
 
     Ui& ui;
-    const bool modern;
+    const ModernText modern;
     const float scale;
 };
 

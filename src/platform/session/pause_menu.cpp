@@ -3,6 +3,7 @@
 #include "platform/cheats/cheat_menu.h"
 #include "platform/session/net_play.h"
 #include "platform/session/session.h"
+#include "platform/ui/modern_text.h"
 #include "platform/ui/option_clips.h"
 #include "render/text/translate.h"
 
@@ -22,19 +23,6 @@ namespace {
 constexpr Colour kOverlay = rgba(0, 0, 0, 150), kPanel = rgba(30, 20, 13, 214), kTitle = rgba(255, 214, 140),
                  kHint = rgba(176, 156, 124);
 constexpr std::uint64_t kPromptDelay = 1500; // ms
-
-// Pages are drawn in their own typeface whatever the menu uses.
-class ModernText {
-public:
-    explicit ModernText(Ui& ui, bool on = true) : ui_(ui), before_(std::exchange(ui.modernText, on)) {}
-    ~ModernText() { ui_.modernText = before_; }
-    ModernText(const ModernText&) = delete;
-    ModernText& operator=(const ModernText&) = delete;
-
-private:
-    Ui& ui_;
-    bool before_;
-};
 
 } // namespace
 

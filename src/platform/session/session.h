@@ -477,11 +477,9 @@ private:
 
     // keys.cpp
     void keyPress(const SDL_KeyboardEvent& event);
-    bool armAttackMove();
     void groupKey(const SDL_KeyboardEvent& event);
 
     // selection.cpp
-    SDL_FPoint selectionPoint(float screenX, float screenY) const;
     void selectOnly(game::Unit& unit);
     void selectAt(float worldX, float worldY, bool add);
 

@@ -42,8 +42,6 @@ public:
         std::string label;
         int action = 0;
     };
-    const std::vector<Btn>& shownButtons() const { return buttons; }
-    const std::vector<PopupItem>& shownPopup() const { return popup; }
 
 private:
     enum class Gesture {

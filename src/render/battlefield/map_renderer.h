@@ -273,7 +273,6 @@ private:
     void drawCollapsed(const Sprite& sprite, float x, float y, const Camera& camera,
                        const Effects::CollapseLook& look, bool asOne);
     void drawGlowSpots(const std::vector<GlowSpot>& glows, const Camera& camera);
-    void drawWorkLamps(const game::World& world, const game::Building& building, const Camera& camera);
 
     // buildup.cpp
     static float buildupStage(float progress);

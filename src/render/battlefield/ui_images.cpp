@@ -23,11 +23,6 @@ struct SurfaceDeleter {
 };
 using SurfacePtr = std::unique_ptr<SDL_Surface, SurfaceDeleter>;
 
-SurfacePtr loadSurface(const std::string& path) {
-    return SurfacePtr(formats::endsWithNoCase(path, ".png") ? SDL_LoadPNG(path.c_str())
-                                                            : SDL_LoadBMP(path.c_str()));
-}
-
 UiImage fromSurface(SDL_Renderer* renderer, SurfacePtr surface) {
     UiImage image;
     if (!surface) return image;
@@ -69,7 +64,8 @@ UiImage loadUiImage(SDL_Renderer* renderer, const std::string& folder, const std
         if (formats::endsWithNoCase(path, ".tga")) {
             image = fromTga(renderer, path);
         } else {
-            SurfacePtr surface = loadSurface(path);
+            SurfacePtr surface(formats::endsWithNoCase(path, ".png") ? SDL_LoadPNG(path.c_str())
+                                                                     : SDL_LoadBMP(path.c_str()));
             if (surface && colourKey)
                 SDL_SetSurfaceColorKey(surface.get(), true, SDL_MapSurfaceRGB(surface.get(), 255, 0, 255));
             image = fromSurface(renderer, std::move(surface));
@@ -82,13 +78,6 @@ UiImage loadUiImage(SDL_Renderer* renderer, const std::string& folder, const std
     } else {
         SDL_Log("UI image %s could not be loaded: %s", path.c_str(), SDL_GetError());
     }
-    return image;
-}
-
-UiImage loadUiImageFile(SDL_Renderer* renderer, const std::string& path, bool smooth) {
-    if (!formats::exists(path)) return {};
-    UiImage image = fromSurface(renderer, loadSurface(path));
-    if (image.texture) finish(image, smooth);
     return image;
 }
 

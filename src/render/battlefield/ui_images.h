@@ -18,6 +18,5 @@ struct UiImage {
 // magenta is transparent.
 UiImage loadUiImage(SDL_Renderer* renderer, const std::string& folder, const std::string& name, bool smooth,
                     bool colourKey);
-UiImage loadUiImageFile(SDL_Renderer* renderer, const std::string& path, bool smooth);
 
 } // namespace vyr::render

@@ -69,7 +69,7 @@ void WildlifeSprites::draw(const Wildlife& wildlife, const game::World& world, c
     drawMarks(frame);
     prepareAtlas();
     if (camera.zoom != zoom_ || std::abs(highlight - highlight_) > 0.03f ||
-        wild::dot(frame.view.sun, sun_) < 0.99985f) {
+        dot(frame.view.sun, sun_) < 0.99985f) {
         cache_.entries.clear();
         forget();
         zoom_ = camera.zoom;

@@ -12,9 +12,22 @@ namespace {
 
 using Colour = CinematicFx::Colour;
 using DelayedBlast = CinematicFx::DelayedBlast;
+using Part = CinematicFx::Part;
 
 constexpr float kTurn = 2 * std::numbers::pi_v<float>;
-constexpr Colour kHot{0.18f, 0.14f, 0.105f}, kBurnt{0.54f, 0.5f, 0.45f}; // of a flame's smoke
+
+// A flame that ends in smoke.
+Part burning(Part puff) {
+    puff.drag = 1.5f;
+    puff.colour0 = {0.18f, 0.14f, 0.105f};
+    puff.colour1 = {0.54f, 0.5f, 0.45f};
+    puff.soot = 1;
+    puff.fadeOut = 0.5f;
+    puff.erode0 = 0.1f;
+    puff.erode1 = 0.7f;
+    puff.soft = 0.1f;
+    return puff;
+}
 
 } // namespace
 
@@ -46,7 +59,7 @@ void CinematicFx::burnWrecks(const Terrain& terrain, float dt, float room, const
         const float fire = (1 - pose.fade) * pose.burning, w = static_cast<float>(hulk.weight);
         fx::emitDue(hulk.fireAcc, std::min(2 * hulk.age, 1.0f) * (4 * w + 10) * dt * fire * room, [&] {
             const float reach = 2.5f * w + 4, scale = 0.85f + 0.2f * w;
-            Part flame = puff();
+            Part flame = burning(puff());
             flame.pos = {hulk.x + rnd(-reach, reach),
                          terrain.height(hulk.x, hulk.z) + pose.lift + rnd(0.45f, 0.8f) * hulk.size,
                          hulk.z + rnd(-reach, reach)};
@@ -55,22 +68,14 @@ void CinematicFx::burnWrecks(const Terrain& terrain, float dt, float room, const
             flame.size0 = rnd(3, 4.5f) * scale;
             flame.size1 = rnd(5.5f, 8) * scale;
             flame.spin = rnd(-1.5f, 1.5f);
-            flame.drag = 1.5f;
             flame.lift = 40;
             flame.wind = 0.5f;
-            flame.colour0 = kHot;
-            flame.colour1 = kBurnt;
-            flame.soot = 1;
             flame.opacity = 0.8f;
             flame.fadeIn = 0.06f;
-            flame.fadeOut = 0.5f;
             const float heat = rnd(0.85f, 1.2f);
             flame.emit = {heat, heat, heat};
             flame.heatTime = flame.life * rnd(0.75f, 0.95f);
-            flame.erode0 = 0.1f;
-            flame.erode1 = 0.7f;
             flame.noiseScale = 1.7f;
-            flame.soft = 0.1f;
             add(flame);
         });
 
@@ -87,8 +92,9 @@ void CinematicFx::burnWrecks(const Terrain& terrain, float dt, float room, const
         if (!hulk.hasTurret || !hulk.posed) continue;
         const Vec3 turret = hulk.mount + pose.turretOffset;
         if (pose.turretFlying && hulk.age > 0.55f) {
-            fx::emitDue(hulk.trailAcc, 26 * dt * room,
-                        [&] { trailPuff(turret + Vec3{rnd(-2, 2), rnd(-2, 2), rnd(-2, 2)}, 1.1f, false); });
+            fx::emitDue(hulk.trailAcc, 26 * dt * room, [&] {
+                trailPuff(turret + Vec3{rnd(-2, 2), rnd(-2, 2), rnd(-2, 2)}, 1.1f, false);
+            });
         } else if (!hulk.dusted) {
             hulk.dusted = true;
             const Colour dust = groundDust(turret.x, turret.z, true) * 0.9f;
@@ -104,29 +110,21 @@ void CinematicFx::crashTrail(Wrecks::Hulk& hulk, float dt, float room) {
     const float scale = hulk.carried ? 0.6f : hulk.airframe ? 1.25f : 0.9f;
     const Vec3 base{hulk.x, hulk.altitude + 0.5f * hulk.size, hulk.z};
     fx::emitDue(hulk.fireAcc, (hulk.carried ? 16.0f : 34.0f) * dt * room, [&] {
-        Part fire = puff();
+        Part fire = burning(puff());
         fire.pos = base + Vec3{rnd(-3, 3) * scale, rnd(-2, 3), rnd(-3, 3) * scale};
         fire.vel = {rnd(-5, 5), rnd(4, 16), rnd(-5, 5)};
         fire.life = rnd(0.4f, 0.75f);
         fire.size0 = rnd(4, 6) * scale;
         fire.size1 = rnd(8, 12) * scale;
         fire.spin = rnd(-1.5f, 1.5f);
-        fire.drag = 1.5f;
         fire.lift = 30;
         fire.wind = 0.4f;
-        fire.colour0 = kHot;
-        fire.colour1 = kBurnt;
-        fire.soot = 1;
         fire.opacity = 0.85f;
         fire.fadeIn = 0.04f;
-        fire.fadeOut = 0.5f;
         const float heat = rnd(1, 1.5f);
         fire.emit = {heat, heat, heat};
         fire.heatTime = fire.life * rnd(0.75f, 0.95f);
-        fire.erode0 = 0.1f;
-        fire.erode1 = 0.7f;
         fire.noiseScale = 1.6f;
-        fire.soft = 0.1f;
         add(fire);
     });
     if (hulk.carried) return;

@@ -2,6 +2,7 @@
 #include "render/cells.h"
 #include "render3d/core/switches.h"
 #include "render3d/scenery/ground_clutter.h"
+#include "render3d/terrain/surround.h"
 #include "render3d/terrain/terrain.h"
 
 #include <SDL3/SDL_log.h>

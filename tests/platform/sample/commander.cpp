@@ -13,7 +13,7 @@ namespace buildingclass = game::buildingclass;
 constexpr int kLightFactory = 7, kHeavyFactory = 8, kBarracks = 9;
 
 int distance(PathPoint a, PathPoint b) {
-    return std::max(std::abs(a.x - b.x), std::abs(a.y - b.y));
+    return game::cellsApart(a.x, a.y, b.x, b.y);
 }
 PathPoint placeOf(const game::Unit& unit) {
     return {unit.cellX, unit.cellY};
