@@ -23,15 +23,17 @@ SDL_Point drawingSize(SDL_Renderer* renderer) {
     return {scaled(size.x), scaled(size.y)};
 }
 
-float windowToPixels(SDL_Window* window) {
+float pixelsPerPoint(SDL_Window* window) {
     int points = 0, pixels = 0;
     if (window) {
         SDL_GetWindowSize(window, &points, nullptr);
         SDL_GetWindowSizeInPixels(window, &pixels, nullptr);
     }
-    const float density =
-        points > 0 && pixels > 0 ? static_cast<float>(pixels) / static_cast<float>(points) : 1;
-    return density * renderScaleFactor();
+    return points > 0 && pixels > 0 ? static_cast<float>(pixels) / static_cast<float>(points) : 1;
+}
+
+float windowToPixels(SDL_Window* window) {
+    return pixelsPerPoint(window) * renderScaleFactor();
 }
 
 SDL_FRect safeArea(SDL_Renderer* renderer, const std::string& safeInsets, float pixelsPerPoint) {

@@ -8,6 +8,7 @@
 namespace vyr::platform {
 
 SDL_Point drawingSize(SDL_Renderer* renderer); // 0 x 0 without a renderer
+float pixelsPerPoint(SDL_Window* window);      // of the screen; 1 without a window
 float windowToPixels(SDL_Window* window);
 // What notches, rounded corners and cameras leave free of it. The setting `safeInsets` has the last word, in
 // points of so many pixels; else the system tells.

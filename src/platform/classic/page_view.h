@@ -8,6 +8,7 @@
 #include "platform/classic/page_state.h"
 #include "platform/ui/stage.h"
 #include "platform/ui/ui.h"
+#include "render/hud/ui_skin.h"
 
 #include <cstdint>
 #include <string>
@@ -62,7 +63,7 @@ private:
                     height * stage.scale};
         }
         bool over(const SDL_FRect& rect) const { // in stage units
-            return x >= rect.x && x < rect.x + rect.w && y >= rect.y && y < rect.y + rect.h;
+            return render::covers(rect, x, y);
         }
         bool disabled(const formats::UilWidget& widget) const {
             return overrides.disabled.contains(widget.name);

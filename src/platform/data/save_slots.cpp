@@ -148,11 +148,14 @@ std::string slotTitle(const SaveSlot& slot, bool translate) {
 
 std::string slotDetail(const SaveSlot& slot) {
     if (!slot.exists) return "";
-    if (!slot.readable) return slot.error;
-    const auto when = static_cast<std::time_t>(slot.meta.savedAt);
+    return slot.readable ? dateOf(slot.meta.savedAt) : slot.error;
+}
+
+std::string dateOf(std::uint64_t seconds) {
+    const auto when = static_cast<std::time_t>(seconds);
     std::tm local{};
-    char text[64] = "";
-    if (localtime_r(&when, &local)) std::strftime(text, sizeof text, "%Y-%m-%d %H:%M", &local);
+    char text[32] = "";
+    if (when > 0 && localtime_r(&when, &local)) std::strftime(text, sizeof text, "%Y-%m-%d %H:%M", &local);
     return text;
 }
 

@@ -42,6 +42,7 @@ int newestSave(std::span<const SaveSlot> slots); // its place among them, -1 whe
 // Lines of the slot lists.
 std::string slotTitle(const SaveSlot& slot, bool translate);
 std::string slotDetail(const SaveSlot& slot);
+std::string dateOf(std::uint64_t seconds); // since 1970, as the player's clock shows it; empty for 0
 std::string slotKindLabel(const SaveSlot& slot, bool translate);
 bool isCampaignMapSave(const SaveSlot& slot);
 

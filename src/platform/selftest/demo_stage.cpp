@@ -168,12 +168,6 @@ void DemoStage::cycleSpice() const {
 
 // --- Opponents ---------------------------------------------------------------------------------------------
 
-int DemoStage::firstEnemy() const {
-    for (int other = 0; other < game::kSides; ++other)
-        if (other != side && world.hostile(side, other)) return other;
-    return (side + 1) % game::kSides;
-}
-
 int DemoStage::activeEnemy() const {
     for (int other = 0; other < game::kSides; ++other)
         if (other != side && world.hostile(side, other) && world.sides[at(other)].present) return other;

@@ -79,7 +79,6 @@ struct DemoStage {
                int delay = 0) const;
     void cycleSpice() const; // a silo shows empty, a third, two thirds and full in turn
 
-    int firstEnemy() const;  // always a side
     int activeEnemy() const; // in play; -1: none
     int enemyWithBase() const;
     // A side without anything of its own, kept in `other` once it is found. False: there is none yet.

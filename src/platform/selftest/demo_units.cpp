@@ -45,7 +45,7 @@ void infantry(const DemoStage& on) {
     };
     static std::vector<Pair> pairs;
     if (on.t == 1) {
-        const int enemy = on.firstEnemy();
+        const int enemy = demoEnemyOf(on.world, on.side);
         for (int row = 0; row < std::clamp(demoNumber("VYR_VFX_DEMO_ROWS", 1), 1, 12); ++row)
             for (int k = 0; k < static_cast<int>(std::size(kSoldiers)); ++k) {
                 const std::string_view name = kSoldiers[k];

@@ -14,6 +14,8 @@ namespace vyr::platform {
 int demoBuildingType(const game::World& world, std::string_view name);
 int demoUnitType(const game::World& world, std::string_view name);
 
+int demoEnemyOf(const game::World& world, int side); // always a side
+
 bool demoBuildingFits(const game::World& world, int type, int x, int y);
 bool demoUnitFits(const game::World& world, int type, int x, int y);
 

@@ -55,12 +55,6 @@ constexpr PlacedUnit kSquad[] = {
     {false, names::kQuad, 8, 0, false},       {false, names::kTrike, 10, -2, false},
     {false, names::kEnemyTank, 12, 2, false}, {false, names::kTrooper, 14, -1, false}};
 
-int enemyOf(const World& world, int side) {
-    for (int other = 0; other < game::kSides; ++other)
-        if (other != side && world.hostile(side, other)) return other;
-    return (side + 1) % game::kSides;
-}
-
 Unit* addUnit(World& world, int side, int type, int x, int y) {
     const int slot = type < 0 || !world.onMap(x, y) ? -1 : world.addUnit(side, type, x, y, x, y, 0, 0);
     return slot < 0 ? nullptr : world.unit(side, slot);
@@ -78,7 +72,7 @@ void presetPreviewScene(World& world, int side) {
             world.building(side, slot)->health =
                 row.health * static_cast<int>(world.buildingTemplate(type).maxHealth) / 100;
     }
-    const int enemy = enemyOf(world, side);
+    const int enemy = demoEnemyOf(world, side);
     int harvester = -1;
     for (const PlacedUnit& row : kArmies) {
         Unit* unit = addUnit(world, row.own ? side : enemy, demoUnitType(world, row.name), row.x, row.y);
@@ -91,7 +85,7 @@ void presetPreviewScene(World& world, int side) {
 }
 
 void attackMoveDemoScene(World& world, int side, int cellX, int cellY) {
-    const int enemy = enemyOf(world, side);
+    const int enemy = demoEnemyOf(world, side);
     for (const PlacedUnit& row : kSquad) {
         Unit* unit = addUnit(world, row.own ? side : enemy, demoUnitType(world, row.name), cellX + row.x,
                              cellY + row.y);

@@ -14,15 +14,6 @@ namespace {
 
 constexpr int kNarrowest = 64; // battlefield
 
-float pixelsPerPoint(SDL_Renderer* renderer) {
-    SDL_Window* window = renderer ? SDL_GetRenderWindow(renderer) : nullptr;
-    int pixels = 0, points = 0;
-    if (!window || !SDL_GetWindowSizeInPixels(window, &pixels, nullptr) ||
-        !SDL_GetWindowSize(window, &points, nullptr) || pixels <= 0 || points <= 0)
-        return 1;
-    return static_cast<float>(pixels) / static_cast<float>(points);
-}
-
 } // namespace
 
 void Session::layout() {
@@ -34,7 +25,8 @@ void Session::layout() {
         outputWidth = config_.fixedViewWidth;
         outputHeight = config_.fixedViewHeight;
     } else {
-        d = config_.pixelsPerPoint > 0 ? config_.pixelsPerPoint : pixelsPerPoint(renderer_);
+        d = config_.pixelsPerPoint > 0 ? config_.pixelsPerPoint
+                                       : pixelsPerPoint(SDL_GetRenderWindow(renderer_));
     }
     const auto w = static_cast<float>(outputWidth), h = static_cast<float>(outputHeight);
     if (d != density && !classicOn()) { // the window moved to another display: the middle of the view stays

@@ -1,6 +1,7 @@
 #include "platform/ui/ui.h"
 
 #include "formats/text/languages.h"
+#include "platform/base/output_size.h"
 #include "render/drawn_items.h"
 #include "render/hud/ui_skin.h"
 #include "render/text/fonts.h"
@@ -39,16 +40,6 @@ float Ui::labelScaleFor(int w, int h) {
 }
 float Ui::bodyScaleFor(int w, int h) {
     return scaleFor(w, h, 0.5f);
-}
-
-// Pixels per window point: touch thresholds are in points.
-static float pixelDensity(SDL_Renderer* renderer) {
-    SDL_Window* window = renderer ? SDL_GetRenderWindow(renderer) : nullptr;
-    int pixels = 0, points = 0, unused = 0;
-    if (!window || !SDL_GetWindowSizeInPixels(window, &pixels, &unused) ||
-        !SDL_GetWindowSize(window, &points, &unused) || pixels < 1 || points < 1)
-        return 1;
-    return static_cast<float>(pixels) / static_cast<float>(points);
 }
 
 // When it happened, however late the frame comes to it.
@@ -148,7 +139,8 @@ void Ui::keyPressed(const SDL_KeyboardEvent& event) {
 // A touch first moves a little without meaning anything; then it either scrolls or goes sideways for good.
 void Ui::touchMoved(std::uint64_t now) {
     if (touchMode == 0) {
-        const float slop = 10 * pixelDensity(renderer);
+        const float slop =
+            10 * pixelsPerPoint(SDL_GetRenderWindow(renderer)); // touch thresholds are in points
         const float dx = std::abs(mouseX - touchStartX);
         const float dy = std::abs(mouseY - touchStartY);
         if (dy > slop && dy >= dx) {
@@ -172,7 +164,7 @@ void Ui::touchMoved(std::uint64_t now) {
 }
 
 void Ui::startFling(std::uint64_t now) {
-    const float density = pixelDensity(renderer);
+    const float density = pixelsPerPoint(SDL_GetRenderWindow(renderer));
     const bool rested = touchLastNs == 0 || now - touchLastNs >= 100'000'000;
     inertia = rested || std::abs(touchVelocity) <= 150 * density
                   ? 0

@@ -95,27 +95,26 @@ void ShroudField::update(std::span<const std::uint8_t> shroud, std::span<const S
     composeMarked();
 }
 
+// What `at` tells of texels, between them.
+template<class At> static float blended(const ShroudField& field, float x, float y, const At& at) {
+    const float u = std::clamp(x / ShroudField::kTexel - 0.5f, 0.0f, static_cast<float>(field.texWidth - 1));
+    const float v = std::clamp(y / ShroudField::kTexel - 0.5f, 0.0f, static_cast<float>(field.texHeight - 1));
+    const int x0 = static_cast<int>(u), y0 = static_cast<int>(v);
+    const int x1 = std::min(x0 + 1, field.texWidth - 1), y1 = std::min(y0 + 1, field.texHeight - 1);
+    const float fx = u - static_cast<float>(x0), fy = v - static_cast<float>(y0);
+    return std::lerp(std::lerp(at(x0, y0), at(x1, y0), fx), std::lerp(at(x0, y1), at(x1, y1), fx), fy);
+}
+
 float ShroudField::darknessAt(float x, float y) const {
     if (pixels.empty() || x < 0 || y < 0 || x > static_cast<float>(width_ * kCell) ||
         y > static_cast<float>(height_ * kCell))
         return 1;
-    const float u = std::clamp(x / kTexel - 0.5f, 0.0f, static_cast<float>(texWidth - 1));
-    const float v = std::clamp(y / kTexel - 0.5f, 0.0f, static_cast<float>(texHeight - 1));
-    const int x0 = static_cast<int>(u), y0 = static_cast<int>(v);
-    const int x1 = std::min(x0 + 1, texWidth - 1), y1 = std::min(y0 + 1, texHeight - 1);
-    const float fx = u - static_cast<float>(x0), fy = v - static_cast<float>(y0);
-    const auto at = [&](int tx, int ty) { return static_cast<float>(pixels[texelAt(tx, ty)] >> 24) / 255; };
-    return std::lerp(std::lerp(at(x0, y0), at(x1, y0), fx), std::lerp(at(x0, y1), at(x1, y1), fx), fy);
+    return blended(*this, x, y,
+                   [&](int tx, int ty) { return static_cast<float>(pixels[texelAt(tx, ty)] >> 24) / 255; });
 }
 
 float ShroudField::shownAt(float x, float y) const {
-    const float u = std::clamp(x / kTexel - 0.5f, 0.0f, static_cast<float>(texWidth - 1));
-    const float v = std::clamp(y / kTexel - 0.5f, 0.0f, static_cast<float>(texHeight - 1));
-    const int x0 = static_cast<int>(u), y0 = static_cast<int>(v);
-    const int x1 = std::min(x0 + 1, texWidth - 1), y1 = std::min(y0 + 1, texHeight - 1);
-    const float fx = u - static_cast<float>(x0), fy = v - static_cast<float>(y0);
-    const auto at = [&](int tx, int ty) { return texels_[texelAt(tx, ty)].shown; };
-    return std::lerp(std::lerp(at(x0, y0), at(x1, y0), fx), std::lerp(at(x0, y1), at(x1, y1), fx), fy);
+    return blended(*this, x, y, [&](int tx, int ty) { return texels_[texelAt(tx, ty)].shown; });
 }
 
 // ---------------------------------------------------------------- From cells to visibility

@@ -1,6 +1,7 @@
 // The tabs of network games, and those for the local network: host a game, join one, or watch a replay.
 #include "formats/data/content.h"
 #include "platform/classic/original_menus.h"
+#include "platform/data/save_slots.h"
 #include "platform/menu/net/net_pages.h"
 #include "platform/multiplayer/game_rules.h"
 #include "platform/multiplayer/net_text.h"
@@ -9,7 +10,6 @@
 #include <SDL3/SDL_timer.h>
 
 #include <algorithm>
-#include <ctime>
 #include <filesystem>
 #include <utility>
 
@@ -237,14 +237,6 @@ void NetPages::showReplays() {
     tab_ = Tab::Replays;
     replays_.reset();
     menu_.open(MenuPage::Multiplayer);
-}
-
-static std::string dateOf(std::uint64_t time) {
-    const auto when = static_cast<std::time_t>(time);
-    std::tm local{};
-    char text[32] = "";
-    if (when > 0 && localtime_r(&when, &local)) std::strftime(text, sizeof text, "%Y-%m-%d %H:%M", &local);
-    return text;
 }
 
 void NetPages::replaysTab(MenuResult& result) {
