@@ -76,8 +76,8 @@ TEST(CritterMesh, AHawksTailFeathersKeepTheirWidthInAnOpenFan) {
         if (v.paint.gloss == kTailGloss) tail.push_back(v.pos);
     ASSERT_EQ(tail.size(), 9 * 24u);
     for (std::size_t feather = 0; feather < tail.size(); feather += 24) {
-        const auto along = unit(tail[feather + 22] - tail[feather + 1]),
-                   across = unit(tail[feather + 11] - tail[feather + 9]);
+        const auto along = render::wild::unit(tail[feather + 22] - tail[feather + 1]),
+                   across = render::wild::unit(tail[feather + 11] - tail[feather + 9]);
         EXPECT_NEAR(dot(along, across), 0, 0.01f) << feather / 24;
     }
 }
