@@ -91,9 +91,9 @@ public:
     // Word-wrapped into the rectangle's width and clipped to it, moved up by `offset`.
     Wrapped wrapped(std::string_view text, const SDL_FRect& rect, Colour colour, float scale,
                     float offset = 0, bool draw = true);
-    // Shortened with "..." where it is wider than maxWidth.
     // A folder's name in as many lines as it needs, broken behind its slashes.
     std::string foldPath(std::string_view path, float maxWidth, float scale) const;
+    // Shortened with "..." where it is wider than maxWidth.
     std::string ellipsize(std::string_view text, float maxWidth, float scale) const;
     // A long text becomes somewhat smaller before it is shortened.
     float scaleWithin(std::string_view text, float room, float scale) const;
