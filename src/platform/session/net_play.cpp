@@ -1,6 +1,7 @@
 #include "platform/session/net_play.h"
 
 #include "game/computer/scripted_players.h"
+#include "game/missions/campaign.h"
 #include "platform/base/environment.h"
 #include "platform/base/numbers.h"
 #include "platform/multiplayer/net_connect.h"
@@ -255,9 +256,8 @@ void NetPlay::updateEndFilm() {
         const Session::End end = game_.endState();
         if (end == Session::End::Running) return;
         const int house = std::clamp(static_cast<int>(game_.world->sides[game_.side].house), 0, 2);
-        // The campaign's last missions are numbered 9: "V9V1".
-        const bool last = start.mission.size() > 2 && start.mission[1] == '9' &&
-                          formats::names::kHouseInitials.contains(start.mission[0]);
+        int ofHouse = 0, number = 0;
+        const bool last = game::parseCampaignMap(start.mission, ofHouse, number) && number == 9;
         const char* film = end == Session::End::Lost ? "mve_lost" : last ? kWins[house] : nullptr;
         game_.endMoviePlays =
             film && game_.movies->available(film, house) && game_.movies->play(film, house, true);

@@ -70,6 +70,48 @@ TEST_F(Lobbies, AGameIsHostedJoinedAndStarted) {
     EXPECT_EQ(joined->start().players[1].name, "Ben");
 }
 
+// Everybody reads the briefing, also who was just writing to the others.
+TEST_F(Lobbies, AMissionBeginsWithItsBriefing) {
+    settings.mpMode = 2;
+    click("Multiplayer");
+    click("Host on LAN");
+    click("Host game");
+    guest.click("Multiplayer");
+    guest.click("Join on LAN");
+    guest.click("Join game");
+    ASSERT_TRUE(await(guest, "Press Ready when you are set."));
+    guest.click("Ready");
+    guest.click("Say");
+    for (int i = 0; i < 100 && (i == 0 || find("waiting for Ben to be ready")); ++i) await(*this, "Ben");
+    click("Start game");
+    ASSERT_TRUE(await(guest, "Continue"));
+    screen.save("lobby-briefing");
+    guest.key(SDL_SCANCODE_RETURN);
+    ASSERT_TRUE(await(guest, "Waiting for Ann..."));
+    click("Continue");
+    const auto starts = [&] {
+        return results.first.action == MenuResult::Action::NetGame &&
+               results.second.action == MenuResult::Action::NetGame;
+    };
+    for (int i = 0; i < 500 && !starts(); ++i) {
+        results = {frame(), guest.frame()};
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    }
+    ASSERT_TRUE(starts());
+    EXPECT_EQ(menu.takeNet()->start(), guest.menu.takeNet()->start());
+}
+
+// Numbers that no row offers give way to what the rows show.
+TEST_F(Lobbies, ARuleIsWhatItsRowShows) {
+    settings.skirmishCredits = 4750;
+    click("Multiplayer");
+    click("Host on LAN");
+    click("Host game");
+    click("Crates");
+    EXPECT_TRUE(settings.skirmishCrates);
+    EXPECT_EQ(settings.skirmishCredits, 4500);
+}
+
 TEST_F(Lobbies, AMapFromTheHostIsPictured) {
     namespace fs = std::filesystem;
     const test::TempDir dir;

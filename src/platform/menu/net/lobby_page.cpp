@@ -56,7 +56,7 @@ void LobbyPages::draw() {
     view.me = view.hosts ? 0 : connect_->lobbyClient->you;
     view.seats = lobbySeats(view.state);
     view.scale = std::max(std::round(ui_.labelScale + menu_.bodyScale_) / 2, menu_.bodyScale_);
-    if (otherPage(view)) return;
+    if (otherPage(view)) return fields_.stop(); // Enter is the page's, not the chat's
     offerOwnColour(view);
 
     const net::LobbySettings& settings = view.state.settings;

@@ -1,5 +1,6 @@
 // Pages that take the lobby's place for a while: the briefing and its film, the colour, the choice of a game.
 #include "formats/data/player_colours.h"
+#include "game/missions/campaign.h"
 #include "net/lobby_rules.h"
 #include "platform/menu/menu.h"
 #include "platform/menu/net/lobby_pages.h"
@@ -34,14 +35,9 @@ void LobbyPages::markOwnRow(bool net::LobbyPlayer::*mark) {
 // Only the older game's campaign missions have one: "V3V1" is the third of the first house.
 std::string LobbyPages::missionMovie(const std::string& mission, int& house) const {
     constexpr const char* kHouse[]{"velantis", "morvaskar", "ilvar"};
-    const std::size_t known =
-        mission.size() < 4 ? std::string::npos
-                           : formats::names::kHouseInitials.find(static_cast<char>(std::toupper(mission[0])));
-    if (!menu_.movies_ || known == std::string::npos || mission[1] < '1' || mission[1] > '9' ||
-        std::toupper(mission[2]) != 'V')
-        return "";
-    house = static_cast<int>(known);
-    return std::format("mve_briefing_{}{}", kHouse[house], mission[1]);
+    int number = 0;
+    if (!menu_.movies_ || !game::parseCampaignMap(mission, house, number)) return "";
+    return std::format("mve_briefing_{}{}", kHouse[house], number);
 }
 
 void LobbyPages::briefingPage(const net::LobbyState& state, bool shared) {

@@ -68,8 +68,7 @@ struct Rows {
                 const std::vector<std::string>& texts) {
         const auto* known = std::ranges::find(values, value);
         const int shown = known == values.end() ? otherwise : static_cast<int>(known - values.begin());
-        const int index = choice(label, shown, texts);
-        if (index != shown) value = values[index];
+        value = values[choice(label, shown, texts)]; // what is shown holds, once anything is changed
     }
 };
 
@@ -81,10 +80,8 @@ void mapRules(Rows& rows, net::LobbySettings& s) {
     std::vector<std::string> credits, units{tr("MCV only")};
     for (const int amount : kMpCredits) credits.push_back(std::to_string(amount));
     for (std::size_t i = 1; i < kMpUnits.size(); ++i) units.push_back(trf("MCV + %d", kMpUnits[i]));
-    int amount = nearest(s.credits);
-    const int before = amount;
-    rows.number("Starting credits", amount, kMpCredits, 0, credits);
-    if (amount != before) s.credits = amount;
+    s.credits = nearest(s.credits);
+    rows.number("Starting credits", s.credits, kMpCredits, 0, credits);
     s.techLevel =
         1 + rows.choice("Tech level", std::clamp(s.techLevel, 1, 7) - 1, {"1", "2", "3", "4", "5", "6", "7"});
     rows.number("Starting units", s.startingUnits, kMpUnits, 3, units);
