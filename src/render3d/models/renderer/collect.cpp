@@ -124,9 +124,10 @@ void ModelRenderer::addBuilding(const ModelFrame& frame, const game::Building& b
         draw.cutBand = 4 * clamp01(12 * std::min(risen, 1 - risen)) + 0.001f;
         draw.drift = static_cast<float>(std::fmod(6 * frame.seconds, 3));
         draw.shadowScale = std::max(risen, 0.02f);
-    } else if (burnsOut && building.state == game::UnitState::Dead && building.deathTimer >= 2 &&
-               building.deathTimer <= 30) {
-        // It burns out, sinks into its ground and crumbles.
+    }
+    if (burnsOut && building.state == game::UnitState::Dead && building.deathTimer >= 2 &&
+        building.deathTimer <= 30) {
+        // It burns out, sinks into its ground and crumbles, finished or not.
         const float gone = clamp01(1 - (static_cast<float>(building.deathTimer) + 1 - tickPhase_) / 31),
                     crumbled = smoothstep(clamp01((gone - 0.4f) / 0.55f)),
                     left = 1 - 0.9f * smoothstep(clamp01((gone - 0.35f) / 0.6f));

@@ -9,6 +9,9 @@
 
 #include <gtest/gtest.h>
 
+#include <functional>
+#include <numeric>
+
 using namespace vyr;
 using namespace vyr::render3d;
 
@@ -212,6 +215,39 @@ TEST(ModelRenderer, BuildingsAreStillFoundAfterMoreModelsWereRead) {
     auto& models = field.models->library().models;
     models.reserve(models.capacity() + 1);
     EXPECT_EQ(hit(), distance);
+}
+
+// Nothing pops away: what is hit while it rises, or while it is taken down, is as good as gone at its end.
+TEST(ModelRenderer, DestroyedBuildingsCrumbleWhileTheyAreBuiltOrSoldToo) {
+    Battlefield field;
+    ASSERT_TRUE(field.renderer);
+    field.world.sides[0].units.clear();
+    const auto slot = static_cast<std::size_t>(field.addYard().slot);
+    game::Building& yard = field.world.sides[0].buildings.at(slot);
+    const float x = 32 * static_cast<float>(yard.cellX) + 40, z = 32 * static_cast<float>(yard.cellY) + 40;
+    const auto picture = [&] {
+        field.draw(x, z);
+        field.draw(x, z);
+        return field.pixels();
+    };
+    const auto inUse = std::exchange(yard.inUse, 0);
+    const auto ground = picture();
+    yard.inUse = inUse;
+    const auto covered = [&](int deathTimer) {
+        yard.deathTimer = static_cast<std::uint8_t>(deathTimer);
+        const auto seen = picture();
+        return std::inner_product(seen.begin(), seen.end(), ground.begin(), 0, std::plus{},
+                                  std::not_equal_to{});
+    };
+    for (const std::uint32_t flag : {0u, game::building::BuildingUp, game::building::Selling}) {
+        yard.flags = flag;
+        yard.sellCountdown = 20;
+        yard.state = game::UnitState::Idle;
+        const int whole = covered(0);
+        yard.state = game::UnitState::Dead;
+        EXPECT_GT(whole, 1000) << flag;
+        EXPECT_LT(covered(2), whole / 4) << flag;
+    }
 }
 
 // The simulation removes it out there; it is seen to fly on.
