@@ -219,6 +219,7 @@ void AiController::placePiece() {
         pieces &= ~piece.bit;
         set(mind::sitePieces, static_cast<u8>(pieces));
         set(mind::nextPieceWanted, 1);
+        set(mind::siteFailures, 0);
         if (item.orderPending) return;
         // All the ground is covered already: without this the finished slab would end the site.
         if (pieces == 0) cancelBuildingOrder(concrete);
@@ -235,6 +236,11 @@ void AiController::placePiece() {
         }
         return;
     }
+    // Somebody of its own stands there and does not go.
+    set(mind::siteFailures, get(mind::siteFailures) + 1);
+    if (get(mind::siteFailures) <= kMostFailures) return;
+    cancelBuildingOrder(concrete);
+    endSite();
 }
 
 void AiController::upgradeBuildings() {
