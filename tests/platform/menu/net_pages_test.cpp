@@ -256,8 +256,15 @@ TEST_F(Lobbies, PreviewsShowRealLobbies) {
         EXPECT_TRUE(find(text)) << name;
         screen.save(name);
     }
+    ASSERT_TRUE(menu.openByName("lobby-pause"));
+    frame();
+    frame();
+    const auto last = std::ranges::find_if(
+        drawn, [](const auto& item) { return item.text.starts_with("Send missing files"); });
+    ASSERT_NE(last, drawn.end());
+    EXPECT_LE(last->rect.y + last->rect.h, 2 * 354) << "the rules are scrolled to their end";
     EXPECT_FALSE(menu.openByName("lobby-none"));
-    EXPECT_EQ(menu.page, MenuPage::MpResult);
+    EXPECT_EQ(menu.page, MenuPage::Lobby);
 
     render::setUiLanguage("fr");
     ASSERT_TRUE(menu.openByName("lobby-shared"));

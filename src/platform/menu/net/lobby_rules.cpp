@@ -209,6 +209,8 @@ void LobbyPages::rulesPanel(const View& view) {
     games_.preview(settings, at(434, 60, 184, 92));
 
     const float unit = menu_.stageScale_, t = menu_.bodyScale_;
+    const bool measured = rulesHeight_ > 0;
+    const float wanted = rulesScroll;
     const float height = std::max(rulesHeight_, mission ? 342.0f : 396.0f);
     const float top = ui_.beginScroll(at(432, 156, 186, 198), rulesScroll, height * unit, 4 * unit);
     const float start = (top - menu_.stageY_) / unit;
@@ -250,6 +252,7 @@ void LobbyPages::rulesPanel(const View& view) {
     rows.flag("Send missing files automatically", settings.autoSendFiles);
     rulesHeight_ = rows.y - start + 4;
     ui_.endScroll();
+    if (!measured) rulesScroll = wanted; // the guessed height must not hold it short of the end
     if (pointed) missionPanel(settings, gameRow.y, view.scale);
 
     if (!rows.changed || replaced) return;
