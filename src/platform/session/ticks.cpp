@@ -28,7 +28,7 @@ void Session::stepSimulation(double seconds) {
     const int most = replayPlayer_ ? kMostReplayTicks : kMostTicks;
     for (int done = 0; ticksOwed_ >= 1 && done < most; ++done) {
         if (replayPlayer_ && world->ticks >= replayPlayer_->endTick) {
-            ticksOwed_ = 0;
+            ticksOwed_ = 1; // everything stands where the last tick brought it
             return;
         }
         motion_.beforeTick(*world);

@@ -2,6 +2,8 @@
 #include "platform/multiplayer/start_records.h"
 #include "platform/session/running_game.h"
 
+#include <string>
+
 using namespace vyr;
 using namespace vyr::platform;
 
@@ -21,7 +23,12 @@ protected:
             std::make_unique<GameData>(loadGameData(CORVANE_SAMPLE_DIR "/data", gameStartOf(replay->start)));
         const std::unique_ptr<game::World> world = makeMpWorld(*data, replay->start);
         world->discardPendingOrders();
-        for (game::OrderStream stream; world->ticks < ticks;) stepWithStream(*world, stream);
+        for (const game::Unit& unit : liveUnits(world->sides[0]))
+            world->orderMove(0, static_cast<int>(unit.slot), world->width / 2, world->height / 2);
+        replay->orders = game::OrderStamper().collect(*world);
+        game::OrderStream stream;
+        stream.add(replay->orders);
+        while (world->ticks < ticks) stepWithStream(*world, stream);
         replay->endTick = ticks;
         replay->endHash = worldSyncHash(*world) ^ otherHash;
         SessionConfig config;
@@ -82,4 +89,27 @@ TEST_F(Watching, TheEndTellsWhetherItWasTheSameGame) {
     watch(60, 1);
     ticksIn(100);
     EXPECT_EQ(bar(1), "Replay finished: it differs from the recorded game (first at tick 0)");
+}
+
+// Units that were under way must not drive their last step again and again.
+TEST_F(Watching, AfterTheEndAllStandsStill) {
+    settings.graphics = Settings::kOriginalLook;
+    settings.smoothMotion = true;
+    watch(60);
+    ticksIn(70);
+    session->fixedFrameSeconds = 0.02;
+    frames(20);
+    const SDL_Rect field{0, 0, 900, 800}; // the rest is the radar, which may flicker
+    const auto picture = [&] {
+        SDL_Surface* drawn = SDL_RenderReadPixels(screen.renderer, &field);
+        const std::string pixels(static_cast<const char*>(drawn->pixels),
+                                 static_cast<std::size_t>(drawn->pitch) * static_cast<std::size_t>(drawn->h));
+        SDL_DestroySurface(drawn);
+        return pixels;
+    };
+    const std::string first = picture();
+    for (int i = 0; i < 5; ++i) {
+        frames(1);
+        EXPECT_TRUE(picture() == first) << "frame " << i;
+    }
 }
