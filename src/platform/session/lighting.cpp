@@ -107,18 +107,20 @@ bool Session::prepareLighting(const float (&area)[4]) {
     };
     for (std::size_t i = 0; i < anchors_.units.size(); ++i)
         litUnits_[i] = std::ranges::any_of(anchors_.units[i], isLamp);
-    // In the 3D look the models say where their lamps are.
+    // In the 3D look the models say where their lamps are. Those of the console's disc do not: what they show
+    // has the usual lamps.
     const render::EffectAnchors* places = map_->anchors;
     if (in3d()) {
         const render3d::View3D& view = look3d_.renderer->view;
         places = look3d_.renderer.get();
         using Art = render::SceneLights::Art;
-        const Art lit = view.models() && view.hook->originalFallback() ? Art::LitModel : Art::Model;
+        const bool console = view.models() && view.hook->originalFallback();
         for (int i = 0; i < rules.buildingCount() && view.models(); ++i)
             if (view.hook->hasBuildingModel(i))
-                litBuildings_[static_cast<std::size_t>(i)] = static_cast<std::uint8_t>(lit);
+                litBuildings_[static_cast<std::size_t>(i)] =
+                    static_cast<std::uint8_t>(console ? Art::ConsoleModel : Art::Model);
         for (int i = 0; i < rules.unitCount(); ++i)
-            litUnits_[static_cast<std::size_t>(i)] = view.models() && view.hook->hasUnitModel(i);
+            litUnits_[static_cast<std::size_t>(i)] = view.models() && !console && view.hook->hasUnitModel(i);
     }
     lamps_->coldHeadlights = settings_.headlights == 1 && settings_.headlightsForced &&
                              settings_.effects == 1 && (!in3d() || settings_.reimagined);

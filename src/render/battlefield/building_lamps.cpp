@@ -55,7 +55,7 @@ SceneLights::BuildingClass SceneLights::classOf(const formats::BuildingTemplate&
 void SceneLights::addBuilding(const game::Building& building, Art art) {
     const BuildingClass kind = buildingClass_[building.type];
     if (building.state == game::UnitState::Dead || (building.flags & game::building::Hidden) ||
-        art == Art::LitModel || kind == BuildingClass::None)
+        kind == BuildingClass::None)
         return;
     const formats::BuildingTemplate& traits = templates_.building(building.type);
     const CellBox box = cellBox(traits.occupiedMask ? traits.occupiedMask : traits.placementMask);
@@ -93,7 +93,7 @@ void SceneLights::addBuilding(const game::Building& building, Art art) {
         lampLevel *= fraction(phase + clock_ / 0.23) < 0.7 ? 0.6f : 0.35f;
     }
     if (anchors_) addAnchorLamps(building, art, level, lampLevel);
-    if (art == Art::Game) {
+    if (art == Art::Game || art == Art::ConsoleModel) {
         addOwnLamps(building, kind, area, lampLevel);
     } else {
         addGlow(building, kind, art, area, lampLevel);
@@ -184,7 +184,8 @@ void SceneLights::addLanding(const game::Building& building, Art art, const SDL_
          lampLevel * (0.1f + 0.15f * share) * (art == Art::Model ? 1 : 0.5f) * landing.level * 1.25f, 1.6f);
 }
 
-// The lamps of the game's own pictures, by the kind of building. Places are parts of its area.
+// The lamps of the game's own pictures, by the kind of building. Places are parts of its area. On a model,
+// what hangs above the ground moves to the nearest roof.
 void SceneLights::addOwnLamps(const game::Building& building, BuildingClass kind, const SDL_FRect& area,
                               float level) {
     const float phase =
@@ -192,18 +193,24 @@ void SceneLights::addOwnLamps(const game::Building& building, BuildingClass kind
     const auto at = [&](float a, float b, float height) {
         return Spot{area.x + a * area.w, area.y + b * area.h, height};
     };
+    const auto onRoof = [&](float a, float b, float height) {
+        Spot spot = at(a, b, height);
+        if (anchors_ && height > 4)
+            anchors_->buildingSurface(*world_, building.side, building.slot, spot.x, spot.y, spot.height);
+        return spot;
+    };
     const auto ground = [&](float a, float b, float height, float reach, std::uint32_t colour, float strength,
                             float softness) {
         pool(at(a, b, height), reach, colour, strength * level, softness);
     };
     const auto lamp = [&](float a, float b, float height, float size, std::uint32_t colour, float strength) {
-        flare(at(a, b, height), size, colour, strength * std::max(0.2f, level));
+        flare(onRoof(a, b, height), size, colour, strength * std::max(0.2f, level));
     };
     const auto on = [&](double period, double part, double shift = 0) {
         return fraction(phase + shift + clock_ / period) < part;
     };
     const auto mast = [&](float a, float b, float height, float size, float strength) {
-        flare(at(a, b, height), size, kRed, strength * std::max(0.25f, level));
+        flare(onRoof(a, b, height), size, kRed, strength * std::max(0.25f, level));
     };
     const auto wave = [&](double period) {
         return static_cast<float>(0.5 + 0.5 * std::sin(kTurn * (phase + clock_ / period)));

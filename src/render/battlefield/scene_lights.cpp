@@ -234,11 +234,13 @@ void SceneLights::addFlyer(const game::Unit& unit, float facing) {
     const float height = static_cast<float>(unit.z >> 16);
     const float angle = facing * kTurn / 32, s = std::sin(angle), c = std::cos(angle);
     const float span = templates_.unit(unit.type).kind == game::kind::Frigate ? 22 : 12;
+    const std::size_t first = flares.size();
     const float level = 0.85f * std::max(0.35f, night_);
     flare({x - span * c, y - span * s, height}, 5, kPort, level);
     flare({x + span * c, y + span * s, height}, 5, kStarboard, level);
     if (strobeOn(unit, clock_))
         flare({x - 0.8f * span * s, y + 0.8f * span * c, height}, 9, kWhite, std::max(0.4f, night_));
+    for (std::size_t i = first; i < flares.size(); ++i) flares[i].flat = true;
 }
 
 // Lamps where a model or an art pack has them.

@@ -57,13 +57,14 @@ struct Flare {
     float intensity = 0;
     float falloff = 14;
     bool airborne = false;
+    bool flat = false; // a flyer's, as high as it flies in the flat view
 };
 
 class SceneLights {
 public:
     enum class Which : std::uint8_t { All, Ground, Air };
     // What a type's building is drawn with.
-    enum class Art : std::uint8_t { Game, Pack, Model, LitModel }; // the last brings its own light
+    enum class Art : std::uint8_t { Game, Pack, Model, ConsoleModel }; // the last knows of no lamps
 
     // ---------------------------------------------------------------- scene_lights.cpp
 

@@ -18,6 +18,7 @@ using Pipe = Card::Pipe;
 namespace {
 
 constexpr float kDegrees = 180 / std::numbers::pi_v<float>;
+constexpr float kFireball = 64; // world pixels across, of a large one
 
 Pipe pipeOf(render::EffectBlend blend) {
     return blend == render::EffectBlend::Additive  ? Pipe::Additive
@@ -58,8 +59,11 @@ void Scene3D::addEffects(const render::Effects& effects) {
             }
             Cards::Look look{pipeOf(p.blend), {colour.r, colour.g, colour.b, colour.a}, 0, 6};
             render::Effects::texRect(p.tex, look.uv[0], look.uv[1], look.uv[2], look.uv[3]);
-            cards.push(texture, at, {-width / 2, -size / 2, width, size, turn * kDegrees}, look,
-                       {p.x - width / 2, p.y - p.z - size / 2});
+            const bool shown = cards.push(texture, at, {-width / 2, -size / 2, width, size, turn * kDegrees},
+                                          look, {p.x - width / 2, p.y - p.z - size / 2});
+            // Fire shines through the soot that it is mixed with, as it does in the flat view.
+            if (shown && !particles3d && p.blend == render::EffectBlend::Additive)
+                cards.list.back().depth -= kFireball;
         }
 }
 
@@ -72,7 +76,9 @@ void Scene3D::addFlares(const render::SceneLights& lights) {
         const float fade = flare.airborne ? view_.flyerSeen(flare.x, flare.y) : 1;
         if (fade <= 0) continue;
         const float half = flare.size;
-        if (cards.push(texture, {flare.x, view_.terrain.height(flare.x, flare.y) + flare.height, flare.y},
+        const float lift = flare.flat ? airLiftNear(flare.x, flare.y, flare.height) : 0;
+        if (cards.push(texture,
+                       {flare.x, view_.terrain.height(flare.x, flare.y) + flare.height + lift, flare.y},
                        {-half, -half, 2 * half, 2 * half},
                        {Pipe::Additive,
                         {flare.red, flare.green, flare.blue, std::min(flare.intensity, 1.0f) * fade},

@@ -173,6 +173,27 @@ TEST_F(SlowLooks, AMapSeenWholeIn3dCannotBeScrolledOutOfTheWindow) {
     }
 }
 
+// Without the effects of the reimagined look a ball of fire is a heap of flat pictures, half of them soot.
+TEST_F(SlowLooks, FireIsBrighterThanItsSoot) {
+    settings.reimagined = settings.wildlife = false;
+    centre = {550, 600}; // open ground
+    const auto game = begin(Settings::k3dLook);
+    SDL_DestroySurface(picture(*game, "before"));
+    const auto& names = game->data->templates.explosionNames;
+    const auto blast = std::ranges::find(names, "EX_BUILDING");
+    ASSERT_NE(blast, names.end());
+    game->tacticalPause = false;
+    game->world->addExplosion(0, static_cast<int>(blast - names.begin()), 550, 600);
+    SDL_Surface* fire = picture(*game, "fire", 12);
+    int bright = 0;
+    const int x0 = game->fieldWidth / 2, y0 = game->fieldHeight / 2;
+    for (int y = y0 - 20; y < y0 + 20; ++y)
+        for (int x = x0 - 20; x < x0 + 20; ++x)
+            bright += static_cast<const Uint8*>(fire->pixels)[y * fire->pitch + 4 * x + 1] > 200;
+    EXPECT_GT(bright, 100);
+    SDL_DestroySurface(fire);
+}
+
 class SlowSwitches : public SlowLooks {
 protected:
     SlowSwitches() : SlowLooks(480, 320) { setenv("VYR_SAND_DRIFT_ACT", "1", 1); } // a gust just now

@@ -77,6 +77,27 @@ TEST(SceneLights, VehiclesOfAnArtPackShineWhereItsPointsAre) {
     EXPECT_EQ(lights.flares.size(), 2);
 }
 
+// A model that does not tell where its lamps are has the usual ones of its kind, on its roof.
+TEST(SceneLights, BuildingsOfTheConsoleHaveTheirLampsOnTheRoof) {
+    struct Roofs : render::PackAnchors {
+        bool buildingSurface(const game::World&, int, int, float&, float&, float& height) const override {
+            height = 50;
+            return true;
+        }
+    } roofs;
+    test::BattleScene scene(640, 400, test::TestScreen::Gpu, true);
+    scene.game.building(0, Yard, 4, 4);
+    const render::SceneLight night =
+        render::sceneLight(render::TimeOfDay::Night, render::LightingStyle::Modern, 0, false);
+    render::SceneLights lights(scene.screen.renderer, test::battleArt().rules.templates);
+    const std::vector<std::uint8_t> art(game::kBuildingTypes,
+                                        static_cast<std::uint8_t>(render::SceneLights::Art::ConsoleModel));
+    lights.update(scene.game.world, night, 0.5, {0, 0, 640, 400}, false, nullptr, &roofs, &art, nullptr);
+    EXPECT_EQ(lights.lights.size(), 1); // before its gate
+    ASSERT_GE(lights.flares.size(), 2);
+    for (const render::Flare& flare : lights.flares) EXPECT_EQ(flare.height, 50);
+}
+
 TEST(SceneLights, OneRowOfWorkLampsRunsAndNoneIsHarmless) {
     Game game;
     Building& building = game.buildingAt(0, game.building(0, Factory, 5, 5));
