@@ -116,7 +116,7 @@ private:
     void takeGameNotice();
     void gameLeft();
     bool gameActive() const {
-        return runningGame && !runningGame->paused && runningGame->endState() == Session::End::Running;
+        return runningGame && !runningGame->paused && !runningGame->over();
     }
 
     // --- Presenting and pacing: presentation.cpp -----------------------------------------------------------

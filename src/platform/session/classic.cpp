@@ -124,7 +124,7 @@ bool Session::handleClassicEvent(SDL_Event& event) {
 
     const float x = event.button.x, y = event.button.y;
     const bool left = event.button.button == SDL_BUTTON_LEFT, right = event.button.button == SDL_BUTTON_RIGHT;
-    const bool running = endState() == End::Running;
+    const bool running = !over();
     picturePointer_ = {x, y};
     if (right) input.mode = PointerMode::None;
     if (classic_->inBattlefield(x, y)) {
@@ -219,7 +219,7 @@ void Session::endClassicFrame() {
     classic_->productionQueue = ruleExtendedQueue();
     classic_->radarWithoutBuilding = minimapNavigate();
     classic_->showUnrevealed = map_->shroudOn;
-    classic_->tooltipsOn = endState() == End::Running && !paused;
+    classic_->tooltipsOn = !over() && !paused;
     classic_->upgradePulse = upgradePulse();
     classic_->draw(*world, side, static_cast<int>(camera.x), static_cast<int>(camera.y), texts,
                    picturePointer_.x, picturePointer_.y);

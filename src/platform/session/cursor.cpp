@@ -20,7 +20,7 @@ Session::Pointer Session::cursorAt(float screenX, float screenY) {
         screenX = picture.x;
         screenY = picture.y - static_cast<float>(fieldTop_);
     }
-    if (paused || endState() != End::Running) return pointer;
+    if (paused || over()) return pointer;
     if (input.leftHeld) { // until it is clear whether this is a click or a box
         pointer.cursor = lastCursor_;
         return pointer;

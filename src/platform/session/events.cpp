@@ -103,7 +103,7 @@ void Session::endViewDrag() {
 void Session::mouseMotion(const SDL_MouseMotionEvent& event) {
     input.x = event.x;
     input.y = event.y;
-    if (!input.rightHeld && !input.minimapDrag && !input.rotating && endState() == End::Running)
+    if (!input.rightHeld && !input.minimapDrag && !input.rotating && !over())
         markOutside(event.x, event.y, false);
     if (input.minimapDrag && !classicOn()) centreFromMinimap(event.x, event.y);
     if (input.rotating && in3d()) {
@@ -130,7 +130,7 @@ void Session::mousePress(const SDL_MouseButtonEvent& event) {
         input.rotating = true;
         return;
     }
-    if (endState() != End::Running) return;
+    if (over()) return;
     markOutside(event.x, event.y, true);
     const bool worksOnBuildings = input.mode == PointerMode::Repair || input.mode == PointerMode::Sell;
     if (right && worksOnBuildings) {
@@ -183,7 +183,7 @@ bool Session::panelPress(const SDL_MouseButtonEvent& event) {
 void Session::mouseRelease(const SDL_MouseButtonEvent& event) {
     panel_->pressed = render::CommandPanel::NoButton;
     sidebar_->release();
-    const bool running = endState() == End::Running;
+    const bool running = !over();
     if (event.button == SDL_BUTTON_MIDDLE) input.rotating = false;
     if (event.button == SDL_BUTTON_RIGHT && std::exchange(input.rightHeld, false)) {
         if (input.rightDragged) {

@@ -104,7 +104,7 @@ void Session::render(Ui& ui) {
     camera = exact;
     if (paused)
         drawPauseMenu(ui);
-    else if (endState() != End::Running && !replayPlayer_) // a replay goes on: others may still fight
+    else if (over())
         drawEndPrompt(ui);
     if (netPlay_) netPlay_->draw(ui); // over the menu: votes do not wait for it
     if (replayPlayer_) drawReplayBar(ui);

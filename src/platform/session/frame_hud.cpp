@@ -99,7 +99,7 @@ void Session::drawHud(Ui&) {
     if (tacticalPause && !paused)
         drawTacticalPauseMark(static_cast<float>(fieldWidth) / 2,
                               skin_->px(22) + skin_->px(classicPeek() ? 26 : 8), skin_->textScale);
-    if (endState() == End::Running && !paused && !config_.previewFlag) drawTooltips();
+    if (!over() && !paused && !config_.previewFlag) drawTooltips();
 }
 
 void Session::drawMinimap() {

@@ -16,6 +16,11 @@ Session::End Session::endState() const {
     return static_cast<End>(world->mpRules ? world->gameEndState(side) : world->gameEndState());
 }
 
+// In a replay others may still fight, and whoever watches by touch has no other way out than its menu.
+bool Session::over() const {
+    return endState() != End::Running && !replayPlayer_;
+}
+
 // Every peer of one game plays by its rules; alone the player's settings hold.
 bool Session::ruleCheats() const {
     return !world->mpRules && !world->skirmish && settings_.cheats;

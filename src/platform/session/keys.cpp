@@ -107,7 +107,7 @@ KeyContext Session::keyContext() const {
 }
 
 void Session::keyPress(const SDL_KeyboardEvent& event) {
-    const bool ended = endState() != End::Running;
+    const bool ended = over();
     if (event.key == SDLK_ESCAPE && std::exchange(input.attackMove, false)) return;
     if (event.scancode == SDL_SCANCODE_F9 && !event.repeat && data->start.mp && !netGame)
         return cycleViewSide();
@@ -132,7 +132,7 @@ void Session::keyPress(const SDL_KeyboardEvent& event) {
 }
 
 bool Session::doHotkey(KeyAction action) {
-    const bool running = endState() == End::Running;
+    const bool running = !over();
     switch (action) {
     case KeyAction::Stop:
         for (const int slot : world->orderGroup(side)) world->orderStop(side, slot);

@@ -323,6 +323,13 @@ void Session::setViewCentre(float worldX, float worldY) {
     camera.y = worldY - static_cast<float>(fieldHeight) / (2 * camera.zoom);
 }
 
+// The middle of what the panels leave free: nothing of the map may stay under them for good.
+SDL_FPoint Session::fieldCentre3d() const {
+    const float hidden = static_cast<float>(viewWidth - fieldWidth) / (2 * camera.zoom);
+    const SDL_FPoint centre = viewCentre();
+    return {centre.x - hidden * std::cos(look3d_.yaw), centre.y - hidden * std::sin(look3d_.yaw)};
+}
+
 // The picture may run on under the panels; the place comes to lie in the middle of what they leave free.
 void Session::centreView3d(float worldX, float worldY) {
     const Camera3D& drawn = look3d_.renderer->view.camera;
@@ -338,9 +345,9 @@ void Session::centreView3d(float worldX, float worldY) {
 
 void Session::keepCamera3dInBounds() {
     const SDL_FRect range = centreRange3d();
-    const SDL_FPoint centre = viewCentre();
-    setViewCentre(std::clamp(centre.x, range.x, range.x + range.w),
-                  std::clamp(centre.y, range.y, range.y + range.h));
+    const SDL_FPoint centre = fieldCentre3d();
+    camera.x += std::clamp(centre.x, range.x, range.x + range.w) - centre.x;
+    camera.y += std::clamp(centre.y, range.y, range.y + range.h) - centre.y;
     if (SDL_FRect place{}; mapInStorm3d(place)) return keepMapInWindow3d(place);
 
     // The pointer tells where the view goes no further. Directions are those of the screen.
@@ -383,7 +390,7 @@ void Session::keepMapInWindow3d(const SDL_FRect& place) {
 // The way given in directions of the screen. Where one edge of the map stops it, it slides along.
 void Session::panView3d(float dx, float dy, bool slide) {
     const float yaw = look3d_.renderer->view.camera.yaw, c = std::cos(yaw), s = std::sin(yaw);
-    const SDL_FPoint way{dx * c - dy * s, dx * s + dy * c}, centre = viewCentre();
+    const SDL_FPoint way{dx * c - dy * s, dx * s + dy * c}, centre = fieldCentre3d();
     const SDL_FRect range = centreRange3d();
     const auto kept = [](float at, float from, float length) { return std::clamp(at, from, from + length); };
     SDL_FPoint moved{kept(centre.x + way.x, range.x, range.w) - centre.x,

@@ -85,7 +85,7 @@ bool Session::phoneMouseDown(float x, float y, int button) {
     switch (kind) {
     case Kind::None: return false;
     case Kind::Menu:
-        if (endState() == End::Running) setPaused(true);
+        if (!over()) setPaused(true);
         break;
     case Kind::Cancel:
         if (cheatPlacing())
@@ -171,7 +171,7 @@ void Session::renderPhoneUi() {
         sidebar_->draw(phoneHud_->drawerList, *world, side, input.x, input.y);
     }
     phoneHud_->draw(*world, side, alpha, queue);
-    if (!paused && endState() == End::Running && sidebarLive(input.x, input.y))
+    if (!paused && !over() && sidebarLive(input.x, input.y))
         sidebar_->drawTooltip(input.x, input.y, *world, side, static_cast<float>(outputWidth),
                               static_cast<float>(outputHeight));
 }

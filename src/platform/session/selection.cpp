@@ -154,7 +154,7 @@ void Session::selectNextUnit() {
 }
 
 bool Session::selectVisibleUnitsOfTypeAt(float screenX, float screenY, bool add) {
-    if (endState() != End::Running || input.mode != PointerMode::None || input.placing >= 0 ||
+    if (over() || input.mode != PointerMode::None || input.placing >= 0 ||
         cheatPlacing() || !onBattlefield(screenX, screenY))
         return false;
     std::vector<game::Unit*> before;

@@ -155,6 +155,7 @@ public:
 
     enum class End { Running, Won, Lost };
     End endState() const;
+    bool over() const; // nothing is left for the player to do; a replay is watched on
     bool ruleCheats() const;
     bool ruleTacticalPause() const;
     bool ruleExtendedQueue() const;
@@ -553,6 +554,7 @@ private:
     SDL_FRect centreRange3d() const;
     SDL_FPoint viewCentre() const; // of the battlefield's picture, world pixels
     void setViewCentre(float worldX, float worldY);
+    SDL_FPoint fieldCentre3d() const;
     void centreView3d(float worldX, float worldY);
     void keepCamera3dInBounds();
     void keepMapInWindow3d(const SDL_FRect& place);

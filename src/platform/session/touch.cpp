@@ -89,7 +89,7 @@ void Session::touchRotate(float angle) {
 
 // A tap on bare ground lets go of a building. True: there was nothing else for the tap to do.
 bool Session::touchTapNothing(float x, float y) {
-    if (endState() != End::Running || input.mode != PointerMode::None || touchPlacing() ||
+    if (over() || input.mode != PointerMode::None || touchPlacing() ||
         anyUnitSelected() || !toBattlefield(x, y))
         return false;
     float worldX = 0, worldY = 0;
@@ -105,7 +105,7 @@ bool Session::touchTapNothing(float x, float y) {
 
 void Session::touchCommand(TouchCommand command) {
     if (leave != Leave::Stay) return;
-    const bool running = endState() == End::Running;
+    const bool running = !over();
     switch (command) {
     case TouchCommand::Stop: doHotkey(KeyAction::Stop); break;
     case TouchCommand::Deploy: doHotkey(KeyAction::Deploy); break;

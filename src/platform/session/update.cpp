@@ -146,7 +146,7 @@ void Session::keepCameraInBounds() {
         const float kept = std::max(std::min(at, bounds.high), bounds.low);
         if (std::exchange(at, kept) != kept) velocity = 0;
     };
-    const Bounds x = cameraBounds(world->width, viewWidth), y = cameraBounds(world->height, fieldHeight);
+    const Bounds x = cameraBounds(world->width, fieldWidth), y = cameraBounds(world->height, fieldHeight);
     keep(camera.x, x, smoother.velocityX.rate);
     keep(camera.y, y, smoother.velocityY.rate);
     scrolling_.atEdgeX = scrolling_.dx > 0 ? camera.x >= x.high : camera.x <= x.low;

@@ -95,7 +95,7 @@ void Session::zoomAround(float factor, float screenX, float screenY) {
         const float extent = static_cast<float>(cells) * 32, view = static_cast<float>(pixels) / camera.zoom;
         if (extent > static_cast<float>(pixels) / before && extent <= view) at = (extent - view) / 2;
     };
-    centre(camera.x, world->width, viewWidth);
+    centre(camera.x, world->width, fieldWidth);
     centre(camera.y, world->height, fieldHeight);
 }
 

@@ -133,14 +133,39 @@ TEST_F(SlowLooks, SoldiersAreSeenAsModelsAndAsPictures) {
 
 TEST_F(SlowLooks, ThePlaceLookedForLiesBesideTheTranslucentPanels) {
     settings.panelTransparency = 2;
+    centre.x = 530; // far enough from the map's edge
     settings.tacticalPause = true;
     const auto game = begin(Settings::k3dLook);
     SDL_DestroySurface(picture(*game, "beside"));
     float x = 0, y = 0;
     game->screenToWorld(static_cast<float>(game->fieldWidth) / 2, static_cast<float>(game->fieldHeight) / 2,
                         x, y, false);
-    EXPECT_NEAR(x, 500, 8);
-    EXPECT_NEAR(y, 450, 8);
+    EXPECT_NEAR(x, centre.x, 8);
+    EXPECT_NEAR(y, centre.y, 8);
+}
+
+TEST_F(SlowLooks, TheMapsEdgesCanBeScrolledOutFromUnderTranslucentPanels) {
+    settings.panelTransparency = 2;
+    settings.tacticalPause = true;
+    settings.mapSurroundings = false;
+    settings.shroudLook = 0;
+    for (const int look : {Settings::kEnhancedLook, Settings::k3dLook}) {
+        const auto game = begin(look);
+        game->fixedFrameSeconds = 1; // the drawn view has arrived after one frame
+        for (int i = 0; i < 3; ++i) frame(*game);
+        ASSERT_GT(game->viewWidth, game->fieldWidth);
+        const auto edge = [&](int column) {
+            game->panView(column == 0 ? -1e5f : 1e5f, 0);
+            for (int i = 0; i < 3; ++i) frame(*game);
+            const float middle =
+                game->camera.y + static_cast<float>(game->fieldHeight) / (2 * game->camera.zoom);
+            SDL_FPoint at{};
+            EXPECT_TRUE(game->worldToScreen(static_cast<float>(32 * column), middle, at.x, at.y));
+            return at.x;
+        };
+        EXPECT_NEAR(edge(0), 0, 8) << look;
+        EXPECT_NEAR(edge(game->world->width), static_cast<float>(game->fieldWidth), 8) << look;
+    }
 }
 
 TEST_F(SlowLooks, AMapSeenWholeIn3dCannotBeScrolledOutOfTheWindow) {

@@ -113,3 +113,15 @@ TEST_F(Watching, AfterTheEndAllStandsStill) {
         EXPECT_TRUE(picture() == first) << "frame " << i;
     }
 }
+
+TEST_F(Watching, ThePausePageStillOpensWhenTheWatchedPlayerHasLost) {
+    watch(200);
+    game::World& world = *session->world;
+    game::Side& watched = world.sides[static_cast<std::size_t>(session->side)];
+    for (game::Unit& unit : liveUnits(watched)) world.destroyUnit(unit);
+    for (game::Building& building : liveBuildings(watched)) world.destroyBuilding(building, false);
+    ticksIn(100);
+    ASSERT_EQ(session->endState(), Session::End::Lost);
+    session->touchCommand(Session::TouchCommand::Back); // fingers have no Escape
+    EXPECT_TRUE(session->paused);
+}

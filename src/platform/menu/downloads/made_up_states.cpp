@@ -95,7 +95,7 @@ struct UpdateState {
 constexpr UpdateState kUpdateStates[]{
     {"updates", Updates::State::Done, "", Packs::State::Ready}, // this program's
     {"updates-uptodate", Updates::State::Done, "", Packs::State::Ready},
-    {"updates-available", Updates::State::Done, "1.0.0", Packs::State::Ready},
+    {"updates-available", Updates::State::Done, "0.0.2", Packs::State::Ready},
     {"updates-checking", Updates::State::Checking, nullptr, Packs::State::Checking},
     {"updates-failed", Updates::State::Failed, nullptr, Packs::State::Ready,
      "GitHub's request limit reached - try again later (HTTP 403)"},
