@@ -62,7 +62,7 @@ Terrain makeGround(const GroundRow& row) {
     return terrain;
 }
 
-// A short way between two players, and no room for the second one's base: soon won.
+// A short way between two players, and little room for the second one's base: soon won.
 Terrain makeDuel() {
     constexpr int kSize = 48;
     constexpr std::pair<int, int> kFirst{15, 15}, kSecond{39, 39};
@@ -71,7 +71,7 @@ Terrain makeDuel() {
         const auto near = [&](std::pair<int, int> place, double radius) {
             return std::hypot(x - place.first, y - place.second) < radius;
         };
-        return near(kFirst, 13) || near(kSecond, 2) ? 1.8 : 0.0;
+        return near(kFirst, 13) || near(kSecond, 7) ? 1.8 : 0.0;
     });
     for (const auto& [x, y] : {kFirst, kSecond}) terrain.special(x, y) = 23;
     terrain.addSpice(14, 34, 5);

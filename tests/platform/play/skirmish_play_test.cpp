@@ -23,7 +23,7 @@ using namespace vyr::platform;
 
 namespace {
 
-constexpr const char* kMap = "DUEL.MAP"; // a short way to an enemy without room for a base
+constexpr const char* kMap = "DUEL.MAP"; // a short way to an enemy with a small base
 
 class Player {
 public:
