@@ -115,10 +115,12 @@ void Ui::drawHelpPanel() {
     int outputW = 0, outputH = 0;
     SDL_GetCurrentRenderOutputSize(renderer, &outputW, &outputH);
     const auto ow = static_cast<float>(outputW), oh = static_cast<float>(outputH);
+    // What stands beside a list stays free: it may show the row's values.
+    const float right = tipViewBottom > 0 ? std::min(scrollView.x + scrollView.w, ow) : ow;
 
     const OptionClips::Frame clip = OptionClips::frame(renderer, tipClip, SDL_GetTicksNS());
     const float clipWidth = clip.texture ? std::min(360.0f, clip.width) : 0;
-    const float w = std::min(std::max(16 + clipWidth, 340.0f) * t, ow - 16);
+    const float w = std::min(std::max(16 + clipWidth, 340.0f) * t, right - 16);
     const float textW = w - 16 * t;
     const float textH = wrapped(tip, {0, 0, textW, 4000}, theme::kText, t, 0, false).height;
     const float imageW = std::min(std::floor(clipWidth * t), textW);
@@ -136,7 +138,7 @@ void Ui::drawHelpPanel() {
     const auto keptInside = [](float at, float size, float output) {
         return at < 8 ? 8 : std::min(at, std::max(output - size - 8, 8.0f));
     };
-    const float x = keptInside(mouseX + 14 * t, w, ow);
+    const float x = keptInside(mouseX + 14 * t, w, right);
     y = keptInside(y, h, oh);
 
     panel({x, y, w, h}, 0xf00a0e14);
