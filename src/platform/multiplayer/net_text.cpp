@@ -31,6 +31,8 @@ constexpr const char* kPatterns[]{
     "%s left (connection lost)",
     "%s was removed",
     "%s left",
+    "waiting for %s to be ready",
+    "%s does not have this saved game",
     "Missing original game data: install the game data (%s)",
     "the joiner cancelled: %s",
     "the received files do not match the host's (fingerprint %s, host %s)",
@@ -82,7 +84,7 @@ std::string blockerText(const net::LobbyState& state) {
     const std::string blocker = lobbyBlocker(state);
     net::FilesState files{};
     const int row = firstFilesProblem(state, &files);
-    if (row < 0 || !blocker.contains(state.rows[row].name)) return blocker;
+    if (row < 0 || !blocker.contains(state.rows[row].name)) return trNet(blocker);
     const bool mission = state.settings.mode == net::LobbyMode::CoopMission;
     const char* name = state.rows[row].name.c_str();
     if (files == net::FilesState::Different)
