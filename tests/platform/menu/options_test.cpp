@@ -1,12 +1,15 @@
 // Setting up a skirmish, and the settings.
 #include "formats/data/map_file.h"
 #include "menu_pages.h"
+#include "platform/data/language.h"
 #include "platform/options/option_rows.h"
 
 #include <gtest/gtest.h>
 
 #include <algorithm>
 #include <functional>
+#include <set>
+#include <string>
 
 using namespace vyr;
 using namespace vyr::platform;
@@ -77,54 +80,58 @@ TEST_F(OptionPages, RowsChangeTheSettingsAtOnce) {
 namespace {
 
 // All rows of the options pages, one below the other.
-class AllRows : public testing::Test {
+class AllRows : public test::MenuPages {
 protected:
-    using Page = std::function<void(Ui&, Settings&)>;
+    using Page = std::function<void()>; // empty: the menu's own
 
-    ~AllRows() override { render::gDrawnItems = nullptr; }
-
-    static RowAt rowAt() {
-        return [](int row) { return SDL_FRect{0, 24 * static_cast<float>(row), 900, 24}; };
+    void point(const Page& page, float x, float y) {
+        ui.handleEvent(mouseMoveEvent(x, y));
+        frame(page);
     }
     void frame(const Page& page) {
+        if (!page) {
+            MenuPages::frame();
+            return;
+        }
         drawn.clear();
+        probe = {};
+        ui.labelScale = 1;
         ui.beginFrame();
         render::gDrawnItems = &drawn;
-        page(ui, settings);
+        page();
         ui.endFrame();
+    }
+    const render::DrawnItem* textIn(const SDL_FRect& row, std::string_view text) const {
+        for (const render::DrawnItem& item : drawn)
+            if (item.text == text && isTextIn(row, item)) return &item;
+        return nullptr;
+    }
+    static bool isTextIn(const SDL_FRect& row, const render::DrawnItem& item) {
+        return item.kind == std::string_view("text") && item.rect.x >= row.x && item.rect.x < row.x + row.w &&
+               item.rect.y >= row.y && item.rect.y < row.y + row.h;
     }
     // What the row says; its label may change too.
     std::string shown(const Page& page, const SDL_FRect& row) {
-        frame(page);
+        point(page, 1200, 5000); // or help would lie over the rows
         std::string words;
         for (const render::DrawnItem& item : drawn)
-            if (item.kind == std::string_view("text") && item.rect.x >= row.x &&
-                item.rect.x < row.x + row.w && item.rect.y >= row.y && item.rect.y < row.y + row.h)
-                words += item.text + "|";
+            if (isTextIn(row, item)) words += item.text + "|";
         return words;
     }
-    void point(const Page& page, float x, float y) {
-        SDL_Event event{};
-        event.type = SDL_EVENT_MOUSE_MOTION;
-        event.motion.x = x;
-        event.motion.y = y;
-        ui.handleEvent(event);
+    // Clicks a choice's arrow, or the switch: help, which is slow to draw, comes over labels only.
+    void step(const Page& page, const SDL_FRect& row, PictureOption option, int direction) {
+        const render::DrawnItem* arrow = textIn(row, direction < 0 ? "<" : ">");
+        const float x = arrow ? arrow->rect.x + arrow->rect.w / 2 : row.x + row.w - 10, y = row.y + row.h / 2;
+        point(page, x, y);
+        const bool listed = probe.option == option; // the list of all options says itself what it announces
+        Settings announced = settings;
+        stepPictureOption(announced, option, listed ? probe.direction : direction);
+        for (const bool down : {true, false}) ui.handleEvent(mouseButtonEvent(down, x, y));
         frame(page);
-    }
-    void step(const Page& page, const SDL_FRect& at, int direction) {
-        point(page, at.x + 5, at.y + at.h / 2);
-        SDL_Event event{};
-        event.type = SDL_EVENT_KEY_DOWN;
-        event.key.key = direction > 0 ? SDLK_RIGHT : SDLK_LEFT;
-        ui.handleEvent(event);
-        frame(page);
-        point(page, 1200, 5000); // or its help would lie over other rows
+        EXPECT_EQ(pictureOptionValue(settings, option), pictureOptionValue(announced, option));
     }
 
-    test::TestScreen screen{1280, 800};
-    Settings settings;
-    Ui ui{screen.renderer};
-    std::vector<render::DrawnItem> drawn;
+    PictureProbe probe;
 };
 
 } // namespace
@@ -133,49 +140,58 @@ protected:
 // what comes.
 TEST_F(AllRows, CanBeSteppedThroughBothWays) {
     ui.modernText = true;
-    const Page pages[]{
-        [](Ui& to, Settings& s) { generalGameRows(to, s, rowAt()); },
-        [](Ui& to, Settings& s) { controlsOptionRows(to, s, rowAt()); },
-        [](Ui& to, Settings& s) { rulesOptionRows(to, s, rowAt()); },
-        [](Ui& to, Settings& s) { inGameGraphicsRows(to, s, rowAt()); },
-        [](Ui& to, Settings& s) {
-            const OptionListLayout list{
-                [](float y, float height) { return SDL_FRect{0, y, 900, height}; }, 24, 1, 24, {}};
-            graphicsOptionList(to, s, list, 0, nullptr, nullptr);
-        }};
-    Settings usual;
-    usual.applyPreset(Settings::GraphicsPreset::Enhanced);
-    int rows = 0;
-    for (const Page& page : pages) {
-        settings = usual;
-        point(page, 1200, 5000);
-        const std::vector<render::DrawnItem> all = drawn;
-        for (const render::DrawnItem& row : all) {
-            if (row.kind != std::string_view("choice") && row.kind != std::string_view("toggle")) continue;
-            const std::string& label = row.text;
-            PictureOption option = PictureOption::None;
-            for (int i = 1; i < kPictureOptions; ++i)
-                if (label == pictureOptionLabel(static_cast<PictureOption>(i)))
-                    option = static_cast<PictureOption>(i);
-            for (const int direction : {1, -1}) {
+    applyLanguage({}, std::string(CORVANE_SAMPLE_DIR) + "/data"); // which languages there are
+    const RowAt at = [](int row) { return SDL_FRect{0, 24 * static_cast<float>(row), 900, 24}; };
+    const OptionListLayout list{
+        [](float y, float height) { return SDL_FRect{0, y, 900, height}; }, 24, 1, 24, {}};
+    const Page pages[]{{},
+                       [&] { languageOptionRows(ui, settings, at); },
+                       [&] { generalGameRows(ui, settings, at); },
+                       [&] { controlsOptionRows(ui, settings, at); },
+                       [&] { rulesOptionRows(ui, settings, at); },
+                       [&] { inGameGraphicsRows(ui, settings, at); },
+                       [&] { displayOptionList(ui, settings, list, 0, nullptr); },
+                       [&] { graphicsOptionList(ui, settings, list, 0, nullptr, &probe); }};
+    std::set<std::string> walked; // some rows show only with some presets or controls
+    for (int state = 0; state < 4; ++state) {
+        Settings usual;
+        usual.applyPreset(static_cast<Settings::GraphicsPreset>(state));
+        usual.applyQuality(Settings::Quality::High); // no click leads back to "Custom"
+        usual.controls = state % 2;
+        for (const Page& page : pages) {
+            if (!page && state != 1) continue; // the original look has pages of its own
+            settings = usual;
+            menu.openByName("options-general");
+            point(page, 1200, 5000);
+            const std::vector<render::DrawnItem> all = drawn;
+            for (const render::DrawnItem& row : all) {
+                if (row.kind != std::string_view("choice") && row.kind != std::string_view("toggle"))
+                    continue;
+                if (!page && row.rect.y > 600) break; // out of view; the rows there have a page below
                 settings = usual;
+                const std::string& label = row.text;
                 const std::string first = shown(page, row.rect);
-                int steps = 0;
-                do {
-                    Settings announced = settings;
-                    stepPictureOption(announced, option, direction);
-                    step(page, row.rect, direction);
-                    EXPECT_EQ(pictureOptionValue(settings, option), pictureOptionValue(announced, option))
-                        << label << " " << direction;
-                } while (shown(page, row.rect) != first && ++steps < 30);
-                EXPECT_LT(steps, 30) << label << " never comes back to " << first;
-                const bool usable = !first.contains("(no pack)");
-                EXPECT_EQ(steps > 0, usable) << label << " stays at " << first;
+                if (!walked.insert(std::to_string(&page - pages) + first).second) continue;
+                SCOPED_TRACE(first);
+                PictureOption option = PictureOption::None;
+                for (int i = 1; i < kPictureOptions; ++i)
+                    if (label == pictureOptionLabel(static_cast<PictureOption>(i)))
+                        option = static_cast<PictureOption>(i);
+                for (const int direction : {1, -1}) {
+                    int steps = 0;
+                    do step(page, row.rect, option, direction);
+                    while (shown(page, row.rect) != first && ++steps < 30);
+                    EXPECT_LT(steps, 30) << "never comes back";
+                    EXPECT_EQ(steps > 0, !first.contains("(no pack)"));
+                }
             }
-            ++rows;
         }
     }
-    EXPECT_GT(rows, 60);
+    for (const char* label : {"Language", "Text", "Voices", "Skirmish music", "Resolution", "Reimagined",
+                              "Shift + group key adds the group"})
+        EXPECT_TRUE(std::ranges::any_of(walked, [&](const std::string& row) {
+            return row.substr(1).starts_with(label);
+        })) << label;
 }
 
 TEST_F(OptionPages, APhoneScrollsToTheEndOfTheDownloadPages) {
