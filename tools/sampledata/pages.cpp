@@ -74,10 +74,14 @@ Widget box(std::string name, int x, int y, int width, int height) {
     return {"GROUPBOX", std::move(name), x, y, width, height, "", ""};
 }
 
+// What lies over a menu hides all of it: half a button beside the frame would look broken.
+Widget menuCover() {
+    return box("frame", 120, 60, 400, 270);
+}
 // A question with two answers.
-Page question(std::string name, std::string text, std::string yes) {
+Page question(std::string name, std::string text, std::string yes, Widget frame = menuCover()) {
     return {std::move(name),
-            {box("frame", 140, 140, 360, 110),
+            {std::move(frame),
              {"TEXTBOX", "msg", 160, 160, 320, 14, std::move(text), ""},
              button("yes", 165, 215, "Yes", std::move(yes)),
              button("no", 335, 215, "No", "BackMenu")}};
@@ -226,34 +230,36 @@ std::vector<Page> menuPages() {
     add("SCORE",
         {back(), {"BUTTON", "continue", 250, 363, 139, 19, "Continue", "QuitAndJumpToMenu MAINMENU"}});
 
-    add("LOAD", {box("frame", 120, 60, 400, 270),
+    add("LOAD", {menuCover(),
                  {"TEXTBOX", "msg", 140, 68, 360, 14, "Load a game", ""},
                  list("loadListBox", 140, 90, 360, 190),
                  button("loadGame", 165, 295, "Load", "UILoadGame"),
                  button("cancel", 335, 295, "Back", "BackMenu")});
-    add("SAVE", {box("frame", 120, 60, 400, 270),
+    add("SAVE", {menuCover(),
                  {"TEXTBOX", "msg", 140, 68, 360, 14, "Save the game", ""},
                  list("saveListBox", 140, 90, 360, 160),
                  {"EDITBOXFOCUS", "saveEdit", 140, 260, 360, 16, "", ""},
                  button("saveGame", 165, 295, "Save", "ParseEditBox;EnterActions"),
                  button("cancel", 335, 295, "Back", "BackMenu")});
-    add("DELETEGAME", {box("frame", 120, 60, 400, 270),
+    add("DELETEGAME", {menuCover(),
                        {"TEXTBOX", "msg", 140, 68, 360, 14, "Delete a game", ""},
                        list("deleteListBox", 140, 90, 360, 190),
                        button("deleteGame", 165, 295, "Delete", "JumpIfSelected"),
                        button("cancel", 335, 295, "Back", "BackMenu")});
-    add("NO_SAVED_GAMES", {box("frame", 140, 140, 360, 110),
+    // Also shown over the main menu, whose title stays free.
+    add("NO_SAVED_GAMES", {box("frame", 120, 104, 400, 226),
                            {"TEXTBOX", "msg", 160, 160, 320, 14, "There are no saved games.", ""},
                            button("cancel", 250, 215, "Back", "BackMenu")});
-    add("SAVE_DESC", {box("frame", 140, 140, 360, 110),
+    add("SAVE_DESC", {menuCover(),
                       {"TEXTBOX", "msg", 160, 160, 320, 14, "Give the game a name first.", ""},
                       button("cancel", 250, 215, "Back", "BackMenu")});
     pages.push_back(question("CONFIRM_OVERWRITE", "Write over the older game?", "UISaveGame"));
     pages.push_back(question("CONFIRM_DELETE", "Delete this game?", "DeleteGame"));
     pages.push_back(question("CONFIRMABORT", "Leave this mission?", "JumpToMenu LOADMISSION"));
     pages.push_back(question("REALLY_RESTART", "Begin this mission again?", "RestartGame"));
-    pages.push_back(question("QUIT_CAMPAIGN", "Leave the campaign?", "QuitAndJumpToMenu MAINMENU"));
-    pages.push_back(question("REPLAY_MISSION", "Try this mission again?", "RestartGame"));
+    const Widget alone = box("frame", 140, 140, 360, 110); // no menu lies below
+    pages.push_back(question("QUIT_CAMPAIGN", "Leave the campaign?", "QuitAndJumpToMenu MAINMENU", alone));
+    pages.push_back(question("REPLAY_MISSION", "Try this mission again?", "RestartGame", alone));
     for (const std::string name : {"INGAME", "INGAME_SKIRMISH"}) {
         std::vector<Widget> pause{box("frame", 230, 70, 180, 250),
                                   {"TEXTBOX", "msg", 240, 86, 160, 14, "Paused", ""},

@@ -302,4 +302,14 @@ std::string CheatMenu::countGrid(Ui& ui, const World& world, const SDL_FRect& ar
     return picked.hovered < 0 ? "" : name(cells[static_cast<std::size_t>(picked.hovered)]);
 }
 
+void CheatMenu::pickedName(Ui& ui, const SDL_FRect& grid, float rowY, float room, int pick,
+                           const std::string& under) const {
+    const std::string picked = pick >= 0 ? name({pick, false}) : tr("(pick a unit)");
+    const bool inRow = room >= 100 * m_.text;
+    if (inRow)
+        ui.text(ui.ellipsize(picked, room, m_.text), grid.x, rowY + (m_.row - m_.line) / 2, theme::kText,
+                m_.text);
+    hint(ui, grid, under.empty() && !inRow ? picked : under, 4);
+}
+
 } // namespace vyr::platform

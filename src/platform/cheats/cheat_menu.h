@@ -94,6 +94,10 @@ private:
     // A grid on which units are counted; returns the name of the unit under the pointer.
     std::string countGrid(Ui& ui, const game::World& world, const SDL_FRect& area, float& scroll,
                           render::SpriteCache* sprites, Counts& counts, int& pick, int most);
+    // The picked unit's name in the row of buttons at `rowY`, and `under` below the grid. Where the row has
+    // no room for names, the picked one stands below the grid while the pointer is elsewhere.
+    void pickedName(Ui& ui, const SDL_FRect& grid, float rowY, float room, int pick,
+                    const std::string& under) const;
 
     // cheat_tabs.cpp: those of a scrolled tab return the height they took
     float drawMoney(Ui& ui, game::World& world, const SDL_FRect& area);

@@ -49,10 +49,8 @@ bool CheatMenu::drawReinforce(Ui& ui, World& world, const SDL_FRect& area, rende
             theme::kDim, m_.text);
     SDL_FRect gridArea{left.x, left.y + m_.line + 8 * s, left.w, 0};
     gridArea.h = left.y + left.h - m_.row - 12 * s - m_.line - 6 * s - gridArea.y;
-    hint(ui, gridArea,
-         countGrid(ui, world, gridArea, reinforceScroll_, sprites, reinforceCounts_, reinforcePick_,
-                   kMostOfAType),
-         4);
+    const std::string under = countGrid(ui, world, gridArea, reinforceScroll_, sprites, reinforceCounts_,
+                                        reinforcePick_, kMostOfAType);
 
     // Under the grid: the picked type and its count.
     const float bottom = area.y + area.h - m_.row;
@@ -60,9 +58,7 @@ bool CheatMenu::drawReinforce(Ui& ui, World& world, const SDL_FRect& area, rende
                 clear = std::max(30 * s + ui.textWidth(tr("Clear"), m_.text), 100 * s);
     const float x = left.x + left.w - (12 * s + 2 * step + clear);
     const bool picked = reinforcePick_ >= 0;
-    ui.text(ui.ellipsize(picked ? name({reinforcePick_, false}) : tr("(pick a unit)"),
-                         std::max(x - 8 * s - left.x, 0.0f), m_.text),
-            left.x, bottom + (m_.row - m_.line) / 2, theme::kText, m_.text);
+    pickedName(ui, gridArea, bottom, x - 8 * s - left.x, reinforcePick_, under);
     for (const int change : {-1, 1}) {
         const SDL_FRect place{change < 0 ? x : x + step + 6 * s, bottom, step, m_.row};
         if (!ui.button(place, change < 0 ? "-1" : "+1", ButtonStyle::Normal, picked)) continue;

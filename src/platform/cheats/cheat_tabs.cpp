@@ -209,15 +209,18 @@ void CheatMenu::drawDeliver(Ui& ui, World& world, const SDL_FRect& area, render:
 
     SDL_FRect gridArea{area.x, area.y + m_.line + 8 * s, area.w, 0};
     gridArea.h = area.y + area.h - m_.row - 12 * s - m_.line - 6 * s - gridArea.y;
-    const std::string under =
+    std::string under =
         countGrid(ui, world, gridArea, deliverScroll_, sprites, deliverCounts_, deliverPick_, 999);
-    if (!under.empty()) hint(ui, gridArea, under + tr("   (click +1, Shift+click -1)"), 4);
+    if (!under.empty()) under += tr("   (click +1, Shift+click -1)");
 
     const float y = area.y + area.h - m_.row;
+    // In a small window the buttons take the whole row.
+    const float steps = 4 * 76 * s + 116 * s,
+                most = ui.textWidth(trf("Deliver %d units", 9999), m_.text) + 12 * s;
+    const float before = area.w - steps - most >= 210 * s ? 210 * s : 0;
+    pickedName(ui, gridArea, y, before - 10 * s, deliverPick_, under);
     const bool picked = deliverPick_ >= 0;
-    ui.text(ui.ellipsize(picked ? name({deliverPick_, false}) : tr("(pick a unit)"), 200 * s, m_.text),
-            area.x, y + (m_.row - m_.line) / 2, theme::kText, m_.text);
-    float x = area.x + 210 * s;
+    float x = area.x + before;
     for (const int step : {-10, -1, 1, 10}) {
         const std::string label = (step > 0 ? "+" : "") + std::to_string(step);
         if (ui.button({x, y, 70 * s, m_.row}, label, ButtonStyle::Normal, picked)) {

@@ -11,6 +11,7 @@
 #include <gtest/gtest.h>
 #include <set>
 #include <string>
+#include <utility>
 
 namespace {
 
@@ -40,6 +41,31 @@ TEST(SampleMedia, MenusNamePagesThatCanBeRead) {
     const auto menus = formats::parseMenus(formats::readFile((kData / "UI_DATA/menus.uib").string()));
     EXPECT_GT(menus.size(), 50u);
     for (const auto& [menu, file] : menus) EXPECT_TRUE(pages.contains(formats::lowerCase(file))) << menu;
+}
+
+TEST(SampleMedia, DialogsCutNoButtonOfTheMenuBelow) {
+    const auto menus = formats::parseMenus(formats::readFile((kData / "UI_DATA/menus.uib").string()));
+    const auto page = [&](const char* name) {
+        const std::string file = formats::lowerCase(menus.at(name));
+        for (const fs::path& path : filesOf(kData, ".uil"))
+            if (formats::lowerCase(path.stem().string()) == file) return formats::loadUil(path.string());
+        return formats::UilPage{};
+    };
+    constexpr std::pair<const char*, const char*> kShownOver[] = {
+        {"CONFIRMABORT", "INGAME"},      {"REALLY_RESTART", "INGAME"},  {"NO_SAVED_GAMES", "INGAME"},
+        {"NO_SAVED_GAMES", "MAINMENU"},  {"CONFIRM_OVERWRITE", "SAVE"}, {"SAVE_DESC", "SAVE"},
+        {"CONFIRM_DELETE", "DELETEGAME"}};
+    for (const auto& [dialog, below] : kShownOver) {
+        const formats::UilPage over = page(dialog), menu = page(below);
+        const formats::UilWidget* frame = over.find("frame");
+        ASSERT_TRUE(frame && !menu.widgets.empty()) << dialog;
+        for (const formats::UilWidget& button : menu.widgets) {
+            if (button.kind != "BUTTON") continue;
+            EXPECT_TRUE(button.x >= frame->x && button.x + button.width <= frame->x + frame->width &&
+                        button.y >= frame->y && button.y + button.height <= frame->y + frame->height)
+                << dialog << " over " << button.name;
+        }
+    }
 }
 
 TEST(SampleMedia, SoundsAreHeard) {

@@ -13,6 +13,7 @@ namespace {
 
 class Cheats : public test::RunningGame {
 protected:
+    using RunningGame::RunningGame;
     void startMission() {
         GameStart wanted;
         wanted.map = "V1V1.MAP";
@@ -75,6 +76,33 @@ TEST_F(Cheats, SpawnedUnitsStandWhereThePlayerClicks) {
     click(onScreen(game::pixelOf(near.x) + 96, game::pixelOf(near.y)), SDL_BUTTON_LEFT);
     ticks(2);
     EXPECT_EQ(units(), before + 1); // without Shift one click was all
+}
+
+class CheatsInASmallWindow : public Cheats {
+protected:
+    CheatsInASmallWindow() : Cheats(640, 480) {}
+    void clickFirstUnit() {
+        const auto page = look();
+        const auto first =
+            std::ranges::find(page, std::string_view("hotspot"), [](const auto& item) { return item.kind; });
+        ASSERT_NE(first, page.end());
+        clickPage(first->rect.x + 10, first->rect.y + 10);
+    }
+};
+
+TEST_F(CheatsInASmallWindow, UnitsAreNamedAndDelivered) {
+    startMission();
+    const std::string unit(session->data->templates.unitName(0));
+    for (const char* tab : {"pause-cheats-reinforce", "pause-cheats-deliver"}) {
+        session->showPausePage(tab);
+        EXPECT_TRUE(shows("(pick a unit)")) << tab;
+        clickFirstUnit();
+        clickPage("+1");
+        EXPECT_TRUE(shows(unit)) << tab;
+    }
+    clickPage("Deliver 2 units");
+    EXPECT_TRUE(shows("2 units ordered for free"));
+    EXPECT_EQ(world().pending.size(), 1u);
 }
 
 TEST_F(Cheats, AreForMissionsWhoseSettingsAllowThem) {

@@ -20,7 +20,7 @@ using namespace platform;
 
 class RunningGame : public testing::Test {
 protected:
-    RunningGame() {
+    explicit RunningGame(int width = 1280, int height = 800) : screen(width, height) {
         setSavesDirOverride((dir / "saves").string());
         settings.graphics = Settings::kEnhancedLook; // with the modern panels
     }
@@ -97,7 +97,7 @@ protected:
     }
 
     TempDir dir;
-    TestScreen screen{1280, 800};
+    TestScreen screen;
     Ui ui{screen.renderer};
     Settings settings;
     std::unique_ptr<Session> session;
