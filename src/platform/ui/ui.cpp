@@ -78,6 +78,7 @@ void Ui::takeEvent(const SDL_Event& event) {
         mouseX = event.motion.x;
         mouseY = event.motion.y;
         moved = true;
+        byFinger = event.motion.which == SDL_TOUCH_MOUSEID;
         if (touchDown && event.motion.which == SDL_TOUCH_MOUSEID) touchMoved(timeOf(event));
         break;
     case SDL_EVENT_MOUSE_BUTTON_DOWN:
@@ -85,7 +86,7 @@ void Ui::takeEvent(const SDL_Event& event) {
         mouseX = event.button.x;
         mouseY = event.button.y;
         pressed = held = true;
-        touchPress = touchDown = event.button.which == SDL_TOUCH_MOUSEID;
+        byFinger = touchPress = touchDown = event.button.which == SDL_TOUCH_MOUSEID;
         touchMode = 0;
         touchScrolled = false;
         inertia = 0;
@@ -199,6 +200,7 @@ void Ui::beginFrame() {
 }
 
 void Ui::endFrame() {
+    lastInfoMarks = std::exchange(infoMarks, {});
     if (!tip.empty()) drawHelpPanel();
 
     if (focusHold > 0) --focusHold;
@@ -258,6 +260,21 @@ Ui::Interaction Ui::interact(const SDL_FRect& rect) {
     it.over = hovered(rect);
     it.clicked = pressAndRelease(it.id, it.over);
     it.focused = focus == it.id;
+    return it;
+}
+
+bool Ui::overInfoMark() const {
+    const float reach = byFinger ? 0.5f : 0; // of its size: a finger is broad
+    return std::ranges::any_of(lastInfoMarks, [&](const SDL_FRect& mark) {
+        const float more = reach * mark.w;
+        const SDL_FRect area{mark.x - more, mark.y - more, mark.w + 2 * more, mark.h + 2 * more};
+        return hovered(area) && (!byFinger || touchStartedIn(area));
+    });
+}
+
+Ui::Interaction Ui::interactRow(const SDL_FRect& row) {
+    Interaction it = interact(row);
+    it.clicked = it.clicked && !overInfoMark();
     return it;
 }
 

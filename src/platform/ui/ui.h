@@ -181,7 +181,7 @@ public:
     std::string tipClip;
     float tipScale = 1;
     bool tipModern = false;
-    float tipLeft = 0;                       // of the described row, like the next two
+    float tipLeft = 0; // of the described row, like the next two
     float tipTop = 0, tipBottom = 0;
     float tipViewTop = 0, tipViewBottom = 0; // of its scroll area, or 0
     std::string toggleNote;                  // shown by the next toggle in place of On or Off
@@ -190,8 +190,9 @@ public:
 
     // --- The open scroll area ------------------------------------------------------------------------------
     bool inScroll = false;
-    bool focusInView = false; // the focused widget lies in it, at focusRect
-    bool focusMoved = false;  // by the keyboard, in the last endFrame
+    bool focusInView = false;                        // the focused widget lies in it, at focusRect
+    bool focusMoved = false;                         // by the keyboard, in the last endFrame
+    std::vector<SDL_FRect> infoMarks, lastInfoMarks; // of this frame and the one before
     bool scrollBarDrag = false;
     SDL_FRect scrollView{};
     SDL_FRect focusRect{};
@@ -202,6 +203,7 @@ public:
     bool savedClipOn = false;
 
     // --- Touch ---------------------------------------------------------------------------------------------
+    bool byFinger = false; // the pointer was last moved by a touch: it does not hover
     bool touchDown = false;
     bool touchPress = false;    // the current or last press came from a touch
     bool touchScrolled = false; // this frame's release ended a scroll and is no tap
@@ -223,6 +225,8 @@ private:
         bool focused = false;
     };
     Interaction interact(const SDL_FRect& rect);
+    Interaction interactRow(const SDL_FRect& row); // a click on an info mark only asks for help
+    bool overInfoMark() const;
     // Enter or Space on the focused widget; clears `activate`.
     bool takeActivate(const Interaction& it);
 

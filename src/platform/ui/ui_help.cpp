@@ -32,7 +32,7 @@ static SDL_FRect labelPart(const SDL_FRect& row) {
 }
 
 void Ui::describe(const SDL_FRect& row, std::string_view text, const char* clip) {
-    if (hovered(labelPart(row))) setTip(row, text, clip);
+    if (!byFinger && hovered(labelPart(row))) setTip(row, text, clip);
 }
 
 bool Ui::overDescribed(const SDL_FRect& row, std::string_view label) const {
@@ -40,7 +40,7 @@ bool Ui::overDescribed(const SDL_FRect& row, std::string_view label) const {
 }
 
 void Ui::autoDescribe(const SDL_FRect& row, std::string_view label) {
-    if (!overDescribed(row, label)) return;
+    if (!overDescribed(row, label) || (byFinger && !overInfoMark())) return;
     if (const render::OptionHelp* help = render::optionHelp(label)) setTip(row, help->text, help->clip);
 }
 
@@ -63,6 +63,7 @@ void Ui::infoMark(const SDL_FRect& row, std::string_view label, float rightLimit
     const SDL_FRect mark = infoRect(row, label);
     const float size = mark.w;
     if (mark.x + size > rightLimit) return;
+    infoMarks.push_back(mark);
     const Colour colour = hovered(mark) || describes(row) ? theme::kAccent : theme::kDim;
 
     constexpr int kSegments = 20;

@@ -121,7 +121,7 @@ void Ui::rowLabel(const SDL_FRect& row, std::string_view label, float right) {
 
 bool Ui::toggle(const SDL_FRect& row, std::string_view label, bool& value) {
     recordDrawn("toggle", label, row);
-    const Interaction it = interact(row);
+    const Interaction it = interactRow(row);
     if (it.over) {
         autoDescribe(row, label);
         hotId = it.id;
@@ -173,7 +173,7 @@ bool Ui::sliderImpl(const SDL_FRect& row, std::string_view label, float& fractio
                     float keyStep) {
     recordDrawn("slider", label, row);
     const float before = fraction;
-    const Interaction it = interact(row);
+    const Interaction it = interactRow(row);
     if (it.over) {
         autoDescribe(row, label);
         if (pressed) dragId = it.id;
@@ -268,7 +268,7 @@ float Ui::choiceHeight(const SDL_FRect& row, std::string_view label,
 bool Ui::choice(const SDL_FRect& row, std::string_view label, int& index,
                 const std::vector<std::string>& texts) {
     recordDrawn("choice", label, row);
-    const Interaction it = interact(row);
+    const Interaction it = interactRow(row);
     if (it.over) autoDescribe(row, label);
     if (texts.empty()) return false;
 

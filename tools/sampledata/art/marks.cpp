@@ -80,8 +80,8 @@ Frame onCell(const Solid& solid) {
 
 Frame crate(int kind) {
     Solid solid;
-    if (kind >= 7) { // a bloom in the sand, nearly ripe the third time
-        const double ripe = kind - 7;
+    if (kind >= 4) { // a bloom in the sand, riper each time
+        const double ripe = std::min(0.7 * (kind - 4), 2.0);
         solid.dome({16, 17, 0}, 11 + ripe, 4 + ripe, Finish::Sand);
         solid.dome({16, 17, 1.5}, 6.5 + 1.5 * ripe, 4.5 + 1.2 * ripe, Finish::Copper);
         solid.dome({15, 16, 3.5 + ripe}, 3 + ripe, 3, Finish::Spice);
