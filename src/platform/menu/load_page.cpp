@@ -26,7 +26,9 @@ static std::vector<std::string> detailLines(const SaveSlot& slot) {
                  trs("Difficulty: %s", tr(kDifficulties[std::clamp(meta.difficulty, 0, 2)]))};
     } else {
         lines = {
-            meta.isMap ? trf("Skirmish - %d computer players", meta.computerPlayers) : tr("Campaign mission"),
+            !meta.isMap                 ? tr("Campaign mission")
+            : meta.computerPlayers == 1 ? tr("Skirmish - 1 computer player")
+                                        : trf("Skirmish - %d computer players", meta.computerPlayers),
             trs("Map: %s", meta.mission),
             trf("Game time: %u:%02u:%02u", meta.tick / 90000, meta.tick / 1500 % 60, meta.tick / 25 % 60)};
     }

@@ -107,7 +107,7 @@ void Session::render(Ui& ui) {
     else if (over())
         drawEndPrompt(ui);
     if (netPlay_) netPlay_->draw(ui); // over the menu: votes do not wait for it
-    if (replayPlayer_) drawReplayBar(ui);
+    if (replayPlayer_ && !paused) drawReplayBar(ui);
     static const bool check = environment("VYR_INPUT_CHECK").find_first_not_of('0') == 0;
     if (check) inputCheck();
 }
