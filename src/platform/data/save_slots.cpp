@@ -177,8 +177,9 @@ game::SaveMeta campaignSaveMeta(int house, int mission, int difficulty, const st
     meta.savedAt = now();
     const std::string_view houseName =
         kHouseNames[house >= 0 && house < 3 ? static_cast<std::size_t>(house) : 0];
-    meta.title =
-        name.empty() ? render::trf("%s - territory map %d", std::string(houseName).c_str(), mission) : name;
+    meta.title = name.empty() ? render::trf("%s - territory map %d",
+                                            render::tr(std::string(houseName).c_str()), mission)
+                              : name;
     return meta;
 }
 

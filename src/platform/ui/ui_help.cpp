@@ -2,6 +2,7 @@
 
 #include "platform/ui/option_clips.h"
 #include "render/drawn_items.h"
+#include "render/hud/ui_skin.h"
 
 #include <SDL3/SDL_timer.h>
 
@@ -32,7 +33,7 @@ static SDL_FRect labelPart(const SDL_FRect& row) {
 }
 
 void Ui::describe(const SDL_FRect& row, std::string_view text, const char* clip) {
-    if (!byFinger && hovered(labelPart(row))) setTip(row, text, clip);
+    if ((!byFinger || overInfoMark()) && hovered(labelPart(row))) setTip(row, text, clip);
 }
 
 bool Ui::overDescribed(const SDL_FRect& row, std::string_view label) const {
@@ -40,7 +41,11 @@ bool Ui::overDescribed(const SDL_FRect& row, std::string_view label) const {
 }
 
 void Ui::autoDescribe(const SDL_FRect& row, std::string_view label) {
-    if (!overDescribed(row, label) || (byFinger && !overInfoMark())) return;
+    if (!overDescribed(row, label)) return;
+    // A finger asks by the mark; where there was no room for one, by the label.
+    const bool marked = std::ranges::any_of(
+        lastInfoMarks, [&](const SDL_FRect& mark) { return render::covers(row, mark.x, mark.y); });
+    if (byFinger && !overInfoMark() && (marked || !touchStartedIn(row))) return;
     if (const render::OptionHelp* help = render::optionHelp(label)) setTip(row, help->text, help->clip);
 }
 
