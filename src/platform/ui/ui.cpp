@@ -274,7 +274,7 @@ bool Ui::overInfoMark() const {
 
 Ui::Interaction Ui::interactRow(const SDL_FRect& row) {
     Interaction it = interact(row);
-    it.clicked = it.clicked && !overInfoMark();
+    it.clicked = it.clicked && !(byFinger && overInfoMark());
     return it;
 }
 
