@@ -58,7 +58,7 @@ void Session::selectOnly(game::Unit& unit) {
 void Session::selectInRect(float x0, float y0, float x1, float y1, bool add) {
     const DrawnScope drawn(smoothsMotion(), motion_, *world);
     const SDL_FRect box = spanning(x0, y0, x1, y1);
-    const bool click = box.w < kClickSize && box.h < kClickSize;
+    const bool click = box.w < kClickSize || box.h < kClickSize;
     if (in3d() && !click) {
         if (!add) deselectAll();
         for (game::Unit& unit : liveUnits(ownSide()))

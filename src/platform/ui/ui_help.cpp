@@ -33,7 +33,9 @@ static SDL_FRect labelPart(const SDL_FRect& row) {
 }
 
 void Ui::describe(const SDL_FRect& row, std::string_view text, const char* clip) {
-    if ((!byFinger || overInfoMark()) && hovered(labelPart(row))) setTip(row, text, clip);
+    // Takes the place of what the row's label says by itself.
+    const bool described = !tip.empty() && tipLeft == row.x && tipTop == row.y;
+    if (described || (!byFinger && hovered(labelPart(row)))) setTip(row, text, clip);
 }
 
 bool Ui::overDescribed(const SDL_FRect& row, std::string_view label) const {

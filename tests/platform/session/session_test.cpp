@@ -26,6 +26,17 @@ TEST_F(RunningGame, ClicksSelectAndOrderInBothSchemes) {
     }
 }
 
+// A hand that slips sideways while it clicks still means the unit there.
+TEST_F(RunningGame, ADragAlongOneAxisIsAClick) {
+    settings.controls = 1;
+    start(skirmish());
+    game::Unit& unit = tank();
+    const SDL_FPoint at = onScreen(game::pixelOf(unit.x), game::pixelOf(unit.y) + 6);
+    session->handleEvent(mouseButtonEvent(true, at.x - 6, at.y));
+    session->handleEvent(mouseButtonEvent(false, at.x + 6, at.y + 1));
+    EXPECT_TRUE(unit.selected);
+}
+
 TEST_F(RunningGame, AClickShowsInTheNextFrameAndReachesTheWorldWithTheNextTick) {
     settings.graphics = Settings::kEnhancedLook;
     settings.shroudLook = 0;

@@ -479,3 +479,25 @@ TEST(UiWidgetPage, FitsEverySize) {
         EXPECT_GT(texts, 60);
     }
 }
+
+// Two rows of the options have the same name and mean different things.
+TEST_F(UiTest, ARowsOwnHelpTakesThePlaceOfItsLabelsAlsoForFingers) {
+    for (const float width : {600.0f, 120.0f}) { // with room for the mark beside the label, and without
+        int index = 0;
+        std::string said;
+        const SDL_FRect row{10, 10, width, 20};
+        const auto page = [&] {
+            ui.choice(row, "Cutscenes", index, {"Same", "EN"});
+            ui.describe(row, "Their language.");
+            said = ui.tip;
+        };
+        const SDL_FRect mark = ui.infoRect(row, "Cutscenes");
+        const float x = width > 500 ? mark.x + mark.w / 2 : 20;
+        frame(page);
+        button(true, x, 20, SDL_TOUCH_MOUSEID);
+        frame(page);
+        EXPECT_EQ(said, "Their language.") << width;
+        button(false, x, 20, SDL_TOUCH_MOUSEID);
+        frame(page);
+    }
+}
