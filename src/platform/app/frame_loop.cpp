@@ -233,7 +233,7 @@ void App::inputEvent(SDL_Event& event) {
     }
     // The click that ended a film must not reach the page below it.
     if (event.type == SDL_EVENT_MOUSE_BUTTON_UP && std::exchange(swallowMouseUp, false)) {
-        touch->reset(); // lets go of what a button held
+        touch->mouseRelease(); // of a button that is held
         return;
     }
     if (netConnect && !runningGame) {

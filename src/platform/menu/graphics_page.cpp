@@ -55,8 +55,11 @@ std::string choicesOf(const Settings& settings, int preset) {
 MenuResult Menu::pageGraphics() {
     backdrop(backPicture_, 0.25f);
     title(tr("Options"), 50, 30, 56);
-    const float lift = phoneUi() ? 8.0f : 0.0f; // off the display's edge, where fingers miss
-    ui_.panel(onStage(40, 56, 560, 318 - lift), theme::kPanel);
+    // On a phone tabs and buttons are as high as a finger, and keep off the display's edge.
+    const bool phone = phoneUi();
+    const float presetY = phone ? 60 : 89, presetHeight = phone ? 42 : 24, listY = presetY + presetHeight + 7,
+                bottom = phone ? 342 : 374;
+    ui_.panel(onStage(40, 56, 560, bottom - 56), theme::kPanel);
     if (optionsTabs(3) != 3) return {};
 
     const int active = static_cast<int>(settings_.activePreset());
@@ -68,13 +71,13 @@ MenuResult Menu::pageGraphics() {
                                   : usable          ? ButtonStyle::Normal
                                                     : ButtonStyle::Quiet;
         ui_.bold = i == shownPreset_;
-        if (ui_.button(onStage(x, 89, 104, 24), tr(Settings::kPresetLabels[static_cast<std::size_t>(i)]),
-                       style)) {
+        if (ui_.button(onStage(x, presetY, 104, presetHeight),
+                       tr(Settings::kPresetLabels[static_cast<std::size_t>(i)]), style)) {
             shownPreset_ = i;
             graphicsScroll_ = 0;
             if (usable && i != kCustom) settings_.applyPreset(static_cast<Preset>(i));
         }
-        if (i == active) ui_.fill(onStage(x + 10, 114.5f, 84, 2), theme::kAccent);
+        if (i == active) ui_.fill(onStage(x + 10, listY - 5.5f, 84, 2), theme::kAccent);
     }
     ui_.bold = bold;
 
@@ -83,10 +86,10 @@ MenuResult Menu::pageGraphics() {
     const bool custom = shownPreset_ == kCustom;
     const float width = custom && previews ? 352 : 528; // the example pictures stand beside the list
     const OptionListLayout layout{
-        [this, width](float y, float height) { return onStage(56, y, width, height); }, 20, 1, 18,
-        [this] { downloads_->openArtPacks(MenuPage::Graphics); }};
+        [this, width](float y, float height) { return onStage(56, y, width, height); }, phone ? 32.0f : 20.0f,
+        1, 18, [this] { downloads_->openArtPacks(MenuPage::Graphics); }};
     const float least = custom ? 797.0f : 170 + 18 + 231;
-    const SDL_FRect view = onStage(44, 120, width + 18, 251 - lift);
+    const SDL_FRect view = onStage(44, listY, width + 18, bottom - 3 - listY);
     const float top =
         ui_.beginScroll(view, graphicsScroll_, (std::max(graphicsHeight_, least) + 6) * stageScale_,
                         std::max(5 * stageScale_, 4.0f));
@@ -97,11 +100,13 @@ MenuResult Menu::pageGraphics() {
     ui_.endScroll();
     if (shownOption_ != PictureOption::None) probe.option = shownOption_;
     if (previews && custom)
-        customPreviewColumn(ui_, *previews, settings_, probe, onStage(422, 122, 168, 246), ui_.labelScale);
+        customPreviewColumn(ui_, *previews, settings_, probe,
+                            onStage(422, listY + 2, 168, bottom - 8 - listY), ui_.labelScale);
     if (previews) previews->prefetch(settings_);
     ui_.labelScale = labelScale;
 
-    if (ui_.button(onStage(40, 377 - lift, 110, 22), tr("Back")) | std::exchange(ui_.back, false))
+    if (ui_.button(onStage(40, bottom + 3, 110, phone ? 44 : 22), tr("Back")) |
+        std::exchange(ui_.back, false))
         open(MenuPage::Options);
     return {};
 }

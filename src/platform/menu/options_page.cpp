@@ -34,7 +34,10 @@ SDL_FRect Menu::onOptions(float x, float y, float w, float h) const {
 int Menu::optionsTabs(int current) {
     SDL_FRect first = onStage(104, 60, 105, 22);
     float step = onStage(0, 0, 107, 0).w;
-    if (phoneUi() && page != MenuPage::Graphics) {
+    if (phoneUi() && page == MenuPage::Graphics) { // beside the title
+        first = onStage(190, 8, 100, 44);
+        step = onStage(0, 0, 102.5f, 0).w;
+    } else if (phoneUi()) {
         const SDL_FRect panel = optionsPanel();
         const float unit = onOptions(0, 0, 1, 1).w;
         first = {panel.x + 4 * unit, panel.y + 3 * onOptions(0, 0, 1, 1).h,

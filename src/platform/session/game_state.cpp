@@ -40,7 +40,7 @@ int Session::ruleTicksPerSecond() const {
 }
 
 bool Session::tacticalPauseAvailable() const {
-    return !netGame && ruleTacticalPause() && endState() == End::Running;
+    return !netGame && !replayPlayer_ && ruleTacticalPause() && endState() == End::Running;
 }
 
 void Session::toggleTacticalPause() {

@@ -89,6 +89,12 @@ void NetPlay::press(const Button& button) {
     }
 }
 
+bool NetPlay::onButton(float x, float y) const {
+    const SDL_FPoint at{x, y};
+    return std::ranges::any_of(buttons_,
+                               [&](const Button& button) { return SDL_PointInRectFloat(&at, &button.rect); });
+}
+
 bool NetPlay::click(const SDL_MouseButtonEvent& event) {
     const SDL_FPoint at{event.x, event.y};
     const auto hit = std::ranges::find_if(

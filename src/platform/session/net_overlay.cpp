@@ -107,9 +107,8 @@ NetPlay::Panel NetPlay::panel(std::uint64_t now) const {
 void NetPlay::drawPanel(Ui& ui, const Panel& panel) {
     if (panel.title.empty()) return;
     const auto w = static_cast<float>(game_.outputWidth), h = static_cast<float>(game_.outputHeight);
-    const float b = std::max(1.0f, Ui::bodyScaleFor(game_.outputWidth, game_.outputHeight)),
-                s = ui.labelScale, pad = 12 * b, width = std::min(560 * b, w - 32 * b),
-                titleHeight = ui.textHeight(s + 1);
+    const float b = std::max(1.0f, game_.pageScale()), s = ui.labelScale, pad = 12 * b,
+                width = std::min(560 * b, w - 32 * b), titleHeight = ui.textHeight(s + 1);
     const float bodyHeight =
         ui.wrapped(panel.body, {0, 0, width - 2 * pad, 10'000}, kBody, b, 0, false).height;
     const float height = 2 * pad + titleHeight + 6 * b + bodyHeight + (panel.buttons.empty() ? 0 : 34 * b);
@@ -280,7 +279,8 @@ void NetPlay::drawMarkers(Ui& ui) {
 
 void NetPlay::drawMenu(Ui& ui) {
     const std::uint64_t now = SDL_GetTicks();
-    const float b = Ui::bodyScaleFor(game_.outputWidth, game_.outputHeight), s = ui.labelScale;
+    const float b = std::min(game_.pageScale(), static_cast<float>(game_.outputHeight) / 480),
+                s = ui.labelScale;
     const SDL_FRect panel = game_.pausePanel(ui, 380 * b, 468 * b);
     const float middle = panel.x + panel.w / 2;
     ui.text(tr("MENU"), middle, panel.y + 16 * b, kTitle, s + 1, Align::Centre);

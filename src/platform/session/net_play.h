@@ -36,6 +36,7 @@ public:
     bool overlayEvent(const SDL_Event& event); // chat, the list of players, the panel's buttons, pings
     bool gameEvent(const SDL_Event& event);    // the pause key, and no orders during a pause
     bool typing() const { return chatOpen_; }
+    bool onButton(float x, float y) const; // of the panel
 
     // --- net_overlay.cpp -----------------------------------------------------------------------------------
     void draw(Ui& ui);

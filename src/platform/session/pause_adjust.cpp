@@ -48,8 +48,7 @@ void Session::drawLiveAdjust(Ui& ui) {
     if (originalLook()) return close();
 
     // Cells of one line, or of up to three where the battlefield is narrow.
-    const float k = Ui::bodyScaleFor(outputWidth, outputHeight), rowHeight = 34 * k, gap = 8 * k,
-                pad = 10 * k;
+    const float k = pageScale(), rowHeight = 34 * k, gap = 8 * k, pad = 10 * k;
     const int sliders = render3d::gpuHdrOk() ? 4 : 0, choices = look_ == Settings::k3dLook ? 2 : 1;
     const SDL_FRect area = phoneLayout ? phone.safeRect
                                        : SDL_FRect{0, 0, static_cast<float>(std::max(fieldWidth, 64)),

@@ -107,7 +107,7 @@ void Session::openBriefing() {
 void Session::drawPauseBriefing(Ui& ui) {
     buildBriefing();
     const auto w = static_cast<float>(outputWidth), h = static_cast<float>(outputHeight);
-    const float b = Ui::bodyScaleFor(outputWidth, outputHeight), s = ui.labelScale, line = ui.textHeight(s);
+    const float b = pageScale(), s = ui.labelScale, line = ui.textHeight(s);
     const float width = std::min(w - 20, 680 * b), height = std::min(h - 20, 560 * b);
     const SDL_FRect panel = pausePanel(ui, width, height);
     const float middle = panel.x + width / 2, left = panel.x + 20 * b;

@@ -59,8 +59,9 @@ void Session::drawPauseMenu(Ui& ui) {
         ui.focus = 0;
         ui.focusHold = 2;
     }
-    ui.labelScale = Ui::labelScaleFor(outputWidth, outputHeight);
+    ui.labelScale = pageTextScale();
     ui.bodyScale = ui.labelScale;
+    ui.minRowHeight = phoneLayout ? std::round(40 * density) : 0; // a finger's
     if (pause_.options && pause_.adjust) return drawLiveAdjust(ui);
     ui.fill({0, 0, static_cast<float>(outputWidth), static_cast<float>(outputHeight)}, kOverlay);
     if (pause_.options)
@@ -91,7 +92,7 @@ void Session::drawPauseMain(Ui& ui) {
     if (ruleCheats()) rows.push_back({Cheats, "Cheats", endState() == End::Running});
 
     const auto w = static_cast<float>(outputWidth), h = static_cast<float>(outputHeight);
-    const float b = Ui::bodyScaleFor(outputWidth, outputHeight), s = ui.labelScale, gap = 10 * b;
+    const float b = pageScale(), s = ui.labelScale, gap = 10 * b;
     const auto count = static_cast<float>(rows.size());
     const bool columns = 32 * b > (h - 150 * b - (count - 1) * gap) / count && w >= 560 * b;
     const float lines = columns ? std::floor(count / 2) + 1 : count;
@@ -174,7 +175,7 @@ void Session::drawEndPrompt(Ui& ui) {
         return;
     }
     if (classicPages() && !data->isMission && endState() == End::Lost) return drawReplayPrompt(ui);
-    const float s = Ui::labelScaleFor(outputWidth, outputHeight);
+    const float s = pageTextScale();
     const char* text = tr("Click or press Enter to return to the menu");
     const float w = ui.textWidth(text, s) + 40, h = ui.textHeight(s) + 18;
     const SDL_FRect panel{std::round(endPicture_.x + (endPicture_.w - w) / 2),

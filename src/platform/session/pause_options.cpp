@@ -12,16 +12,18 @@ using render::tr;
 
 void Session::drawPauseOptions(Ui& ui) {
     const auto w = static_cast<float>(outputWidth), h = static_cast<float>(outputHeight);
-    const float b = Ui::bodyScaleFor(outputWidth, outputHeight), s = ui.labelScale;
+    const float b = pageScale(), s = ui.labelScale;
     const float rowHeight = 34 * b, pitch = rowHeight + 6 * b;
     const float width = std::min(w - 20, 880 * b), height = std::min(h - 20, 1086 * b);
     const SDL_FRect panel = pausePanel(ui, width, height);
-    ui.text(tr("Options"), panel.x + width / 2, panel.y + 18 * b, render::rgba(255, 214, 140), s + 1,
-            Align::Centre);
+    const float head = phoneLayout ? 8 * b : 70 * b; // a phone has no room for a title
+    if (!phoneLayout)
+        ui.text(tr("Options"), panel.x + width / 2, panel.y + 18 * b, render::rgba(255, 214, 140), s + 1,
+                Align::Centre);
 
     const float tabWidth = (width - 64 * b) / 4;
     const int clicked = optionsTabStrip(ui, pause_.optionsTab, [&](int i) {
-        return SDL_FRect{panel.x + 20 * b + static_cast<float>(i) * (tabWidth + 6 * b), panel.y + 70 * b,
+        return SDL_FRect{panel.x + 20 * b + static_cast<float>(i) * (tabWidth + 6 * b), panel.y + head,
                          tabWidth, 34 * b};
     });
     if (clicked >= 0 && clicked != pause_.optionsTab) {
@@ -33,7 +35,8 @@ void Session::drawPauseOptions(Ui& ui) {
     }
 
     const int tab = std::clamp(pause_.optionsTab, 0, 3);
-    const SDL_FRect view{panel.x + 14 * b, panel.y + 120 * b, width - 34 * b, height - 200 * b};
+    const SDL_FRect view{panel.x + 14 * b, panel.y + head + 50 * b, width - 34 * b,
+                         height - head - (phoneLayout ? 106 : 130) * b};
     const float content = static_cast<float>(pause_.optionsRows) * pitch + 2 * b;
     const float top = ui.beginScroll(view, pause_.optionsScroll, content, std::max(5 * b, 4.0f)) + 4 * b;
     pause_.optionsRows = 0; // follow from what is chosen
@@ -55,7 +58,8 @@ void Session::drawPauseOptions(Ui& ui) {
     }
     ui.endScroll();
 
-    SDL_FRect back{panel.x + width / 2 - 100 * b, panel.y + height - 64 * b, 200 * b, 40 * b};
+    SDL_FRect back{panel.x + width / 2 - 100 * b, panel.y + height - (phoneLayout ? 48 : 64) * b, 200 * b,
+                   40 * b};
     if (tab == 3 && !originalLook()) { // beside the button that leads to the battlefield
         const char* label = tr("Adjust on the battlefield");
         const float adjust = std::min(std::max(28 * b + ui.textWidth(label, s), 200 * b), width - 258 * b);

@@ -57,10 +57,11 @@ void Session::slotAction(int row) {
 void Session::drawPauseSlots(Ui& ui) {
     const bool save = pause_.slots == SlotPage::Save;
     const auto w = static_cast<float>(outputWidth), h = static_cast<float>(outputHeight);
-    const float b = Ui::bodyScaleFor(outputWidth, outputHeight), s = ui.labelScale, line = ui.textHeight(s);
+    const float b = pageScale(), s = ui.labelScale, line = ui.textHeight(s);
     const float width = std::min(w - 20, 620 * b), pitch = std::round(line + 10 * s),
-                listHeight = std::min(h - 220 * b, 10 * pitch + 8 * b);
-    const SDL_FRect panel = pausePanel(ui, width, listHeight + line + 176 * b);
+                head = (phoneLayout ? 50 : 80) * b,
+                listHeight = std::min(h - 140 * b - head, 10 * pitch + 8 * b);
+    const SDL_FRect panel = pausePanel(ui, width, head + listHeight + line + 96 * b);
     const float middle = panel.x + width / 2;
     ui.text(tr(save ? "SAVE GAME" : "LOAD GAME"), middle, panel.y + 18 * b, rgba(255, 214, 140), s + 1,
             Align::Centre);
@@ -72,12 +73,12 @@ void Session::drawPauseSlots(Ui& ui) {
             detail = tr(slot.error.contains("version") ? "incompatible version" : "unreadable");
         rows.push_back({slotTitle(slot, true), detail, save || slot.readable});
     }
-    const int activated = ui.list({panel.x + 20 * b, panel.y + 80 * b, width - 40 * b, listHeight}, rows,
+    const int activated = ui.list({panel.x + 20 * b, panel.y + head, width - 40 * b, listHeight}, rows,
                                   pause_.slotRow, pause_.slotScroll);
     const bool valid = pause_.slotRow >= 0 && pause_.slotRow < static_cast<int>(slotList_.size());
     const SaveSlot* selected = valid ? &slotList_[static_cast<std::size_t>(pause_.slotRow)] : nullptr;
 
-    const float messageY = panel.y + 80 * b + listHeight + 12 * b;
+    const float messageY = panel.y + head + listHeight + 12 * b;
     if (!pause_.slotMessage.empty())
         ui.text(ui.ellipsize(pause_.slotMessage, width - 40 * b, s), middle, messageY, rgba(240, 180, 84), s,
                 Align::Centre);

@@ -31,6 +31,16 @@ float Session::phoneIconPx() const {
     return std::round(kIconSize[sizeOf(settings_)] * density);
 }
 
+float Session::pageScale() const {
+    const float scale = Ui::bodyScaleFor(outputWidth, outputHeight);
+    return phoneLayout ? std::max(scale, density) : scale;
+}
+
+float Session::pageTextScale() const {
+    const float scale = Ui::labelScaleFor(outputWidth, outputHeight);
+    return phoneLayout ? std::max(scale, std::round(2 * density) / 2) : scale;
+}
+
 // Full while the player is at it, then half.
 float Session::phoneAlpha() const {
     if (phone.hudIdle) return 0.5f;

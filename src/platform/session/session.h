@@ -107,7 +107,7 @@ public:
 
     // ---------------------------------------------------------------- touch.cpp: for the touch controls
 
-    enum class TouchZone { Battlefield, Radar, Interface, PhoneElement };
+    enum class TouchZone { Battlefield, Radar, Interface, PhoneElement, Overlay }; // buttons over everything
     enum class TouchCommand { Stop, Deploy, Guard, Back, Deselect, TacticalPause };
     TouchZone touchZone(float x, float y) const;
     SDL_FRect touchBattlefield() const;
@@ -130,6 +130,8 @@ public:
 
     float phoneIconPx() const;
     float phoneAlpha() const;
+    float pageScale() const; // of pages and panels over the game; on a phone fingers must hit them
+    float pageTextScale() const;
     render::UiSkin* phoneSkin() const; // null outside the phone layout
 
     // ---------------------------------------------------------------- update.cpp
@@ -598,6 +600,8 @@ private:
     // replay_bar.cpp
     double replaySpeedFactor() const; // 0: paused
     bool handleReplayEvent(const SDL_Event& event);
+    bool replayKey(SDL_Keycode key); // false: not one of its keys
+    SDL_Keycode replayButtonAt(float x, float y) const;
     void drawReplayBar(Ui& ui);
 
     // cheats.cpp
@@ -710,6 +714,11 @@ private:
     struct ReplayView {
         int speed = 3, speedBeforePause = 3; // steps; 0: paused
         bool wholeMap = false;
+        struct Button {
+            SDL_FRect rect;
+            SDL_Keycode key;
+        };
+        std::vector<Button> buttons; // stand in for the keys where fingers play
     } replayView_;
     render::ScrollClassifier scrollDevice_;
     ScrollState scrolling_;

@@ -1,4 +1,5 @@
 // What fingers ask of the running game. All places are in screen pixels.
+#include "platform/session/net_play.h"
 #include "platform/session/session.h"
 #include "render/hud/classic_sidebar.h"
 #include "render/hud/phone_hud.h"
@@ -36,6 +37,7 @@ bool Session::toBattlefield(float& x, float& y) const {
 
 Session::TouchZone Session::touchZone(float x, float y) const {
     using enum TouchZone;
+    if (replayButtonAt(x, y) != SDLK_UNKNOWN || (netPlay_ && netPlay_->onButton(x, y))) return Overlay;
     if (classicOn()) {
         float fieldX = x, fieldY = y;
         if (toBattlefield(fieldX, fieldY)) return Battlefield;
@@ -89,8 +91,8 @@ void Session::touchRotate(float angle) {
 
 // A tap on bare ground lets go of a building. True: there was nothing else for the tap to do.
 bool Session::touchTapNothing(float x, float y) {
-    if (over() || input.mode != PointerMode::None || touchPlacing() ||
-        anyUnitSelected() || !toBattlefield(x, y))
+    if (over() || input.mode != PointerMode::None || touchPlacing() || anyUnitSelected() ||
+        !toBattlefield(x, y))
         return false;
     float worldX = 0, worldY = 0;
     screenToWorld(x, y, worldX, worldY, true);

@@ -44,6 +44,10 @@ void TouchControls::reset() {
     pressed = -1;
     maxFingers = 0;
     moved = false;
+    mouseRelease();
+}
+
+void TouchControls::mouseRelease() {
     if (std::exchange(peekHeld, false)) peekReleasePending = true;
 }
 
@@ -144,6 +148,10 @@ void TouchControls::fingerDown(const Finger& finger, Session& session, Ui& ui) {
         }
         return;
     }
+    // The finger takes over: what the mouse still holds must not follow it about.
+    const bool armed = session.input.attackMove;
+    session.dropHeldInput();
+    session.input.attackMove = armed;
     moved = false;
     maxFingers = 1;
     gestureStartMs = finger.downMs;
@@ -222,6 +230,7 @@ void TouchControls::startDrag(const Finger& finger, Session& session, Ui& ui) {
         scrollAcc = dy;
         break;
     case Session::TouchZone::PhoneElement: gesture = sideways ? Gesture::Swipe : Gesture::Ignore; break;
+    case Session::TouchZone::Overlay: gesture = Gesture::Ignore; break;
     }
     panLast = {finger.x, finger.y};
 }
@@ -378,6 +387,7 @@ void TouchControls::update(Session& session, Ui& ui) {
         noticeUntilMs = SDL_GetTicks() + kNotice;
     } else if (gesture == Gesture::Pending) {
         const Session::TouchZone zone = session.touchZone(finger.x0, finger.y0);
+        if (zone == Session::TouchZone::Overlay) return; // pressed when it lifts, however late
         const int type =
             zone == Session::TouchZone::PhoneElement ? session.touchQuickType(finger.x0, finger.y0) : -1;
         if (zone == Session::TouchZone::Interface || type >= 0) {

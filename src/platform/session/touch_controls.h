@@ -24,6 +24,7 @@ public:
 
     // A mouse works the buttons too: true when it pressed one.
     bool mousePress(float x, float y, Session& session);
+    void mouseRelease();
     bool handleEvent(const SDL_Event& event, Session& session, Ui& ui, SDL_Window* window);
     void update(Session& session, Ui& ui);
     void draw(Session& session, Ui& ui);

@@ -82,6 +82,32 @@ TEST_F(Watching, KeysChangeTheSpeedTheViewAndTheShroud) {
     EXPECT_EQ(session->leave, Session::Leave::ToMenu);
 }
 
+// Fingers have no keys.
+TEST_F(Watching, ButtonsStandInForTheKeysOnATabletAndAPhone) {
+    for (const int layout : {2, 1}) {
+        settings.touchLayout = layout;
+        watch(2000);
+        const auto tap = [&](std::string_view label) {
+            for (const render::DrawnItem& item : look()) {
+                if (item.text != label || std::string_view(item.kind) != "replay") continue;
+                const SDL_FPoint middle{item.rect.x + item.rect.w / 2, item.rect.y + item.rect.h / 2};
+                EXPECT_GE(item.rect.h, 44);
+                EXPECT_EQ(session->touchZone(middle.x, middle.y), Session::TouchZone::Overlay);
+                return click(middle, SDL_BUTTON_LEFT);
+            }
+            ADD_FAILURE() << "no button " << label;
+        };
+        tap("Pause");
+        EXPECT_EQ(ticksIn(20), 0u);
+        tap("Resume");
+        tap("+");
+        tap("Other view");
+        tap("Whole map");
+        EXPECT_TRUE(bar().ends_with("   speed x2   View: Ben   whole map")) << bar();
+        EXPECT_GT(ticksIn(20), 20u);
+    }
+}
+
 TEST_F(Watching, TheEndTellsWhetherItWasTheSameGame) {
     watch(60);
     EXPECT_EQ(ticksIn(100), 60u);

@@ -1,4 +1,5 @@
 // A game played with fingers alone, in the tablet's layout and in the phone's.
+#include "game/saves/order_stream.h"
 #include "platform/selftest/demo_world.h"
 #include "platform/session/running_game.h"
 #include "platform/session/touch_controls.h"
@@ -284,6 +285,60 @@ TEST_F(Fingers, WinAGameInBothLayouts) {
         EXPECT_EQ(session->endState(), Session::End::Won);
         EXPECT_TRUE(nothingHeld());
     }
+}
+
+// A finger that comes while the mouse still holds something, and a mouse while a finger does.
+TEST_F(Fingers, AndAMouseAtTheSameTimeGiveEachOrderOnce) {
+    settings.controls = 1;
+    play(2);
+    game::Unit& unit = tank();
+    session->centreViewOn(static_cast<float>(game::pixelOf(unit.x)),
+                          static_cast<float>(game::pixelOf(unit.y)));
+    session->smoother.reset();
+    const SDL_FPoint place = placeOf(unit), ground{place.x, place.y - 96 * session->camera.zoom},
+                     other{place.x + 60, place.y - 60};
+    const SDL_FRect radar = session->minimapRect;
+    const auto mouse = [&](bool down, SDL_FPoint at, Uint8 which) {
+        session->touchInput = session->touchInput && !down;
+        session->handleEvent(mouseButtonEvent(down, at.x, at.y, which));
+    };
+    const auto orders = [&] { return game::OrderStamper().collect(*session->world).size(); };
+    struct Held {
+        Uint8 button;
+        SDL_FPoint at;
+    };
+    for (const Held& held : {Held{SDL_BUTTON_LEFT, other}, Held{SDL_BUTTON_RIGHT, other},
+                             Held{SDL_BUTTON_LEFT, {radar.x + radar.w / 2, radar.y + radar.h / 2}}}) {
+        session->deselectAll();
+        unit.selected = true;
+        orders();
+        mouse(true, held.at, held.button);
+        const SDL_FPoint view{session->camera.x, session->camera.y};
+        tap(ground);
+        EXPECT_EQ(orders(), 1u);
+        session->handleEvent(mouseMoveEvent(held.at.x + 40, held.at.y + 40, 40, 40));
+        mouse(false, {held.at.x + 40, held.at.y + 40}, held.button);
+        EXPECT_EQ(orders(), 0u);
+        EXPECT_TRUE(unit.selected);
+        EXPECT_EQ(session->camera.x, view.x);
+        EXPECT_EQ(session->camera.y, view.y);
+        EXPECT_TRUE(nothingHeld());
+        session->centreViewOn(static_cast<float>(game::pixelOf(unit.x)),
+                              static_cast<float>(game::pixelOf(unit.y)));
+        session->smoother.reset();
+    }
+
+    finger(SDL_EVENT_FINGER_DOWN, other); // a box around the unit
+    hold(460);
+    finger(SDL_EVENT_FINGER_MOTION, {place.x - 40, place.y + 40});
+    EXPECT_FALSE(nothingHeld());
+    mouse(true, ground, SDL_BUTTON_RIGHT);
+    mouse(false, ground, SDL_BUTTON_RIGHT);
+    EXPECT_EQ(orders(), 1u);
+    finger(SDL_EVENT_FINGER_UP, {place.x - 40, place.y + 40});
+    EXPECT_EQ(orders(), 0u);
+    EXPECT_TRUE(unit.selected);
+    EXPECT_TRUE(nothingHeld());
 }
 
 TEST_F(Fingers, AMouseWorksTheButtonsToo) {
