@@ -47,12 +47,14 @@ private:
     // --- Construction, saving the settings, the end: app.cpp -----------------------------------------------
     void openLog() const;
     void preparePreviewPack();
+    void removePreviewPack() const;
     void persistSettings();
     void ownChange(const std::function<void()>& change); // of the settings, which the player did not make
 
     // --- From the first check to the first frame: start_up.cpp ---------------------------------------------
     // A value ends the program with this exit code.
     std::optional<int> runWithoutWindow();
+    int drawShippedPictures();
     bool findData();
     void showSafeModeNotice();
     std::optional<int> startWhatWasAsked();

@@ -1,5 +1,6 @@
 // From the command line to the first frame, in a fixed order.
 #include "platform/app/app.h"
+#include "platform/base/interruption.h"
 #include "platform/data/data_folder.h"
 #include "platform/downloads/art_pack_downloader.h"
 #include "platform/downloads/update_checker.h"
@@ -31,19 +32,23 @@ int App::run() {
     movies->audio = audio.get();
     if (!findData()) return 1;
     showSafeModeNotice();
-    if (!options.renderPreviews.empty()) {
-        if (previews) return previews->renderShippedSet(options.renderPreviews, settings);
-        SDL_Log("--render-previews: no game data (use --data DIR)");
-        return 1;
-    }
-    if (!options.renderClips.empty())
-        return text ? renderOptionClips(renderer, *text, loadedDataDir, options.renderClips, options.onlyClip)
-                    : 1;
+    if (!options.renderPreviews.empty() || !options.renderClips.empty()) return drawShippedPictures();
     if (options.paintPreviews) return previews ? previews->paintAsAsked(std::cin, std::cout) : 1;
     if (const auto code = startWhatWasAsked()) return *code;
     if (!options.menuScreenshot.empty() && !openScreenshotPage()) return 1;
     startupMovie();
     return frameLoop();
+}
+
+int App::drawShippedPictures() {
+    const Interruptible run([this] { removePreviewPack(); });
+    const bool clips = options.renderPreviews.empty();
+    if (!previews || !text) {
+        SDL_Log("--render-%s: no game data (use --data DIR)", clips ? "clips" : "previews");
+        return 1;
+    }
+    return clips ? renderOptionClips(renderer, *text, loadedDataDir, options.renderClips, options.onlyClip)
+                 : previews->renderShippedSet(options.renderPreviews, settings);
 }
 
 std::optional<int> App::runWithoutWindow() {

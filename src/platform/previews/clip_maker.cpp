@@ -1,11 +1,13 @@
 #include "platform/previews/clip_maker.h"
 
 #include "formats/data/names.h"
+#include "platform/base/interruption.h"
 #include "platform/base/mouse_events.h"
 #include "platform/base/safefs.h"
 #include "platform/previews/preview_game.h"
 #include "platform/selftest/demo_world.h"
 #include "platform/session/rally.h"
+#include "render3d/terrain/terrain_baker.h"
 
 #include <SDL3/SDL_log.h>
 
@@ -384,6 +386,7 @@ void makeClip(PreviewGame& game, const Clip& clip, const std::string& folder) {
         game.over = nullptr;
     }
     const std::string file = folder + "/" + clip.name;
+    const std::lock_guard whole(Interruptible::writing());
     if (!stbi_write_jpg((file + ".jpg").c_str(), sheet->w, sheet->h, 3, sheet->pixels, kQuality))
         throw std::runtime_error("cannot write " + file + ".jpg");
     std::ofstream(file + ".txt") << "frames=" << kFrames << " cols=" << kColumns << " w=" << kWidth
@@ -398,6 +401,7 @@ int renderOptionClips(SDL_Renderer* renderer, render::TextRenderer& text, const 
         SDL_Log("--render-clips: %s", error.c_str());
         return 1;
     }
+    render3d::TerrainBaker::hasTime = true;
     int failures = 0;
     bool any = false;
     PreviewGame game(renderer, text, loadPreviewScene(dataDir), Settings());

@@ -12,7 +12,7 @@
 #include <algorithm>
 #include <filesystem>
 #include <istream>
-#include <sstream>
+#include <ostream>
 #include <stdexcept>
 #include <utility>
 #include <vector>
@@ -38,7 +38,7 @@ void GraphicsPreviews::setData(const std::string& dataDir, const std::string& la
     release();
     gathering_ = {};
     entries_.clear();
-    queue_.clear();
+    for (Desk& desk : desks_) desk.queue.clear();
     prefetched_.clear();
     failed_ = false;
     keys_ = {};
@@ -51,8 +51,10 @@ void GraphicsPreviews::setData(const std::string& dataDir, const std::string& la
 }
 
 void GraphicsPreviews::release() {
-    painting_.clear();
-    painter_.reset();
+    for (Desk& desk : desks_) {
+        desk.queue.finish();
+        desk.painter.reset();
+    }
     game_.reset();
 }
 
@@ -62,7 +64,8 @@ GraphicsPreviews::Picture GraphicsPreviews::result(const std::string& key, Entry
     entry.shownAt = SDL_GetTicksNS();
     Picture picture{entry.texture.get(), entry.width, entry.height};
     picture.unavailable = !entry.texture && (entry.failed || failed_);
-    picture.rendering = !entry.texture && !picture.unavailable && (queue_.holds(key) || painting_ == key);
+    picture.rendering = !entry.texture && !picture.unavailable &&
+                        std::ranges::any_of(desks_, [&](const Desk& desk) { return desk.queue.holds(key); });
     return picture;
 }
 
@@ -97,7 +100,7 @@ GraphicsPreviews::Picture GraphicsPreviews::picture(const Settings& settings, Pr
     }
     if (entry.texture || entry.failed || failed_) return result(key, entry);
     if (!synchronous) {
-        if (painting_ != key) queue_.ask(key, settings, shot, background, now);
+        deskFor(settings).queue.ask(key, settings, shot, background, now);
         return result(key, entry);
     }
     try {
@@ -125,7 +128,9 @@ void GraphicsPreviews::prefetch(const Settings& settings) {
 
     using Preset = Settings::GraphicsPreset;
     for (const Preset preset : {Preset::Original, Preset::Enhanced, Preset::ThreeD, Preset::ThreeDClassic})
-        if (this->preset(preset, settings, true).rendering) return; // these come first
+        if (this->preset(preset, settings, true).rendering &&
+            (preset >= Preset::ThreeD) == (settings.graphics == Settings::k3dLook))
+            return; // these come first
     prefetched_ = std::move(key);
 
     using enum PictureOption;
@@ -143,56 +148,63 @@ void GraphicsPreviews::prefetch(const Settings& settings) {
 
 // --- Drawing -----------------------------------------------------------------------------------------------
 
+GraphicsPreviews::Desk& GraphicsPreviews::deskFor(const Settings& settings) {
+    return desks_[settings.graphics == Settings::k3dLook];
+}
+
 void GraphicsPreviews::work() {
     if (synchronous) return;
     const std::uint64_t now = SDL_GetTicks();
-    if (!painting_.empty())
-        takeAnswer();
-    else if (const auto job = queue_.take(now))
-        begin(*job);
-    else if (now - wantedAt_ > kIdle)
-        release();
+    bool busy = false;
+    for (Desk& desk : desks_) {
+        if (desk.queue.drawing()) takeAnswer(desk);
+        if (const PreviewQueue::Job* job = desk.queue.next(now, busy)) begin(desk, *job);
+        busy |= desk.queue.drawing();
+    }
+    if (!busy && now - wantedAt_ > kIdle) release();
 }
 
-void GraphicsPreviews::begin(const PreviewQueue::Job& job) {
+void GraphicsPreviews::begin(Desk& desk, const PreviewQueue::Job& job) {
     std::error_code ignored;
     std::string error;
     const fs::path folder = cacheDir_.empty() ? fs::temp_directory_path(ignored) : fs::path(cacheDir_);
-    paintedFile_ = (folder / previewFileName(job.key)).string();
+    desk.file = (folder / previewFileName(job.key)).string();
     try {
         if (!safefs::ensureDir(folder.string(), &error)) throw std::runtime_error(error);
-        if (!painter_) painter_ = std::make_unique<PreviewPainter>(painterArguments);
-        painter_->paint(job.settings, job.shot, paintedFile_);
-        painting_ = job.key;
+        if (!desk.painter || desk.painter->ended)
+            desk.painter = std::make_unique<PreviewPainter>(painterArguments, &desk != desks_.data());
+        desk.painter->paint(job.settings, job.shot, desk.file);
     } catch (const std::exception& failure) {
         SDL_Log("Graphics previews: %s", failure.what());
         failed_ = true;
-        queue_.clear();
+        for (Desk& each : desks_) each.queue.clear();
     }
 }
 
-void GraphicsPreviews::takeAnswer() {
-    const std::optional<std::string> answer = painter_->answer();
+void GraphicsPreviews::takeAnswer(Desk& desk) {
+    const std::optional<std::string> answer = desk.painter->answer();
     if (!answer) return;
-    const std::string key = std::exchange(painting_, {});
-    if (painter_->ended) painter_.reset(); // the next picture starts another
+    const std::string key = desk.queue.finish();
+    if (desk.painter->ended) desk.painter.reset(); // the next picture starts another
     Entry& entry = entries_[key];
     if (!answer->empty()) return fail(key, answer->c_str());
-    if (!load(entry, paintedFile_)) return fail(key, SDL_GetError());
+    if (!load(entry, desk.file)) return fail(key, SDL_GetError());
     if (cacheDir_.empty()) {
         std::error_code ignored;
-        fs::remove(paintedFile_, ignored);
+        fs::remove(desk.file, ignored);
     } else {
         trimDisk();
     }
     trimTextures();
 }
 
-PreviewPicture GraphicsPreviews::draw(const Settings& settings, PreviewShot shot, bool watermark) {
+PreviewPicture GraphicsPreviews::draw(const Settings& settings, PreviewShot shot, bool watermark,
+                                      const std::function<bool()>& givenUp) {
     if (!game_)
         game_ = std::make_unique<PreviewGame>(renderer_, text_, loadPreviewScene(keys_.dataDir), settings);
     game_->begin(settings, shot);
     while (!game_->step()) {
+        if (givenUp && givenUp()) return nullptr;
         if (!presentsSteps_) continue;
         const render::RenderTargetGuard window(renderer_, nullptr);
         SDL_RenderPresent(renderer_);
@@ -202,31 +214,29 @@ PreviewPicture GraphicsPreviews::draw(const Settings& settings, PreviewShot shot
 
 int GraphicsPreviews::paintAsAsked(std::istream& asked, std::ostream& answers) {
     presentsSteps_ = true;
-    Settings wanted;
-    for (std::string line; std::getline(asked, line);) {
-        if (const std::size_t equals = line.find('='); equals != std::string::npos) {
+    PaintOrders orders(asked);
+    while (const auto order = orders.next()) {
+        Settings wanted;
+        for (const std::string& line : order->settings) {
+            const std::size_t equals = line.find('=');
             wanted.set(line.substr(0, equals), line.substr(equals + 1));
-            continue;
         }
-        std::istringstream words(line);
-        std::string word, file;
-        int shot = 0;
-        if (!(words >> word >> shot) || word != "picture" || !std::getline(words >> std::ws, file)) continue;
+        const auto givenUp = [&] { return orders.givenUp(*order); };
         std::string error;
         try {
-            const PreviewPicture drawn =
-                draw(wanted, static_cast<PreviewShot>(std::clamp(shot, 0, 3)), false);
-            if (wanted.graphics == Settings::k3dLook && !game_->complete())
+            const PreviewPicture drawn = givenUp() ? nullptr : draw(wanted, order->shot, false, givenUp);
+            if (!drawn)
+                error = "given up";
+            else if (wanted.graphics == Settings::k3dLook && !game_->complete())
                 error = "the 3D look cannot be shown here";
             else
-                savePreview(*drawn, file, error);
+                savePreview(*drawn, order->file, error);
         } catch (const std::exception& failure) {
             error = failure.what();
             game_.reset();
         }
         std::ranges::replace(error, '\n', ' ');
         answers << error << std::endl;
-        wanted = {};
     }
     return 0;
 }

@@ -11,7 +11,9 @@
 #include "render/drawing.h"
 #include "render/text/text.h"
 
+#include <array>
 #include <cstdint>
+#include <functional>
 #include <future>
 #include <iosfwd>
 #include <memory>
@@ -74,9 +76,17 @@ private:
     void trimDisk();
     bool surroundingsKnown(bool wait);
     void readShippedIndex();
-    void begin(const PreviewQueue::Job& job);
-    void takeAnswer();
-    PreviewPicture draw(const Settings& settings, PreviewShot shot, bool watermark);
+    struct Desk {
+        PreviewQueue queue;
+        std::unique_ptr<PreviewPainter> painter;
+        std::string file; // where its picture comes
+    };
+    Desk& deskFor(const Settings& settings);
+    void begin(Desk& desk, const PreviewQueue::Job& job);
+    void takeAnswer(Desk& desk);
+    // Nothing once it is given up.
+    PreviewPicture draw(const Settings& settings, PreviewShot shot, bool watermark,
+                        const std::function<bool()>& givenUp = {});
     void fail(const std::string& key, const char* why);
 
     SDL_Renderer* renderer_;
@@ -86,14 +96,12 @@ private:
     std::unordered_map<std::string, std::string> shipped_; // files by shipped key
     std::future<PreviewSurroundings> gathering_;
     std::unordered_map<std::string, Entry> entries_;
-    PreviewQueue queue_;
-    std::unique_ptr<PreviewPainter> painter_;
-    std::string painting_, paintedFile_; // key of the picture that it draws, and where to; empty: none
-    std::unique_ptr<PreviewGame> game_;  // in this process: for pictures that are waited for
-    bool failed_ = false;                // pictures cannot be drawn
-    bool presentsSteps_ = false;         // without a menu's frames the driver would keep all that was drawn
-    std::uint64_t wantedAt_ = 0;         // ms: when something on the screen was last asked for
-    std::string prefetched_;             // key of the settings
+    std::array<Desk, 2> desks_;         // the 3D look has its own: it would keep the others waiting for long
+    std::unique_ptr<PreviewGame> game_; // in this process: for pictures that are waited for
+    bool failed_ = false;               // pictures cannot be drawn
+    bool presentsSteps_ = false;        // without a menu's frames the driver would keep all that was drawn
+    std::uint64_t wantedAt_ = 0;        // ms: when something on the screen was last asked for
+    std::string prefetched_;            // key of the settings
 };
 
 // The settings of example pictures: preview_settings.cpp

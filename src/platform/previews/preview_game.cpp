@@ -2,6 +2,7 @@
 
 #include "formats/data/names.h"
 #include "game/world/scenario.h"
+#include "platform/base/interruption.h"
 #include "platform/base/safefs.h"
 #include "render/battlefield/hdr.h"
 #include "render/drawn_items.h"
@@ -95,6 +96,7 @@ bool savePreview(SDL_Surface& picture, const std::string& file, std::string& err
         error = SDL_GetError();
     }
     if (png) SDL_CloseIO(png);
+    const std::lock_guard whole(Interruptible::writing());
     return !bytes.empty() && writeFileAtomic(file, bytes, error);
 }
 

@@ -8,15 +8,27 @@ namespace vyr::platform {
 namespace {
 
 constexpr std::uint64_t kForgotten = 1500; // a picture that nobody asked for since
+constexpr std::uint64_t kOutOfSight = 300; // others were asked for since, without it
 
 } // namespace
 
 bool PreviewQueue::holds(const std::string& key) const {
-    return std::ranges::contains(jobs_, key, &Job::key);
+    return (drawn_ && drawn_->key == key) || std::ranges::contains(jobs_, key, &Job::key);
+}
+
+void PreviewQueue::clear() {
+    drawn_.reset();
+    jobs_.clear();
 }
 
 void PreviewQueue::ask(const std::string& key, const Settings& settings, PreviewShot shot, bool background,
                        std::uint64_t now) {
+    if (drawn_ && drawn_->key == key) {
+        if (background) return;
+        drawn_->askedAt = now;
+        drawn_->background = false;
+        return;
+    }
     const auto known = std::ranges::find(jobs_, key, &Job::key);
     if (known == jobs_.end()) {
         Job job{key, settings, shot, background, now};
@@ -30,12 +42,27 @@ void PreviewQueue::ask(const std::string& key, const Settings& settings, Preview
     }
 }
 
-std::optional<PreviewQueue::Job> PreviewQueue::take(std::uint64_t now) {
+const PreviewQueue::Job* PreviewQueue::next(std::uint64_t now, bool hurry) {
     std::erase_if(jobs_, [&](const Job& job) { return !job.background && now - job.askedAt > kForgotten; });
-    if (jobs_.empty()) return std::nullopt;
-    Job job = std::move(jobs_.front());
+    if (jobs_.empty()) return nullptr;
+    const Job& first = jobs_.front();
+    const auto makesWay = [&] {
+        return !first.background && (drawn_->background || first.askedAt > drawn_->askedAt + kOutOfSight);
+    };
+    if (drawn_ ? !makesWay() : hurry && first.background) return nullptr;
+    std::optional<Job> unfinished = std::exchange(drawn_, std::move(jobs_.front()));
     jobs_.pop_front();
-    return job;
+    if (unfinished) {
+        unfinished->background = true;
+        jobs_.insert(std::ranges::find(jobs_, true, &Job::background), std::move(*unfinished));
+    }
+    return &*drawn_;
+}
+
+std::string PreviewQueue::finish() {
+    std::string key = drawn_ ? std::move(drawn_->key) : "";
+    drawn_.reset();
+    return key;
 }
 
 } // namespace vyr::platform

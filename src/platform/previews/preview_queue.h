@@ -1,5 +1,5 @@
 // Which example picture is drawn next: what the player looks at comes first, the newest before the others.
-// Times are in milliseconds.
+// One is drawn at a time; one that nobody looks at makes way. Times are in milliseconds.
 #pragma once
 
 #include "platform/previews/preview_keys.h"
@@ -24,13 +24,17 @@ public:
     // Asked for again in every frame in which the picture is wanted.
     void ask(const std::string& key, const Settings& settings, PreviewShot shot, bool background,
              std::uint64_t now);
-    std::optional<Job> take(std::uint64_t now);
+    // What is to be drawn from now on. Null: the same as before, or nothing. In a hurry only what somebody
+    // looks at begins.
+    const Job* next(std::uint64_t now, bool hurry = false);
+    std::string finish(); // that picture; its key
 
     bool holds(const std::string& key) const;
-    bool empty() const { return jobs_.empty(); }
-    void clear() { jobs_.clear(); }
+    bool drawing() const { return drawn_.has_value(); }
+    void clear();
 
 private:
+    std::optional<Job> drawn_;
     std::deque<Job> jobs_;
 };
 

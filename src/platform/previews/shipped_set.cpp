@@ -1,9 +1,11 @@
 // Draws the pictures that are shipped with the program: all that the graphics page can show with the default
 // settings. Their list says what each is, so that a program with the same content finds them.
+#include "platform/base/interruption.h"
 #include "platform/base/safefs.h"
 #include "platform/downloads/version.h"
 #include "platform/previews/graphics_previews.h"
 #include "render/sprites/art_pack.h"
+#include "render3d/terrain/terrain_baker.h"
 
 #include <SDL3/SDL_log.h>
 
@@ -119,7 +121,7 @@ int GraphicsPreviews::renderShippedSet(const std::string& dir, const Settings& s
         SDL_Log("--render-previews: no game data");
         return 1;
     }
-    synchronous = presentsSteps_ = true;
+    synchronous = presentsSteps_ = render3d::TerrainBaker::hasTime = true;
     surroundingsKnown(true);
     std::string error;
     if (!safefs::ensureDir(dir, &error)) SDL_Log("--render-previews: %s", error.c_str());
@@ -175,6 +177,7 @@ int GraphicsPreviews::renderShippedSet(const std::string& dir, const Settings& s
                     kPreviewSceneVersion, escaped(appVersion()), escaped(language_),
                     keys_.surroundings.mapHash, keys_.surroundings.terrainAssets, packs, list);
     const std::span text(reinterpret_cast<const std::uint8_t*>(index.data()), index.size());
+    const std::lock_guard whole(Interruptible::writing());
     if (writeFileAtomic(dir + "/index.json", text, error)) {
         removeOldPictures(dir, plan);
     } else {

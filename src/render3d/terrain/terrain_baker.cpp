@@ -73,7 +73,7 @@ std::unique_ptr<TerrainBaker> TerrainBaker::create(SDL_Renderer* renderer) {
                 SDL_GetGPUDeviceDriver(device));
         return nullptr;
     }
-    if (gpuIsSoftware() && !isSet("VYR_BAKE_PPC")) { // it would take minutes
+    if (gpuIsSoftware() && !hasTime && !isSet("VYR_BAKE_PPC")) { // it would take minutes
         SDL_Log("Terrain: Designed needs a graphics card - using the tiles");
         return nullptr;
     }
@@ -180,6 +180,7 @@ bool TerrainBaker::makeChunks() {
     chunksX_ = (mapWidth_ + kChunk - 1) / kChunk;
     chunksY_ = (mapHeight_ + kChunk - 1) / kChunk;
     pxPerCell_ = pixelsPerCell(chunksX_ * chunksY_);
+    if (gpuIsSoftware()) pxPerCell_ = std::min(pxPerCell_, 64);
     if (const char* wanted = switchValue("VYR_BAKE_PPC")) pxPerCell_ = std::clamp(std::atoi(wanted), 8, 128);
     targetSize_ = kChunk * pxPerCell_;
     if (!tilesOff_) targetSize_ = std::max(targetSize_, 1024);

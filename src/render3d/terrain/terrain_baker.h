@@ -31,6 +31,7 @@ public:
 
     // Null, with the reason in the log, where the tiles have to do.
     static std::unique_ptr<TerrainBaker> create(SDL_Renderer* renderer);
+    static inline bool hasTime = false; // this run may take minutes: a graphics card is not needed
     ~TerrainBaker() override;
     // Once a frame, before the map is drawn. False: this map has no such ground.
     bool update(const game::World& world, const render::TileAtlas& atlas);

@@ -10,8 +10,12 @@ class Previews : public testing::Test {
 protected:
     void look(const char* key) { queue.ask(key, {}, PreviewShot::Overview, false, now); }
     void foresee(const char* key) { queue.ask(key, {}, PreviewShot::Overview, true, now); }
-    std::string next() {
-        const auto job = queue.take(now);
+    std::string next() { // once the one before is finished
+        queue.finish();
+        return instead();
+    }
+    std::string instead() {
+        const PreviewQueue::Job* job = queue.next(now);
         return job ? job->key : "";
     }
 
@@ -44,6 +48,26 @@ TEST_F(Previews, APictureMadeAheadGoesFirstOnceItIsLookedAt) {
     EXPECT_EQ(next(), "b");
     EXPECT_EQ(next(), "a");
     EXPECT_EQ(next(), "c");
+}
+
+TEST_F(Previews, WhatNobodyLooksAtMakesWay) {
+    for (const char* key : {"3d", "later"}) foresee(key);
+    EXPECT_EQ(next(), "3d");
+    EXPECT_EQ(instead(), ""); // goes on
+    look("a");
+    look("b");
+    EXPECT_EQ(instead(), "b");
+    now += 400; // a slow frame: both are still on the screen
+    look("a");
+    look("b");
+    EXPECT_EQ(instead(), "");
+    now += 400;
+    look("c");
+    EXPECT_EQ(instead(), "c");
+    EXPECT_EQ(next(), "a");
+    EXPECT_EQ(next(), "b"); // begun before: worth finishing
+    EXPECT_EQ(next(), "3d");
+    EXPECT_EQ(next(), "later");
 }
 
 } // namespace
