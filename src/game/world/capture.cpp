@@ -27,6 +27,7 @@ Unit* World::changeUnitOwner(int from, int to, int slot, bool keepState) {
     slot = static_cast<int>(static_cast<std::size_t>(static_cast<u32>(slot)) % loser.units.size());
     Unit& old = loser.units[slot];
     if (!loser.holds(slot, SlotKind::Unit) || old.flags & unit::Gone) return nullptr;
+    if (old.flags & unit::DeliveryFlyer || !endAirlift(old)) return nullptr;
     to &= 7;
     constexpr u32 kRetired = unit::Hidden | unit::Gone;
     Cell* standing = cellAt(old.cellX, old.cellY);
@@ -42,7 +43,8 @@ Unit* World::changeUnitOwner(int from, int to, int slot, bool keepState) {
     const int created = addUnit(to, static_cast<int>(old.type), old.cellX & 0xff, old.cellY & 0xff,
                                 old.cellX & 0xff, old.cellY & 0xff, 0, 0);
     if (created < 0) return nullptr;
-    const bool held = standing && standing->flags & cell::Vehicle && !kind::holdsNoCell(kindOf(old));
+    if (kind::holdsNoCell(kindOf(old))) standing = next = nullptr; // the marks are of those below
+    const bool held = standing && standing->flags & cell::Vehicle;
     clearVehicle(standing);
     clearVehicle(next);
 
@@ -62,7 +64,7 @@ Unit* World::changeUnitOwner(int from, int to, int slot, bool keepState) {
     unit.resumeState = UnitState::Idle;
     sendTo(unit, unit.nextCellX, unit.nextCellY);
     unit.group = 0xff;
-    if (!keepState) unitAdjustState(unit, UnitState::Moving);
+    if (!keepState && unit.state != UnitState::FlyingUp) unitAdjustState(unit, UnitState::Moving);
     if (next) markVehicle(next, to);
     if (held) markVehicle(standing, to);
     if (standing) cellChanged(*standing);

@@ -318,15 +318,7 @@ void World::destroyUnit(Unit& unit) {
     if (traits.isInfantry && (unit.animState < kDeathAnimation || unit.animState > 13)) {
         setInfantryAnim(unit, kDeathAnimation + (draw() & 3));
     }
-    if (traits.kind == kind::Carryall) {
-        for (PickupRequest& request : sides[side].pickupQueue) {
-            if (request.state != 2 || (request.carryallSlot & 0xffff) != unit.slot) continue;
-            request.state = 3;
-            Unit* waiting =
-                request.unitSlot == kNoSlot ? nullptr : this->unit(side, static_cast<int>(request.unitSlot));
-            if (waiting) unitAdjustState(*waiting, static_cast<UnitState>(request.savedState));
-        }
-    }
+    if (traits.kind == kind::Carryall) leaveRequest(unit);
 
     if (traits.deathExplosion >= 0 && unit.state != UnitState::Dead) {
         const u32 flags = airborne ? explosion::MovesOnce : 0; // drifts on as the unit flew

@@ -465,6 +465,52 @@ void World::dragCargo(Unit& u) {
     cargo.turretFacing = u.turretFacing;
 }
 
+// The unit that waits for this carryall does something else.
+void World::leaveRequest(const Unit& carryall) {
+    const int side = static_cast<int>(carryall.side);
+    for (PickupRequest& request : sides[side].pickupQueue) {
+        if (request.state != pickup::Taken || (request.carryallSlot & 0xffff) != carryall.slot) continue;
+        request.state = pickup::Finished;
+        Unit* waiting =
+            request.unitSlot == kNoSlot ? nullptr : unit(side, static_cast<int>(request.unitSlot));
+        if (waiting) unitAdjustState(*waiting, static_cast<UnitState>(request.savedState));
+    }
+}
+
+// Takes the unit, a carryall or what hangs under one, out of its airlift: the cargo is set down where it is.
+// False when there is no room below.
+bool World::endAirlift(Unit& u) {
+    const int side = static_cast<int>(u.side);
+    Unit *carryall = nullptr, *cargo = nullptr;
+    if (kindOf(u) == kind::Carryall) {
+        carryall = &u;
+        if (u.flags & unit::Carried) cargo = unit(side, static_cast<int>(u.targetSlot));
+    } else if (u.flags & unit::Carried) {
+        cargo = &u;
+        for (Unit& other : liveUnits(sides[side]))
+            if (kindOf(other) == kind::Carryall && !(other.flags & unit::DeliveryFlyer) &&
+                other.flags & unit::Carried && other.targetSlot == u.slot)
+                carryall = &other;
+    }
+    if (!carryall) return true;
+    if (cargo) {
+        int x = carryall->nextCellX, y = carryall->nextCellY;
+        if (!canUnitUseSquare(x, y, *cargo, side, 0) && !nearestFreeTile(x, y, 8)) return false;
+        cargo->cellX = cargo->nextCellX = x;
+        cargo->cellY = cargo->nextCellY = y;
+        cargo->x = cellCentre(x);
+        cargo->y = cellCentre(y);
+        setDownCargo(*this, *carryall, *cargo, sides[side].pickupQueue[carryall->cloakCounter & 31]);
+    }
+    leaveRequest(*carryall);
+    if (carryall->flags & unit::OnJob || cargo) {
+        carryall->flags &= ~kMakesDelivery;
+        carryall->targetSlot = kNoSlot;
+        unitAdjustState(*carryall, carryall->z < kCruising ? UnitState::FlyingUp : UnitState::Idle);
+    }
+    return true;
+}
+
 bool World::carryallDrop(Unit& flyer) {
     const int side = static_cast<int>(flyer.side);
     Side& s = sides[side];

@@ -264,7 +264,9 @@ static void modernHousekeeping(World& world, Unit& u) {
     if (u.modernReplanTimer != 0) --u.modernReplanTimer;
     const int x = u.x >> 21;
     const int y = u.y >> 21;
-    if (!reserved && (x != u.cellX || y != u.cellY) && world.cellAt(x, y)) world.modernEnterCell(u, x, y);
+    const bool there = !reserved || (x == u.nextCellX && y == u.nextCellY);
+    if (there) u.flags &= ~unit::HoldsNextCell; // taken over in the middle of a step
+    if (there && (x != u.cellX || y != u.cellY) && world.cellAt(x, y)) world.modernEnterCell(u, x, y);
 }
 
 // A destination close ahead that others hold is replaced by a free one; false when the unit gives up here.

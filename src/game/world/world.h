@@ -657,6 +657,8 @@ public:
     void updateFlyingDown(Unit& unit);
     void updateFlyingUp(Unit& unit);
     void dragCargo(Unit& unit);
+    bool endAirlift(Unit& unit);
+    void leaveRequest(const Unit& carryall);
 
     // ---------------------------------------------------------------- starport.cpp
 

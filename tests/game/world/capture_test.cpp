@@ -1,5 +1,7 @@
 #include "game/support/flat_world.h"
 
+#include "game/world/world_check.h"
+
 #include <gtest/gtest.h>
 
 using namespace testworld;
@@ -23,6 +25,56 @@ TEST(ChangeOwner, MakesANewUnitAndRetiresTheOld) {
     EXPECT_EQ(game.world.changeUnitOwner(1, 5, soldier, false), nullptr);
     EXPECT_EQ(game.at(1, soldier).state, UnitState::Dead);
     EXPECT_EQ(game.flags(20, 20) & cell::Infantry, 0u);
+}
+
+// Scripts give away whole armies, whatever is in the air.
+TEST(ChangeOwner, LeavesNobodyHangingInTheAir) {
+    enum { OnItsWay, Carrying, Cargo };
+    for (const int given : {OnItsWay, Carrying, Cargo}) {
+        SCOPED_TRACE(given);
+        Game game;
+        World& world = game.world;
+        const int harvester = game.unit(1, Harvester, 20, 20), carryall = game.unit(1, Carryall, 10, 20);
+        Unit& cargo = game.at(1, harvester);
+        cargo.destX = 50;
+        ASSERT_TRUE(world.addToPickupQueue(world.sides[1], cargo, 0, 100));
+        world.unitAdjustState(cargo, UnitState::AwaitingAirlift);
+        const u32 until = given == OnItsWay ? unit::OnJob : unit::Carried;
+        for (int i = 0; i < 2000 && !(game.at(1, carryall).flags & until); ++i) game.run(1);
+        ASSERT_TRUE(game.at(1, carryall).flags & until);
+        game.run(given == OnItsWay ? 1 : 120);
+        const int below = game.unit(2, Tank, game.at(1, carryall).cellX, game.at(1, carryall).cellY);
+
+        ASSERT_TRUE(world.changeUnitOwner(1, 5, given == Cargo ? harvester : carryall, false));
+        game.run(200);
+        EXPECT_EQ(findFaults(world), std::vector<std::string>{});
+        EXPECT_TRUE(world.unit(2, below));
+        for (const int side : {1, 5})
+            for (const Unit& unit : liveUnits(world.sides[side])) {
+                EXPECT_FALSE(unit.flags & unit::Carried);
+                const bool flies = world.kindOf(unit) == kind::Carryall;
+                EXPECT_EQ(flies ? unit.state == UnitState::Idle : unit.z == 0, true);
+            }
+    }
+}
+
+TEST(ChangeOwner, InTheMiddleOfAStepGoesOn) {
+    for (const u8 modern : {0, 1}) {
+        Game game;
+        game.world.modernMovement = modern;
+        const int slot = game.world.addUnit(1, Tank, 20, 20, 20, 22, 0, 0);
+        game.world.unitAdjustState(game.at(1, slot), UnitState::LeavingBuilding);
+        while (!(game.at(1, slot).flags & unit::HoldsNextCell)) game.run(1);
+        const Unit* taken = game.world.changeUnitOwner(1, 5, slot, false);
+        ASSERT_TRUE(taken);
+        game.run(200);
+        EXPECT_EQ(findFaults(game.world), std::vector<std::string>{});
+        EXPECT_EQ(taken->state, UnitState::Idle);
+        game.world.orderMove(5, static_cast<int>(taken->slot), 30, 20);
+        game.run(600);
+        EXPECT_EQ(taken->cellX, 30);
+        EXPECT_EQ(findFaults(game.world), std::vector<std::string>{});
+    }
 }
 
 TEST(Capture, MovesTheBuildingAndNoMoreMoneyThanThereIs) {
