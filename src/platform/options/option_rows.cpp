@@ -60,7 +60,7 @@ int generalGameRows(Ui& ui, Settings& settings, const RowAt& row) {
 }
 
 int controlsOptionRows(Ui& ui, Settings& settings, const RowAt& row) {
-    constexpr float kWideShare = 0.56f;
+    constexpr float kWideShare = 0.55f;
     settingRow(ui, settings, leftPart(row(0)), &Settings::controls);
     settingRow(ui, settings, rightPart(row(0)), &Settings::attackMove);
     ui.slider(row(1), tr(rowOf(&Settings::scrollRate).label), settings.scrollRate, Settings::kMinScrollRate,

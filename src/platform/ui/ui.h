@@ -107,8 +107,11 @@ public:
     bool overDescribed(const SDL_FRect& row, std::string_view label) const;
     void autoDescribe(const SDL_FRect& row, std::string_view label);
     void extendDescription(const SDL_FRect& row, std::string_view more);
-    SDL_FRect infoRect(const SDL_FRect& row, std::string_view label) const;
-    void infoMark(const SDL_FRect& row, std::string_view label, float rightLimit);
+    // Labels may be drawn smaller than at `labelScale`.
+    SDL_FRect infoRect(const SDL_FRect& row, std::string_view label,
+                       std::optional<float> textScale = {}) const;
+    void infoMark(const SDL_FRect& row, std::string_view label, float rightLimit,
+                  std::optional<float> textScale = {});
     void rowNote(const SDL_FRect& row, std::string_view label, std::string_view note);
 
     // --- Widgets: ui_widgets.cpp ---------------------------------------------------------------------------
@@ -248,6 +251,7 @@ private:
     };
     ChoiceWidths choiceWidths(const SDL_FRect& row, std::string_view label,
                               const std::vector<std::string>& texts) const;
+    bool fitsSmaller(std::string_view text, float room) const; // as scaleWithin makes it
     void rowLabel(const SDL_FRect& row, std::string_view label, float right);
     bool sliderImpl(const SDL_FRect& row, std::string_view label, float& fraction, std::string_view valueText,
                     float keyStep);

@@ -39,7 +39,10 @@ void Ui::describe(const SDL_FRect& row, std::string_view text, const char* clip)
 }
 
 bool Ui::overDescribed(const SDL_FRect& row, std::string_view label) const {
-    return hovered(labelPart(row)) || (!label.empty() && hovered(infoRect(row, label)));
+    if (hovered(labelPart(row)) || (!label.empty() && hovered(infoRect(row, label)))) return true;
+    return std::ranges::any_of(lastInfoMarks, [&](const SDL_FRect& mark) {
+        return render::covers(row, mark.x, mark.y) && hovered(mark);
+    });
 }
 
 void Ui::autoDescribe(const SDL_FRect& row, std::string_view label) {
@@ -59,15 +62,17 @@ void Ui::extendDescription(const SDL_FRect& row, std::string_view more) {
     if (!more.empty() && describes(row)) tip.append(1, ' ').append(more);
 }
 
-SDL_FRect Ui::infoRect(const SDL_FRect& row, std::string_view label) const {
+SDL_FRect Ui::infoRect(const SDL_FRect& row, std::string_view label, std::optional<float> textScale) const {
     const float s = labelScale;
     const float size = std::round(0.62f * textHeight(s));
-    return {row.x + 10 * s + textWidth(label, s) + 6 * s, row.y + std::round((row.h - size) / 2), size, size};
+    return {row.x + 10 * s + textWidth(label, textScale.value_or(s)) + 6 * s,
+            row.y + std::round((row.h - size) / 2), size, size};
 }
 
-void Ui::infoMark(const SDL_FRect& row, std::string_view label, float rightLimit) {
+void Ui::infoMark(const SDL_FRect& row, std::string_view label, float rightLimit,
+                  std::optional<float> textScale) {
     if (!render::optionHelp(label)) return;
-    const SDL_FRect mark = infoRect(row, label);
+    const SDL_FRect mark = infoRect(row, label, textScale);
     const float size = mark.w;
     if (mark.x + size > rightLimit) return;
     infoMarks.push_back(mark);

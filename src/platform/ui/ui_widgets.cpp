@@ -100,10 +100,16 @@ float Ui::scaleWithin(std::string_view text, float room, float scale) const {
     return width <= room ? scale : scale * std::clamp(0.97f * room / width, least, 1.0f);
 }
 
-// The label and its info mark, in the room between the row's left margin and `right`. A high row has room for
-// two lines.
+bool Ui::fitsSmaller(std::string_view text, float room) const {
+    return textWidth(text, scaleWithin(text, room, labelScale)) <= room;
+}
+
+// The label and its info mark, in the room between the row's left margin and `right`. A label becomes
+// somewhat smaller where its mark needs the room. A high row has room for two lines.
 void Ui::rowLabel(const SDL_FRect& row, std::string_view label, float right) {
-    const float x = row.x + 10 * labelScale, s = scaleWithin(label, right - x, labelScale);
+    const float x = row.x + 10 * labelScale, mark = infoRect(row, {}).w + 6 * labelScale;
+    const bool marked = render::optionHelp(label) && fitsSmaller(label, right - x - mark);
+    const float s = scaleWithin(label, right - x - (marked ? mark : 0), labelScale);
     const bool wordsFit = std::ranges::all_of(std::views::split(label, ' '), [&](const auto& word) {
         return textWidth(std::string_view(word), s) <= right - x;
     });
@@ -116,7 +122,7 @@ void Ui::rowLabel(const SDL_FRect& row, std::string_view label, float right) {
         }
     }
     text(ellipsize(label, std::max(right - x, 0.0f), s), x, centredY(row, textHeight(s)), theme::kText, s);
-    infoMark(row, label, right);
+    if (marked) infoMark(row, label, right, s);
 }
 
 bool Ui::toggle(const SDL_FRect& row, std::string_view label, bool& value) {
@@ -146,10 +152,9 @@ bool Ui::toggle(const SDL_FRect& row, std::string_view label, bool& value) {
     const float valueW =
         note.empty() ? std::max(textWidth(on, s), textWidth(off, s)) : textWidth(note, 0.8f * s);
 
-    // A long label takes the place of the value first and is shortened only then.
-    const float labelX = row.x + 10 * s;
+    // A long label becomes smaller, then takes the place of the value, and is shortened only then.
     const float beforeValue = track.x - 16 * s - valueW;
-    const bool showValue = labelX + textWidth(label, s) <= beforeValue;
+    const bool showValue = fitsSmaller(label, beforeValue - row.x - 10 * s);
     rowLabel(row, label, showValue ? beforeValue : track.x - 8 * s);
 
     if (value)
@@ -236,10 +241,7 @@ Ui::ChoiceWidths Ui::choiceWidths(const SDL_FRect& row, std::string_view label,
     float value = 0.38f * row.w;
     if (labelW + value > gap) value = std::min(std::max(0.42f * gap, gap - labelW), std::min(widest, value));
     if (widest > value) value = std::min(std::max(gap - labelW - 4 * s, value), widest);
-    const auto within = [&](std::string_view text, float room) {
-        return textWidth(text, scaleWithin(text, room, s)) <= room;
-    };
-    const bool fits = within(label, gap - value) && within(longest, value - 8 * s);
+    const bool fits = fitsSmaller(label, gap - value) && fitsSmaller(longest, value - 8 * s);
     if (!fits && row.h > 2 * textHeight(s)) value = std::min(std::max(value, widest), 0.6f * gap);
     return {value, box, fits};
 }

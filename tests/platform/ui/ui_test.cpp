@@ -302,7 +302,7 @@ TEST_F(UiTest, ValuesChangeByKeyAndPointer) {
     EXPECT_EQ(house, 0);
 }
 
-TEST_F(UiTest, ALongToggleLabelLosesTheValueFirst) {
+TEST_F(UiTest, ALongToggleLabelGetsSmallerThenLosesTheValue) {
     render::gDrawnItems = &items;
     bool on = true;
     const auto texts = [&](const char* label) {
@@ -314,10 +314,19 @@ TEST_F(UiTest, ALongToggleLabelLosesTheValueFirst) {
         return result;
     };
     EXPECT_THAT(texts("short"), ElementsAre("short", "On"));
-    EXPECT_THAT(texts("a longer label"), ElementsAre("a longer label"));
+    EXPECT_THAT(texts("a longer label"), ElementsAre("a longer label", "On")); // in smaller letters
+    EXPECT_THAT(texts("the longest label"), ElementsAre("the longest label"));
     EXPECT_THAT(texts("a label without end"), ElementsAre("a label without end")); // in smaller letters
     EXPECT_THAT(texts("a label that has no end at all"), ElementsAre("a label that has no", "end at all"));
     EXPECT_THAT(texts("alabelofonewordonlyandwithoutend"), ElementsAre(testing::EndsWith("...")));
+}
+
+TEST_F(UiTest, ALabelMakesRoomForItsMark) {
+    bool on = true;
+    frame([&] { ui.toggle({0, 0, 212, 30}, "Smooth camera", on); });
+    ASSERT_EQ(ui.lastInfoMarks.size(), 1u);
+    const SDL_FRect mark = ui.lastInfoMarks[0];
+    EXPECT_LT(mark.x + mark.w, 212 - 54 - 16 - ui.textWidth("Off", 1));
 }
 
 TEST_F(UiTest, AChoiceGrowsWhereItsLabelNeedsMoreLines) {
