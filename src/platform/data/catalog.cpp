@@ -136,8 +136,9 @@ public:
     void buildCommunityCampaigns() {
         std::vector<formats::CommunityMissionRef> missions;
         for (const MissionInfo& mission : catalog.customMissions)
-            missions.push_back({mission.name, mission.title, mission.author, mission.side,
-                                mission.campaignFolder, mission.builtinCampaign});
+            missions.push_back(
+                {mission.name, mission.builtinCampaign.empty() ? mission.originalTitle : mission.title,
+                 mission.author, mission.side, mission.campaignFolder, mission.builtinCampaign});
         catalog.communityCampaigns = formats::buildCommunityCampaigns(missions, dataDir);
         for (formats::CommunityCampaign& campaign : catalog.communityCampaigns)
             if (!campaign.builtinFolder.empty())
@@ -171,9 +172,10 @@ private:
     }
 
     void addIniMission(const std::string& iniFile, const std::string& lowerStem, const std::string& mapFile) {
-        const MissionIni ini = formats::loadMissionIni(missionsDir + "/" + iniFile);
-        const std::string stem = iniFile.substr(0, iniFile.size() - 4);
+        const std::string path = missionsDir + "/" + iniFile, stem = iniFile.substr(0, iniFile.size() - 4);
+        const MissionIni ini = formats::loadMissionIni(path, campaignTextSuffix());
         MissionInfo mission = describe(ini, stem);
+        mission.originalTitle = describe(formats::loadMissionIni(path), stem).title;
         mission.mapFile = mapFile;
         mission.campaignFolder = ini.campaignFolder;
         mission.modsFolder = ini.modsFolder;
@@ -238,12 +240,14 @@ private:
         std::vector<std::string> pages;
         const auto& [folder, files] = intelFolder(ini.campaignFolder);
         for (int number = 1; number <= 4 && !files.empty(); number++) {
-            const std::string name = std::format("{}_{}.txt", ini.intelId, number);
+            const std::string page = std::format("{}_{}", ini.intelId, number);
+            const std::string translated = std::format("{}.{}.txt", page, campaignTextSuffix());
+            const std::string name = files.contains(lowerCase(translated)) ? translated : page + ".txt";
             const auto known = files.find(lowerCase(name));
             if (known == files.end() && !name.contains('/')) continue;
-            std::string page = formats::readText(formats::findFileInFolder(folder, name)).value_or("");
-            std::erase(page, '\r');
-            if (!page.empty()) pages.push_back(lang::sourceToUtf8(page, lang::detectCodepage(page)));
+            std::string text = formats::readText(formats::findFileInFolder(folder, name)).value_or("");
+            std::erase(text, '\r');
+            if (!text.empty()) pages.push_back(lang::sourceToUtf8(text, lang::detectCodepage(text)));
         }
         return pages;
     }

@@ -21,7 +21,8 @@ inline constexpr std::array kHouseNames{formats::names::kHouses[0], formats::nam
 struct MissionInfo {
     std::string mapFile; // a game is started with it
     std::string title;
-    std::string label; // short, for lists
+    std::string originalTitle; // not translated: it names the mission's place in a community campaign
+    std::string label;         // short, for lists
     std::string author;
     std::string briefing;
     std::int32_t side = 0;   // 0 to 7, the player's

@@ -184,8 +184,9 @@ private:
         if (!start.skirmish) {
             findBuiltin(downloaded ? std::vector{formats::overlayCampaignsDir(download)}
                                    : builtinMissionDirs());
-            ini = builtin.folder.empty() ? formats::loadMissionIni(findFileInFolder(missions, stem + ".ini"))
-                                         : formats::loadMissionIni(builtin.iniPath, campaignTextSuffix());
+            ini = formats::loadMissionIni(builtin.folder.empty() ? findFileInFolder(missions, stem + ".ini")
+                                                                 : builtin.iniPath,
+                                          campaignTextSuffix());
         }
         data.modsDataDir = formats::missionModsDataDir(baseDir, ini);
         if (!data.modsDataDir.empty()) SDL_Log("Mission data overrides: %s", data.modsDataDir.c_str());

@@ -87,7 +87,7 @@ TEST(SampleGame, ACampaignBringsItsOwnRulesAndNames) {
     const GameData data = loadGameData(kData, start);
     EXPECT_EQ(data.vars.cratecash, 250);
     EXPECT_EQ(data.vars.sandwormappetite, 4) << "from the installation's rules";
-    EXPECT_EQ(data.sideNames[0], "The Landing");
+    EXPECT_EQ(data.sideNames[0], "Osmara");
     EXPECT_EQ(data.music, "AMBUSH");
     EXPECT_THAT(data.modsDataDir, testing::EndsWith("CustomCampaignData/IronCoast/Mod/data"));
     EXPECT_FALSE(data.modArt.active) << "no pictures of its own";
@@ -108,6 +108,13 @@ TEST(SampleGame, SpeaksEveryLanguage) {
     EXPECT_EQ(ready("es"), "Listo");
     EXPECT_EQ(ready("ru-pc"), "Готово");
     EXPECT_EQ(ready("ru-pc", "Hold"), "Остановлено") << "from the text fixes";
+
+    ready("de");
+    const Catalog german = Catalog::load(kData);
+    const auto harbour = std::ranges::find(german.customMissions, "IC03", &MissionInfo::name);
+    EXPECT_EQ(harbour->title, "Der Hafen");
+    // Progress is kept under the id.
+    EXPECT_EQ(campaignOf(german, "saltline_velantis").steps.size(), 4u);
     EXPECT_EQ(ready("ru-pc", "Guard"), "Охранять");
     EXPECT_EQ(activeLanguage().voices, Id::RussianPc);
     settings.russianText = "corvane";
