@@ -437,12 +437,14 @@ void App::menuFrame() {
     }
 }
 
-// Texts, fonts and pictures follow the language; the player stays on the page that changed it.
+// Texts, fonts and pictures follow the language; the player stays on the page that changed it. Russian ones
+// follow the look, too.
 void App::reloadLanguage() {
     const MenuPage page = menu->page;
     const int focus = ui->focus;
     persistSettings();
     if (!loadData(std::string(loadedDataDir))) return;
+    if (page == MenuPage::Welcome || page == MenuPage::Graphics) return;
     menu->open(page == MenuPage::DataDir || page == MenuPage::ArtPack ? page : MenuPage::Options);
     if (menu->page != page) return;
     ui->focus = focus;
