@@ -74,17 +74,29 @@ Widget box(std::string name, int x, int y, int width, int height) {
     return {"GROUPBOX", std::move(name), x, y, width, height, "", ""};
 }
 
-// What lies over a menu hides all of it: half a button beside the frame would look broken.
+// What lies over a menu hides all of it, and ends before a running game's side panel: half a button beside
+// the frame would look broken.
+constexpr int kDialogX = 162, kDialogWidth = 316;
 Widget menuCover() {
-    return box("frame", 120, 60, 400, 270);
+    return box("frame", kDialogX, 60, kDialogWidth, 270);
+}
+Widget message(std::string text, int y = 160) {
+    return {"TEXTBOX", "msg", kDialogX + 8, y, kDialogWidth - 16, 14, std::move(text), ""};
+}
+Widget leftButton(std::string name, int y, std::string caption, std::string commands) {
+    return button(std::move(name), kDialogX + 13, y, std::move(caption), std::move(commands));
+}
+Widget rightButton(std::string name, int y, std::string caption, std::string commands) {
+    return button(std::move(name), kDialogX + 164, y, std::move(caption), std::move(commands));
+}
+Widget dialogList(std::string name, int height) {
+    return list(std::move(name), kDialogX + 7, 90, kDialogWidth - 14, height);
 }
 // A question with two answers.
 Page question(std::string name, std::string text, std::string yes, Widget frame = menuCover()) {
     return {std::move(name),
-            {std::move(frame),
-             {"TEXTBOX", "msg", 160, 160, 320, 14, std::move(text), ""},
-             button("yes", 165, 215, "Yes", std::move(yes)),
-             button("no", 335, 215, "No", "BackMenu")}};
+            {std::move(frame), message(std::move(text)), leftButton("yes", 215, "Yes", std::move(yes)),
+             rightButton("no", 215, "No", "BackMenu")}};
 }
 
 // Check boxes of which one is on: each clears the others.
@@ -230,34 +242,27 @@ std::vector<Page> menuPages() {
     add("SCORE",
         {back(), {"BUTTON", "continue", 250, 363, 139, 19, "Continue", "QuitAndJumpToMenu MAINMENU"}});
 
-    add("LOAD", {menuCover(),
-                 {"TEXTBOX", "msg", 140, 68, 360, 14, "Load a game", ""},
-                 list("loadListBox", 140, 90, 360, 190),
-                 button("loadGame", 165, 295, "Load", "UILoadGame"),
-                 button("cancel", 335, 295, "Back", "BackMenu")});
+    add("LOAD",
+        {menuCover(), message("Load a game", 68), dialogList("loadListBox", 190),
+         leftButton("loadGame", 295, "Load", "UILoadGame"), rightButton("cancel", 295, "Back", "BackMenu")});
     add("SAVE", {menuCover(),
-                 {"TEXTBOX", "msg", 140, 68, 360, 14, "Save the game", ""},
-                 list("saveListBox", 140, 90, 360, 160),
-                 {"EDITBOXFOCUS", "saveEdit", 140, 260, 360, 16, "", ""},
-                 button("saveGame", 165, 295, "Save", "ParseEditBox;EnterActions"),
-                 button("cancel", 335, 295, "Back", "BackMenu")});
-    add("DELETEGAME", {menuCover(),
-                       {"TEXTBOX", "msg", 140, 68, 360, 14, "Delete a game", ""},
-                       list("deleteListBox", 140, 90, 360, 190),
-                       button("deleteGame", 165, 295, "Delete", "JumpIfSelected"),
-                       button("cancel", 335, 295, "Back", "BackMenu")});
-    // Also shown over the main menu, whose title stays free.
-    add("NO_SAVED_GAMES", {box("frame", 120, 104, 400, 226),
-                           {"TEXTBOX", "msg", 160, 160, 320, 14, "There are no saved games.", ""},
-                           button("cancel", 250, 215, "Back", "BackMenu")});
-    add("SAVE_DESC", {menuCover(),
-                      {"TEXTBOX", "msg", 160, 160, 320, 14, "Give the game a name first.", ""},
+                 message("Save the game", 68),
+                 dialogList("saveListBox", 160),
+                 {"EDITBOXFOCUS", "saveEdit", kDialogX + 7, 260, kDialogWidth - 14, 16, "", ""},
+                 leftButton("saveGame", 295, "Save", "ParseEditBox;EnterActions"),
+                 rightButton("cancel", 295, "Back", "BackMenu")});
+    add("DELETEGAME", {menuCover(), message("Delete a game", 68), dialogList("deleteListBox", 190),
+                       leftButton("deleteGame", 295, "Delete", "JumpIfSelected"),
+                       rightButton("cancel", 295, "Back", "BackMenu")});
+    add("NO_SAVED_GAMES",
+        {menuCover(), message("There are no saved games."), button("cancel", 250, 215, "Back", "BackMenu")});
+    add("SAVE_DESC", {menuCover(), message("Give the game a name first."),
                       button("cancel", 250, 215, "Back", "BackMenu")});
     pages.push_back(question("CONFIRM_OVERWRITE", "Write over the older game?", "UISaveGame"));
     pages.push_back(question("CONFIRM_DELETE", "Delete this game?", "DeleteGame"));
     pages.push_back(question("CONFIRMABORT", "Leave this mission?", "JumpToMenu LOADMISSION"));
     pages.push_back(question("REALLY_RESTART", "Begin this mission again?", "RestartGame"));
-    const Widget alone = box("frame", 140, 140, 360, 110); // no menu lies below
+    const Widget alone = box("frame", kDialogX, 140, kDialogWidth, 110); // no menu lies below
     pages.push_back(question("QUIT_CAMPAIGN", "Leave the campaign?", "QuitAndJumpToMenu MAINMENU", alone));
     pages.push_back(question("REPLAY_MISSION", "Try this mission again?", "RestartGame", alone));
     for (const std::string name : {"INGAME", "INGAME_SKIRMISH"}) {
@@ -301,10 +306,10 @@ std::vector<Page> campaignPages() {
                               text = letter + "M" + std::to_string(std::max(step, 1)) + "Text";
             pages.push_back(
                 {"IG" + letter + number + "MIS",
-                 {box("frame", 60, 40, 520, 320),
-                  list("recap", 80, 60, 480, 260,
+                 {box("frame", 40, 40, 438, 320),
+                  list("recap", 50, 56, 418, 264,
                        step == 0 ? "EnterText NoText" : "EnterText " + text + "1;EnterText " + text + "2"),
-                  button("cancel", 250, 332, "Back", "BackMenu")}});
+                  button("cancel", 190, 332, "Back", "BackMenu")}});
             if (step == 0) continue;
             pages.push_back(
                 {"L" + letter + number + "MIS",

@@ -38,6 +38,17 @@ int numberIn(const std::vector<std::string>& parts, std::size_t index, int other
     return index < parts.size() ? intFrom(parts[index]).value_or(0) : otherwise;
 }
 
+// A long row is shortened before its end, where a part's number or a date tells it from others.
+std::string rowWithin(const Ui& ui, const std::string& row, float width) {
+    if (ui.textWidth(row, 1) <= width) return row;
+    std::size_t end = row.find(' ');
+    while (end != std::string::npos && ui.textWidth(std::string_view(row).substr(end), 1) > width / 2)
+        end = row.find(' ', end + 1);
+    if (end == std::string::npos) return ui.ellipsize(row, width, 1);
+    const std::string kept = row.substr(end);
+    return ui.ellipsize(row.substr(0, end), width - ui.textWidth(kept, 1), 1) + kept;
+}
+
 } // namespace
 
 void eraseLastCharacter(std::string& typed) {
@@ -282,8 +293,8 @@ void UilView::list(const Drawing& at, const UilWidget& widget) {
             at.fill({box.x + 1, y - 1, area.w - 2, rowHeight}, widget.field(3));
         Colour colour = at.original.colour(flagged(list.highlighted, row) ? "White" : widget.field(1));
         if (flagged(list.dimmed, row)) colour = render::withAlpha(colour, kDimmedAlpha);
-        text(ui, at.stage, ui.ellipsize(list.rows[static_cast<std::size_t>(row)], area.w - 6, 1), box.x + 3,
-             y, colour);
+        text(ui, at.stage, rowWithin(ui, list.rows[static_cast<std::size_t>(row)], area.w - 6), box.x + 3, y,
+             colour);
     }
 
     if (const render::UiImage* thumb = at.original.image(widget.field(9))) {

@@ -206,6 +206,9 @@ TEST_F(OriginalLook, SavedGamesAreFoundAmongTheAutomaticOnesToo) {
     menu.open(MenuPage::Load);
     menu.pageMessage = "The last one did not load.";
     EXPECT_THAT(texts(), testing::Contains("The last one did not load."));
+    save(kManualSlots + 2, "A title that leaves no room for the day on which the game was saved", 7);
+    menu.open(MenuPage::Load);
+    EXPECT_THAT(texts(), testing::Contains(testing::ContainsRegex("3\\. A.*\\.\\.\\. 1970-01-01 ..:..$")));
     std::this_thread::sleep_for(std::chrono::milliseconds(350));
     key(SDL_SCANCODE_RETURN);
     EXPECT_EQ(key(SDL_SCANCODE_RETURN).slot, kManualSlots + 1);

@@ -370,8 +370,9 @@ Frame menuPicture(std::string_view name) {
     ColourCanvas page(640, 400);
     if (name == "TITLE") {
         paintDesert(page, Scene::Evening, 0);
-        write(page, "CORVANE", 323, 41, 64, kShade);
-        write(page, "CORVANE", 320, 38, 64, kPale);
+        // Above where dialogs begin.
+        write(page, "CORVANE", 323, 3, 56, kShade);
+        write(page, "CORVANE", 320, 0, 56, kPale);
         return std::move(page).frame();
     }
     if (name.ends_with("ACCT") || (name.size() > 4 && name.ends_with("BACK"))) {
