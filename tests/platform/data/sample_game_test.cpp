@@ -108,19 +108,18 @@ TEST(SampleGame, SpeaksEveryLanguage) {
     EXPECT_EQ(ready("es"), "Listo");
     EXPECT_EQ(ready("ru-pc"), "Готово");
     EXPECT_EQ(ready("ru-pc", "Hold"), "Остановлено") << "from the text fixes";
-
-    ready("de");
-    const Catalog german = Catalog::load(kData);
-    const auto harbour = std::ranges::find(german.customMissions, "IC03", &MissionInfo::name);
-    EXPECT_EQ(harbour->title, "Der Hafen");
-    // Progress is kept under the id.
-    EXPECT_EQ(campaignOf(german, "saltline_velantis").steps.size(), 4u);
     EXPECT_EQ(ready("ru-pc", "Guard"), "Охранять");
     EXPECT_EQ(activeLanguage().voices, Id::RussianPc);
     settings.russianText = "corvane";
     settings.aiVoicesDir = kRoot + "/voices";
     EXPECT_EQ(ready("ru-ai"), "Всё готово");
     EXPECT_EQ(activeLanguage().voices, Id::RussianAi);
+    ready("de");
+    const Catalog german = Catalog::load(kData);
+    const auto harbour = std::ranges::find(german.customMissions, "IC03", &MissionInfo::name);
+    EXPECT_EQ(harbour->title, "Der Hafen");
+    // Progress is kept under the id.
+    EXPECT_EQ(campaignOf(german, "saltline_velantis").steps.size(), 4u);
     EXPECT_EQ(ready("en"), "Ready");
 }
 
