@@ -316,8 +316,8 @@ CampaignAction CampaignScreens::startPending() {
         if (upper(stemOf(entry.mapFile)) != name) continue;
         CampaignAction action{Kind::Start};
         action.start.map = entry.mapFile;
-        action.start.title =
-            std::format("{} - {}", kHouseNames[static_cast<std::size_t>(house)], entry.title);
+        action.start.title = std::format("{} - {}", tr(kHouseNames[static_cast<std::size_t>(house)]),
+                                         missionLabel(entry.label));
         action.start.house = house;
         action.start.difficulty = settings_.skirmishDifficulty;
         return action;

@@ -109,6 +109,7 @@ TEST_F(OriginalLook, TheCampaignLeadsFromOneMissionToTheNext) {
     chooseLand();
     const GameStart first = click("start").start;
     EXPECT_EQ(first.map, "M1V1.MAP");
+    EXPECT_EQ(first.title, "Morvaskar - Mission 1a"); // names the game in the list of saves
     EXPECT_EQ(first.difficulty, 2);
     const game::ScoreInput score;
     menu.returnFromGame(first, true, &score);
