@@ -121,6 +121,9 @@ ColourPicker::Result ColourPicker::draw(Ui& ui,
     const bool moved = ui.slider(place(280, 134, 336, 20), tr("Hue"), hue) |
                        ui.slider(place(280, 156, 336, 20), tr("Saturation"), saturation_) |
                        ui.slider(place(280, 178, 336, 20), tr("Brightness"), brightness_);
+    // The graphics options have rows of the same names that are about the whole picture.
+    ui.describe(place(280, 156, 336, 20), tr("How strong this colour is."));
+    ui.describe(place(280, 178, 336, 20), tr("How bright this colour is."));
     if (moved) {
         hue_ = std::clamp(hue * 360, 0.0f, kLastHue);
         preset = -1;

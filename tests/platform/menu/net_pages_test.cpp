@@ -256,6 +256,14 @@ TEST_F(Lobbies, PreviewsShowRealLobbies) {
         EXPECT_TRUE(find(text)) << name;
         screen.save(name);
     }
+    ASSERT_TRUE(menu.openByName("lobby-colour-taken"));
+    frame();
+    const render::DrawnItem* slider = find("Brightness");
+    ASSERT_TRUE(slider);
+    ui.handleEvent(mouseMoveEvent(slider->rect.x + 20, slider->rect.y + slider->rect.h / 2));
+    frame();
+    EXPECT_TRUE(find("How bright this colour is.")) << "not what the graphics option of this name does";
+
     ASSERT_TRUE(menu.openByName("lobby-pause"));
     frame();
     frame();
