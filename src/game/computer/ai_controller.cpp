@@ -85,7 +85,8 @@ void AiController::update() {
 void AiController::sellOff() {
     const int mode = get(mind::sellOffMode);
     if (mode != 1 && mode != 2) return;
-    // What trains fighters, and the power for it, goes last: the money is for them.
+    // In a skirmish what trains fighters, and the power for it, goes last: the money is for them. A mission
+    // means the whole base.
     const u32 purse = money() + static_cast<u32>(own.creditsDrip);
     const auto fights = [this](int type) {
         const formats::UnitTemplate& traits = templates.unit(type);
@@ -112,7 +113,8 @@ void AiController::sellOff() {
     for (Building& building : liveBuildings(own)) {
         if (building.flags & (building::SaleOrdered | building::BuildingUp | building::Selling)) continue;
         const formats::BuildingTemplate& traits = world.templateOf(building);
-        if (spends && (trains(traits) || (traits.power < 0 && power + traits.power < 0))) continue;
+        if (world.skirmish && spends && (trains(traits) || (traits.power < 0 && power + traits.power < 0)))
+            continue;
         world.draw();
         if (world.seed & 0x1f0000 || world.classOf(building) == buildingclass::Wall) continue;
         world.append(

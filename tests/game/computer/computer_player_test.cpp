@@ -366,6 +366,25 @@ TEST(ComputerPlayer, GivesUpASiteWhereNothingIsMade) {
     EXPECT_EQ(player.get(mind::siteActive), 0);
 }
 
+// A mission that has a side sell its base means all of it, however rich the side is.
+TEST(ComputerPlayer, SellsItsWholeBaseWhenAMissionSaysSo) {
+    Data rules;
+    rules.templates.unit(Tank).builtAt = Factory;
+    Game game(64, 64, 1, rules);
+    for (const auto& [type, x] : {std::pair{Yard, 10}, {PowerPlant, 20}, {Factory, 30}})
+        game.building(0, type, x, 10);
+    Side& own = game.world.sides[0];
+    own.techLevel = 9;
+    own.credits = 20000;
+    game.world.updateIcons(0);
+    game.world.aiDefaults(0);
+    game.world.ai[0][1] = 1;
+    game.world.aiActivate(0);
+    AiController(game.world, 0).set(mind::sellOffMode, 1);
+    game.run(1000);
+    EXPECT_EQ(own.first(SlotKind::Building), -1);
+}
+
 // What was ordered without a credit stands still until it is ordered again.
 TEST(ComputerPlayer, GoesOnBuildingOnceThereIsMoney) {
     Keeper keeper;
