@@ -55,8 +55,8 @@ constexpr MissionRow kMissions[] = {
      "engineers, in the hour before dawn, always in pairs.__Good luck. The line is yours now.\n"},
     {"SL2A", "V2V1", "[Basic]\nName=Saltline - Two Roads - Velantis Mission 2a\nAuthor=Ann\nSideId=0\n"},
     {"SL2B", "V2V2", "[Basic]\nName=Saltline - Two Roads - Velantis Mission 2b\nAuthor=Ann\nSideId=0\n"},
-    {"SL3", "V3V1", "[Basic]\nName=Saltline - Velantis Mission 3 (Part 1)\nSideId=0\n"},
-    {"SL, last", "V4V1", "[Basic]\nName=Saltline - Velantis Bonus\nSideId=0\n"},
+    {"SL3", "V3V1", "[Basic]\nName=Saltline - Velantis Mission 3 (Part 1)\nAuthor=Ann\nSideId=0\n"},
+    {"SL, 4", "V4V1", "[Basic]\nName=Saltline - Velantis Bonus\nAuthor=Ann\nSideId=0\n"},
     {"B1", "M1V1", "[Basic]\nName=Берег - Миссия 1\nSideId=1\n", lang::kUtf8},
     {"B2", "M2V1", "[Basic]\nName=Берег - Миссия 2\nSideId=1\n", lang::kUtf8},
     // Put in order by arc files, with rules, colours and names of its own.
@@ -94,14 +94,17 @@ constexpr FileRow kFiles[] = {
     {"campaigns/sample/alpha.ini", "[Basic]\nName=First Light - Mission "
                                    "1\nAuthor=Corvane\nSideId=0\nBaseMap=V1V1\nBriefing=Hold the shelf.\n"},
     {"campaigns/emperor/gate.ini",
-     "[Basic]\nName=The Guard - The Gate - Mission 1\nSideId=0\nBaseMap=V1V2\n"
+     "[Basic]\nName=The Guard - The Gate - Mission 1\nAuthor=Corvane\nSideId=0\nBaseMap=V1V2\n"
      "Briefing=Nobody passes the gate. Whoever camps before it moves on, or is moved.\n"},
-    {"campaigns/emperor/road.ini", "[Basic]\nName=The Guard - The Road - Mission 2\nSideId=0\nBaseMap=V2V1\n"
-                                   "Briefing=The road must be open before the supplies come.\n"},
-    {"campaigns/emperor/well.ini", "[Basic]\nName=The Guard - The Well - Mission 3\nSideId=0\nBaseMap=V3V1\n"
-                                   "Briefing=Hold the well. The others are thirsty too.\n"},
-    {"campaigns/emperor/hall.ini", "[Basic]\nName=The Guard - The Hall - Mission 4\nSideId=0\nBaseMap=V4V1\n"
-                                   "Briefing=The last of them sit in their hall and wait for you.\n"},
+    {"campaigns/emperor/road.ini",
+     "[Basic]\nName=The Guard - The Road - Mission 2\nAuthor=Corvane\nSideId=0\nBaseMap=V2V1\n"
+     "Briefing=The road must be open before the supplies come.\n"},
+    {"campaigns/emperor/well.ini",
+     "[Basic]\nName=The Guard - The Well - Mission 3\nAuthor=Corvane\nSideId=0\nBaseMap=V3V1\n"
+     "Briefing=Hold the well. The others are thirsty too.\n"},
+    {"campaigns/emperor/hall.ini",
+     "[Basic]\nName=The Guard - The Hall - Mission 4\nAuthor=Corvane\nSideId=0\nBaseMap=V4V1\n"
+     "Briefing=The last of them sit in their hall and wait for you.\n"},
 };
 
 // The same missions in other languages.
@@ -242,7 +245,7 @@ constexpr LocalRow kLocalRows[] = {
      {"Saltline - Mission 3 (Teil 1)"},
      {"Saltline - Misión 3 (parte 1)"},
      {"Saltline - Миссия 3 (часть 1)"}},
-    {"data/Missions/SL, last",
+    {"data/Missions/SL, 4",
      {"Saltline - Mission bonus"},
      {"Saltline - Bonusmission"},
      {"Saltline - Misión extra"},
@@ -257,7 +260,7 @@ constexpr LocalRow kLocalRows[] = {
      {"Берег - Mission 2"},
      {"Берег - Misión 2"},
      {"Берег - Миссия 2"}},
-    {"data/Missions/IC01", {"La plage"}, {"Der Strand"}, {"La playa"}, {"Берег"}},
+    {"data/Missions/IC01", {"La plage"}, {"Der Strand"}, {"La playa"}, {"Взморье"}},
     {"data/Missions/IC02", {"La falaise"}, {"Die Klippe"}, {"El acantilado"}, {"Утёс"}},
     {"data/Missions/IC02x",
      {"La falaise, de nuit"},
