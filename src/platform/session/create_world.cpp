@@ -35,7 +35,7 @@ void Session::forgetOldWorld() {
     look3d_.jump = true;
     if (look3d_.renderer) look3d_.renderer->wrecks.reset();
     lastMotionTick_ = -1;
-    minimap_->rebuild(*world, side, false);
+    minimap_->rebuild(*world, side, !radarOn());
     ticksOwed_ = 0;
     messages.clear();
     input = Input{.x = input.x, .y = input.y};

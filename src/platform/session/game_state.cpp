@@ -65,7 +65,7 @@ void Session::playSide(int next) {
     input.mode = PointerMode::None;
     input.attackMove = false;
     side = map_->viewerSide = next;
-    minimap_->rebuild(*world, side, false);
+    minimap_->rebuild(*world, side, !radarOn());
 }
 
 // Whoever watches a game sees it through the eyes of each side in turn.

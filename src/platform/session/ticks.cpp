@@ -138,7 +138,7 @@ void Session::runTicks(int count) {
     drive_.reset();
     smoother.reset();
     lastMotionTick_ = -1;
-    minimap_->rebuild(*world, side, false);
+    minimap_->rebuild(*world, side, !radarOn());
 }
 
 } // namespace vyr::platform

@@ -52,6 +52,26 @@ protected:
     }
 };
 
+// Not even for the first picture after a load or a jump in time.
+TEST_F(PanelsPlay, TheMinimapStaysDarkWithoutRadar) {
+    start(skirmish());
+    const auto& units = world().sides[0].units;
+    const auto vehicle = std::ranges::find_if(
+        units, [&](const game::Unit& unit) { return unit.inUse && world().kindOf(unit) == game::kind::Mcv; });
+    ASSERT_NE(vehicle, units.end());
+    const SDL_FRect& map = session->minimapRect;
+    const auto at = [](float from, float size, int cell, int cells) {
+        return static_cast<int>(from + size * (static_cast<float>(cell) + 0.5f) / static_cast<float>(cells));
+    };
+    const int x = at(map.x, map.w, game::cellOf(vehicle->x), world().width),
+              y = at(map.y, map.h, game::cellOf(vehicle->y), world().height);
+    for (int i = 0; i < 4; ++i) {
+        session->runTicks(1);
+        frames(1);
+        EXPECT_EQ(screen.pixel(x, y), 0xff000000) << i;
+    }
+}
+
 TEST_F(PanelsPlay, ABuildingIsOrderedBuiltAndPlaced) {
     startWithBase(false);
     const std::vector<game::BuildOption> options = world().buildableBuildings(0);
