@@ -85,8 +85,9 @@ void Ui::takeEvent(const SDL_Event& event) {
         if (event.button.button != SDL_BUTTON_LEFT) break;
         mouseX = event.button.x;
         mouseY = event.button.y;
-        pressed = held = true;
         byFinger = touchPress = touchDown = event.button.which == SDL_TOUCH_MOUSEID;
+        touchOnHelp = byFinger && render::covers(helpPanel, mouseX, mouseY);
+        pressed = held = !touchOnHelp;
         touchMode = 0;
         touchScrolled = false;
         inertia = 0;
@@ -200,7 +201,8 @@ void Ui::beginFrame() {
 }
 
 void Ui::endFrame() {
-    lastInfoMarks = std::exchange(infoMarks, {});
+    lastHelpAreas = std::exchange(helpAreas, {});
+    helpPanel = {};
     if (!tip.empty()) drawHelpPanel();
 
     if (focusHold > 0) --focusHold;
@@ -263,18 +265,15 @@ Ui::Interaction Ui::interact(const SDL_FRect& rect) {
     return it;
 }
 
-bool Ui::overInfoMark() const {
-    const float reach = byFinger ? 0.5f : 0; // of its size: a finger is broad
-    return std::ranges::any_of(lastInfoMarks, [&](const SDL_FRect& mark) {
-        const float more = reach * mark.w;
-        const SDL_FRect area{mark.x - more, mark.y - more, mark.w + 2 * more, mark.h + 2 * more};
-        return hovered(area) && (!byFinger || touchStartedIn(area));
-    });
+bool Ui::asksForHelp() const {
+    return byFinger && !touchOnHelp && std::ranges::any_of(lastHelpAreas, [&](const SDL_FRect& area) {
+               return hovered(area) && touchStartedIn(area);
+           });
 }
 
 Ui::Interaction Ui::interactRow(const SDL_FRect& row) {
     Interaction it = interact(row);
-    it.clicked = it.clicked && !(byFinger && overInfoMark());
+    it.clicked = it.clicked && !asksForHelp();
     return it;
 }
 

@@ -193,9 +193,12 @@ public:
 
     // --- The open scroll area ------------------------------------------------------------------------------
     bool inScroll = false;
-    bool focusInView = false;                        // the focused widget lies in it, at focusRect
-    bool focusMoved = false;                         // by the keyboard, in the last endFrame
-    std::vector<SDL_FRect> infoMarks, lastInfoMarks; // of this frame and the one before
+    bool focusInView = false; // the focused widget lies in it, at focusRect
+    bool focusMoved = false;  // by the keyboard, in the last endFrame
+    // Where a finger asks for a row's help, in this frame and the one before: by its mark, or by a label that
+    // leaves no room for one.
+    std::vector<SDL_FRect> helpAreas, lastHelpAreas;
+    SDL_FRect helpPanel{}; // drawn by the last frame
     bool scrollBarDrag = false;
     SDL_FRect scrollView{};
     SDL_FRect focusRect{};
@@ -209,6 +212,7 @@ public:
     bool byFinger = false; // the pointer was last moved by a touch: it does not hover
     bool touchDown = false;
     bool touchPress = false;    // the current or last press came from a touch
+    bool touchOnHelp = false;   // it only closes the help, whatever lies below
     bool touchScrolled = false; // this frame's release ended a scroll and is no tap
     std::int32_t touchMode = 0; // 0 undecided, 1 scrolls, 2 sideways
     float touchStartX = 0, touchStartY = 0;
@@ -228,8 +232,9 @@ private:
         bool focused = false;
     };
     Interaction interact(const SDL_FRect& rect);
-    Interaction interactRow(const SDL_FRect& row); // a click on an info mark only asks for help
-    bool overInfoMark() const;
+    Interaction interactRow(const SDL_FRect& row); // a finger that asks for help changes nothing
+    bool asksForHelp() const;
+    void labelAsks(const SDL_FRect& row, std::string_view label, float rightLimit);
     // Enter or Space on the focused widget; clears `activate`.
     bool takeActivate(const Interaction& it);
 

@@ -40,17 +40,13 @@ void Ui::describe(const SDL_FRect& row, std::string_view text, const char* clip)
 
 bool Ui::overDescribed(const SDL_FRect& row, std::string_view label) const {
     if (hovered(labelPart(row)) || (!label.empty() && hovered(infoRect(row, label)))) return true;
-    return std::ranges::any_of(lastInfoMarks, [&](const SDL_FRect& mark) {
-        return render::covers(row, mark.x, mark.y) && hovered(mark);
+    return std::ranges::any_of(lastHelpAreas, [&](const SDL_FRect& area) {
+        return render::covers(row, area.x, area.y) && hovered(area);
     });
 }
 
 void Ui::autoDescribe(const SDL_FRect& row, std::string_view label) {
-    if (!overDescribed(row, label)) return;
-    // A finger asks by the mark; where there was no room for one, by the label.
-    const bool marked = std::ranges::any_of(
-        lastInfoMarks, [&](const SDL_FRect& mark) { return render::covers(row, mark.x, mark.y); });
-    if (byFinger && !overInfoMark() && (marked || !touchStartedIn(row))) return;
+    if (byFinger ? !asksForHelp() : !overDescribed(row, label)) return;
     if (const render::OptionHelp* help = render::optionHelp(label)) setTip(row, help->text, help->clip);
 }
 
@@ -69,13 +65,18 @@ SDL_FRect Ui::infoRect(const SDL_FRect& row, std::string_view label, std::option
             row.y + std::round((row.h - size) / 2), size, size};
 }
 
+void Ui::labelAsks(const SDL_FRect& row, std::string_view label, float rightLimit) {
+    if (render::optionHelp(label)) helpAreas.push_back({row.x, row.y, rightLimit - row.x, row.h});
+}
+
 void Ui::infoMark(const SDL_FRect& row, std::string_view label, float rightLimit,
                   std::optional<float> textScale) {
     if (!render::optionHelp(label)) return;
     const SDL_FRect mark = infoRect(row, label, textScale);
     const float size = mark.w;
-    if (mark.x + size > rightLimit) return;
-    infoMarks.push_back(mark);
+    if (mark.x + size > rightLimit) return labelAsks(row, label, rightLimit);
+    const float reach = std::max(size / 2, 0.4f * row.h), left = mark.x - reach; // a finger is broad
+    helpAreas.push_back({left, row.y, std::min(mark.x + size + reach, rightLimit) - left, row.h});
     const Colour colour = hovered(mark) || describes(row) ? theme::kAccent : theme::kDim;
 
     constexpr int kSegments = 20;
@@ -154,7 +155,8 @@ void Ui::drawHelpPanel() {
     const float x = keptInside(mouseX + 14 * t, w, right);
     y = keptInside(y, h, oh);
 
-    panel({x, y, w, h}, 0xf00a0e14);
+    helpPanel = {x, y, w, h};
+    panel(helpPanel, 0xf00a0e14);
     render::recordDrawn("help", tip, {x, y, w, h});
     if (clip.texture) {
         const SDL_FRect place{x + (w - imageW) / 2, y + 8 * t, imageW, imageH};

@@ -118,11 +118,15 @@ void Ui::rowLabel(const SDL_FRect& row, std::string_view label, float right) {
         const float height = wrapped(label, place, theme::kText, s, 0, false).height;
         if (height - 3 * s <= row.h) {
             wrapped(label, {x, centredY(row, height - 3 * s), place.w, height}, theme::kText, s);
+            labelAsks(row, label, right);
             return;
         }
     }
     text(ellipsize(label, std::max(right - x, 0.0f), s), x, centredY(row, textHeight(s)), theme::kText, s);
-    if (marked) infoMark(row, label, right, s);
+    if (marked)
+        infoMark(row, label, right, s);
+    else
+        labelAsks(row, label, right);
 }
 
 bool Ui::toggle(const SDL_FRect& row, std::string_view label, bool& value) {
@@ -189,9 +193,11 @@ bool Ui::sliderImpl(const SDL_FRect& row, std::string_view label, float& fractio
     track.w = std::max(0.52f * row.w - 10 * s - std::max(textWidth(valueText, s) + 16 * s, 54 * s), 8 * s);
 
     // A finger that goes up or down scrolls the page and leaves the value alone.
+    // Nor does one that only meets the label.
     const bool dragged = dragId == it.id && (held || released) && (!touchPress || touchMode == 2);
     const bool tapped = touchPress && it.clicked && touchMode != 1;
-    if (dragged || tapped) fraction = std::clamp((mouseX - track.x) / track.w, 0.0f, 1.0f);
+    const bool onTrack = !touchPress || touchStartX >= track.x - 12 * s;
+    if (onTrack && (dragged || tapped)) fraction = std::clamp((mouseX - track.x) / track.w, 0.0f, 1.0f);
     if (it.focused && navX != 0)
         fraction = std::clamp(fraction + keyStep * static_cast<float>(std::exchange(navX, 0)), 0.0f, 1.0f);
 

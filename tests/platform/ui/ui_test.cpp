@@ -197,6 +197,12 @@ TEST_F(UiTest, ATouchOverASliderScrollsThePage) {
     EXPECT_LT(value, 0.5f);
     button(false, 215, 202, SDL_TOUCH_MOUSEID);
     frame(page);
+    const float moved = value;
+    button(true, 60, 202, SDL_TOUCH_MOUSEID); // the label is no zero
+    frame(page);
+    button(false, 60, 202, SDL_TOUCH_MOUSEID);
+    frame(page);
+    EXPECT_EQ(value, moved);
     button(true, 100, 270, SDL_TOUCH_MOUSEID);
     move(100, 278, SDL_TOUCH_MOUSEID);
     frame(page);
@@ -324,9 +330,10 @@ TEST_F(UiTest, ALongToggleLabelGetsSmallerThenLosesTheValue) {
 TEST_F(UiTest, ALabelMakesRoomForItsMark) {
     bool on = true;
     frame([&] { ui.toggle({0, 0, 212, 30}, "Smooth camera", on); });
-    ASSERT_EQ(ui.lastInfoMarks.size(), 1u);
-    const SDL_FRect mark = ui.lastInfoMarks[0];
-    EXPECT_LT(mark.x + mark.w, 212 - 54 - 16 - ui.textWidth("Off", 1));
+    ASSERT_EQ(ui.lastHelpAreas.size(), 1u);
+    const SDL_FRect mark = ui.lastHelpAreas[0];
+    EXPECT_GT(mark.x, 0) << "not the whole label";
+    EXPECT_LE(mark.x + mark.w, 212 - 54 - 16 - ui.textWidth("Off", 1));
 }
 
 TEST_F(UiTest, AChoiceGrowsWhereItsLabelNeedsMoreLines) {
@@ -508,5 +515,37 @@ TEST_F(UiTest, ARowsOwnHelpTakesThePlaceOfItsLabelsAlsoForFingers) {
         EXPECT_EQ(said, "Their language.") << width;
         button(false, x, 20, SDL_TOUCH_MOUSEID);
         frame(page);
+    }
+}
+
+// By its mark, or by the label where that leaves no room for one.
+TEST_F(UiTest, AFingerThatAsksForHelpChangesNoValue) {
+    render::gDrawnItems = &items;
+    for (const float width : {400.0f, 130.0f}) {
+        bool on = false, below = false;
+        const SDL_FRect row{10, 10, width, 30};
+        const auto page = [&] {
+            ui.toggle(row, "Fullscreen", on);
+            for (const float y : {40.0f, 70.0f, 100.0f}) ui.toggle({10, y, width, 30}, "", below);
+        };
+        frame(page);
+        const auto tap = [&](float x, float y) {
+            button(true, x, y, SDL_TOUCH_MOUSEID);
+            frame(page);
+            button(false, x, y, SDL_TOUCH_MOUSEID);
+            frame(page);
+            frame(page);
+        };
+        const SDL_FRect mark = ui.infoRect(row, "Fullscreen");
+        tap(width > 300 ? mark.x - 4 : 25, 14); // a finger is broad
+        EXPECT_FALSE(on) << width;
+        const render::DrawnItem* help = drawn("help");
+        ASSERT_TRUE(help) << width;
+        tap(help->rect.x + 20, help->rect.y + 10);
+        EXPECT_FALSE(below) << "it was covered";
+        EXPECT_FALSE(drawn("help"));
+        tap(10 + width - 20, 25);
+        EXPECT_TRUE(on) << width;
+        EXPECT_FALSE(drawn("help"));
     }
 }
