@@ -4,7 +4,8 @@
 // counts, at a tie that of the first of them. Whoever holds another takes theirs, and plays the last ticks
 // again.
 //
-// The report has a number of its own among the messages: programs that do not know it pass over it.
+// The report has a number of its own among the messages: programs that do not know it pass over it. Whose
+// reports a player does not get, as their connection is broken, he gets by way of the others, as they are.
 #include "game/saves/world_state.h"
 #include "game/world/world.h"
 #include "net/session.h"
@@ -23,7 +24,7 @@ namespace {
 constexpr u32 kMarkEvery = 8; // ticks between those whose digests are compared
 constexpr u32 kMarksKept = 24;
 constexpr u32 kFarBack = 30; // ticks
-constexpr u64 kReportEveryMs = 100, kFreshMs = 1000;
+constexpr u64 kReportEveryMs = 100, kUnheardMs = 400, kSilentMs = 150, kFreshMs = 1000;
 constexpr u64 kDistrustMs = 10'000;
 constexpr u64 kAllHeardMs = 1500; // after which those who say nothing are not waited for
 constexpr std::size_t kSnapshotsKept = 3;
@@ -89,13 +90,35 @@ void NetSession::sendReport(LinkState& link, u64 now) {
         out.u32(digest == 0 ? 0 : tick);
         out.u64(digest);
     }
+    u8 unheard = 0;
+    for (int i = 0; i < humans_; ++i) {
+        const LinkState* other = linkTo(i);
+        if (i != localPlayer && active(i) && (!other || now - other->reportedMs > kUnheardMs))
+            unheard |= static_cast<u8>(1 << i);
+    }
+    out.u8(unheard);
     transport.send(link.peer, out.buf);
+}
+
+// To those who do not get it from the player himself.
+void NetSession::handOn(const LinkState& from, Bytes datagram) {
+    for (const LinkState& link : links)
+        if (&link != &from && active(link.player) && (link.unheard >> from.player & 1) != 0)
+            transport.send(link.peer, datagram);
+}
+
+void NetSession::takeMark(Digests& digests, int player, u32 tick, u64 digest) const {
+    if (tick == 0 || tick % kMarkEvery != 0 || tick > furthestTick()) return;
+    std::map<u32, u64>& marks = digests[player];
+    marks[tick] = digest;
+    if (marks.size() > kMarksKept) marks.erase(marks.begin());
 }
 
 void NetSession::takeReport(LinkState& link, Bytes datagram, u64 now) {
     if (humans_ < 3) return;
     SaveReader in = body(datagram, MsgType::OrderReport);
-    if (in.u8() != link.player || in.u8() != humans_) return;
+    const int from = in.u8();
+    if (!human(from) || from == localPlayer || in.u8() != humans_) return;
     std::vector<std::pair<u32, u64>> marks;
     std::vector<u32> known;
     for (int i = 0; i < humans_; ++i) {
@@ -103,21 +126,27 @@ void NetSession::takeReport(LinkState& link, Bytes datagram, u64 now) {
         const u32 tick = in.u32();
         marks.emplace_back(tick, in.u64());
     }
+    if (from != link.player) {
+        HandedOn& handed = link.handedOn[from];
+        handed.digests.resize(players.size());
+        handed.atMs = now;
+        for (int i = 0; i < humans_; ++i) takeMark(handed.digests, i, marks[i].first, marks[i].second);
+        return;
+    }
+    const Bytes whole = datagram.first(datagram.size() - in.left());
+    link.unheard = in.left() > 0 ? in.u8() : u8{0};
     // Who is wrong about the local player's own orders is not asked about those of others.
     const auto [ownTick, ownDigest] = marks[localPlayer];
     if (const u64 own = digestAt(localPlayer, ownTick);
         ownTick > openingTick() && own != 0 && own != ownDigest)
         link.distrustedUntilMs = std::max(link.distrustedUntilMs, now + kDistrustMs);
-    link.reportedMs = now;
+    if (std::exchange(link.reportedMs, now) != now) handOn(link, whole); // one at a time
     for (int i = 0; i < humans_; ++i) {
         // He may want batches again that he had; not all the time.
         u32& held = link.reported[i].knownTick;
         if (known[i] + kFarBack < held && now - link.behindMs > 30 * kFreshMs) link.behindMs = now;
         held = known[i];
-        const auto [tick, digest] = marks[i];
-        if (tick == 0 || tick % kMarkEvery != 0 || tick > furthestTick()) continue;
-        link.digests[i][tick] = digest;
-        if (link.digests[i].size() > kMarksKept) link.digests[i].erase(link.digests[i].begin());
+        takeMark(link.digests, i, marks[i].first, marks[i].second);
     }
 }
 
@@ -128,6 +157,7 @@ void NetSession::compareOrders(u64 now) {
     for (int i = 0; i < humans_; ++i) {
         if (i == localPlayer) continue;
         Player& player = players[i];
+        replaceSource(i, now);
         checkSource(player, i, now);
         if (player.source == i && !missing(i, currentTick + 1)) player.source = -1;
         checkHandedOn(i, now);
@@ -138,6 +168,25 @@ void NetSession::compareOrders(u64 now) {
 // Not asked again for a while, a longer one each time.
 void NetSession::distrust(LinkState& link, u64 now) {
     link.distrustedUntilMs = now + (kDistrustMs << std::min(link.lies++, 20));
+}
+
+// When the connection to the source breaks, another who holds the same orders takes its place.
+void NetSession::replaceSource(int player, u64 now) {
+    Player& of = players[player];
+    const LinkState* source = of.source < 0 || of.source == player ? nullptr : linkTo(of.source);
+    if (!source || now - source->lastHeardMs <= kSilentMs) return;
+    for (const LinkState& link : links) {
+        if (link.player == player || !active(link.player) || now < link.distrustedUntilMs ||
+            now - link.lastHeardMs > kSilentMs)
+            continue;
+        const std::map<u32, u64>& marks = link.digests[player];
+        const auto common = std::find_if(marks.rbegin(), marks.rend(),
+                                         [&](const auto& mark) { return digestAt(player, mark.first) != 0; });
+        if (common == marks.rend() || digestAt(player, common->first) != common->second) continue;
+        of.source = link.player;
+        of.promisedTick = 0;
+        return;
+    }
 }
 
 // Does the source deliver what it said to hold?
@@ -153,18 +202,48 @@ void NetSession::checkSource(Player& player, int index, u64 now) {
     player.promisedTick = 0;
 }
 
+// Those who got the player's orders too, and what each says to hold of them. Who is not heard himself counts
+// as those say who hear him; not as the player says, whose orders these are.
+std::vector<NetSession::Witness> NetSession::witnesses(int player, u64 now) {
+    std::vector<Witness> all;
+    for (int i = 0; i < humans_; ++i) {
+        if (i == player || i == localPlayer || !active(i)) continue;
+        Witness witness{.player = i};
+        const auto own = std::ranges::find(links, i, &LinkState::player);
+        if (own != links.end() && now - own->reportedMs < kFreshMs) {
+            if (now < own->distrustedUntilMs) continue;
+            witness.link = &*own;
+            witness.marks.push_back(&own->digests[player]);
+        } else {
+            for (const LinkState& link : links) {
+                const auto handed = link.handedOn.find(i);
+                if (link.player != player && active(link.player) && now >= link.distrustedUntilMs &&
+                    handed != link.handedOn.end() && now - handed->second.atMs < kFreshMs)
+                    witness.marks.push_back(&handed->second.digests[player]);
+            }
+        }
+        if (!witness.marks.empty()) all.push_back(std::move(witness));
+    }
+    return all;
+}
+
+// Nothing: not known yet. 0: those who hand it on contradict each other.
+std::optional<u64> NetSession::Witness::digestAt(u32 tick) const {
+    std::optional<u64> said;
+    for (const std::map<u32, u64>* each : marks)
+        if (const auto mark = each->find(tick); mark != each->end())
+            said = !said || *said == mark->second ? mark->second : 0;
+    return said;
+}
+
 // Who has the version of the player's orders that counts; null when it is the one held here, or not known
 // yet.
 NetSession::LinkState* NetSession::rightVersion(int player, u64 now) {
-    std::vector<LinkState*> others; // who got the orders too
-    for (LinkState& link : links)
-        if (link.player != player && active(link.player) && now - link.reportedMs < kFreshMs &&
-            now >= link.distrustedUntilMs)
-            others.push_back(&link);
+    const std::vector<Witness> others = witnesses(player, now);
 
     // One alone cannot say that a player has left who is there.
-    if (others.size() == 1 && others[0]->reported[player].leftAt != kNever && active(player) &&
-        present(player, now))
+    if (others.size() == 1 && others[0].link && others[0].link->reported[player].leftAt != kNever &&
+        active(player) && present(player, now))
         return nullptr;
 
     // The newest tick of which all have reported decides, after a while also one of which some have.
@@ -174,11 +253,10 @@ NetSession::LinkState* NetSession::rightVersion(int player, u64 now) {
         const u64 own = digestAt(player, tick);
         if (own == 0) continue;
         bool complete = true, odd = false;
-        for (const LinkState* link : others) {
-            const auto digest = link->digests[player].find(tick);
-            const bool told = digest != link->digests[player].end();
-            complete &= told;
-            odd |= told && digest->second != own;
+        for (const Witness& witness : others) {
+            const std::optional<u64> digest = witness.digestAt(tick);
+            complete &= digest.has_value();
+            odd |= digest.value_or(0) != 0 && digest != own;
         }
         if (odd && oddTick == 0) oddTick = tick;
         if (odd && complete) decisive = tick;
@@ -192,22 +270,22 @@ NetSession::LinkState* NetSession::rightVersion(int player, u64 now) {
     struct Version {
         u64 digest;
         int holders = 0, first = 0;
-        LinkState* from = nullptr;
+        LinkState* from = nullptr; // the first who can deliver it
     };
     std::vector<Version> versions;
     const auto add = [&](u64 digest, int holder, LinkState* from) {
         auto same = std::ranges::find(versions, digest, &Version::digest);
         if (same == versions.end()) same = versions.insert(same, {.digest = digest, .first = holder});
-        if (++same->holders == 1 || holder < same->first) {
-            same->first = holder;
-            same->from = from;
-        }
+        ++same->holders;
+        same->first = std::min(same->first, holder);
+        if (!same->from) same->from = from;
     };
     const u32 doubt = players[player].doubt;
     if (doubt == 0 || decisive < doubt) add(digestAt(player, decisive), localPlayer, nullptr);
-    for (LinkState* link : others)
-        if (const auto digest = link->digests[player].find(decisive); digest != link->digests[player].end())
-            add(digest->second, link->player, link);
+    for (const Witness& witness : others)
+        if (const u64 digest = witness.digestAt(decisive).value_or(0); digest != 0)
+            add(digest, witness.player, witness.link);
+    if (versions.empty()) return nullptr;
     const Version& right = *std::ranges::max_element(
         versions, {}, [](const Version& version) { return std::pair(version.holders, -version.first); });
     return right.digest == digestAt(player, decisive) ? nullptr : right.from;

@@ -85,6 +85,9 @@ void InternetTransport::hearPunch(const corvane::Endpoint& from, std::span<const
     const int number = peerOfMember(punch.from, false);
     if (number < 0) return;
     Peer& peer = peers_[static_cast<std::size_t>(number)];
+    // From elsewhere his datagrams would not be known as his, and anybody in the room could take his place:
+    // they go on by way of the server.
+    if (!viaRelay && !peer.livesAt(from)) return;
     if (!punch.reply) {
         const std::vector<u8> answer = encode(PunchMsg{roomKey_, memberId_, punch.from, true, punch.timeMs});
         if (viaRelay)
@@ -121,17 +124,23 @@ void InternetTransport::send(int peer, std::span<const u8> datagram) {
     }
 }
 
-// Which peer sends directly from there; -1: a stranger.
+bool InternetTransport::Peer::livesAt(const corvane::Endpoint& address) const {
+    return known && (address == publicAddress || std::ranges::contains(candidates, address));
+}
+
+// Which peer sends directly from there; -1: a stranger. What a member says of his addresses counts less than
+// where one has answered.
 int InternetTransport::senderOf(const corvane::Endpoint& from) {
-    for (std::size_t i = 0; i < peers_.size(); ++i) {
-        Peer& peer = peers_[i];
-        const bool direct = peer.path == Direct && from == peer.directAddress;
-        if (direct) peer.lastDirectMs = now();
-        if (direct ||
-            (peer.known && (from == peer.publicAddress || std::ranges::contains(peer.candidates, from))))
-            return static_cast<int>(i);
+    int sender = -1;
+    for (int i = 0; i < std::ssize(peers_); ++i) {
+        Peer& peer = peers_[static_cast<std::size_t>(i)];
+        if (peer.path == Direct && from == peer.directAddress) {
+            peer.lastDirectMs = now();
+            return i;
+        }
+        if (sender < 0 && peer.livesAt(from)) sender = i;
     }
-    return -1;
+    return sender;
 }
 
 bool InternetTransport::receive(int& peer, std::vector<u8>& datagram) {

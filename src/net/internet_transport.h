@@ -75,6 +75,8 @@ private:
         corvane::Endpoint directAddress{}; // the first to answer
         u64 punchStartMs = 0, lastPingMs = 0, lastDirectMs = 0, lastRelayProbeMs = 0;
         int rttDirectMs = -1, rttRelayMs = -1;
+
+        bool livesAt(const corvane::Endpoint& address) const; // as the server tells
     };
 
     u64 now() const;

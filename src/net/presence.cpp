@@ -10,13 +10,16 @@ namespace vyr::net {
 
 namespace {
 
-constexpr u64 kDirectMs = 150;      // after which a player's orders and lines may come by way of others
-constexpr u64 kQuietMs = 2000;      // after which anybody may say that a player has left
-constexpr u64 kPresentMs = 1000;    // within which a player is heard who is there
-constexpr u64 kStopMs = 300;        // of a game that waits longer than for a lost packet
-constexpr u64 kAdaptedStopMs = 100; // the same where the delay covers the connections
-constexpr u64 kSetRightMs = 2500;   // for orders that differ between the players
-constexpr u32 kFurthestAhead = 61;  // ticks beyond the newest batch of this machine: the longest delay
+constexpr u64 kDirectMs = 150;       // after which a player's orders and lines may come by way of others
+constexpr u64 kQuietMs = 2000;       // after which anybody may say that a player has left
+constexpr u64 kPresentMs = 1000;     // within which a player is heard who is there
+constexpr u64 kStopMs = 300;         // of a game that waits longer than for a lost packet
+constexpr u64 kAdaptedStopMs = 100;  // the same where the delay covers the connections
+constexpr double kSlowest = 1 / 6.0; // share of its speed; below it every wait counts as a stop
+constexpr double kCrawlMs = 500;
+constexpr u64 kSetRightMs = 2500;     // for orders that differ between the players
+constexpr double kSpareGrows = 0.002; // ticks a millisecond
+constexpr u32 kFurthestAhead = 61;    // ticks beyond the newest batch of this machine: the longest delay
 
 } // namespace
 
@@ -75,12 +78,21 @@ int NetSession::leader(u64 now) const {
 }
 
 void NetSession::noteWhoIsOnTime(u64 now) {
-    const u64 stop = start.autoDelay && inputDelay < kLongestAutoDelay ? kAdaptedStopMs : kStopMs;
     // This machine may have been away itself.
     const u64 passed = std::min(now - std::exchange(notedMs_, now), kPresentMs);
+    const u32 ticks = currentTick - std::min(std::exchange(notedTick_, currentTick), currentTick);
+    if (!paused && !savePending)
+        crawledMs_ =
+            std::clamp(crawledMs_ + kSlowest * static_cast<double>(passed) - 1000.0 * ticks / ticksPerSecond,
+                       0.0, 2 * kCrawlMs);
+    const u64 stop = crawledMs_ > kCrawlMs                               ? 0
+                     : start.autoDelay && inputDelay < kLongestAutoDelay ? kAdaptedStopMs
+                                                                         : kStopMs;
     const double fades = humans_ > 2 ? 1 / 20.0 : 1 / 4.0;
     for (int i = 0; i < std::ssize(players); ++i) {
         Player& player = players[i];
+        player.spareTicks = std::min(player.spareTicks + kSpareGrows * static_cast<double>(passed),
+                                     static_cast<double>(player.knownTick) - currentTick);
         if (paused || savePending || !missing(i, currentTick + 1)) {
             player.onTimeMs = now;
             if (active(i)) player.stalledMs -= std::min(player.stalledMs, fades * passed);
@@ -119,14 +131,18 @@ void NetSession::forgetMissingBatches(u64 now) {
 
 // --- What one player says of another -----------------------------------------------------------------------
 
+// Null when anybody's word counts, or the source is silent.
+const NetSession::LinkState* NetSession::sourceOf(int player, u64 now) const {
+    const int source = players[player].source;
+    const LinkState* link = source < 0 ? nullptr : linkTo(source);
+    return link && active(source) && now - link->lastHeardMs <= kQuietMs ? link : nullptr;
+}
+
 // May the peer hand on the player's orders and lines?
 bool NetSession::speaksFor(const LinkState& link, int player, u64 now) const {
     if (player == localPlayer) return false;
     const LinkState* direct = linkTo(player);
-    const int source = players[player].source;
-    if (const LinkState* only = source < 0 ? nullptr : linkTo(source);
-        only && active(source) && now - only->lastHeardMs <= kQuietMs)
-        return &link == only;
+    if (const LinkState* only = sourceOf(player, now)) return &link == only;
     return link.player == player || !direct || now - direct->lastHeardMs > kDirectMs ||
            now - players[player].onTimeMs > kPresentMs ||
            // Heard, but not with his orders: those that he sends to others only.
@@ -147,14 +163,17 @@ bool NetSession::holdsUp(int player) const {
 bool NetSession::present(int player, u64 now) const {
     if (holdsUp(player)) return false;
     const LinkState* direct = linkTo(player);
-    const u64 heard = std::max(players[player].newsMs, direct ? direct->lastHeardMs : 0);
+    u64 heard = std::max(players[player].newsMs, direct ? direct->lastHeardMs : 0);
+    for (const LinkState& link : links)
+        if (const auto handed = link.handedOn.find(player); handed != link.handedOn.end())
+            heard = std::max(heard, handed->second.atMs);
     return now - players[player].onTimeMs < kPresentMs && now - heard < kPresentMs;
 }
 
 bool NetSession::believes(const LinkState& link, int gone, u32 leftAt, u64 now) const {
     if (leftAt > furthestTick()) return false;
     const Player& player = players[gone];
-    if (player.source >= 0) return link.player == player.source;
+    if (const LinkState* only = sourceOf(gone, now)) return &link == only;
     if (link.player == gone) return active(gone) && leftAt >= player.knownTick;
     if (!active(link.player) || present(gone, now)) return false;
     const LinkState* first = ifHeard(linkTo(leader(now)), now);
@@ -183,6 +202,7 @@ void NetSession::checkDropped(u64 now) {
 // A world that differs from those of most players is its owner's trouble alone. Without a majority nobody
 // knows who is right, and the game stops.
 void NetSession::checkDifference(u64 now) {
+    if (correctedAfter_ != kNever) return; // the next tick sets it right
     u32 tick = kNever;
     const std::string* detail = nullptr;
     for (const LinkState& link : links) {
@@ -190,7 +210,10 @@ void NetSession::checkDifference(u64 now) {
         tick = link.oddTick;
         detail = &link.oddDetail;
     }
-    if (!detail) return;
+    if (!detail) {
+        oddSinceMs_ = 0;
+        return;
+    }
     int all = 1, same = 1, open = 0;
     bool reported = false, sameOrders = true;
     for (const LinkState& link : links) {

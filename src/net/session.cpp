@@ -15,7 +15,8 @@ NetSession::NetSession(Transport& theTransport, NetConfig config, u64 now)
       ticksPerSecond(std::max(config.ticksPerSecond, 1u)), currentTick(start.startTick),
       inputDelay(static_cast<u32>(std::clamp(start.inputDelay, 1, 60))), humans_(start.humanCount()),
       stamper_{.inputDelay = static_cast<i32>(inputDelay), .player = static_cast<u8>(localPlayer)},
-      lastBatchTick_(inputDelay + firstTick()), startMs_(now), notedMs_(now), lastHashedTick_(firstTick()) {
+      lastBatchTick_(inputDelay + firstTick()), startMs_(now), notedMs_(now), notedTick_(firstTick()),
+      lastHashedTick_(firstTick()) {
     for (int i = 0; i < std::ssize(start.players); ++i) {
         Player& player = players.emplace_back();
         player.knownTick = lastBatchTick_;

@@ -17,6 +17,7 @@
 #include <cstdint>
 #include <deque>
 #include <map>
+#include <optional>
 #include <string>
 #include <utility>
 #include <vector>
@@ -173,6 +174,7 @@ public:
         u64 newsMs = 0;               // when the last of them came, from whomever
         u64 onTimeMs = 0;             // when the game last did not wait for the player
         double stalledMs = 0;         // how long it stood still for the player; fades away
+        double spareTicks = 0;        // by which his orders lately came too early at least
         std::vector<std::string> chat;
         u32 resumeMark = 0; // the number of the pause that the player last asked to end
         int source = -1;    // whose word alone counts for the player's orders: he told others something else
@@ -186,6 +188,11 @@ public:
         u32 chat = 0; // lines held
         u32 leftAt = kNever;
     };
+    using Digests = std::vector<std::map<u32, u64>>; // of each player's batches, by tick
+    struct HandedOn {                                // a report that came by way of another player
+        Digests digests;
+        u64 atMs = 0;
+    };
     struct LinkState {
         int peer = -1, player = 0;
         std::vector<u8> startMessage;
@@ -195,18 +202,21 @@ public:
         u64 lastHeardMs = 0, lastSentMs = 0;
         u64 orderedMs = 0; // when the player himself last sent his newest orders
         bool heard = false;
-        bool threwOut = false;                   // the local player, who had been late
-        u64 ackedMs = 0;                         // when the peer last got something new from the local player
-        std::vector<std::map<u32, u64>> digests; // of each player's batches, as the peer holds them
-        u64 reportedMs = 0, reportSentMs = 0;    // when the last of these came, and went the other way
+        bool threwOut = false;                // the local player, who had been late
+        u64 ackedMs = 0;                      // when the peer last got something new from the local player
+        Digests digests;                      // as the peer holds them
+        u64 reportedMs = 0, reportSentMs = 0; // when the last of these came, and went the other way
         u32 reportSentMark = 0;
-        u64 behindMs = 0; // when the peer last wanted batches again
+        std::map<int, HandedOn> handedOn; // reports of others, by player
+        u8 unheard = 0;                   // bits: whose reports the peer does not get
+        u64 behindMs = 0;                 // when the peer last wanted batches again
         u64 distrustedUntilMs = 0;
         int lies = 0;
         u32 oddTick = 0; // first at which the player's world differed; 0: it does not
         std::string oddDetail{};
         u32 peerStamp = 0; // to echo
         u64 stampAtMs = 0;
+        u32 holdMs = 0;              // how long ago the peer last heard the local player
         double rtt = -1, rttDev = 0; // ms; negative: no sample yet
         u32 peerTick = 0;
         u64 peerTickAtMs = 0;             // 0: never
@@ -275,6 +285,7 @@ private:
     bool present(int player, u64 now) const;
     int leader(u64 now) const; // the first player who is there: his word on who is not counts
     bool believes(const LinkState& link, int gone, u32 leftAt, u64 now) const;
+    const LinkState* sourceOf(int player, u64 now) const;
     bool speaksFor(const LinkState& link, int player, u64 now) const;
     void noteWhoIsOnTime(u64 now);
     void checkSilence(u64 now);
@@ -316,11 +327,21 @@ private:
     // agreement.cpp
     void sendReport(LinkState& link, u64 now);
     void takeReport(LinkState& link, Bytes datagram, u64 now);
+    void handOn(const LinkState& from, Bytes datagram);
+    void takeMark(Digests& digests, int player, u32 tick, u64 digest) const;
     u64 digestAt(int player, u32 tick) const; // 0: not known
     u32 newestMark(int player) const;
     void addDigest(int player, u32 tick);
     void compareOrders(u64 now);
+    void replaceSource(int player, u64 now);
     void checkSource(Player& player, int index, u64 now);
+    struct Witness { // of a player's orders
+        int player;
+        LinkState* link = nullptr; // null when only heard by way of others
+        std::vector<const std::map<u32, u64>*> marks{};
+        std::optional<u64> digestAt(u32 tick) const;
+    };
+    std::vector<Witness> witnesses(int player, u64 now);
     LinkState* rightVersion(int player, u64 now);
     void checkHandedOn(int player, u64 now);
     bool holdsTheSame(const LinkState& link, u32 tick) const;
@@ -359,8 +380,10 @@ private:
     std::deque<Snapshot> snapshots_;
     u32 correctedAfter_ = kNever; // the ticks after this one have to be played again
     const u64 startMs_;
-    u64 notedMs_;        // when it was last noted who is on time
-    u64 oddSinceMs_ = 0; // of this machine's world; 0: it is not
+    u64 notedMs_;          // when it was last noted who is on time
+    u32 notedTick_;        // then
+    double crawledMs_ = 0; // by which the game lately fell behind its slowest speed
+    u64 oddSinceMs_ = 0;   // of this machine's world; 0: it is not
     game::SaveWriter scratch_;
     u32 lastHashedTick_;
 };

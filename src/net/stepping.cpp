@@ -165,19 +165,24 @@ void NetSession::checkTakeovers(const World& world) {
 
 // --- Input delay and pace ----------------------------------------------------------------------------------
 
-// Whom this machine hears only by way of others is as far as two links.
+// Whom this machine reaches only by way of others is as far as two links. A player's program may answer late,
+// or claim to; but no connection is slower than the orders that come over it.
 std::pair<double, double> NetSession::worstLink(u64 now) const {
     double rtt = -1, deviation = 0;
     bool detour = false;
     for (const LinkState& link : links) {
         if (!active(link.player)) continue;
-        if (now - link.stampAtMs > 1000 || players[link.player].source >= 0) {
+        if (now - link.stampAtMs > 1000 || link.holdMs > 1000 || players[link.player].source >= 0) {
             detour = true;
             continue;
         }
         if (link.rtt < 0) continue;
-        rtt = std::max(rtt, link.rtt);
-        deviation = std::max(deviation, link.rttDev);
+        const double spare = players[link.player].spareTicks;
+        const double trip =
+            spare < 1 ? 60'000 : std::max(inputDelay + 1 - spare, 0.0) * 1000 / ticksPerSecond;
+        const double counted = std::min(link.rtt, 2 * trip);
+        rtt = std::max(rtt, counted);
+        deviation = std::max(deviation, std::min(link.rttDev, (trip - counted / 2) / 2));
     }
     return {detour ? 2 * rtt : rtt, deviation};
 }
@@ -191,11 +196,18 @@ void NetSession::evaluateDelay(u64 now) {
     lastDelayCheckMs_ = now;
     if (currentTick < firstTick() + 3 * ticksPerSecond) return;
     auto [rtt, deviation] = worstLink(now);
+    // A connection between two others is as slow as both of them say.
+    std::pair<int, int> rtts{-1, -1}, deviations{-1, -1}; // the two longest
+    const auto add = [](std::pair<int, int>& most, int value) {
+        most = {std::max(most.first, value), std::max(std::min(most.first, value), most.second)};
+    };
     for (const LinkState& link : links) {
         if (!active(link.player) || link.peerRtt < 0) continue;
-        rtt = std::max(rtt, static_cast<double>(link.peerRtt));
-        deviation = std::max(deviation, static_cast<double>(link.peerRttDev));
+        add(rtts, link.peerRtt);
+        add(deviations, link.peerRttDev);
     }
+    rtt = std::max(rtt, static_cast<double>(rtts.second));
+    deviation = std::max(deviation, static_cast<double>(deviations.second));
     if (rtt < 0) return;
     const double ticks = std::ceil((0.5 * rtt + 2 * deviation + 25) * ticksPerSecond / 1000) + 1;
     const auto target = static_cast<u32>(std::clamp<double>(ticks, kShortestAutoDelay, kLongestAutoDelay));

@@ -64,7 +64,8 @@ struct NetSession::Packet {
 // do not arrive, his orders by way of others tell how far he is: at most the longest delay behind them.
 void NetSession::sendPackets(LinkState& link, u64 now) {
     const Player& receiver = players[link.player];
-    const u32 back = now - link.behindMs < 2000 ? kFurthestBack : kLongestDelay;
+    const u64 wanted = now - link.behindMs; // older ones: for a while, then in short bursts
+    const u32 back = wanted < 2000 || wanted % 1000 < 150 ? kFurthestBack : kLongestDelay;
     const u32 run = receiver.knownTick - std::min(receiver.knownTick, back);
     std::vector<u32> next; // batch of each player
     for (const Reported& reported : link.reported) next.push_back(std::max(reported.knownTick, run) + 1);
@@ -285,6 +286,7 @@ void NetSession::handleTick(LinkState& link, Bytes datagram, u64 now) {
 // The peer returned a stamp of ours and says how long it held it.
 void NetSession::measure(LinkState& link, u32 echo, u32 hold, u64 now) {
     if (echo == 0) return;
+    link.holdMs = hold;
     const u32 sample = static_cast<u32>(now) - (echo + hold);
     if (sample >= 10'000) return; // also what is below 0
     if (link.rtt < 0) {

@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <map>
 #include <memory>
 #include <random>
 #include <set>
@@ -61,9 +62,10 @@ public:
     }
 
     std::uint64_t now = 1000;
-    int lost = 0, doubled = 0;                                                // percent
-    int delay = 0, jitter = 0;                                                // ms
-    std::size_t largest = 65'507;                                             // bytes
+    int lost = 0, doubled = 0;                 // percent
+    int delay = 0, jitter = 0;                 // ms
+    std::map<std::pair<int, int>, int> slower; // by how many ms: lines between two machines, the first below
+    std::size_t largest = 65'507;              // bytes
     std::function<void(int from, int to, std::vector<std::uint8_t>&)> tamper; // with what is sent
 
 private:
@@ -74,10 +76,12 @@ private:
             return;
         std::vector<std::uint8_t> bytes(datagram.begin(), datagram.end());
         if (tamper) tamper(from, to, bytes);
+        const auto line = slower.find(std::minmax(from, to));
+        const int far = delay + (line == slower.end() ? 0 : line->second);
         for (int copies = percent(lost) ? 0 : percent(doubled) ? 2 : 1; copies > 0; --copies)
             machines_[to]->waiting.push_back(
                 {now + static_cast<std::uint64_t>(
-                           delay + (jitter > 0 ? static_cast<int>(random_() % (2 * jitter)) - jitter : 0)),
+                           far + (jitter > 0 ? static_cast<int>(random_() % (2 * jitter)) - jitter : 0)),
                  from, bytes});
     }
 

@@ -278,15 +278,23 @@ TEST_F(Lockstep, WhoTellsEachSomethingElseHarmsHimselfAlone) {
     struct Case {
         int humans, liar;
         std::vector<int> deceived;
+        std::pair<int, int> cut{}; // soon no longer connected
     };
-    for (const Case& each :
-         std::vector<Case>{{3, 2, {1}}, {3, 0, {2}}, {3, 1, {0}}, {4, 3, {1}}, {4, 0, {1, 3}}, {4, 1, {0}}}) {
+    for (const Case& each : std::vector<Case>{{3, 2, {1}},
+                                              {3, 0, {2}},
+                                              {3, 1, {0}},
+                                              {4, 3, {1}},
+                                              {4, 0, {1, 3}},
+                                              {4, 1, {0}},
+                                              {4, 0, {1}, {1, 2}},
+                                              {4, 3, {0}, {0, 1}}}) {
         SCOPED_TRACE(testing::Message() << each.humans << " players, liar " << each.liar);
         begin(each.humans, each.liar, each.deceived);
         network->delay = 30;
         u32 played[5]{};
         run(1000, [&](int machine, game::World& world) {
             const int player = machine < each.humans ? machine : each.liar;
+            if (world.ticks == 600 && each.cut.second != 0) network->cut(each.cut.first, each.cut.second);
             if (std::exchange(played[machine], world.ticks) == world.ticks) return;
             if (machine == player || world.ticks < 700)
                 wander(player, world);
@@ -315,6 +323,28 @@ TEST_F(Lockstep, WhoMisreportsTheOthersHarmsHimselfAlone) {
             expectOthersPlayOn(1000, liar, humans);
             EXPECT_LT(network->now - before, 45'000u); // 40 seconds of play
         }
+}
+
+// The delay of all follows slow connections, not what one says of his.
+TEST_F(Lockstep, WhoSeemsToBeFarAwayDelaysNobody) {
+    record.autoDelay = true;
+    rate = 60;
+    begin(3);
+    network->delay = 40;
+    network->tamper = [](int from, int, std::vector<u8>& datagram) {
+        constexpr std::size_t kEcho = 11, kRoundTrip = 21;
+        if (from != 2 || datagram[4] != static_cast<u8>(MsgType::Tick)) return;
+        datagram[kEcho + 1] -= 4; // a second ago
+        std::fill_n(datagram.begin() + kRoundTrip, 4, u8{0x70});
+    };
+    ASSERT_TRUE(run(900, wander));
+    EXPECT_LE(peers[0].session->inputDelay, 8u);
+    expectOthersPlayOn(900, 2, 3);
+
+    network->tamper = nullptr;
+    network->slower[{1, 2}] = 160;
+    ASSERT_TRUE(run(1500, wander));
+    EXPECT_GT(peers[0].session->inputDelay, 12u);
 }
 
 TEST_F(Lockstep, OneAloneCannotSayThatAPlayerWhoIsThereHasLeft) {

@@ -85,6 +85,16 @@ TEST_F(Rooms, MembersFindDirectPathsToEachOther) {
         EXPECT_EQ(resolve(none), -1) << none;
 }
 
+TEST_F(Rooms, NothingIsLostWhileALaterPlayerBecomesKnown) {
+    add().host({.capacity = 4});
+    run(50);
+    joiner();
+    run(3000);
+    joiner();
+    for (int i = 0; i < 60; ++i) EXPECT_TRUE(carries(2, 1) && carries(1, 2)) << i;
+    EXPECT_EQ(members[2]->pathSummary(), "direct");
+}
+
 TEST_F(Rooms, TheServerCarriesWhatHasNoDirectPath) {
     InternetTransport& host = add();
     host.host({.capacity = 4});
@@ -173,6 +183,7 @@ TEST_F(Rooms, StrangersAreNotHeard) {
     stranger.sendTo(at, std::vector<u8>{1, 2, 3});
     for (const corvane::PunchMsg& punch : {corvane::PunchMsg{key + 1, 1, 0, false, 0}, // another room
                                            corvane::PunchMsg{key, 1, 2, false, 0},     // for somebody else
+                                           corvane::PunchMsg{key, 1, 0, false, 0},     // he lives elsewhere
                                            corvane::PunchMsg{key, 0, 0, false, 0},  // from the host himself
                                            corvane::PunchMsg{key, 9, 0, false, 0}}) // from nobody
         stranger.sendTo(at, encode(punch));
@@ -182,4 +193,11 @@ TEST_F(Rooms, StrangersAreNotHeard) {
     EXPECT_TRUE(heard[0].empty());
     EXPECT_EQ(host.pathSummary(), "direct");
     EXPECT_EQ(host.memberOf(1), -1);
+
+    members[1]->punchEnabled = false;
+    run(6500);
+    stranger.sendTo(server.rooms.begin()->second.members[0].info.publicAddress,
+                    encode(corvane::PunchMsg{key, 1, 0, true, 0}));
+    run(50);
+    EXPECT_EQ(host.pathSummary(), "relay"); // and takes nobody's place
 }
