@@ -164,11 +164,10 @@ void Renderer3D::uploadTerrain(Uploads& uploads) {
         uploadedIndices_ = terrain.indexVersion;
         indexCount_ = terrain.indices.size();
     }
-    const std::span<const TerrainVertex> rows = terrain.undrawnRows();
-    const auto from = static_cast<std::size_t>(rows.data() - terrain.vertices.data());
-    if (!rows.empty() &&
-        !uploads.toBuffer(terrainVertices_, std::as_bytes(rows), from * sizeof(TerrainVertex)))
-        return;
+    if (const std::span<const TerrainVertex> rows = terrain.undrawnRows(); !rows.empty()) {
+        const auto from = static_cast<std::size_t>(rows.data() - terrain.vertices.data());
+        if (!uploads.toBuffer(terrainVertices_, std::as_bytes(rows), from * sizeof(TerrainVertex))) return;
+    }
     terrainChanged_ = false;
     ++terrainRevision_;
     terrain.undrawn = {};

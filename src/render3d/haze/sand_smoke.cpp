@@ -5,6 +5,7 @@
 #include "render3d/haze/fullscreen.h"
 #include "render3d/haze/haze_uniforms.h"
 #include "render3d/haze/smoke_volume.h"
+#include "render3d/terrain/parallel.h"
 #include "render3d/terrain/terrain.h"
 
 #include <SDL3/SDL_error.h>
@@ -152,14 +153,15 @@ bool ShroudHaze3D::uploadSmokeInputs(SDL_GPUCommandBuffer* commands, const View&
         if (!heights_)
             heights_ = makeTexture(device_, SDL_GPU_TEXTUREFORMAT_R16_UNORM, size, size,
                                    SDL_GPU_TEXTUREUSAGE_SAMPLER);
-        heights.reserve(static_cast<std::size_t>(size) * size);
-        for (int j = 0; j < size; ++j)
+        heights.resize(static_cast<std::size_t>(size) * size);
+        eachRow(0, size - 1, [&](int j) {
             for (int i = 0; i < size; ++i) {
                 const float h = view.terrain->height((static_cast<float>(i) + 0.5f) * step - kStormBeyond,
                                                      (static_cast<float>(j) + 0.5f) * step - kStormBeyond);
-                heights.push_back(
-                    static_cast<std::uint16_t>(std::lround(std::clamp((h + 64) / 512, 0.0f, 1.0f) * 65535)));
+                heights[static_cast<std::size_t>(j) * size + static_cast<std::size_t>(i)] =
+                    static_cast<std::uint16_t>(std::lround(std::clamp((h + 64) / 512, 0.0f, 1.0f) * 65535));
             }
+        });
     }
     const SDL_GPUTransferBufferCreateInfo bufferInfo{
         SDL_GPU_TRANSFERBUFFERUSAGE_UPLOAD, static_cast<Uint32>(noise.size() + 2 * heights.size()), 0};

@@ -443,10 +443,15 @@ bool Terrain::moveFoundations(const game::World& world, float dt) {
         for (const CellBox& cells : places) pending_.push_back({cells, ease});
     }
     // Each takes a few milliseconds: during a game the others follow with the next frames.
-    while (!pending_.empty()) {
-        const Change change = pending_.front();
-        pending_.erase(pending_.begin());
-        result |= workIn(change);
+    while (!pending_.empty() || !spiceChanged_.empty()) {
+        if (pending_.empty()) {
+            workInSpice();
+            result = true;
+        } else {
+            const Change change = pending_.front();
+            pending_.erase(pending_.begin());
+            result |= workIn(change);
+        }
         if (dt >= 0) break;
     }
     if (dt >= 0 && easing) result |= stepFoundationEase(dt);
@@ -490,6 +495,7 @@ void Terrain::beginAgain(const game::World& world) {
     sticky_.clear();
     for (Foundation& pad : foundations) pad.sticky = true; // or it would be kept for a building that has gone
     refreshSpice(world);
+    while (!spiceChanged_.empty()) workInSpice(); // the pads' heights follow from it
     updateFoundations(world, -1);
 }
 

@@ -133,12 +133,16 @@ bool Terrain::refreshSpice(const game::World& world) {
             static_cast<std::uint8_t>((world.cells[i].flags & game::cell::Spice) >> game::cell::SpiceShift);
         if (level == spiceLevel[i]) continue;
         spiceLevel[i] = level;
-        if (!preSpiceHeights_.empty()) spiceChanged_.push_back(static_cast<int>(i));
-        cells.add(static_cast<int>(i) % mapWidth, static_cast<int>(i) / mapWidth);
+        const int cx = static_cast<int>(i) % mapWidth, cy = static_cast<int>(i) / mapWidth;
+        cells.add(cx, cy);
+        if (preSpiceHeights_.empty()) continue;
+        constexpr int kTile = 8; // cells along each side of the places that are worked in as one
+        const auto tile = std::ranges::find_if(spiceChanged_, [&](const VertexBox& changed) {
+            return changed.x0 / kTile == cx / kTile && changed.y0 / kTile == cy / kTile;
+        });
+        (tile != spiceChanged_.end() ? *tile : spiceChanged_.emplace_back()).add(cx, cy);
     }
-    if (cells.empty()) return false;
-    if (!preSpiceHeights_.empty()) return refreshSpiceRelief();
-    if (designed) return false;
+    if (cells.empty() || designed) return false;
     const VertexBox box = within({vertsPerCell * (cells.x0 - 1), vertsPerCell * (cells.y0 - 1),
                                   vertsPerCell * (cells.x1 + 2), vertsPerCell * (cells.y1 + 2)});
     computeHeights(box);
@@ -147,47 +151,34 @@ bool Terrain::refreshSpice(const game::World& world) {
     return true;
 }
 
-bool Terrain::refreshSpiceRelief() {
-    constexpr int kTile = 8; // cells along each side of the blocks that are refreshed as one
-    const int tilesX = (mapWidth + kTile - 1) / kTile, tilesY = (mapHeight + kTile - 1) / kTile;
-    std::vector<VertexBox> tiles(static_cast<std::size_t>(tilesX) * static_cast<std::size_t>(tilesY));
-    for (const int cell : spiceChanged_) {
-        const int cx = cell % mapWidth, cy = cell / mapWidth;
-        tiles[static_cast<std::size_t>(cy / kTile * tilesX + cx / kTile)].add(cx, cy);
-    }
-    spiceChanged_.clear();
+void Terrain::workInSpice() {
+    const VertexBox cells = spiceChanged_.front();
+    spiceChanged_.erase(spiceChanged_.begin());
+    const VertexBox box = within({vertsPerCell * (cells.x0 - 1), vertsPerCell * (cells.y0 - 1),
+                                  vertsPerCell * (cells.x1 + 2), vertsPerCell * (cells.y1 + 2)});
+    for (int y = box.y0; y <= box.y1; ++y)
+        for (int x = box.x0; x <= box.x1; ++x) {
+            const std::size_t v = vertexIndex(x, y);
+            baseHeights[v] = preSpiceHeights_[v] +
+                             spiceRelief(static_cast<float>(x) * spacing, static_cast<float>(y) * spacing);
+        }
+    keepEase_ = true;
+    applyFoundations(box, nullptr);
+    keepEase_ = false;
+    const int blocksX = (vertsX - 1) / 2, blocksY = (vertsY - 1) / 2; // the outermost stay as they are
+    const int lastX = std::min(box.x1 / 2, blocksX - 2), lastY = std::min(box.y1 / 2, blocksY - 2);
+    for (int by = std::max(box.y0 / 2, 1); vertsPerCell == 8 && !wantsFiner_ && by <= lastY; ++by)
+        for (int bx = std::max(box.x0 / 2, 1); !wantsFiner_ && bx <= lastX; ++bx)
+            wantsFiner_ = !blockFine[static_cast<std::size_t>(by) * static_cast<std::size_t>(blocksX) +
+                                     static_cast<std::size_t>(bx)] &&
+                          quadWantsFine(bx, by);
 
     // Shadows fall away from the sun.
     const int far = sunReach() + 3;
     const bool low = sun.x * sun.x + sun.z * sun.z > 0;
     const int below = low && sun.z < 0 ? far : 1, above = low && sun.z < 0 ? 1 : far;
     const int right = low && sun.x < 0 ? far : 1, left = low && sun.x < 0 ? 1 : far;
-    bool changed = false;
-    for (const VertexBox& tile : tiles) {
-        if (tile.empty()) continue;
-        const VertexBox box = within({vertsPerCell * (tile.x0 - 1), vertsPerCell * (tile.y0 - 1),
-                                      vertsPerCell * (tile.x1 + 2), vertsPerCell * (tile.y1 + 2)});
-        for (int y = box.y0; y <= box.y1; ++y)
-            for (int x = box.x0; x <= box.x1; ++x) {
-                const std::size_t v = vertexIndex(x, y);
-                baseHeights[v] = preSpiceHeights_[v] + spiceRelief(static_cast<float>(x) * spacing,
-                                                                   static_cast<float>(y) * spacing);
-            }
-        keepEase_ = true;
-        applyFoundations(box, nullptr);
-        keepEase_ = false;
-        const int blocksX = (vertsX - 1) / 2, blocksY = (vertsY - 1) / 2;
-        for (int by = box.y0 / 2;
-             vertsPerCell == 8 && !wantsFiner_ && by <= std::min(box.y1 / 2, blocksY - 1); ++by)
-            for (int bx = box.x0 / 2; !wantsFiner_ && bx <= std::min(box.x1 / 2, blocksX - 1); ++bx)
-                wantsFiner_ = !blockFine[static_cast<std::size_t>(by) * static_cast<std::size_t>(blocksX) +
-                                         static_cast<std::size_t>(bx)] &&
-                              quadWantsFine(bx, by);
-        const VertexBox lit = within({box.x0 - left, box.y0 - above, box.x1 + right, box.y1 + below});
-        computeNormalsAndSun(lit);
-        changed = true;
-    }
-    return changed;
+    computeNormalsAndSun(within({box.x0 - left, box.y0 - above, box.x1 + right, box.y1 + below}));
 }
 
 } // namespace vyr::render3d

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace vyr::render3d {
 
@@ -82,84 +83,103 @@ bool Terrain::quadWantsFine(int bx, int by) const {
 }
 
 bool Terrain::refine() {
-    if (!wantsFiner_) return false;
-    buildAdaptiveIndices();
+    constexpr int kRows = 64; // in a frame
+    const int blocksY = (vertsY - 1) / 2;
+    if (refined_ == 0 && !std::exchange(wantsFiner_, false)) return false;
+    // First all blocks are looked at, but for the outermost: the land beyond the map is joined to them as
+    // they are. Then the new list is made.
+    for (const int end = std::min(refined_ + kRows, 2 * blocksY); refined_ < end; ++refined_) {
+        if (refined_ >= blocksY)
+            addBlocks(finer_, refined_ - blocksY);
+        else if (refined_ > 0 && refined_ < blocksY - 1)
+            chooseBlocks(refined_, 1);
+    }
+    if (refined_ < 2 * blocksY) return false;
+    refined_ = 0;
+    const std::size_t count = finer_.size();
+    finer_.insert(finer_.end(), indices.begin() + static_cast<std::ptrdiff_t>(adaptiveIndexCount),
+                  indices.end());
+    indices = std::exchange(finer_, {});
+    adaptiveIndexCount = count;
+    ++indexVersion;
     return true;
 }
 
 void Terrain::buildAdaptiveIndices() {
-    wantsFiner_ = false;
-    const int blocksX = (vertsX - 1) / 2, blocksY = (vertsY - 1) / 2;
+    const int blocksX = std::max((vertsX - 1) / 2, 0), blocksY = std::max((vertsY - 1) / 2, 0);
     ++indexVersion;
     indices.clear();
-    adaptiveIndexCount = 0;
-    blockFine.assign(
-        static_cast<std::size_t>(std::max(blocksX, 0)) * static_cast<std::size_t>(std::max(blocksY, 0)), 0);
-    if (vertsX < 3 || vertsY < 3) return;
-    const auto fine = [&](int bx, int by) -> std::uint8_t& {
-        return blockFine[static_cast<std::size_t>(by) * static_cast<std::size_t>(blocksX) +
-                         static_cast<std::size_t>(bx)];
-    };
-    for (int by = 0; by < blocksY; ++by)
-        for (int bx = 0; bx < blocksX; ++bx) fine(bx, by) = quadWantsFine(bx, by);
-
-    const auto stride = static_cast<std::uint32_t>(vertsX);
-    const auto add = [&](std::uint32_t a, std::uint32_t b, std::uint32_t c) {
-        indices.insert(indices.end(), {a, b, c});
-    };
-    const auto coarse = [&](int bx, int by) {
-        const auto tl = static_cast<std::uint32_t>(vertexIndex(2 * bx, 2 * by)), tr = tl + 2,
-                   bl = tl + 2 * stride, br = bl + 2;
-        if ((bx + by) % 2) {
-            add(tl, bl, tr);
-            add(tr, bl, br);
-        } else {
-            add(tl, bl, br);
-            add(tl, br, tr);
-        }
-    };
-    for (int by = 0; by < blocksY; ++by)
-        for (int bx = 0; bx < blocksX; ++bx) {
-            const auto tl = static_cast<std::uint32_t>(vertexIndex(2 * bx, 2 * by));
-            if (fine(bx, by)) {
-                for (std::uint32_t row = 0; row < 2; ++row)
-                    for (std::uint32_t column = 0; column < 2; ++column) {
-                        const std::uint32_t a = tl + row * stride + column, b = a + 1, c = a + stride,
-                                            d = c + 1;
-                        if (row == column) { // each diagonal runs through the block's middle
-                            add(a, c, d);
-                            add(a, d, b);
-                        } else {
-                            add(a, c, b);
-                            add(b, c, d);
-                        }
-                    }
-                continue;
-            }
-            // A fan that meets the finer edges of its neighbours leaves no cracks.
-            const std::uint32_t tr = tl + 2, bl = tl + 2 * stride, br = bl + 2, centre = tl + stride + 1;
-            const bool up = by > 0 && fine(bx, by - 1), down = by + 1 < blocksY && fine(bx, by + 1),
-                       left = bx > 0 && fine(bx - 1, by), right = bx + 1 < blocksX && fine(bx + 1, by);
-            if (!up && !down && !left && !right) {
-                coarse(bx, by);
-                continue;
-            }
-            const auto edge = [&](bool split, std::uint32_t from, std::uint32_t middle, std::uint32_t to) {
-                if (split) {
-                    add(centre, from, middle);
-                    add(centre, middle, to);
-                } else {
-                    add(centre, from, to);
-                }
-            };
-            edge(up, tl, tl + 1, tr);
-            edge(right, tr, tr + stride, br);
-            edge(down, br, bl + 1, bl);
-            edge(left, bl, tl + stride, tl);
-        }
+    blockFine.assign(static_cast<std::size_t>(blocksX) * static_cast<std::size_t>(blocksY), 0);
+    for (int by = 0; by < blocksY; ++by) chooseBlocks(by, 0);
+    for (int by = 0; by < blocksY; ++by) addBlocks(indices, by);
     adaptiveIndexCount = indices.size();
     for (int by = 0; by < blocksY; ++by)
-        for (int bx = 0; bx < blocksX; ++bx) coarse(bx, by);
+        for (int bx = 0; bx < blocksX; ++bx) addCoarseBlock(indices, bx, by);
+}
+
+void Terrain::chooseBlocks(int by, int border) {
+    const int blocksX = (vertsX - 1) / 2;
+    for (int bx = border; bx < blocksX - border; ++bx)
+        blockFine[static_cast<std::size_t>(by) * static_cast<std::size_t>(blocksX) +
+                  static_cast<std::size_t>(bx)] = quadWantsFine(bx, by);
+}
+
+void Terrain::addBlocks(std::vector<std::uint32_t>& list, int by) const {
+    for (int bx = 0; bx < (vertsX - 1) / 2; ++bx) addBlock(list, bx, by);
+}
+
+void Terrain::addCoarseBlock(std::vector<std::uint32_t>& list, int bx, int by) const {
+    const auto tl = static_cast<std::uint32_t>(vertexIndex(2 * bx, 2 * by)), tr = tl + 2,
+               bl = tl + 2 * static_cast<std::uint32_t>(vertsX), br = bl + 2;
+    if ((bx + by) % 2)
+        list.insert(list.end(), {tl, bl, tr, tr, bl, br});
+    else
+        list.insert(list.end(), {tl, bl, br, tl, br, tr});
+}
+
+void Terrain::addBlock(std::vector<std::uint32_t>& list, int bx, int by) const {
+    const int blocksX = (vertsX - 1) / 2, blocksY = (vertsY - 1) / 2;
+    const auto fine = [&](int x, int y) {
+        return x >= 0 && y >= 0 && x < blocksX && y < blocksY &&
+               blockFine[static_cast<std::size_t>(y) * static_cast<std::size_t>(blocksX) +
+                         static_cast<std::size_t>(x)];
+    };
+    const auto add = [&](std::uint32_t a, std::uint32_t b, std::uint32_t c) {
+        list.insert(list.end(), {a, b, c});
+    };
+    const auto stride = static_cast<std::uint32_t>(vertsX),
+               tl = static_cast<std::uint32_t>(vertexIndex(2 * bx, 2 * by));
+    if (fine(bx, by)) {
+        for (std::uint32_t row = 0; row < 2; ++row)
+            for (std::uint32_t column = 0; column < 2; ++column) {
+                const std::uint32_t a = tl + row * stride + column, b = a + 1, c = a + stride, d = c + 1;
+                if (row == column) { // each diagonal runs through the block's middle
+                    add(a, c, d);
+                    add(a, d, b);
+                } else {
+                    add(a, c, b);
+                    add(b, c, d);
+                }
+            }
+        return;
+    }
+    // A fan that meets the finer edges of its neighbours leaves no cracks.
+    const std::uint32_t tr = tl + 2, bl = tl + 2 * stride, br = bl + 2, centre = tl + stride + 1;
+    const bool up = fine(bx, by - 1), down = fine(bx, by + 1), left = fine(bx - 1, by),
+               right = fine(bx + 1, by);
+    if (!up && !down && !left && !right) return addCoarseBlock(list, bx, by);
+    const auto edge = [&](bool split, std::uint32_t from, std::uint32_t middle, std::uint32_t to) {
+        if (split) {
+            add(centre, from, middle);
+            add(centre, middle, to);
+        } else {
+            add(centre, from, to);
+        }
+    };
+    edge(up, tl, tl + 1, tr);
+    edge(right, tr, tr + stride, br);
+    edge(down, br, bl + 1, bl);
+    edge(left, bl, tl + stride, tl);
 }
 
 } // namespace vyr::render3d

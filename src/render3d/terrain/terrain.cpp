@@ -97,6 +97,8 @@ void Terrain::build(const game::World& world, const std::vector<float>& tileMean
 
     undrawn = {};
     wantsFiner_ = false;
+    refined_ = 0;
+    finer_.clear();
     pending_.clear();
     spiceChanged_.clear();
     foundations.clear();

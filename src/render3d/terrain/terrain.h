@@ -93,9 +93,10 @@ public:
 
     // ---------------------------------------------------------------- relief.cpp
 
-    // Follows the resource as it is harvested or blooms; true when the ground changed.
+    // Follows the resource as it is harvested or blooms; true when the ground changed. Designed ground
+    // follows with updateFoundations.
     bool refreshSpice(const game::World& world);
-    // Finer triangles where the resource now needs them. That takes a while: call it in frames with nothing
+    // Finer triangles where the resource now needs them. That takes several calls, in frames with nothing
     // else to do. True when there are new ones.
     bool refine();
 
@@ -167,6 +168,10 @@ private:
 
     // sun_shading.cpp
     bool quadWantsFine(int bx, int by) const;
+    void chooseBlocks(int by, int border); // a row of them
+    void addBlocks(std::vector<std::uint32_t>& list, int by) const;
+    void addBlock(std::vector<std::uint32_t>& list, int bx, int by) const; // its triangles
+    void addCoarseBlock(std::vector<std::uint32_t>& list, int bx, int by) const;
 
     // foundations.cpp
     std::vector<Foundation> buildingPads(const game::World& world) const;
@@ -182,7 +187,7 @@ private:
     bool stepFoundationEase(float dt);
 
     // relief.cpp
-    bool refreshSpiceRelief();
+    void workInSpice(); // the next of the places where it changed
     float spiceRelief(float x, float y) const;
     float reimaginedRelief(float x, float y) const;
     float reimaginedSculpt(float x, float y, float g) const;
@@ -190,9 +195,11 @@ private:
 
     const TerrainGuide* guide_ = nullptr; // while build runs
     std::vector<float> ridgeWeight_, roughWeight_;
-    std::vector<float> preSpiceHeights_; // empty: the resource raises nothing of its own
-    std::vector<int> spiceChanged_;      // cells
+    std::vector<float> preSpiceHeights_;  // empty: the resource raises nothing of its own
+    std::vector<VertexBox> spiceChanged_; // cells, not yet worked into the ground
     bool wantsFiner_ = false;
+    int refined_ = 0;                  // rows of blocks that refine has done; 0: it is not at work
+    std::vector<std::uint32_t> finer_; // the list that it makes
 
     std::vector<Foundation> sticky_;
     std::vector<int> cellFoundation_; // -1: none

@@ -112,6 +112,19 @@ TEST(Surround, FollowsAPadAtTheMapsEdge) {
         }
 }
 
+// The land beyond was joined to the map's outermost triangles, so these stay when others become finer.
+TEST(Surround, StaysJoinedToFinerGround) {
+    Coast coast;
+    Terrain& terrain = coast.terrain;
+    terrain.blockFine.front() = 1; // when it was joined
+    for (int x = 2; x < 7; ++x)
+        for (const int y : {10, 11}) coast.game.world.cellAt(x, y)->flags |= 7u << cell::SpiceShift;
+    terrain.refreshSpice(coast.game.world);
+    ASSERT_TRUE(terrain.updateFoundations(coast.game.world, 0.02f));
+    for (int frames = 0; !terrain.refine(); ++frames) ASSERT_LT(frames, 20);
+    EXPECT_EQ(terrain.blockFine.front(), 1);
+}
+
 TEST(Surround, IsHitByARayWhereItLies) {
     const Coast coast;
     Vec3 hit;

@@ -146,3 +146,28 @@ TEST(TerrainGuide, ShapesTheSculptedGround) {
     EXPECT_EQ(land.skirtEnd, 215064u);
     EXPECT_EQ(land.indexCount, 215832u);
 }
+
+// It blooms in two places. The ground follows one after the other, and ends as if it had been built so.
+TEST(TerrainGuide, GroundFollowsTheResourceOnePlaceAFrame) {
+    Coast coast(32, 16);
+    vyr::game::World& world = coast.game.world;
+    ASSERT_TRUE(coast.build(kReimagined));
+    Terrain terrain, built;
+    terrain.reimagined = built.reimagined = true;
+    terrain.build(world, {}, true, &coast.guide);
+    const std::vector<float> bare = terrain.heights;
+    for (const int y : {4, 5, 26, 27})
+        for (int x = 2; x < 7; ++x) world.cellAt(x, y)->flags |= 7u << cell::SpiceShift;
+    terrain.refreshSpice(world);
+    for (const bool changes : {true, true, false})
+        EXPECT_EQ(terrain.updateFoundations(world, 0.02f), changes);
+    for (int frames = 0; !terrain.refine(); ++frames) ASSERT_LT(frames, 20);
+    EXPECT_FALSE(terrain.refine());
+
+    built.build(world, {}, true, &coast.guide);
+    EXPECT_NE(terrain.heights, bare);
+    EXPECT_EQ(terrain.heights, built.heights);
+    EXPECT_EQ(terrain.indices, built.indices);
+    for (std::size_t i = 0; i < built.vertices.size(); ++i)
+        ASSERT_EQ(terrain.vertices[i].sun, built.vertices[i].sun) << i;
+}
