@@ -80,6 +80,7 @@ bool App::startGame(const GameStart& request) {
         return false;
     }
     runningGame->movies = movies.get();
+    musicGame = nullptr; // this game may lie where the last one did
     render::mem::checkpoint("session created");
     if (!options.record.empty() || options.recordFpsGiven) {
         std::error_code ignored;
