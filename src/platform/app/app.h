@@ -113,6 +113,7 @@ private:
     bool startNetworkGame(std::string& error);
     void gameStopped(const std::string& error);
     void menuFrame();
+    bool languageChanged() const;
     void reloadLanguage();
     void showLoadError(const std::string& error);
     void takeGameNotice();

@@ -228,7 +228,7 @@ void App::inputEvent(SDL_Event& event) {
     const bool press = event.type == SDL_EVENT_MOUSE_BUTTON_DOWN;
     if (movies->playing()) {
         movies->handleEvent(event);
-        swallowMouseUp = swallowMouseUp || press;
+        if (press || event.type == SDL_EVENT_MOUSE_BUTTON_UP) swallowMouseUp = press;
         return;
     }
     // The click that ended a film must not reach the page below it.
@@ -408,8 +408,8 @@ void App::menuFrame() {
         persistSettings();
     }
     if (std::exchange(menu->dirty, false)) persistSettings();
-    if (result.action == Action::None && !loadedDataDir.empty() && languageKey(settings) != loadedLanguageKey)
-        reloadLanguage();
+    const bool campaignOrLobby = menu->page == MenuPage::Campaign || menu->page == MenuPage::Lobby;
+    if (result.action == Action::None && languageChanged() && !campaignOrLobby) reloadLanguage();
 
     std::string error;
     switch (result.action) {
@@ -437,15 +437,20 @@ void App::menuFrame() {
     }
 }
 
+bool App::languageChanged() const {
+    return !loadedDataDir.empty() && languageKey(settings) != loadedLanguageKey;
+}
+
 // Texts, fonts and pictures follow the language; the player stays on the page that changed it. Russian ones
-// follow the look, too.
+// follow the look, too. A campaign between two missions and a lobby would be lost: there it waits.
 void App::reloadLanguage() {
     const MenuPage page = menu->page;
     const int focus = ui->focus;
     persistSettings();
     if (!loadData(std::string(loadedDataDir))) return;
     if (page == MenuPage::Welcome || page == MenuPage::Graphics) return;
-    menu->open(page == MenuPage::DataDir || page == MenuPage::ArtPack ? page : MenuPage::Options);
+    const bool stays = page == MenuPage::Main || page == MenuPage::DataDir || page == MenuPage::ArtPack;
+    menu->open(stays ? page : MenuPage::Options);
     if (menu->page != page) return;
     ui->focus = focus;
     ui->focusHold = 2;
@@ -479,6 +484,8 @@ void App::gameLeft() {
     runningGame.reset();
     persistSettings();
     touch->reset();
+    // Before the page to go on from opens: a later reload would leave it, and the campaign with it.
+    if (languageChanged()) loadData(std::string(loadedDataDir));
     if (leave == Session::Leave::ToMenu) {
         const bool scored = start.skirmish || end != Session::End::Running;
         if (!loadedDataDir.empty())

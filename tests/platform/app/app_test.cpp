@@ -1,6 +1,7 @@
 // The whole program, run in this process on a screen without a display.
 #include "platform/app/app.h"
 #include "platform/data/data_folder.h"
+#include "platform/data/language.h"
 #include "render/drawn_items.h"
 #include "support/temp_dir.h"
 
@@ -200,6 +201,94 @@ TEST_F(Program, ATabletHasItsButtonsFromTheFirstFrame) {
                       drawn, [](const auto& item) { return std::string_view(item.kind) == "touch"; }),
                   tablet);
     }
+}
+
+// Of two films a click ends the first and a key the second: the next click is for the page.
+TEST_F(Program, TheFirstClickAfterTheFilmsCounts) {
+    constexpr double kGivesUp = 40;
+    std::vector<render::DrawnItem> drawn;
+    render::gDrawnItems = &drawn;
+    EXPECT_EQ(run({"--data", kSampleData, "--graphics", "enhanced", "--menu-page", "main",
+                   "--menu-screenshot", (dir / "main.png").string()}),
+              0);
+    render::gDrawnItems = nullptr;
+    const auto quit = std::ranges::find(drawn, "Quit", &render::DrawnItem::text);
+    ASSERT_NE(quit, drawn.end());
+
+    static SDL_FPoint onQuit;
+    onQuit = {quit->rect.x + quit->rect.w / 2, quit->rect.y + quit->rect.h / 2};
+    const auto player = [](void*, int, SDL_LogPriority, const char* line) {
+        const auto click = [] {
+            for (const Uint32 type : {SDL_EVENT_MOUSE_BUTTON_DOWN, SDL_EVENT_MOUSE_BUTTON_UP}) {
+                SDL_Event event{};
+                event.type = type;
+                event.button.button = SDL_BUTTON_LEFT;
+                event.button.x = onQuit.x;
+                event.button.y = onQuit.y;
+                SDL_PushEvent(&event);
+            }
+        };
+        if (std::string_view(line).starts_with("Movie mve_intro1: ")) click();
+        if (!std::string_view(line).starts_with("Movie mve_intro2: ")) return;
+        SDL_Event escape{};
+        escape.type = SDL_EVENT_KEY_DOWN;
+        escape.key.key = SDLK_ESCAPE;
+        SDL_PushEvent(&escape);
+        click();
+    };
+    SDL_SetLogOutputFunction(player, nullptr);
+    set("VYR_QUIT_AFTER", std::to_string(kGivesUp));
+    test::writeText(dir / "user/settings.ini", "graphics=enhanced\nintroSeen=0\nfirstRunArtPackAsked=1\n");
+    const auto start = std::chrono::steady_clock::now();
+    EXPECT_EQ(run({"--data", kSampleData, "--mute"}), 0);
+    EXPECT_LT(std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count(), kGivesUp);
+    SDL_SetLogOutputFunction(SDL_GetDefaultLogOutputFunction(), nullptr);
+}
+
+// New voices may be installed while a mission runs. Their texts must not cost the player his campaign.
+TEST_F(Program, ACampaignGoesOnAfterTheLanguageChangedDuringAMission) {
+    static std::vector<render::DrawnItem> drawn;
+    static int step, looksAfter;
+    drawn.clear();
+    step = looksAfter = 0;
+    const auto send = [](SDL_Event event, Uint32 type) {
+        event.type = type;
+        SDL_PushEvent(&event);
+    };
+    static const auto player = [send](void*) {
+        const auto leaves = std::ranges::find(drawn, "Quit to main menu", &render::DrawnItem::text);
+        SDL_Event event{};
+        if (step == 0) {
+            noteAiVoicesChanged();
+            event.key.key = SDLK_ESCAPE;
+            event.key.scancode = SDL_SCANCODE_ESCAPE;
+            send(event, SDL_EVENT_KEY_DOWN);
+            step = 1;
+        } else if (step == 1 && leaves != drawn.end()) {
+            event.button.button = SDL_BUTTON_LEFT;
+            event.button.x = leaves->rect.x + leaves->rect.w / 2;
+            event.button.y = leaves->rect.y + leaves->rect.h / 2;
+            send(event, SDL_EVENT_MOUSE_BUTTON_DOWN);
+            send(event, SDL_EVENT_MOUSE_BUTTON_UP);
+            step = 2;
+        } else if (step == 2 && leaves == drawn.end() && ++looksAfter == 5) {
+            send(event, SDL_EVENT_QUIT);
+        }
+    };
+    test::writeText(dir / "user/settings.ini", "graphics=enhanced\nfirstRunArtPackAsked=1\ncutscenes=0\n");
+    set("VYR_QUIT_AFTER", "60");
+    render::gDrawnItems = &drawn;
+    {
+        std::jthread clock([](const std::stop_token& ended) {
+            while (!ended.stop_requested()) {
+                std::this_thread::sleep_for(std::chrono::milliseconds(100));
+                SDL_RunOnMainThread([](void* data) { player(data); }, nullptr, false);
+            }
+        });
+        EXPECT_EQ(run({"--data", kSampleData, "--map", "V1V1.MAP", "--mute"}), 0);
+    }
+    render::gDrawnItems = nullptr;
+    EXPECT_NE(std::ranges::find(drawn, "Choose the next battle", &render::DrawnItem::text), drawn.end());
 }
 
 // Desktops never send these; phones do.
