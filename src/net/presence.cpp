@@ -221,7 +221,7 @@ void NetSession::checkDifference(u64 now) {
         ++all;
         reported |= now - link.reportedMs < kQuietMs;
         if (link.oddTick != 0) {
-            sameOrders &= holdsTheSame(link, tick);
+            sameOrders &= holdsTheSame(link, link.oddTick);
             continue;
         }
         ++(link.lastCompared >= tick ? same : open);
