@@ -12,6 +12,7 @@
 #include "render/thread_time.h"
 
 #include <algorithm>
+#include <array>
 #include <cstdlib>
 
 namespace vyr::platform {
@@ -399,6 +400,13 @@ void App::gameStopped(const std::string& error) {
     menu->showNotice(trf("%s stopped: %s", name.c_str(), error.c_str()));
 }
 
+// New voices may arrive on any page. A campaign, a lobby or a half-chosen battle would be lost: there it waits.
+static bool reloadsTexts(MenuPage page) {
+    constexpr std::array kPages{MenuPage::Main,    MenuPage::Options, MenuPage::Graphics, MenuPage::Welcome,
+                                MenuPage::DataDir, MenuPage::ArtPack, MenuPage::Original};
+    return std::ranges::contains(kPages, page);
+}
+
 void App::menuFrame() {
     if (previews) previews->work();
     const MenuResult result = menu->frame();
@@ -408,8 +416,7 @@ void App::menuFrame() {
         persistSettings();
     }
     if (std::exchange(menu->dirty, false)) persistSettings();
-    const bool campaignOrLobby = menu->page == MenuPage::Campaign || menu->page == MenuPage::Lobby;
-    if (result.action == Action::None && languageChanged() && !campaignOrLobby) reloadLanguage();
+    if (result.action == Action::None && languageChanged() && reloadsTexts(menu->page)) reloadLanguage();
 
     std::string error;
     switch (result.action) {
@@ -442,7 +449,7 @@ bool App::languageChanged() const {
 }
 
 // Texts, fonts and pictures follow the language; the player stays on the page that changed it. Russian ones
-// follow the look, too. A campaign between two missions and a lobby would be lost: there it waits.
+// follow the look, too.
 void App::reloadLanguage() {
     const MenuPage page = menu->page;
     const int focus = ui->focus;
