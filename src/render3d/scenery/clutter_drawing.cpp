@@ -201,8 +201,8 @@ int GroundClutter::drawTypes(SDL_GPURenderPass* pass, const DrawList& list, cons
 
 int GroundClutter::drawShadow(SDL_GPURenderPass* pass, SDL_GPUCommandBuffer* commands,
                               const ModelFrame& frame) {
-    if (casting.pieces.empty() || !uploaded_ || depthFailed_) return 0;
-    if (!depthPipe_) {
+    if (!uploaded_ || depthFailed_) return 0;
+    if (!depthPipe_) { // in a map's first frame, even if nothing casts a shadow in it
         const GpuShaderHandle vertex = createShader(device_, ShaderId::ClutterVertex),
                               fragment = createShader(device_, ShaderId::DepthFragment);
         SDL_GPUGraphicsPipelineCreateInfo info = pipelineInfo(frame.shadowFormat);
@@ -219,6 +219,7 @@ int GroundClutter::drawShadow(SDL_GPURenderPass* pass, SDL_GPUCommandBuffer* com
             return 0;
         }
     }
+    if (casting.pieces.empty()) return 0;
     SDL_BindGPUGraphicsPipeline(pass, depthPipe_.get());
     SDL_PushGPUVertexUniformData(commands, 0, &frame.lightVP, sizeof frame.lightVP);
     return drawTypes(pass, casting, castingBuffer_, 1);

@@ -88,6 +88,7 @@ void Wildlife3D::prepare(SDL_GPUCommandBuffer* commands) {
 }
 
 // --- Pipelines ---------------------------------------------------------------------------------------------
+// Made in a map's first frame, even with no animal in it yet: later they would hold up a frame of the game.
 
 bool Wildlife3D::ensurePipelines(const ModelFrame& frame) {
     if (solidPipe_ || failed_) return !failed_;
@@ -141,7 +142,7 @@ void Wildlife3D::bindMesh(SDL_GPURenderPass* pass) const {
 
 int Wildlife3D::draw(SDL_GPURenderPass* pass, SDL_GPUCommandBuffer* commands, const ModelFrame& frame,
                      SDL_GPUTexture* white) {
-    if (!uploaded_ || !frame.lightGrid || !ensurePipelines(frame)) return 0;
+    if (!ensurePipelines(frame) || !uploaded_ || !frame.lightGrid) return 0;
     const ModelVertexUniforms vertex{
         .viewProj = frame.viewProj, .model = Mat4::identity(), .skin = {-1, 0, 0, 0}};
     SDL_PushGPUVertexUniformData(commands, 0, &vertex, sizeof vertex);
@@ -172,7 +173,7 @@ int Wildlife3D::draw(SDL_GPURenderPass* pass, SDL_GPUCommandBuffer* commands, co
 int Wildlife3D::drawDepth(SDL_GPURenderPass* pass, SDL_GPUCommandBuffer* commands, const Mat4& viewProj,
                           SDL_GPUTextureFormat depth, bool sunlit) {
     const std::uint32_t count = sunlit ? onGround : solid;
-    if (count == 0 || !uploaded_ || !ensureDepthPipelines(depth)) return 0;
+    if (!ensureDepthPipelines(depth) || count == 0 || !uploaded_) return 0;
     const ModelVertexUniforms vertex{.viewProj = viewProj, .model = Mat4::identity(), .skin = {-1, 0, 0, 0}};
     SDL_BindGPUGraphicsPipeline(pass, (sunlit ? sunPipe_ : depthPipe_).get());
     bindMesh(pass);

@@ -399,9 +399,8 @@ int DesignedTerrain::draw(SDL_GPURenderPass* pass, SDL_GPUCommandBuffer* command
 
 int DesignedTerrain::drawShadow(SDL_GPURenderPass* pass, SDL_GPUCommandBuffer* commands, const Mat4& matrix,
                                 SDL_GPUTextureFormat depthFormat, const RockSet* rockSet, bool sunShadow) {
-    const RockSet set = drawableRocks(rockSet);
-    if (!set.buffer || rockDepthFailed) return 0;
-    if (!rockDepthPipe) {
+    if (rockDepthFailed) return 0;
+    if (!rockDepthPipe) { // in a map's first frame, even if no rock is in view
         SDL_GPUGraphicsPipelineCreateInfo info = solidPipelineInfo(depthFormat);
         info.vertex_input_state = kRockInput;
         const auto pipeline = [&](const char* name) {
@@ -418,6 +417,8 @@ int DesignedTerrain::drawShadow(SDL_GPURenderPass* pass, SDL_GPUCommandBuffer* c
             return 0;
         }
     }
+    const RockSet set = drawableRocks(rockSet);
+    if (!set.buffer) return 0;
     SDL_BindGPUGraphicsPipeline(pass,
                                 (sunShadow || !rockViewDepthPipe ? rockDepthPipe : rockViewDepthPipe).get());
     SDL_PushGPUVertexUniformData(commands, 0, &matrix, sizeof matrix);
