@@ -68,7 +68,14 @@ bool App::loadData(const std::string& dataDir) {
 
 // The sample game is never the player's own choice: data put in place later is played at once.
 void App::keepDataDir(const std::string& dataDir) {
-    if (interactive && !isSampleGame(dataDir)) settings.dataDir = dataDir;
+    if (!interactive || isSampleGame(dataDir)) return;
+    if (settings.dataDir.empty() || isSampleGame(settings.dataDir)) { // what the sample game left behind goes
+        const Settings fresh;
+        settings.introSeen = false;
+        if (settings.gameSpeed == fresh.gameSpeed && settings.scrollRate == fresh.scrollRate)
+            importOldSettings(dataDir);
+    }
+    settings.dataDir = dataDir;
 }
 
 void App::loadCursors(const std::string& dataDir) {

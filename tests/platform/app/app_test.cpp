@@ -136,9 +136,14 @@ TEST_F(Program, DataPutInPlaceIsPlayedInsteadOfTheSampleGame) {
     for (const auto& entry : fs::directory_iterator(kSampleData))
         fs::create_symlink(entry.path(), import / "Torvana/data" / entry.path().filename());
     test::writeText(import / kExtractedMarker, "");
-    test::writeText(dir / "user/settings.ini", "dataDir=" + kSampleData + "\n"); // as older releases left it
+    test::writeText(import / "Torvana/torvana.ini", "GameSpeed=40\nScrollRate=9\n");
+    test::writeText(dir / "user/settings.ini",
+                    "introOnStartup=0\nintroSeen=1\ngameSpeed=75\nscrollRate=20\ndataDir=" + kSampleData +
+                        "\n"); // as older releases left it
     EXPECT_EQ(run({"--mute"}), 0);
     EXPECT_THAT(settingsText(), HasSubstr("\ndataDir=" + (import / "Torvana/data").string() + "\n"));
+    EXPECT_THAT(settingsText(), HasSubstr("\ngameSpeed=40\nscrollRate=9\n"));
+    EXPECT_THAT(settingsText(), HasSubstr("\nintroSeen=0\n")) << "his own films are new to him";
     EXPECT_TRUE(builtinMissionDirs().empty());
     EXPECT_FALSE(Settings::modelPackInstalled());
 }
