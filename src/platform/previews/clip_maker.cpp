@@ -342,6 +342,14 @@ void adjust(SDL_Surface& picture, const Stage& stage) {
         }
 }
 
+// The clips serve players of every language: two buttons of the side panel go without their words.
+void leaveWordsOut(SDL_Surface& picture) {
+    for (const SDL_Rect& word : {SDL_Rect{508, 187, 51, 17}, SDL_Rect{585, 187, 50, 17}}) {
+        const SDL_Rect plain{word.x - 1, word.y, 1, word.h};
+        SDL_BlitSurfaceScaled(&picture, &plain, &picture, &word, SDL_SCALEMODE_NEAREST);
+    }
+}
+
 void copyFrame(SDL_Surface& from, SDL_Rect part, SDL_Surface& sheet, int frame) {
     if (part.w == 0) {
         part.w = std::min(from.w, from.h * kWidth / kHeight);
@@ -381,6 +389,7 @@ void makeClip(PreviewGame& game, const Clip& clip, const std::string& folder) {
             if (stage.between >= 0) game.drawBetween(stage.between);
             const PreviewPicture picture = game.picture(false);
             adjust(*picture, stage);
+            if (SDL_RectsEqual(&clip.cut, &kPanel)) leaveWordsOut(*picture);
             copyFrame(*picture, clip.cut, *sheet, drawn);
         }
         game.over = nullptr;
