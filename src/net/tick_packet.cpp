@@ -269,7 +269,10 @@ void NetSession::handleTick(LinkState& link, Bytes datagram, u64 now) {
     checkResume();
 
     for (const auto& [tick, hash] : packet.hashes) compare(link, tick, hash);
-    if (packet.desyncTick != 0 && link.oddTick == 0) {
+    // Worlds are compared at certain ticks only: a damaged packet would name another one.
+    const bool compared = packet.desyncTick > firstTick() && packet.desyncTick <= furthestTick() &&
+                          packet.desyncTick % std::max(start.syncInterval, 1u) == 0;
+    if (compared && link.oddTick == 0) {
         link.oddTick = packet.desyncTick;
         link.oddDetail =
             playerName(link.player) + " reports a desync at tick " + std::to_string(packet.desyncTick);

@@ -244,6 +244,17 @@ TEST_F(Lockstep, WhoSendsDamagedPacketsHarmsHimselfAlone) {
     }
 }
 
+TEST_F(Lockstep, ADamagedPacketDoesNotEndAGameOfTwo) {
+    begin(2);
+    run(200, [&](int player, game::World& world) {
+        wander(player, world);
+        Lie damaged(2, world.ticks);
+        damaged.desyncTick = world.ticks % 2 ? 4'060'094'208 : 51;
+        if (player == 1) (*network)[1].send(0, damaged.bytes(1));
+    });
+    expectOthersPlayOn(200, 1, 2);
+}
+
 TEST_F(Lockstep, WhoThrowsOutTheOnlyOtherPlayerLeavesHimTheGame) {
     for (const int liar : {0, 1}) {
         begin(2);
