@@ -89,7 +89,7 @@ void World::extLoad(const formats::MisFile& file) {
             std::fill_n(c.begin() + 20, 4, u8{0});
         if (kind == conditionkind::Flag) std::fill_n(c.begin() + 8, 4, u8{0});
     }
-    for (ExtEvent& event : mission.events) event[field::Flags] &= static_cast<u8>(~eventflag::Owed);
+    for (ExtEvent& event : mission.events) event[field::Flags] &= static_cast<u8>(~(eventflag::Owed | eventflag::Turn));
     mission.next.assign(mission.events.size(), 0);
     mission.elseIndex.assign(mission.events.size(), -1);
     ExtEventRunner runner(*this);
@@ -175,12 +175,18 @@ void ExtEventRunner::executeRange(int first, int end, BlockType type) {
     }
 }
 
-// What the tick before had no time for, whatever the conditions say by now.
+// What earlier ticks had no time for, whatever the conditions say by now. New debts wait until all older ones
+// have had their turn: else events that fill every tick would keep a later one from ever acting.
 void ExtEventRunner::runOwedEvents() {
-    for (std::size_t i = 0; i < script.events.size(); ++i) {
-        u8& flags = script.events[i][field::Flags];
-        if (!(flags & eventflag::Owed)) continue;
-        flags &= static_cast<u8>(~eventflag::Owed);
+    const auto has = [](int flag) {
+        return [flag](const ExtEvent& event) { return (event[field::Flags] & flag) != 0; };
+    };
+    if (std::ranges::none_of(script.events, has(eventflag::Turn)))
+        for (ExtEvent& event : script.events)
+            if (has(eventflag::Owed)(event)) event[field::Flags] ^= eventflag::Owed | eventflag::Turn;
+    for (std::size_t i = 0; i < script.events.size() && work <= kMostWork; ++i) {
+        if (!has(eventflag::Turn)(script.events[i])) continue;
+        script.events[i][field::Flags] &= static_cast<u8>(~eventflag::Turn);
         executeEvent(static_cast<int>(i));
     }
 }

@@ -28,7 +28,8 @@ inline constexpr int AnyCondition = 0x04;
 inline constexpr int ObjectFromVariable = 0x08;
 inline constexpr int SkipFromVariable = 0x10;
 inline constexpr int LimitFromVariable = 0x20;
-inline constexpr int Owed = 0x80; // its conditions held, but the tick had no time left; never in a file
+// Its conditions held, but the tick had no time left: never in a file. Turns come first, then new debts.
+inline constexpr int Owed = 0x80, Turn = 0x40;
 } // namespace eventflag
 
 namespace conditionrecord {

@@ -128,6 +128,14 @@ TEST_F(Script, NoEventIsLost) {
     for (u32 i = 0; i < 30; ++i)
         EXPECT_EQ(large.world.mission.variables[i].value, kLargestMap * kLargestMap) << i;
     EXPECT_EQ(large.world.mission.variables[100].value, 1);
+
+    // Even where those before it fill every tick anew.
+    Game busy(128, 128);
+    events.assign(6, event({.kind = 77, .v = {7}}));
+    events.push_back(event({.kind = 10}));
+    loadExtended(busy.world, {}, events);
+    for (int i = 0; i < 10; ++i) busy.world.extCheckEvents();
+    EXPECT_TRUE(busy.world.won);
 }
 
 // The guide for makers of missions has an example, byte by byte: here it is played.
