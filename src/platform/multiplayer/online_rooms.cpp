@@ -106,7 +106,7 @@ std::string NetConnect::inviteLink() const {
 
 std::string onlinePeerLink(const InternetTransport& transport, int peer) {
     const int ping = transport.rttMs(peer);
-    const std::string suffix = ping < 0 ? "" : " " + std::to_string(ping) + " ms";
+    const std::string suffix = ping < 0 ? "" : " " + trf("%d ms", ping);
     switch (transport.path(peer)) {
     case InternetTransport::Direct: return tr("direct") + suffix;
     case InternetTransport::Relayed: return tr("relayed") + suffix;

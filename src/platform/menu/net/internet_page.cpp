@@ -53,7 +53,7 @@ ListRow rowOf(const RegionDirectory::Game& game, const RegionDirectory::Region& 
     const std::string mode = room.mode < std::size(kMultiplayerModes) ? tr(kMultiplayerModes[room.mode]) : "";
     return {room.name + "  -  " + room.map,
             (region.region.code.empty() ? trRegion(region.region) : region.region.code) + " " +
-                (region.pingMs < 0 ? "?" : std::to_string(region.pingMs) + " ms") + "   " + mode + "  " +
+                (region.pingMs < 0 ? "?" : trf("%d ms", region.pingMs)) + "   " + mode + "  " +
                 std::to_string(room.players) + "/" + std::to_string(room.capacity) +
                 (room.flags & corvane::kPasswordSet ? std::string("  ") + tr("(password)") : ""),
             room.protocol == net::kProtocol};
