@@ -146,7 +146,8 @@ void NetSession::takeReport(LinkState& link, Bytes datagram, u64 now) {
         u32& held = link.reported[i].knownTick;
         if (known[i] + kFarBack < held && now - link.behindMs > 30 * kFreshMs) link.behindMs = now;
         held = known[i];
-        takeMark(link.digests, i, marks[i].first, marks[i].second);
+        if (marks[i].first <= std::max(known[i], known[from])) // nobody has a digest of what he doesn't hold
+            takeMark(link.digests, i, marks[i].first, marks[i].second);
     }
 }
 
@@ -192,7 +193,9 @@ void NetSession::replaceSource(int player, u64 now) {
 // Does the source deliver what it said to hold?
 void NetSession::checkSource(Player& player, int index, u64 now) {
     const u64 delivered = player.promisedTick == 0 ? 0 : digestAt(index, player.promisedTick);
-    const bool silent = now - std::max(player.onTimeMs, player.newsMs) > kFreshMs;
+    // What was promised has to come soon, whatever else comes meanwhile.
+    const bool silent =
+        now - std::max(player.onTimeMs, player.newsMs) > kFreshMs || now - player.onTimeMs > 2 * kFreshMs;
     if (delivered == player.promised) player.promisedTick = 0;
     if (player.source < 0 || player.promisedTick == 0 || (delivered == 0 && !silent)) return;
     for (LinkState& link : links)

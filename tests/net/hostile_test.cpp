@@ -1,6 +1,7 @@
 // Connections that fail one by one, and a player whose program says whatever suits him.
 #include "lockstep.h"
 
+#include <cstring>
 #include <functional>
 #include <random>
 
@@ -241,6 +242,30 @@ TEST_F(Lockstep, WhoSendsDamagedPacketsHarmsHimselfAlone) {
             for (const int slot : slots[liar]) world.orderMove(liar, slot, 30 + slot % 8, 30);
         });
         expectOthersPlayOn(600, liar, humans);
+    }
+}
+
+// He reports of orders at ticks that nobody has reached yet: the others must not wait for them.
+TEST_F(Lockstep, WhoReportsOfOrdersToComeThrowsNobodyOut) {
+    rate = 60;
+    record.inputDelay = 6;
+    for (const unsigned seed : {1u, 2u, 3u}) {
+        begin(3);
+        network->delay = 60;
+        network->lost = 5;
+        std::mt19937 random(seed);
+        const std::vector<u8> report = header(MsgType::OrderReport).buf;
+        network->tamper = [&](int from, int, std::vector<u8>& datagram) {
+            if (from != 1 || !std::ranges::starts_with(datagram, report)) return;
+            const u32 now = peers[0].game->world.ticks;
+            const u32 ticks[]{1, now, now + 60, now + 5000, 0xfffffffe};
+            for (std::size_t i = 0; i < 3; ++i) {
+                const u32 tick = ticks[random() % std::size(ticks)] / 8 * 8;
+                std::memcpy(&datagram[report.size() + 2 + 16 * i + 4], &tick, 4);
+            }
+        };
+        run(900, wander);
+        expectOthersPlayOn(900, 1, 3);
     }
 }
 

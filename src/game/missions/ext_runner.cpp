@@ -89,7 +89,8 @@ void World::extLoad(const formats::MisFile& file) {
             std::fill_n(c.begin() + 20, 4, u8{0});
         if (kind == conditionkind::Flag) std::fill_n(c.begin() + 8, 4, u8{0});
     }
-    for (ExtEvent& event : mission.events) event[field::Flags] &= static_cast<u8>(~(eventflag::Owed | eventflag::Turn));
+    for (ExtEvent& event : mission.events)
+        event[field::Flags] &= static_cast<u8>(~(eventflag::Owed | eventflag::Turn));
     mission.next.assign(mission.events.size(), 0);
     mission.elseIndex.assign(mission.events.size(), -1);
     ExtEventRunner runner(*this);
