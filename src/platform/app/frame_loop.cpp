@@ -261,7 +261,7 @@ void App::inputEvent(SDL_Event& event) {
         if (mouse == SDL_TOUCH_MOUSEID) return; // the finger itself has been handled
         if (press) runningGame->touchInput = false;
         if (press && event.button.button == SDL_BUTTON_LEFT && touchButtonsShown() &&
-            touch->mousePress(event.button.x, event.button.y, *runningGame)) {
+            touch->mousePress(event.button.x, event.button.y, *runningGame, *ui)) {
             swallowMouseUp = true;
             return;
         }
@@ -400,7 +400,8 @@ void App::gameStopped(const std::string& error) {
     menu->showNotice(trf("%s stopped: %s", name.c_str(), error.c_str()));
 }
 
-// New voices may arrive on any page. A campaign, a lobby or a half-chosen battle would be lost: there it waits.
+// New voices may arrive on any page. A campaign, a lobby or a half-chosen battle would be lost: there it
+// waits.
 static bool reloadsTexts(MenuPage page) {
     constexpr std::array kPages{MenuPage::Main,    MenuPage::Options, MenuPage::Graphics, MenuPage::Welcome,
                                 MenuPage::DataDir, MenuPage::ArtPack, MenuPage::Original};

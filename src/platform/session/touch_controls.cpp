@@ -84,7 +84,16 @@ void TouchControls::hideMouse(Session& session, Ui& ui) {
     motion(session, ui, kAway, kAway);
 }
 
-bool TouchControls::mousePress(float x, float y, Session& session) {
+bool TouchControls::mousePress(float x, float y, Session& session, Ui& ui) {
+    if (gesture == Gesture::Popup && fingers.empty()) {
+        const SDL_FPoint at{x, y};
+        const auto item = std::ranges::find_if(
+            popup, [&](const PopupItem& each) { return SDL_PointInRectFloat(&at, &each.rect); });
+        if (item != popup.end()) runPopup(item->action, session, ui);
+        popup.clear();
+        gesture = Gesture::Idle;
+        return true;
+    }
     const int hit = buttonAt(x, y);
     if (hit < 0) return false;
     const int kind = buttons[static_cast<std::size_t>(hit)].kind;

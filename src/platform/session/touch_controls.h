@@ -22,8 +22,8 @@ class TouchControls {
 public:
     explicit TouchControls(Settings& userSettings) : settings(userSettings) {}
 
-    // A mouse works the buttons too: true when it pressed one.
-    bool mousePress(float x, float y, Session& session);
+    // A mouse works the buttons and an open menu too: true when the press was for them.
+    bool mousePress(float x, float y, Session& session, Ui& ui);
     void mouseRelease();
     bool handleEvent(const SDL_Event& event, Session& session, Ui& ui, SDL_Window* window);
     void update(Session& session, Ui& ui);

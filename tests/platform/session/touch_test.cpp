@@ -206,7 +206,12 @@ void Fingers::buildSomething(int layout) {
     finger(SDL_EVENT_FINGER_DOWN, icon);
     hold(460);
     finger(SDL_EVENT_FINGER_UP, icon);
-    tap(find("Build", "popup"));
+    if (const SDL_FPoint build = find("Build", "popup"); phone) {
+        tap(build);
+    } else { // the player may go on with the mouse
+        EXPECT_TRUE(controls.mousePress(build.x, build.y, *session, ui));
+        EXPECT_FALSE(controls.mousePress(icon.x, icon.y, *session, ui)) << "the menu is gone";
+    }
     ticks(1);
     ASSERT_NE(building(), -1);
     while (session->world->sides[0].buildingSlot.progress < game::kProgressDone) ticks(20);
@@ -344,9 +349,9 @@ TEST_F(Fingers, AndAMouseAtTheSameTimeGiveEachOrderOnce) {
 TEST_F(Fingers, AMouseWorksTheButtonsToo) {
     play(2);
     const SDL_FPoint menu = find("Menu", "touch");
-    EXPECT_FALSE(controls.mousePress(menu.x, menu.y - 200, *session));
+    EXPECT_FALSE(controls.mousePress(menu.x, menu.y - 200, *session, ui));
     EXPECT_FALSE(session->paused);
-    EXPECT_TRUE(controls.mousePress(menu.x, menu.y, *session));
+    EXPECT_TRUE(controls.mousePress(menu.x, menu.y, *session, ui));
     EXPECT_TRUE(session->paused);
 }
 
