@@ -265,7 +265,7 @@ constexpr LocalRow kLocalRows[] = {
     {"data/Missions/IC02x",
      {"La falaise, de nuit"},
      {"Die Klippe bei Nacht"},
-     {"El acantilado, de noche"},
+     {"Acantilado de noche"},
      {"Утёс ночью"}},
     {"data/Missions/IC03", {"Le port"}, {"Der Hafen"}, {"El puerto"}, {"Гавань"}},
 };
