@@ -52,7 +52,8 @@ void Effects::updateDropIns(const Frame& frame) {
                              .type = type,
                              .cellX = building.cellX,
                              .cellY = building.cellY,
-                             .progress = progress,
+                             .progress =
+                                 building.sellCountdown <= 3 ? 0 : progress, // just begun: not landed yet
                              .area = siteOf(building),
                              .popsUp = templates_.building(type).buildingClass ==
                                        game::buildingclass::ConstructionYard};
