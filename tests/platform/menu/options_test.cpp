@@ -3,6 +3,7 @@
 #include "menu_pages.h"
 #include "platform/data/language.h"
 #include "platform/options/option_rows.h"
+#include "render/sprites/art_pack.h"
 
 #include <gtest/gtest.h>
 
@@ -140,7 +141,11 @@ protected:
 // what comes.
 TEST_F(AllRows, CanBeSteppedThroughBothWays) {
     ui.modernText = true;
-    applyLanguage({}, std::string(CORVANE_SAMPLE_DIR) + "/data"); // which languages there are
+    const std::string sample = CORVANE_SAMPLE_DIR;
+    Settings translated;
+    translated.translationDir = sample + "/ru-pc";
+    applyLanguage(translated, sample + "/data");       // which languages there are
+    render::ArtPack::setUserDir(sample + "/artpacks"); // with 3D models
     const RowAt at = [](int row) { return SDL_FRect{0, 24 * static_cast<float>(row), 900, 24}; };
     const OptionListLayout list{
         [](float y, float height) { return SDL_FRect{0, y, 900, height}; }, 24, 1, 24, {}};
@@ -158,6 +163,7 @@ TEST_F(AllRows, CanBeSteppedThroughBothWays) {
         usual.applyPreset(static_cast<Settings::GraphicsPreset>(state));
         usual.applyQuality(Settings::Quality::High); // no click leads back to "Custom"
         usual.controls = state % 2;
+        if (state == 1) usual.languageText = "ru-pc"; // has a row more
         for (const Page& page : pages) {
             if (!page && state != 1) continue; // the original look has pages of its own
             settings = usual;
@@ -187,11 +193,12 @@ TEST_F(AllRows, CanBeSteppedThroughBothWays) {
             }
         }
     }
-    for (const char* label : {"Language", "Text", "Voices", "Skirmish music", "Resolution", "Reimagined",
-                              "Shift + group key adds the group"})
+    for (const char* label : {"Language", "Text", "Voices", "Russian text", "Skirmish music", "Resolution",
+                              "Reimagined", "Shift + group key adds the group"})
         EXPECT_TRUE(std::ranges::any_of(walked, [&](const std::string& row) {
             return row.substr(1).starts_with(label);
         })) << label;
+    render::ArtPack::setUserDir("");
 }
 
 TEST_F(OptionPages, APhoneScrollsToTheEndOfTheDownloadPages) {
