@@ -493,6 +493,8 @@ bool World::endAirlift(Unit& u) {
                 carryall = &other;
     }
     if (!carryall) return true;
+    // A cargo that died in the air may have left its slot to another unit.
+    if (cargo && (cargo->state == UnitState::Dead || !(cargo->flags & unit::Carried))) cargo = nullptr;
     if (cargo) {
         int x = carryall->nextCellX, y = carryall->nextCellY;
         if (!canUnitUseSquare(x, y, *cargo, side, 0) && !nearestFreeTile(x, y, 8)) return false;
@@ -503,7 +505,7 @@ bool World::endAirlift(Unit& u) {
         setDownCargo(*this, *carryall, *cargo, sides[side].pickupQueue[carryall->cloakCounter & 31]);
     }
     leaveRequest(*carryall);
-    if (carryall->flags & unit::OnJob || cargo) {
+    if (carryall->flags & (unit::OnJob | unit::Carried) || cargo) {
         carryall->flags &= ~kMakesDelivery;
         carryall->targetSlot = kNoSlot;
         unitAdjustState(*carryall, carryall->z < kCruising ? UnitState::FlyingUp : UnitState::Idle);

@@ -29,8 +29,8 @@ TEST(ChangeOwner, MakesANewUnitAndRetiresTheOld) {
 
 // Scripts give away whole armies, whatever is in the air.
 TEST(ChangeOwner, LeavesNobodyHangingInTheAir) {
-    enum { OnItsWay, Carrying, Cargo };
-    for (const int given : {OnItsWay, Carrying, Cargo}) {
+    enum { OnItsWay, Carrying, Cargo, LostCargo };
+    for (const int given : {OnItsWay, Carrying, Cargo, LostCargo}) {
         SCOPED_TRACE(given);
         Game game;
         World& world = game.world;
@@ -44,6 +44,11 @@ TEST(ChangeOwner, LeavesNobodyHangingInTheAir) {
         ASSERT_TRUE(game.at(1, carryall).flags & until);
         game.run(given == OnItsWay ? 1 : 120);
         const int below = game.unit(2, Tank, game.at(1, carryall).cellX, game.at(1, carryall).cellY);
+        if (given == LostCargo) { // another unit has its slot
+            world.destroyUnit(cargo);
+            game.run(30);
+            game.unit(1, Tank, 5, 5);
+        }
 
         ASSERT_TRUE(world.changeUnitOwner(1, 5, given == Cargo ? harvester : carryall, false));
         game.run(200);
