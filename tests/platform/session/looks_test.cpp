@@ -305,6 +305,43 @@ TEST_F(SlowSwitches, EachOfThe3dLookChangesThePicture) {
     for (const auto& [name, surface] : pictures) SDL_DestroySurface(surface);
 }
 
+// These show only once something happens.
+TEST_F(SlowSwitches, TheseOfThe3dLookChangeWhatHappens) {
+    const struct {
+        const char* name;
+        bool Settings::* option;
+        void (*act)(Session&, game::Unit&);
+    } switches[] = {
+        {"ground dust", &Settings::groundDust,
+         [](Session& game, game::Unit& unit) {
+             game.world->orderMove(0, static_cast<int>(unit.slot), unit.cellX + 9, unit.cellY);
+         }},
+        {"wrecks", &Settings::vehicleWrecks,
+         [](Session& game, game::Unit& unit) { game.world->destroyUnit(unit); }},
+        {"tilt with zoom", &Settings::tiltWithZoom, [](Session& game, game::Unit&) { game.camera.zoom = 2; }},
+    };
+    settings.applyPreset(Settings::GraphicsPreset::ThreeD);
+    settings.wildlife = settings.smoothCamera = false;
+    settings.shroudLook = 0;
+    const Settings usual = settings;
+    for (const auto& each : switches) {
+        SDL_Surface* shown[2];
+        for (const int on : {0, 1}) {
+            settings = usual;
+            settings.*each.option = on == 1;
+            const auto game = begin(Settings::k3dLook);
+            game->tacticalPause = false;
+            game->fixedFrameSeconds = 0.2;
+            SDL_DestroySurface(picture(*game, "before", 2));
+            for (game::Unit& unit : liveUnits(game->world->sides[0]))
+                if (!game->world->templateOf(unit).isInfantry) each.act(*game, unit);
+            shown[on] = picture(*game, std::string(each.name) + (on ? " on" : " off"), 6);
+        }
+        EXPECT_GT(changed(shown[0], shown[1], shown[0]->w), 200) << each.name;
+        for (SDL_Surface* surface : shown) SDL_DestroySurface(surface);
+    }
+}
+
 // These make everything that draws in three dimensions anew while the game runs.
 TEST_F(SlowSwitches, QualityChangedInAGameLooksAsIfItHadBegunWithIt) {
     const struct {
