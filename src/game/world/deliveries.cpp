@@ -393,6 +393,12 @@ static void landCarryall(World& world, Unit& u) {
         return;
     }
     Unit& cargo = s.units[u.targetSlot % s.units.size()];
+    if (carrying && (cargo.flags & (unit::Carried | unit::Gone)) != unit::Carried) { // lost on the way
+        request.state = pickup::Free;
+        u.flags &= ~kMakesDelivery;
+        world.unitAdjustState(u, u.z < kCruising ? UnitState::FlyingUp : UnitState::Idle);
+        return;
+    }
     if (!carrying && u.z >= kCruising && !world.rotateFlyerBody(u, cargo.facing)) return;
     if (u.z > kLowest) {
         u.z -= kPixel;

@@ -63,6 +63,21 @@ TEST(ChangeOwner, LeavesNobodyHangingInTheAir) {
     }
 }
 
+TEST(Airlift, ACargoLostInTheAirLeavesNothingBehind) {
+    Game game;
+    World& world = game.world;
+    const int harvester = game.unit(1, Harvester, 20, 20), carryall = game.unit(1, Carryall, 10, 20);
+    game.at(1, harvester).destX = 50;
+    ASSERT_TRUE(world.addToPickupQueue(world.sides[1], game.at(1, harvester), 0, 100));
+    world.unitAdjustState(game.at(1, harvester), UnitState::AwaitingAirlift);
+    for (int i = 0; i < 2000 && !(game.at(1, carryall).flags & unit::Carried); ++i) game.run(1);
+    game.run(120);
+    world.destroyUnit(game.at(1, harvester));
+    game.run(2000);
+    EXPECT_EQ(findFaults(world), std::vector<std::string>{});
+    EXPECT_EQ(game.at(1, carryall).state, UnitState::Idle);
+}
+
 TEST(ChangeOwner, InTheMiddleOfAStepGoesOn) {
     for (const u8 modern : {0, 1}) {
         Game game;
