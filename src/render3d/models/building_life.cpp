@@ -1,6 +1,7 @@
 #include "render3d/models/building_life.h"
 
 #include "formats/text/text_tools.h"
+#include "render3d/core/switches.h"
 #include "render3d/models/skinning.h"
 
 #include <SDL3/SDL_log.h>
@@ -18,13 +19,15 @@ constexpr std::size_t kMostNodes = 255, kMostSpinners = 32;
 constexpr double kTurn = 2 * std::numbers::pi;
 constexpr float kFrozenAfter = 0.2f; // seconds without a tick: the game is paused
 
-float randomPhase(std::uint32_t h) {
+std::uint32_t mixed(std::uint32_t h) {
     h ^= h >> 16;
     h *= 0x7feb352d;
     h ^= h >> 15;
     h *= 0x846ca68b;
-    h ^= h >> 16;
-    return static_cast<float>(static_cast<double>(h & 0xffff) / 65536 * kTurn);
+    return h ^ h >> 16;
+}
+float randomPhase(std::uint32_t seed) {
+    return static_cast<float>(static_cast<double>(mixed(seed) & 0xffff) / 65536 * kTurn);
 }
 std::uint32_t seedOf(std::size_t a, std::size_t b, std::uint32_t factor) {
     return static_cast<std::uint32_t>(a) + static_cast<std::uint32_t>(b) * factor;
@@ -232,13 +235,27 @@ void BuildingLife::updateState(const game::World& world, const game::Building& b
     state.rotor += static_cast<double>(step_ * state.speed);
     state.wind += static_cast<double>(step_ * state.run) * gust;
     state.dish += static_cast<double>(step_ * state.work);
-    if (!hasTurret) return;
+    if (hasTurret) swayTurret(world, building, busy, clock, state);
 
+    static const bool logs = isOne("VYR_LIFE_LOG");
+    if (logs && world.ticks % 2 == 0 && step_ != 0)
+        SDL_Log("life: side %d bld %d type %d clock %.3f dt %.4f speed %.2f phi %.3f wind %.3f dish %.3f "
+                "turret %.3f idle %.1f",
+                static_cast<int>(building.side), static_cast<int>(building.slot),
+                static_cast<int>(building.type), clock, static_cast<double>(step_),
+                static_cast<double>(state.speed), state.rotor, state.wind, state.dish,
+                static_cast<double>(state.sway), static_cast<double>(state.idle));
+}
+
+// A turret with nothing to do looks around, each in its own time.
+void BuildingLife::swayTurret(const game::World& world, const game::Building& building, bool busy,
+                              double clock, State& state) const {
     state.idle = building.turretFacing == state.facing ? state.idle + step_ : 0;
     state.facing = building.turretFacing;
-    const bool hasPower = !traits.weaponsNeedPower || side.powerPercent >= 100;
+    const bool hasPower =
+        !world.templateOf(building).weaponsNeedPower || world.sides[building.side].powerPercent >= 100;
     if (hasPower && !busy && building.state == game::UnitState::Idle && state.idle > 3) {
-        const double angle = 0.28 * clock + (building.side * 1000 + building.slot) % 256 * 0.0245;
+        const double angle = 0.28 * clock + (mixed(building.side * 1000 + building.slot) & 255) * 0.0245;
         const double look = std::clamp(0.25 * std::sin(2.3 * angle) + 1.5 * std::sin(angle), -1.0, 1.0);
         ease(state.sway, std::min((state.idle - 3) * 0.5f, 1.0f) * static_cast<float>(look) * 0.5f, step_,
              0.9f);

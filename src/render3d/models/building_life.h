@@ -59,6 +59,8 @@ private:
     static bool findAxis(const formats::Model3D& model, std::size_t index, Spinner& spinner);
     void updateState(const game::World& world, const game::Building& building, bool busy, bool hasTurret,
                      State& state) const;
+    void swayTurret(const game::World& world, const game::Building& building, bool busy, double clock,
+                    State& state) const;
     float angleOf(const Spinner& spinner, const State& state, const game::Building& building) const;
 
     std::vector<Moving> models_{};
