@@ -13,7 +13,7 @@ namespace vyr::render3d {
 
 SDL_GPUTexture* Cards::textureOf(SDL_Texture* texture) {
     if (!texture) return nullptr;
-    texturesAdded |= seen_.insert(texture).second;
+    texturesAdded |= seen_.insert(SDL_GetTextureProperties(texture)).second;
     return render::gpuTextureOf(texture);
 }
 

@@ -90,7 +90,7 @@ public:
 private:
     void pushGround(Card card, SDL_FPoint origin, SDL_FPoint a, SDL_FPoint b, float lift, bool fade);
 
-    std::unordered_set<SDL_Texture*> seen_;
+    std::unordered_set<SDL_PropertiesID> seen_; // unlike an address never used again
 };
 
 } // namespace vyr::render3d
