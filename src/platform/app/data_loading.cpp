@@ -19,21 +19,24 @@ namespace names = formats::names;
 
 // Replaces everything that depends on the data folder. Whoever refers to a thing loses it before it goes.
 bool App::loadData(const std::string& dataDir) {
-    useFoldersOf(dataDir);
-    if (settings.graphics == Settings::k3dLook && !Settings::modelPackInstalled()) {
-        SDL_Log("Graphics: 3D needs the Corvane 3D art pack (artpacks/<name>/ with models/ and DATA/) - none "
-                "installed, using Enhanced");
-        settings.graphics = Settings::kEnhancedLook;
-    }
-    applyLanguage(settings, dataDir, options.ps1, appMoviesDir(options.gameDataRoot));
+    const auto use = [this](const std::string& folder) {
+        useFoldersOf(folder);
+        applyLanguage(settings, folder, options.ps1, appMoviesDir(options.gameDataRoot));
+    };
+    use(dataDir);
     loadedLanguageKey = languageKey(settings);
     try {
         gameFont = loadGameFont(dataDir, false);
     } catch (const std::exception& error) {
         SDL_Log("Font: %s", error.what());
         menu->pageMessage = trs("The game data cannot be used: %s", error.what());
-        useFoldersOf(loadedDataDir);
+        use(loadedDataDir); // the game that is loaded goes on as before
         return false;
+    }
+    if (settings.graphics == Settings::k3dLook && !Settings::modelPackInstalled()) {
+        SDL_Log("Graphics: 3D needs the Corvane 3D art pack (artpacks/<name>/ with models/ and DATA/) - none "
+                "installed, using Enhanced");
+        settings.graphics = Settings::kEnhancedLook;
     }
     loadedDataDir = dataDir;
 

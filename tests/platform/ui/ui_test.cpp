@@ -302,6 +302,8 @@ TEST_F(UiTest, ValuesChangeByKeyAndPointer) {
 
     click(390, 50, page); // far right of the slider's row
     EXPECT_EQ(volume, 1);
+    click(60, 50, page); // the label is no zero
+    EXPECT_EQ(volume, 1);
     click(380, 135, page); // ">"
     EXPECT_EQ(house, 1);
     click(205, 135, page); // "<"
