@@ -52,7 +52,8 @@ void move(World& world, Unit& unit, const Order& order) {
 }
 
 void stop(World& world, Unit& unit, const Order&) {
-    if (cannotBeInterrupted(unit)) return;
+    // A flyer that stopped beyond the edge of the map would never come back.
+    if (cannotBeInterrupted(unit) || unit.flags & unit::Airborne) return;
     world.unitAdjustState(unit, UnitState::Moving);
     unit.resumeState = UnitState::None;
     World::sendTo(unit, unit.nextCellX, unit.nextCellY);

@@ -86,6 +86,18 @@ TEST(Orders, ThatNameTheImpossibleAreDropped) {
     EXPECT_TRUE(game.world.onMap(unit.destX, unit.destY));
 }
 
+// To stop beyond the edge it would have to reach a cell that does not exist: it tried for ever.
+TEST(Orders, ToStopDoNotKeepAFlyerBeyondTheEdge) {
+    Game game;
+    const int slot = game.unit(0, Carryall, 30, 0);
+    const Unit& carryall = game.at(0, slot);
+    for (int tick = 0; tick < 500 && carryall.y >= 0; ++tick) game.run(1);
+    ASSERT_LT(carryall.y, 0);
+    game.world.orderStop(0, slot);
+    game.run(500);
+    EXPECT_EQ(carryall.state, UnitState::Idle);
+}
+
 TEST(Orders, OneFunctionCarriesOutEach) {
     for (i32 type = 0; type < static_cast<i32>(OrderType::End); ++type) {
         const OrderRow& row = rowOf(static_cast<OrderType>(type));
