@@ -1,4 +1,6 @@
 // Two menus on one machine: one hosts, the other joins, and both start the same game.
+#include "formats/data/player_colours.h"
+#include "game/missions/score.h"
 #include "menu_pages.h"
 #include "platform/multiplayer/game_folders.h"
 #include "platform/multiplayer/net_connect.h"
@@ -282,4 +284,29 @@ TEST_F(Lobbies, PreviewsShowRealLobbies) {
     };
     EXPECT_TRUE(has("Pas de camp allié")) << "why a co-op mode is not offered";
     render::setUiLanguage("en");
+}
+
+// Also for who left early and has no score.
+TEST_F(Lobbies, TheResultOfAMissionShowsTheColoursItWasPlayedIn) {
+    GameStart game;
+    game.mp.emplace();
+    game.mp->dataHash = 1;
+    game.mp->mission = "M1V1.MAP";
+    game.mp->missionSide = 1;
+    game.mp->coopMode = 2;
+    game.mp->players = {{.name = "Ann", .side = 1, .house = 1, .colour = 0},
+                        {.name = "Ben", .side = 4, .house = 1, .colour = 2}};
+    game::ScoreInput score;
+    score.sides[4].colour = 2;
+    for (const game::ScoreInput* known : {static_cast<game::ScoreInput*>(nullptr), &score}) {
+        menu.returnFromGame(game, known != nullptr, known);
+        frame();
+        for (const int preset : {1, 2}) {
+            const std::uint32_t rgb = formats::presetRgb(preset);
+            EXPECT_GT(screen.count(render::rgba(static_cast<int>(rgb >> 16), static_cast<int>(rgb >> 8 & 255),
+                                                static_cast<int>(rgb & 255))),
+                      100)
+                << preset;
+        }
+    }
 }

@@ -11,6 +11,18 @@ namespace vyr::platform {
 
 using render::tr;
 
+namespace {
+
+// The sides of a mission wear the colours of their houses; only a partner with a base of his own chose one.
+std::uint32_t colourOf(const game::MpStart& start, int index, int preset) {
+    const game::MpPlayer& player = start.players[static_cast<std::size_t>(index)];
+    if (!start.mission.empty() && start.sideOf(index) != start.coopPartnerSide())
+        return formats::presetRgb(player.house);
+    return player.rgb ? player.rgb : formats::presetRgb(preset);
+}
+
+} // namespace
+
 void NetPages::showResult(const game::MpStart& start, bool won, const game::ScoreInput* score) {
     ended_ = Ended{.start = start, .won = won, .scored = score != nullptr, .score = {}};
     if (score) ended_->score = *score;
@@ -57,7 +69,7 @@ MenuResult NetPages::resultPage() {
         const float y = 86 + 18 * static_cast<float>(i);
         if (scored && side == score.side && player.human)
             ui_.fill(at(22, y - 2, 386, 18), render::rgba(255, 200, 120, 26));
-        const std::uint32_t rgb = player.rgb ? player.rgb : formats::presetRgb(row.colour & 7);
+        const std::uint32_t rgb = colourOf(start, i, scored ? row.colour & 7 : player.colour);
         ui_.fill(at(28, y + 2, 8, 8),
                  render::rgba(static_cast<int>(rgb >> 16 & 255), static_cast<int>(rgb >> 8 & 255),
                               static_cast<int>(rgb & 255)));
