@@ -12,7 +12,6 @@
 #include "render/thread_time.h"
 
 #include <algorithm>
-#include <array>
 #include <cstdlib>
 
 namespace vyr::platform {
@@ -400,14 +399,6 @@ void App::gameStopped(const std::string& error) {
     menu->showNotice(trf("%s stopped: %s", name.c_str(), error.c_str()));
 }
 
-// New voices may arrive on any page. A campaign, a lobby or a half-chosen battle would be lost: there it
-// waits.
-static bool reloadsTexts(MenuPage page) {
-    constexpr std::array kPages{MenuPage::Main,    MenuPage::Options, MenuPage::Graphics, MenuPage::Welcome,
-                                MenuPage::DataDir, MenuPage::ArtPack, MenuPage::Original};
-    return std::ranges::contains(kPages, page);
-}
-
 void App::menuFrame() {
     if (previews) previews->work();
     const MenuResult result = menu->frame();
@@ -417,7 +408,7 @@ void App::menuFrame() {
         persistSettings();
     }
     if (std::exchange(menu->dirty, false)) persistSettings();
-    if (result.action == Action::None && languageChanged() && reloadsTexts(menu->page)) reloadLanguage();
+    if (result.action == Action::None && languageChanged() && menu->takesNewTexts()) reloadLanguage();
 
     std::string error;
     switch (result.action) {
@@ -456,7 +447,7 @@ void App::reloadLanguage() {
     const int focus = ui->focus;
     persistSettings();
     if (!loadData(std::string(loadedDataDir))) return;
-    if (page == MenuPage::Welcome || page == MenuPage::Graphics) return;
+    if (page == MenuPage::Welcome || page == MenuPage::Graphics || page == MenuPage::Original) return;
     const bool stays = page == MenuPage::Main || page == MenuPage::DataDir || page == MenuPage::ArtPack;
     menu->open(stays ? page : MenuPage::Options);
     if (menu->page != page) return;

@@ -47,6 +47,8 @@ CampaignAction CampaignScreens::drawDialog() {
     const InGameRequest request = dialog_->frame(settings_.graphics != Settings::kOriginalLook);
     std::ranges::move(dialog_->sounds, std::back_inserter(sounds));
     dialog_->sounds.clear();
+    if (request.kind == InGameRequest::Kind::Notice)
+        return {.kind = CampaignAction::Kind::Notice, .text = request.text};
     dialogOpen_ = request.kind == InGameRequest::Kind::None && !dialog_->stack.empty();
     if (request.kind != InGameRequest::Kind::LoadSlot) return {};
     return {.kind = CampaignAction::Kind::LoadSlot, .slot = request.slot};

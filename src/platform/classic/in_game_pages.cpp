@@ -241,6 +241,8 @@ void InGamePages::save() {
     std::string error;
     if (saveSlot_ < 0 || !saveFunction || !saveFunction(saveSlot_, saveTitle_, error)) {
         SDL_Log("Save failed: %s", fileError(error).c_str());
+        request_ = {.kind = Kind::Notice,
+                    .text = std::string(render::tr("Save failed:")) + " " + render::tr(error.c_str())};
         return;
     }
     request_.kind = Kind::Resume;

@@ -12,9 +12,10 @@
 namespace vyr::platform {
 
 struct InGameRequest {
-    enum class Kind { None, Resume, LoadSlot, MainMenu, Restart, Cheats };
+    enum class Kind { None, Resume, LoadSlot, MainMenu, Restart, Cheats, Notice };
     Kind kind = Kind::None;
-    int slot = -1; // of LoadSlot
+    int slot = -1;         // of LoadSlot
+    std::string text = {}; // of Notice
 };
 
 class InGamePages : public UilPageStack {

@@ -114,6 +114,10 @@ public:
     bool openByName(const std::string& name); // false: no such page
     bool openGraphics(std::string_view name); // what follows "graphics-"
 
+    // ---------------------------------------------------------------- original_page.cpp
+
+    bool takesNewTexts() const;
+
     // ---------------------------------------------------------------- return_from_game.cpp
 
     void returnFromGame(const GameStart& start, bool won, const game::ScoreInput* score);

@@ -54,6 +54,16 @@ void Menu::followLook() {
         open(top == pages::kLoad ? MenuPage::Load : MenuPage::Main);
 }
 
+// New voices may arrive on any page. A campaign, a lobby or a half-chosen battle would be lost: there it
+// waits.
+bool Menu::takesNewTexts() const {
+    constexpr std::array kPages{MenuPage::Main,    MenuPage::Options, MenuPage::Graphics,
+                                MenuPage::Welcome, MenuPage::DataDir, MenuPage::ArtPack};
+    if (page != MenuPage::Original) return std::ranges::contains(kPages, page);
+    return original_->stack.empty() || original_->stack.back() == pages::kMain ||
+           original_->stack.back() == pages::kSettings;
+}
+
 MenuResult Menu::pageOriginal() {
     using Kind = OriginalMenuAction::Kind;
     MenuResult result;

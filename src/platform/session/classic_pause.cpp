@@ -35,6 +35,7 @@ void Session::drawClassicPause(Ui& ui) {
     case Kind::LoadSlot:
         if (std::string error; !leaveForSlot(request.slot, error)) notice = render::tr(error.c_str());
         break;
+    case Kind::Notice: notice = request.text; break;
     case Kind::MainMenu: leave = Leave::ToMenu; break;
     case Kind::Restart: requestRestart(); break;
     case Kind::Cheats:
