@@ -15,9 +15,18 @@
 namespace vyr::platform {
 
 void Session::syncGraphics() {
-    if (settings_.graphics != look_) changeLook();
+    const bool another = settings_.graphics != look_;
+    SDL_FPoint middle{};
+    if (another) {
+        screenToWorld(static_cast<float>(fieldWidth) / 2, static_cast<float>(fieldHeight) / 2, middle.x,
+                      middle.y, false);
+        changeLook();
+    }
     syncVisuals();
     sync3d();
+    if (!another || !world) return;
+    layout(); // the other look's field and zoom; the middle of the view stays
+    centreViewOn(middle.x, middle.y);
 }
 
 void Session::changeLook() {

@@ -96,6 +96,25 @@ TEST_F(RunningGame, TabShowsTheOlderGamesPicture) {
     }
 }
 
+TEST_F(RunningGame, AnotherLookShowsTheSamePlace) {
+    start(skirmish());
+    const auto middle = [&] {
+        SDL_FPoint at{};
+        session->screenToWorld(static_cast<float>(session->fieldWidth) / 2,
+                               static_cast<float>(session->fieldHeight) / 2, at.x, at.y, false);
+        return at;
+    };
+    session->centreViewOn(800, 700);
+    frames(1);
+    const SDL_FPoint before = middle();
+    for (const int look : {Settings::kOriginalLook, Settings::kEnhancedLook}) {
+        settings.graphics = look;
+        frames(2);
+        EXPECT_NEAR(middle().x, before.x, 2) << look;
+        EXPECT_NEAR(middle().y, before.y, 2) << look;
+    }
+}
+
 TEST_F(RunningGame, ARestartPlaysTheSameGame) {
     start(skirmish());
     const auto hashAt100 = [&] {
