@@ -1,7 +1,7 @@
 // Two menus on one machine: one hosts, the other joins, and both start the same game.
-#include "formats/data/player_colours.h"
 #include "game/missions/score.h"
 #include "menu_pages.h"
+#include "platform/menu/net/lobby_pages.h"
 #include "platform/multiplayer/game_folders.h"
 #include "platform/multiplayer/net_connect.h"
 #include "platform/sound/movies.h"
@@ -301,12 +301,6 @@ TEST_F(Lobbies, TheResultOfAMissionShowsTheColoursItWasPlayedIn) {
     for (const game::ScoreInput* known : {static_cast<game::ScoreInput*>(nullptr), &score}) {
         menu.returnFromGame(game, known != nullptr, known);
         frame();
-        for (const int preset : {1, 2}) {
-            const std::uint32_t rgb = formats::presetRgb(preset);
-            EXPECT_GT(screen.count(render::rgba(static_cast<int>(rgb >> 16), static_cast<int>(rgb >> 8 & 255),
-                                                static_cast<int>(rgb & 255))),
-                      100)
-                << preset;
-        }
+        for (const int preset : {1, 2}) EXPECT_GT(screen.count(swatchColour(0, preset)), 100) << preset;
     }
 }

@@ -288,11 +288,14 @@ bool LobbyPages::houseCell(const View& view, int index, float y, net::LobbyPlaye
     return true;
 }
 
-// Brighter than what units wear, and like the colour's name.
-void LobbyPages::colourSwatch(const SDL_FRect& rect, const net::LobbyPlayer& row) {
+Colour swatchColour(std::uint32_t rgb, int preset) {
     constexpr std::uint32_t kSwatches[]{0x3860d6, 0xce2c28, 0x30a040, 0x9646b6,
                                         0x969696, 0x8c6034, 0xe2b82e, 0xe6e6e6};
-    ui_.fill(rect, render::fromRgb(row.rgb ? row.rgb : kSwatches[row.colour & 7]));
+    return render::fromRgb(rgb ? rgb : kSwatches[preset & 7]);
+}
+
+void LobbyPages::colourSwatch(const SDL_FRect& rect, const net::LobbyPlayer& row) {
+    ui_.fill(rect, swatchColour(row.rgb, row.colour));
     ui_.outline(rect, 0xff000000);
 }
 

@@ -102,4 +102,8 @@ private:
     bool movieTried_ = false, moviePlays_ = false;
 };
 
+// How a player's colour is shown beside his name: an own one (0xRRGGBB) as it is, a preset one brighter than
+// units wear it, and like its name.
+Colour swatchColour(std::uint32_t rgb, int preset);
+
 } // namespace vyr::platform

@@ -1,5 +1,4 @@
 // How a network game ended, and by which rules it was played.
-#include "formats/data/player_colours.h"
 #include "platform/data/game_data.h"
 #include "platform/menu/net/net_pages.h"
 #include "platform/multiplayer/game_rules.h"
@@ -14,11 +13,11 @@ using render::tr;
 namespace {
 
 // The sides of a mission wear the colours of their houses; only a partner with a base of his own chose one.
-std::uint32_t colourOf(const game::MpStart& start, int index, int preset) {
+Colour colourOf(const game::MpStart& start, int index, int preset) {
     const game::MpPlayer& player = start.players[static_cast<std::size_t>(index)];
     if (!start.mission.empty() && start.sideOf(index) != start.coopPartnerSide())
-        return formats::presetRgb(player.house);
-    return player.rgb ? player.rgb : formats::presetRgb(preset);
+        return swatchColour(0, player.house);
+    return swatchColour(player.rgb, preset);
 }
 
 } // namespace
@@ -69,10 +68,7 @@ MenuResult NetPages::resultPage() {
         const float y = 86 + 18 * static_cast<float>(i);
         if (scored && side == score.side && player.human)
             ui_.fill(at(22, y - 2, 386, 18), render::rgba(255, 200, 120, 26));
-        const std::uint32_t rgb = colourOf(start, i, scored ? row.colour & 7 : player.colour);
-        ui_.fill(at(28, y + 2, 8, 8),
-                 render::rgba(static_cast<int>(rgb >> 16 & 255), static_cast<int>(rgb >> 8 & 255),
-                              static_cast<int>(rgb & 255)));
+        ui_.fill(at(28, y + 2, 8, 8), colourOf(start, i, scored ? row.colour : player.colour));
         const std::string name =
             player.human ? player.name : std::string(tr("Computer")) + " - " + tr(houseName(row.house));
         text(name, 42, y, player.human ? theme::kText : theme::kDim, 97);
