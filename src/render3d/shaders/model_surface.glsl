@@ -202,7 +202,9 @@ void main() {
     if (light.w > 0.5) {
         vec2 at = worldAt.xz;
         float drop = fog.y - worldAt.y;
-        if (light.w > 1.5 && drop > 1.0) at += (at - fog.xz) * max(worldAt.y - gplane.w, 0.0) / drop;
+        // A storm covers what is dark, and knows only what each thing is over.
+        if (light.w > 1.5 && drop > 1.0 && L.storm.x <= 0.5)
+            at += (at - fog.xz) * max(worldAt.y - gplane.w, 0.0) / drop;
         rgb *= 1.0 - shroudAt(shroud, at, map.xy);
     }
     result = vec4(rgb, sunDir.w);
