@@ -12,9 +12,7 @@ constexpr int kStoredSteps = 12;
 constexpr int kDetour = 32; // ticks that a route which ends on the way counts for
 
 // The five places of soldiers inside a cell, in pixels.
-constexpr struct {
-    int x, y;
-} kSpotOffset[5] = {{16, 21}, {23, 14}, {23, 26}, {7, 26}, {7, 14}};
+constexpr struct { int x, y; } kSpotOffset[5] = {{16, 21}, {23, 14}, {23, 26}, {7, 26}, {7, 14}};
 
 // The facing (0, 4, ... 28) from a cell toward another; integer arithmetic, so that all machines agree.
 int octant(int dx, int dy) {
@@ -430,6 +428,10 @@ bool World::findFreeAdjacentSquare(int x, int y, const Unit& u, int side, int& o
         outY = y;
         stepInDirection(outX, outY, (u.facing + kTurns[(first + i) % 8]) & 0x1c);
         if (!canUnitUseSquare(outX, outY, u, side, mode)) continue;
+        // A vehicle that steers freely does not fit through between two corners.
+        if (outX != x && outY != y && isModernVehicle(u) && modernStaticPass(x, y, u) &&
+            !(modernStaticPass(outX, y, u) && modernStaticPass(x, outY, u)))
+            continue;
         const bool door = cells[cellIndex(outX, outY)].flags & cell::Building;
         if (!door || unitTileOccupiedByBuilding(u)) return true;
     }

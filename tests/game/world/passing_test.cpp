@@ -149,6 +149,23 @@ TEST_P(Passing, WhoWasPushedAsideDoesNotReturnToWhereItWasOnceSent) {
     EXPECT_LE(away(tank, 20, 10), 1);
 }
 
+TEST_P(Passing, WhoCannotSqueezeBetweenTwoCornersAsksItsNeighbourForRoom) {
+    // A tank in a blind alley. Behind the corners of two walls lies a free cell that leads nowhere.
+    for (int y = 18; y <= 21; ++y)
+        for (int x = 18; x <= 21; ++x)
+            if (std::pair(x, y) != std::pair(19, 19) && std::pair(x, y) != std::pair(20, 20) &&
+                std::pair(x, y) != std::pair(21, 20))
+                game.building(0, Wall, x, y);
+    const int tank = game.unit(0, Tank, 20, 20);
+    game.unit(0, Tank, 21, 20);
+    for (int i = 0; i < 20; ++i) {
+        world.askUnitsOnTileToMoveAway(nullptr, 20, 20);
+        game.run(40);
+        if (cellOfUnit(tank) != std::pair(20, 20)) return;
+    }
+    FAIL() << "it still stands there";
+}
+
 TEST_P(Passing, RepairedUnitsStayByThePad) {
     const int pad = game.building(0, RepairPad, 15, 20);
     std::vector<int> tanks;
