@@ -61,6 +61,10 @@ Widget title(std::string text, int y = 22) {
 Widget picture(std::string name, int x, int y) {
     return {"GROUPBOX", name, x, y, 0, 0, name, ""};
 }
+// A button that shows nothing but its picture.
+Widget pictureButton(std::string name, int x, int y, std::string commands) {
+    return {"BUTTON", name, x, y, 0, 0, name, std::move(commands)};
+}
 Widget check(std::string name, int x, int y, std::string commands = "") {
     return {"CHECKBOX", std::move(name), x, y, 14, 14, "", std::move(commands)};
 }
@@ -289,8 +293,9 @@ std::vector<Page> campaignPages() {
     for (int house = 0; house < 3; ++house) {
         const std::string name(kHouses[house]), capitals = upper(name),
                                                 letter(1, kLetters[static_cast<std::size_t>(house)]);
-        houses.widgets.push_back(picture(kHouseIcons[house], 78 + 210 * house, 120));
-        houses.widgets.push_back(button(name, 40 + 210 * house, 200, name, "JumpToMenu PLAY_" + capitals));
+        const std::string choose = "JumpToMenu PLAY_" + capitals;
+        houses.widgets.push_back(pictureButton(kHouseIcons[house], 78 + 210 * house, 120, choose));
+        houses.widgets.push_back(button(name, 40 + 210 * house, 200, name, choose));
         pages.push_back({"PLAY_" + capitals,
                          {back(letter == "V"   ? "VACCT"
                                : letter == "M" ? "MACCT"
@@ -357,10 +362,14 @@ const std::vector<Page>& allPages() {
     return pages;
 }
 
+bool isPictureButton(const Widget& widget) {
+    return widget.kind == "BUTTON" && widget.width == 0;
+}
 // Its words stand in the text table. The button that the program always hides spells its caption out, as
 // pages may do.
 bool isText(const Widget& widget) {
-    return widget.kind.starts_with("TEXTBOX") || (widget.kind == "BUTTON" && widget.name != "Debug");
+    return widget.kind.starts_with("TEXTBOX") ||
+           (widget.kind == "BUTTON" && widget.name != "Debug" && !isPictureButton(widget));
 }
 std::string keyOf(const Page& page, const Widget& widget) {
     return page.name + "_" + widget.name;
@@ -376,6 +385,8 @@ std::string dialogPicture(const Widget& widget) {
 std::vector<std::string> fixedFields(const Page& page, const Widget& widget) {
     const std::string& own = widget.content;
     const std::string_view kind = widget.kind;
+    if (isPictureButton(widget))
+        return {"NoText", "NONE", "NONE", "NONE", "NONE", "ButtonUpColour", "ButtonDownColour", own, own};
     if (kind.starts_with("BUTTON")) {
         const std::string face = widget.width < 80 ? "but2" : widget.width == 80 ? "But8" : "but1";
         return {isText(widget) ? keyOf(page, widget) : own,
