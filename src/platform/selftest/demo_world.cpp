@@ -49,13 +49,13 @@ int demoUnitType(const World& world, std::string_view name) {
     return -1;
 }
 
-// Free buildable ground under every cell of the footprint; the map's first row takes no building.
 int demoEnemyOf(const World& world, int side) {
     for (int other = 0; other < game::kSides; ++other)
         if (other != side && world.hostile(side, other)) return other;
     return (side + 1) % game::kSides;
 }
 
+// Free buildable ground under every cell of the footprint; the map's first row takes no building.
 bool demoBuildingFits(const World& world, int type, int x, int y) {
     constexpr game::u32 kWanted = cell::Buildable,
                         kTested = kWanted | cell::Crate | cell::Wall | cell::Occupied;

@@ -133,10 +133,14 @@ Session::Session(SDL_Renderer* sdlRenderer, std::unique_ptr<GameData> gameData, 
     applySidebarWords();
     if (config_.at) {
         layout();
-        camera.x =
-            static_cast<float>(config_.at->first * 32) - static_cast<float>(outputWidth) / (2 * camera.zoom);
-        camera.y = static_cast<float>(config_.at->second * 32) -
-                   static_cast<float>(outputHeight) / (2 * camera.zoom);
+        const auto x = static_cast<float>(config_.at->first * 32),
+                   y = static_cast<float>(config_.at->second * 32);
+        if (classicOn()) {
+            centreViewOn(x, y); // the picture has its own resolution
+        } else {
+            camera.x = x - static_cast<float>(outputWidth) / (2 * camera.zoom);
+            camera.y = y - static_cast<float>(outputHeight) / (2 * camera.zoom);
+        }
     }
     lastFrameNs_ = SDL_GetTicksNS();
 }

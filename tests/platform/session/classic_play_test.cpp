@@ -97,4 +97,13 @@ TEST_F(ClassicPlay, UnitsAreSelectedAndSentInEveryPictureSize) {
     }
 }
 
+// The battlefield is only a part of the picture, and the picture has its own resolution.
+TEST_F(ClassicPlay, AWishedCellStartsInTheMiddleOfTheBattlefield) {
+    platform::SessionConfig config;
+    config.at = {32, 30};
+    start(skirmish(), config);
+    EXPECT_NEAR(session->camera.x + static_cast<float>(session->fieldWidth) / 2, 32 * 32, 1);
+    EXPECT_NEAR(session->camera.y + static_cast<float>(session->fieldHeight) / 2, 30 * 32, 1);
+}
+
 } // namespace
