@@ -19,7 +19,7 @@ namespace {
 enum class Goal {
     Destroy, // every building of the enemy
     Earn,    // this much money
-    Hold,    // for these minutes
+    Hold,    // for these minutes of the game's clock
     Palace,  // the enemy's palace
 };
 
@@ -46,8 +46,8 @@ constexpr Step kSteps[] = {
     {Goal::Destroy, 0, 1, 3, 5, 3000, 7, 5, true,
      "Friends hold a corner of this field and cannot hold it long. Break the % together with them.",
      "Our friends fight for themselves. Do not wait for them."},
-    {Goal::Hold, 12, 1, 3, 5, 4000, 2, 2, false,
-     "The % throw everything at us. Hold the shelf for twelve minutes until the column is through.",
+    {Goal::Hold, 10, 1, 3, 5, 4000, 2, 2, false,
+     "The % throw everything at us. Hold the shelf for ten minutes until the column is through.",
      "Walls and guns cost less than tanks."},
     {Goal::Destroy, 0, 2, 4, 6, 4000, 6, 4, false,
      "Now the % build tanks of their own. Take the middle of the field first, then their factories.",
@@ -232,7 +232,8 @@ void writeMission(const std::filesystem::path& folder, int house, int number, in
                                   .unless = {}});
         break;
     case Goal::Hold: {
-        mission.timer = step.amount * kMinute;
+        constexpr int kClockMinute = 60 * 25; // as the players' clock counts, at whatever speed they play
+        mission.timer = step.amount * kClockMinute;
         mission.events.push_back({.kind = Win,
                                   .side = house,
                                   .when = {when({.kind = Timer, .interval = mission.timer, .unit = After})},

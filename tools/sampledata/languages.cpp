@@ -301,13 +301,13 @@ constexpr Row kRows[] = {
      {"Nos amis se battent à leur façon. Ne les attendez pas.",
       "Unsere Freunde kämpfen auf eigene Faust. Warten Sie nicht auf sie.",
       "Nuestros amigos luchan por su cuenta. No los esperes.", "Союзники воюют сами по себе. Не ждите их."}},
-    {"The % throw everything at us. Hold the shelf for twelve minutes until the column is through.",
-     {"Les % jettent toutes leurs forces contre nous. Tenez le plateau douze minutes, le temps que la "
+    {"The % throw everything at us. Hold the shelf for ten minutes until the column is through.",
+     {"Les % jettent toutes leurs forces contre nous. Tenez le plateau dix minutes, le temps que la "
       "colonne passe.",
-      "Die % werfen uns alles entgegen, was sie haben. Halten Sie das Plateau zwölf Minuten lang, bis die "
+      "Die % werfen uns alles entgegen, was sie haben. Halten Sie das Plateau zehn Minuten lang, bis die "
       "Kolonne durch ist.",
-      "Los % lanzan todo contra nosotros. Resiste doce minutos en la meseta, hasta que pase la columna.",
-      "Дом % бросил на нас все силы. Держите гряду двенадцать минут, пока не пройдёт колонна."}},
+      "Los % lanzan todo contra nosotros. Resiste diez minutos en la meseta, hasta que pase la columna.",
+      "Дом % бросил на нас все силы. Держите гряду десять минут, пока не пройдёт колонна."}},
     {"Walls and guns cost less than tanks.",
      {"Les murs et les canons coûtent moins que les chars.",
       "Mauern und Geschütze kosten weniger als Panzer.",
