@@ -38,7 +38,7 @@ constexpr BattlefieldRow kRows[] = {
     {"4PLAY5", "Sunken Plain", 4, 112, 45},
     {"4PLAY6", "Quiet Valleys", 4, 112, 46, 1.7, 0.9},
     {"4PLAY7", "Open Range", 4, 96, 47, 0.2, 1},
-    {"4PLAY8", "Basin (two fords)", 4, 96, 48, 1.2, 0.8},
+    {"4PLAY8", "Two Fords", 4, 96, 48, 1.2, 0.8},
     {"6PLAY1", "Ring of Rock", 6, 96, 61},
     {"6PLAY2", "Six Camps", 6, 96, 62, 0.6, 1.3},
     {"6PLAY3", "Ash Fields", 6, 96, 63, 1.3, 0.5},
