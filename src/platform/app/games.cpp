@@ -68,7 +68,10 @@ bool App::startGame(const GameStart& request) {
         runningGame = std::make_unique<Session>(renderer, std::move(data), settings, audio.get(),
                                                 soundBank.get(), config);
         // The first frame makes pictures that all others share: part of loading, not of play.
+        // The view lies where the next frames have it, or the 3D camera would drift there.
         if (!capturing()) {
+            runningGame->syncGraphics();
+            runningGame->keepCameraInBounds();
             ui->beginFrame();
             runningGame->render(*ui);
             ui->endFrame();
