@@ -166,7 +166,7 @@ bool World::pickupCrate(Unit& u) {
             revealTilesSeenByBuildingsAndUnits(side);
         }
         return false;
-    case 4: unitCrate(side, x, y); return true;
+    case 4: unitCrate(u, x, y); return true;
     case 5:
         makeUnitsStealthInRange(x, y, side);
         effect(kStealthEffect);
@@ -178,7 +178,8 @@ bool World::pickupCrate(Unit& u) {
     }
 }
 
-void World::unitCrate(int side, int x, int y) {
+void World::unitCrate(const Unit& taker, int x, int y) {
+    const int side = static_cast<int>(taker.side);
     const int groups = std::max<int>(special(Special::CrateUnitGroups), 1);
     const auto pick = [&] { return sideVersionOfUnit(side, draw() % groups, false); };
     int redraws = 1000; // rules may leave nothing to choose from
@@ -188,6 +189,13 @@ void World::unitCrate(int side, int x, int y) {
         type = pick();
     }
     if (type < 0) return;
+    // A vehicle that steers freely is already on the cell: the new units stand beside it.
+    int nextX = 0, nextY = 0;
+    if (taker.cellX == x && taker.cellY == y && isModernVehicle(taker) &&
+        findFreeAdjacentSquare(x, y, taker, side, nextX, nextY, 0)) {
+        x = nextX;
+        y = nextY;
+    }
     if (!unitTemplate(type).isInfantry) {
         addUnit(side, type, x, y, x, y, 0, 0);
         return;

@@ -439,7 +439,7 @@ public:
     bool pickupCrate(Unit& unit);
     void spiceMound(int x, int y, int radius);
     void makeUnitsStealthInRange(int x, int y, int side);
-    void unitCrate(int side, int x, int y);
+    void unitCrate(const Unit& taker, int x, int y);
 
     // ---------------------------------------------------------------- shroud.cpp
 

@@ -1,5 +1,6 @@
 // What the desert does to those who cross it, and what arrives by air.
 #include "game/support/flat_world.h"
+#include "game/world/world_check.h"
 
 #include <gtest/gtest.h>
 
@@ -76,8 +77,9 @@ TEST(Crates, NeedAFreeCellAndAUnitToBring) {
     Data rules;
     for (int type = 0; type < kUnitTypes; ++type) rules.templates.unit(type).kind = kind::Carryall;
     Game empty(16, 16, 0, rules);
-    empty.world.unitCrate(0, 5, 5);
-    EXPECT_EQ(empty.world.sides[0].unitCount, 0);
+    const Unit& carrier = empty.at(0, empty.unit(0, Tank, 3, 3));
+    empty.world.unitCrate(carrier, 5, 5);
+    EXPECT_EQ(empty.world.sides[0].unitCount, 1);
 
     // Money from a crate on the way.
     world.crates = {};
@@ -87,6 +89,29 @@ TEST(Crates, NeedAFreeCellAndAUnitToBring) {
     game.run(600);
     EXPECT_EQ(crates(), 0);
     EXPECT_EQ(world.sides[0].credits, world.vars().cratecash);
+}
+
+TEST(Crates, SetNewUnitsBesideTheVehicleThatTookThem) {
+    for (const bool soldiers : {false, true}) {
+        for (const bool modern : {false, true}) {
+            Data rules;
+            for (int type = 0; type < kUnitTypes; ++type) rules.templates.unit(type).isInfantry = soldiers;
+            rules.templates.unit(Tank).isInfantry = false;
+            Game game(64, 64, 0, rules);
+            World& world = game.world;
+            world.modernMovement = modern;
+            world.placeCrate(14, 10, 5000, static_cast<int>(CrateType::Units), 0, 0);
+            const int tank = game.unit(0, Tank, 10, 10);
+            world.orderMove(0, tank, 14, 10);
+            game.run(600);
+            EXPECT_EQ(world.sides[0].unitCount, soldiers ? 6 : 2);
+            const Unit& taker = game.at(0, tank);
+            for (const Unit& u : liveUnits(world.sides[0]))
+                EXPECT_TRUE(&u == &taker ||
+                            std::pair(u.cellX, u.cellY) != std::pair(taker.cellX, taker.cellY))
+                    << (modern ? "modern" : "classic");
+        }
+    }
 }
 
 TEST(Deliveries, WaitForRoomInThePool) {
