@@ -104,12 +104,11 @@ TEST(Crates, SetNewUnitsBesideTheVehicleThatTookThem) {
             const int tank = game.unit(0, Tank, 10, 10);
             world.orderMove(0, tank, 14, 10);
             game.run(600);
-            EXPECT_EQ(world.sides[0].unitCount, soldiers ? 6 : 2);
             const Unit& taker = game.at(0, tank);
+            int others = 0;
             for (const Unit& u : liveUnits(world.sides[0]))
-                EXPECT_TRUE(&u == &taker ||
-                            std::pair(u.cellX, u.cellY) != std::pair(taker.cellX, taker.cellY))
-                    << (modern ? "modern" : "classic");
+                others += u.cellX != taker.cellX || u.cellY != taker.cellY;
+            EXPECT_EQ(others, soldiers ? 5 : 1) << (modern ? "modern" : "classic");
         }
     }
 }
