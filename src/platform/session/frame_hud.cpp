@@ -120,6 +120,7 @@ void Session::drawMinimap() {
 }
 
 void Session::drawTooltips() {
+    if (touchInput) return; // a finger's menu covers the place
     const auto w = static_cast<float>(outputWidth), h = static_cast<float>(outputHeight);
     if (sidebar_->contains(input.x, input.y))
         return sidebar_->drawTooltip(input.x, input.y, *world, side, w, h);
@@ -127,8 +128,8 @@ void Session::drawTooltips() {
         return skin_->tooltip(lines, input.x, input.y, w, h);
 
     // The name of a building under a pointer that has nothing else to do.
-    if (touchInput || input.leftHeld || input.rightHeld || input.rotating || input.placing >= 0 ||
-        cheatPlacing() || input.mode != PointerMode::None || !onBattlefield(input.x, input.y))
+    if (input.leftHeld || input.rightHeld || input.rotating || input.placing >= 0 || cheatPlacing() ||
+        input.mode != PointerMode::None || !onBattlefield(input.x, input.y))
         return;
     float worldX = 0, worldY = 0;
     screenToWorld(input.x, input.y, worldX, worldY, true);

@@ -53,7 +53,8 @@ void NetPlay::draw(Ui& ui) {
     static const bool boardAlways = !environment("VYR_MP_BOARD").empty();
     buttons_.clear();
     const OverlayText text(ui, Ui::labelScaleFor(game_.outputWidth, game_.outputHeight));
-    drawPanel(ui, panel(SDL_GetTicks()));
+    // The open menu says itself who paused, and resumes.
+    if (!game_.paused || !session_.paused || !stopText_.empty()) drawPanel(ui, panel(SDL_GetTicks()));
     drawNotices(ui);
     if (showBoard_ || boardAlways) drawBoard(ui);
 }

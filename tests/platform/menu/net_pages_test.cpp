@@ -72,6 +72,23 @@ TEST_F(Lobbies, AGameIsHostedJoinedAndStarted) {
     EXPECT_EQ(joined->start().players[1].name, "Ben");
 }
 
+// Others who come and go move the buttons on the page; the keyboard stays on its own.
+TEST_F(Lobbies, EnterRemovesNobodyWhoWasNotChosen) {
+    click("Multiplayer");
+    click("Host on LAN");
+    click("Three Wells");
+    click("Host game");
+    guest.click("Multiplayer");
+    guest.click("Join on LAN");
+    guest.click("Join game");
+    click("+ Computer player");
+    ASSERT_TRUE(await(*this, "Ben"));
+    key(SDL_SCANCODE_RETURN);
+    frame();
+    EXPECT_TRUE(find("Ben"));
+    EXPECT_TRUE(find("Computer 1"));
+}
+
 // Everybody reads the briefing, also who was just writing to the others.
 TEST_F(Lobbies, AMissionBeginsWithItsBriefing) {
     settings.mpMode = 2;

@@ -63,7 +63,8 @@ TEST_F(NetworkGame, TheOpenMenuLeavesVotesChatAndPlayersAtWork) {
     EXPECT_TRUE(playUntil([&] { return other->paused; }));
     EXPECT_TRUE(session->paused); // the menu below got no click
     frame();
-    screen.save("pause-over-menu");
-    clickOn("Resume");
+    screen.save("pause-in-menu");
+    EXPECT_FALSE(shows("Pauses left")); // the panel would cover the menu's title
+    clickOn("Resume for everybody");
     EXPECT_TRUE(playUntil([&] { return !other->paused; }));
 }

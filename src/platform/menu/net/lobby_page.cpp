@@ -146,7 +146,15 @@ void LobbyPages::seatTable(const View& view) {
         const SDL_FRect place = at(kColumns[i++], 60, 0, 0);
         ui_.text(tr(head), place.x, place.y, theme::kDim, view.scale);
     }
-    for (int row = 0; row < std::ssize(view.state.rows); ++row) seatRow(view, row);
+    const bool changed = seatsShown_ != std::ssize(view.state.rows);
+    seatsShown_ = static_cast<int>(std::ssize(view.state.rows));
+    // Who comes or goes moves the others' buttons: a key pressed just now may mean another one.
+    if (changed) ui_.activate = false;
+    int fixed = 0; // the widgets before this one stay what they are
+    for (int row = 0; row < std::ssize(view.state.rows); ++row) {
+        seatRow(view, row);
+        if (row == 0) fixed = ui_.widgetCount;
+    }
 
     if (!view.hosts) return;
     int removed = -1;
@@ -154,6 +162,14 @@ void LobbyPages::seatTable(const View& view) {
         if (ui_.button(at(402, kRowsTop + kRowStep * static_cast<float>(row), 14, 16), "x",
                        ButtonStyle::Quiet))
             removed = row;
+    // The keyboard stays on the button it was on, and never comes to another player's "x" by itself.
+    const int end = ui_.widgetCount, before = std::exchange(seatsEnd_, end);
+    if (changed && ui_.focusHold == 0) {
+        if (ui_.focus >= before)
+            ui_.focus += end - before;
+        else if (ui_.focus >= fixed)
+            ui_.focus = 0;
+    }
     if (removed > 0) connect_->lobbyHost->removeRow(removed);
     if (view.state.settings.mode != LobbyMode::CoopMission && view.state.settings.savedGame == 0 &&
         ui_.button(at(26, 204, 120, 16), std::string("+ ") + tr("Computer player"), ButtonStyle::Normal,

@@ -93,6 +93,8 @@ private:
 
     std::string chatLine_;
     bool colourOffered_ = false; // a joined player's own
+    int seatsShown_ = 0;         // rows of the table in the last frame
+    int seatsEnd_ = 0;           // the first widget after it
     float rulesHeight_ = 0;      // of all rows, in stage units; 0 until they have been drawn
     std::vector<MpSaveEntry> saves_;
     std::uint64_t savesReadAt_ = 0;
