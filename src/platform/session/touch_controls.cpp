@@ -363,6 +363,8 @@ void TouchControls::tap(Session& session, Ui& ui, float x, float y, std::uint64_
         if (near(placeTapPos, kSamePlace)) {
             click(session, ui, x, y, SDL_BUTTON_LEFT);
             placeTapPos = {kAway, kAway};
+            // Else what opens there, such as the phone's build list, would take the pointer for the player's.
+            if (!session.touchPlacing()) hideMouse(session, ui);
         } else {
             motion(session, ui, x, y);
             placeTapPos = {x, y};

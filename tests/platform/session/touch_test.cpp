@@ -237,6 +237,7 @@ void Fingers::buildSomething(int layout) {
             tap(at);
         }
     EXPECT_LT(session->input.placing, 0);
+    EXPECT_LT(session->input.x, 0) << "no hint of the build list, which may open there";
     ticks(5);
     EXPECT_GT(covered(), before);
     draw();
