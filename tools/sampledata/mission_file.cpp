@@ -191,6 +191,10 @@ void Mind::trains(int everyTicks) {
     number(kBuildIntervalFast, everyTicks / 3);
 }
 
+void Mind::neverMends() {
+    for (int type = 0; type < 100; ++type) share(kBuildingRepair + 4 * type, 0);
+}
+
 void Mind::attacks(int firstTicks, int everyTicks, int percentOfArmy) {
     number(kFirstAttack, firstTicks);
     number(kAttackInterval, everyTicks);

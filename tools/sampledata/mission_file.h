@@ -23,6 +23,7 @@ public:
     void wake();                 // plays, keeps its base and builds units
     void buildsWholeBase();      // also builds one from nothing, as in a skirmish
     void trains(int everyTicks); // a unit, at most; more often while enemies are about
+    void neverMends();           // its buildings
     void attacks(int firstTicks, int everyTicks, int percentOfArmy);
     void saves(int credits); // before it trains an army; one that sees enemies in its base trains it at once
 
