@@ -200,7 +200,7 @@ void writeMission(const std::filesystem::path& folder, int house, int number, in
     // The first camps stay small and do not mend their walls, so that they fall to the rifles and machine
     // guns that a beginner gathers in ten minutes.
     if (number <= 2) {
-        side(enemy).mind.trains(number == 1 ? kMinute : kMinute / 3);
+        side(enemy).mind.trains(number == 1 ? kMinute / 2 : kMinute / 3);
         side(enemy).mind.neverMends();
     }
     if (step.ally) {

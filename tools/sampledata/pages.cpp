@@ -504,10 +504,7 @@ std::vector<std::uint8_t> campaignTable() {
             out.u8(static_cast<unsigned>(step == 0 ? 0 : first + 1));
             for (int version = 1; version <= 2; ++version)
                 out.field(step == 0 ? "" : letter + std::to_string(step) + "V" + std::to_string(version), 5);
-            out.fill(8);
-            out.i32(step == 3 ? 300 : 0); // the pointer of one choice stands at a place of its own
-            out.i32(step == 3 ? 180 : 0);
-            out.fill(8);
+            out.fill(24); // the pointers stand where each land has its own
             // The others take land in the east as the war goes on.
             for (int owner = 0; owner < 3; ++owner) {
                 const int land = owner == house ? 0 : 19 + step - (owner < house ? 0 : 1);

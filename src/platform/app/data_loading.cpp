@@ -24,6 +24,7 @@ bool App::loadData(const std::string& dataDir) {
         applyLanguage(settings, folder, options.ps1, appMoviesDir(options.gameDataRoot));
     };
     use(dataDir);
+    render::setUiLanguage(settings.textLanguage()); // messages and pages may come before the first frame
     loadedLanguageKey = languageKey(settings);
     try {
         gameFont = loadGameFont(dataDir, false);
@@ -54,7 +55,6 @@ bool App::loadData(const std::string& dataDir) {
     previews->synchronous = !interactive && !switchValue("VYR_PREVIEWS_ASYNC");
 
     menu->previews = previews.get();
-    render::setUiLanguage(settings.textLanguage()); // pages may open before the first frame
     menu->setData(dataDir);
     movies->setData(dataDir);
     loadCursors(dataDir);

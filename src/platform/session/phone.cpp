@@ -181,7 +181,8 @@ void Session::renderPhoneUi() {
         sidebar_->draw(phoneHud_->drawerList, *world, side, input.x, input.y);
     }
     phoneHud_->draw(*world, side, alpha, queue);
-    if (!paused && !over() && sidebarLive(input.x, input.y))
+    // A finger's menu covers the place.
+    if (!touchInput && !paused && !over() && sidebarLive(input.x, input.y))
         sidebar_->drawTooltip(input.x, input.y, *world, side, static_cast<float>(outputWidth),
                               static_cast<float>(outputHeight));
 }

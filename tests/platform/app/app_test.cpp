@@ -109,11 +109,14 @@ TEST_F(Program, ACarefulStartKeepsTheDataFolderThatThePlayerChooses) {
             event.key.key = key;
             SDL_PushEvent(&event);
         };
-        while (!ended.stop_requested() && !settingsText().contains("dataDir=" + kSampleData)) {
-            std::this_thread::sleep_for(std::chrono::milliseconds(100));
+        // Tab leads to the first button: "Choose folder...". The next one would lead on to another.
+        for (int i = 0; !ended.stop_requested() && !settingsText().contains("dataDir=" + kSampleData);) {
+            std::this_thread::sleep_for(std::chrono::milliseconds(200));
             if (!fs::exists(dir / "user/starting.marker")) continue;
-            send(SDL_EVENT_KEY_DOWN, SDL_SCANCODE_TAB, SDLK_TAB); // to the first button: "Choose folder..."
-            send(SDL_EVENT_KEY_DOWN, SDL_SCANCODE_RETURN, SDLK_RETURN);
+            if (i++ % 20 == 0)
+                send(SDL_EVENT_KEY_DOWN, SDL_SCANCODE_TAB, SDLK_TAB);
+            else
+                send(SDL_EVENT_KEY_DOWN, SDL_SCANCODE_RETURN, SDLK_RETURN);
         }
         send(SDL_EVENT_QUIT, SDL_SCANCODE_UNKNOWN, SDLK_UNKNOWN);
     });
