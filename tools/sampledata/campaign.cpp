@@ -197,12 +197,12 @@ void writeMission(const std::filesystem::path& folder, int house, int number, in
     side(enemy).credits = 3000 + 1000 * number;
     side(enemy).mind.wake();
     side(enemy).mind.attacks(step.firstAttack * kMinute, step.attacksEvery * kMinute, 60);
-    // The first camps stay small and do not mend their walls, so that they fall to the rifles and machine
-    // guns that a beginner gathers in ten minutes.
-    if (number <= 2) {
-        side(enemy).mind.trains(number == 1 ? kMinute / 2 : kMinute / 3);
-        side(enemy).mind.neverMends();
-    }
+    // The first camps grow slowly. The two smallest do not mend their walls either, so that they fall to the
+    // rifles and machine guns that a beginner gathers in ten minutes.
+    constexpr int kTrainedPerMinute[] = {2, 3, 5, 7};
+    if (number <= static_cast<int>(std::size(kTrainedPerMinute)))
+        side(enemy).mind.trains(kMinute / kTrainedPerMinute[number - 1]);
+    if (number <= 2) side(enemy).mind.neverMends();
     if (step.ally) {
         side(ally).credits = 6000;
         side(ally).mind.wake();

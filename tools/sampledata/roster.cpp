@@ -143,7 +143,7 @@ constexpr UnitRow kUnits[] = {
      .sight = 5, .techLevel = 7, .builtAt = "HEAVY_FACTORY", .factoryHouses = I, .alsoNeeds = "RESEARCH_CENTRE", .death = "EX_BANG13", .speedClass = 2},
     {.name = "HARVESTER", .group = "HARVESTER", .houses = All, .kind = kind::Harvester, .body = Body::Vehicle, .art = "HARVESTER",
      .cost = 1000, .seconds = 18, .health = 700, .armour = HeavyTracks, .speed = 48, .turnDelay = 1,
-     .sight = 3, .techLevel = 2, .builtAt = "HEAVY_FACTORY", .alsoNeeds = "REFINERY", .starport = true, .crushes = true, .death = "EX_BANG14", .speedClass = 2},
+     .sight = 3, .techLevel = 2, .builtAt = "HEAVY_FACTORY", .alsoNeeds = "REFINERY", .starport = true, .death = "EX_BANG14", .speedClass = 2},
     {.name = "MCV", .group = "MCV", .houses = All, .kind = kind::Mcv, .body = Body::Vehicle, .art = "MCV",
      .cost = 2000, .seconds = 35, .health = 700, .armour = HeavyTracks, .speed = 36, .turnDelay = 1,
      .sight = 4, .techLevel = 5, .builtAt = "HEAVY_FACTORY", .upgrade = 1, .starport = true, .crushes = true, .death = "EX_BANG14", .speedClass = 2},
