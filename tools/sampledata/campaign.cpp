@@ -95,6 +95,13 @@ constexpr Piece kBase[] = {
     {5, "LARGE_GUN_TURRET", -2, 7},
     {5, "WIND_TRAP", 6, -6},
 };
+// The first camp has its barracks towards the player, so that he meets the soldiers before the walls.
+constexpr Piece kCamp[] = {
+    {1, "CONSTRUCTION_YARD", -1, -1},
+    {1, "WIND_TRAP", 3, -1},
+    {1, "REFINERY", 2, 3},
+    {1, "BARRACKS", -5, -4},
+};
 constexpr Piece kArmy[] = {
     {1, "HARVESTER", -6, 3},  {1, "LIGHT_INF", 5, 6},  {1, "LIGHT_INF", 6, 7},    {1, "TRIKE", 8, 4},
     {1, "LIGHT_INF", 3, 7},   {2, "TROOPER", 4, 8},    {2, "QUAD", 9, 2},         {3, "COMBAT_TANK", 8, 8},
@@ -172,7 +179,8 @@ void writeMission(const std::filesystem::path& folder, int house, int number, in
                             static_cast<std::uint32_t>(1000 + 100 * house + 10 * number + version));
     place(field.terrain, kBase, step.ownBase, house, field.playerX, field.playerY, false);
     place(field.terrain, kPlayersArmy, step.ownBase, house, field.playerX, field.playerY, false);
-    place(field.terrain, kBase, step.enemyBase, enemy, field.enemyX, field.enemyY, false);
+    place(field.terrain, number == 1 ? std::span<const Piece>(kCamp) : kBase, step.enemyBase, enemy,
+          field.enemyX, field.enemyY, false);
     place(field.terrain, kArmy, step.enemyBase, enemy, field.enemyX, field.enemyY, true);
     if (step.ally) {
         place(field.terrain, kBase, 2, ally, field.allyX, field.allyY, false);
@@ -199,7 +207,7 @@ void writeMission(const std::filesystem::path& folder, int house, int number, in
     side(enemy).mind.attacks(step.firstAttack * kMinute, step.attacksEvery * kMinute, 60);
     // The first camps grow slowly. The two smallest do not mend their walls either, so that they fall to the
     // rifles and machine guns that a beginner gathers in ten minutes.
-    constexpr int kTrainedPerMinute[] = {2, 3, 5, 7};
+    constexpr int kTrainedPerMinute[] = {1, 3, 5, 7};
     if (number <= static_cast<int>(std::size(kTrainedPerMinute)))
         side(enemy).mind.trains(kMinute / kTrainedPerMinute[number - 1]);
     if (number <= 2) side(enemy).mind.neverMends();

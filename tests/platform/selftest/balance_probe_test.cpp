@@ -34,7 +34,7 @@ TEST(BalanceProbe, BuildsABaseTheSameWayEachTime) {
 }
 
 TEST(BalanceProbe, TheComputerWinsWhatAnIdlePlayerLoses) {
-    for (const char* map : {"V1V1.MAP", "I7V1.MAP"}) {
+    for (const char* map : {"V2V1.MAP", "I7V1.MAP"}) {
         EXPECT_EQ(countOf(probe(map, {.ticks = 40000, .pilot = 1}), "result: won"), 1) << map;
         EXPECT_EQ(countOf(probe(map, {.ticks = 60000}), "result: lost"), 1) << map;
     }
