@@ -97,10 +97,10 @@ Widget dialogList(std::string name, int height) {
     return list(std::move(name), kDialogX + 7, 90, kDialogWidth - 14, height);
 }
 // A question with two answers.
-Page question(std::string name, std::string text, std::string yes, Widget frame = menuCover()) {
+Page question(std::string name, std::string text, std::string yes, Widget frame = menuCover(), int y = 160) {
     return {std::move(name),
-            {std::move(frame), message(std::move(text)), leftButton("yes", 215, "Yes", std::move(yes)),
-             rightButton("no", 215, "No", "BackMenu")}};
+            {std::move(frame), message(std::move(text), y), leftButton("yes", y + 55, "Yes", std::move(yes)),
+             rightButton("no", y + 55, "No", "BackMenu")}};
 }
 
 // Check boxes of which one is on: each clears the others.
@@ -268,7 +268,9 @@ std::vector<Page> menuPages() {
     pages.push_back(question("REALLY_RESTART", "Begin this mission again?", "RestartGame"));
     const Widget alone = box("frame", kDialogX, 140, kDialogWidth, 110); // no menu lies below
     pages.push_back(question("QUIT_CAMPAIGN", "Leave the campaign?", "QuitAndJumpToMenu MAINMENU", alone));
-    pages.push_back(question("REPLAY_MISSION", "Try this mission again?", "RestartGame", alone));
+    // Below the sign that tells of the defeat.
+    const Widget below = box("frame", kDialogX, 200, kDialogWidth, 110);
+    pages.push_back(question("REPLAY_MISSION", "Try this mission again?", "RestartGame", below, 220));
     for (const std::string name : {"INGAME", "INGAME_SKIRMISH"}) {
         std::vector<Widget> pause{box("frame", 230, 70, 180, 250),
                                   {"TEXTBOX", "msg", 240, 86, 160, 14, "Paused", ""},
@@ -461,14 +463,14 @@ constexpr ColourRow kColours[] = {{"White", 0xffffff},
                                   {"JRubberTextDn", 0xffffff},
                                   {"ButtonUpColour", 0xf0e0c0},
                                   {"ButtonDownColour", 0xffffff},
-                                  {"NetColour0", 0x3c6edc},
+                                  {"NetColour0", 0x3860d6},
                                   {"NetColour1", 0xc82828},
                                   {"NetColour2", 0x32aa46},
                                   {"NetColour3", 0x9646be},
-                                  {"NetColour4", 0xdca032},
-                                  {"NetColour5", 0x46b4b4},
-                                  {"NetColour6", 0xbebebe},
-                                  {"NetColour7", 0xdc78a0}};
+                                  {"NetColour4", 0x969696},
+                                  {"NetColour5", 0x8c6034},
+                                  {"NetColour6", 0xe2b82e},
+                                  {"NetColour7", 0xe6e6e6}};
 
 void writeTables(const std::filesystem::path& uiData) {
     ByteWriter menus;

@@ -143,7 +143,12 @@ void CampaignScreens::drawHighScores() {
         text(std::to_string(i + 1), 90, y);
         if (!entry.used) continue;
         const bool caret = enteringName_ && i == newHighScore_ && SDL_GetTicks() / 400 % 2 == 0;
-        text(entry.name + (caret ? "_" : ""), 110, y);
+        const std::string name = entry.name + (caret ? "_" : "");
+        const float nameScale = std::min(stage_.scale, 96 * stage_.scale * stage_.scale /
+                                                           std::max(ui_.textWidth(name, stage_.scale), 1.0f));
+        const float lower = (ui_.textHeight(stage_.scale) - ui_.textHeight(nameScale)) / 2;
+        ui_.text(name, stage_.x + 110 * stage_.scale, stage_.y + y * stage_.scale + lower, white, nameScale,
+                 Align::Left, false); // long names end before the rank
         text(originalUi_.text("Rank" + std::to_string(std::clamp(entry.rank, 0, 11) + 1)), 210, y);
         if (entry.house >= 0 && entry.house < 3)
             text(originalUi_.text(kHouseNames[static_cast<std::size_t>(entry.house)]), 370, y);

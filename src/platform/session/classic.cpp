@@ -219,7 +219,8 @@ void Session::endClassicFrame() {
     classic_->productionQueue = ruleExtendedQueue();
     classic_->radarWithoutBuilding = minimapNavigate();
     classic_->showUnrevealed = map_->shroudOn;
-    classic_->tooltipsOn = !over() && !paused;
+    // A finger's menu covers the place beside the build list.
+    classic_->tooltipsOn = !over() && !paused && (!touchInput || onBattlefield(input.x, input.y));
     classic_->upgradePulse = upgradePulse();
     classic_->draw(*world, side, static_cast<int>(camera.x), static_cast<int>(camera.y), texts,
                    picturePointer_.x, picturePointer_.y);

@@ -64,9 +64,10 @@ std::array<std::uint16_t, 256> spritePalette() {
 }
 
 std::array<std::uint16_t, 128> sideColours() {
+    // Blue, red, green, purple, grey, brown, gold and white, as the menus call them.
     constexpr double kColours[8][3] = {{0.20, 0.40, 0.86}, {0.80, 0.15, 0.12}, {0.20, 0.62, 0.26},
-                                       {0.55, 0.24, 0.70}, {0.88, 0.60, 0.14}, {0.18, 0.66, 0.68},
-                                       {0.74, 0.74, 0.76}, {0.88, 0.42, 0.58}};
+                                       {0.55, 0.24, 0.70}, {0.52, 0.53, 0.55}, {0.48, 0.29, 0.14},
+                                       {0.90, 0.70, 0.14}, {0.90, 0.90, 0.92}};
     std::array<std::uint16_t, 128> colours{};
     for (int i = 0; i < 128; ++i) {
         const double* colour = kColours[i / 16];
