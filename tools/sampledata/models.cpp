@@ -9,6 +9,7 @@
 
 #include <algorithm>
 #include <format>
+#include <map>
 #include <set>
 #include <string>
 #include <string_view>
@@ -134,10 +135,18 @@ void writeModelPack(const std::filesystem::path& pack) {
         write("unit", row.group, unit(row));
         if (row.body == Body::Infantry) writeDeath(pack / "models/variants", row);
     }
+    std::map<std::string_view, std::string_view> art; // of each group's model
     for (const BuildingRow& row : buildingRows()) {
-        if (row.group == "CONCRETE" || !done.insert(row.group).second) continue;
-        write("building", row.group, building(row, picture(row)));
-        if (row.states > 1) writePoses(pack / "models/variants", row);
+        if (row.group == "CONCRETE") continue;
+        const auto [first, isNew] = art.emplace(row.group, row.art);
+        if (isNew) {
+            write("building", row.group, building(row, picture(row)));
+            if (row.states > 1) writePoses(pack / "models/variants", row);
+        } else if (row.art != first->second) { // a house's own form goes by the type's name
+            std::string key(row.name);
+            std::ranges::replace(key, ' ', '_');
+            write("building", key, building(row, picture(row)));
+        }
     }
     Solid crate;
     crate.box({-8, -7, 0}, {8, 7, 10}, Finish::Copper);

@@ -45,8 +45,11 @@ void Menu::returnFromGame(const GameStart& start, bool won, const game::ScoreInp
     }
     if (start.skirmish) return open(MenuPage::Skirmish);
     int ofHouse = 0, mission = 0;
-    if (start.origin < 0 && start.playAs < 0 && game::parseCampaignMap(start.map, ofHouse, mission))
+    if (start.origin < 0 && start.playAs < 0 && game::parseCampaignMap(start.map, ofHouse, mission)) {
+        // The campaign goes on as hard as it was, whatever was played between saving and loading.
+        settings_.skirmishDifficulty = std::clamp(start.difficulty, 0, 2);
         return returnToCampaign(ofHouse, mission, won, score);
+    }
     const bool advances = won && start.playAs < 0; // the campaign's own side won
     if (start.origin >= 0 && start.origin < kCustom) {
         houseTab_ = start.origin;

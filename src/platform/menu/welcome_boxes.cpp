@@ -26,13 +26,14 @@ public:
 
     // In smaller letters where it is long, on several lines where that is not enough. The note stands at the
     // end of the line, or below it when there is no room.
-    void heading(const std::string& text, Colour colour, const std::string& note = "",
+    void heading(std::string text, Colour colour, const std::string& note = "",
                  Colour noteColour = theme::kDim) {
         const float line = ui_.textHeight(sizes_.heading), noteWidth = ui_.textWidth(note, sizes_.small);
         const bool bold = std::exchange(ui_.bold, true);
         const float size = ui_.textWidth(text, sizes_.heading) <= width_ ? sizes_.heading
                            : ui_.textWidth(text, sizes_.body) <= width_  ? sizes_.body
                                                                          : sizes_.small;
+        if (sizes_.cutsHeading) text = ui_.ellipsize(text, width_, size);
         const float width = ui_.textWidth(text, size);
         const bool fits = width + noteWidth + sizes_.pad <= width_;
         if (width > width_)

@@ -160,7 +160,7 @@ MenuResult WelcomePage::desktop() {
     text = std::min(text, 70 * s) + line + 2 + 2 * card.pad;
 
     // The pictures get what the boxes below leave.
-    const BoxSizes box{7 * s, 20 * s, 0.95f * large, body, 0.9f * body, 0.85f};
+    BoxSizes box{7 * s, 20 * s, 0.95f * large, body, 0.9f * body, 0.85f};
     MenuResult result;
     const SDL_FRect art = at(28, 0, 304, 0), films = at(340, 0, 272, 0);
     const float boxes = std::max(artBox(art, box, false), cutsceneBox(result, films, box, false));
@@ -171,6 +171,7 @@ MenuResult WelcomePage::desktop() {
         this->card(i, {page.x + 148.5f * s * static_cast<float>(i), y, cardWidth, height}, card,
                    descriptions[static_cast<std::size_t>(i)]);
     y += height + gap;
+    box.cutsHeading = boxes > bottom - y + 1;
     artBox({art.x, y, art.w, bottom - y}, box, true);
     cutsceneBox(result, {films.x, y, films.w, bottom - y}, box, true);
 

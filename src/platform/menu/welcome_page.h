@@ -24,6 +24,7 @@ private:
     struct BoxSizes {
         float pad, row;                          // pixels: around the contents; height of a button
         float heading, body, small, buttonLabel; // text scales
+        bool cutsHeading = false;                // with "...", where a second line has no room
     };
     struct CardSizes {
         float pad, picture;      // pixels

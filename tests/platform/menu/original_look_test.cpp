@@ -112,11 +112,14 @@ TEST_F(OriginalLook, TheCampaignLeadsFromOneMissionToTheNext) {
     EXPECT_EQ(first.title, "Morvaskar - Mission 1a"); // names the game in the list of saves
     EXPECT_EQ(first.difficulty, 2);
     const game::ScoreInput score;
+    settings.skirmishDifficulty = 0; // an easy skirmish in between
     menu.returnFromGame(first, true, &score);
     click("continue");
     EXPECT_TRUE(menu.campaignOnGlobe());
     chooseLand();
-    EXPECT_TRUE(click("start").start.map.starts_with("M2"));
+    const GameStart second = click("start").start;
+    EXPECT_TRUE(second.map.starts_with("M2"));
+    EXPECT_EQ(second.difficulty, 2);
 }
 
 TEST_F(OriginalLook, TheCampaignIsSavedBetweenTwoMissions) {
