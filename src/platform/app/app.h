@@ -90,7 +90,9 @@ private:
     void startupMovie();
 
     // --- Starting games: games.cpp -------------------------------------------------------------------------
-    bool startGame(const GameStart& request); // else lastError tells why
+    // Else lastError tells why. Who `restores` a save puts it in and draws the first frame then.
+    bool startGame(const GameStart& request, bool restores = false);
+    void drawFirstFrame();
     bool startReplay(const std::string& path, std::string& error);
     bool loadSavedGame(int slot, std::string& error);
     SessionConfig sessionConfig(const GameStart& start);

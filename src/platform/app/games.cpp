@@ -32,7 +32,7 @@ void App::closeGame() {
     if (SDL_GPUDevice* device = render3d::gpuDeviceOf(renderer)) SDL_WaitForGPUIdle(device);
 }
 
-bool App::startGame(const GameStart& request) {
+bool App::startGame(const GameStart& request, bool restores) {
     GameStart start = request;
     if (start.unitMovement < 0)
         start.unitMovement = options.movement >= 0 ? options.movement : settings.unitMovement;
@@ -67,15 +67,7 @@ bool App::startGame(const GameStart& request) {
     try {
         runningGame = std::make_unique<Session>(renderer, std::move(data), settings, audio.get(),
                                                 soundBank.get(), config);
-        // The first frame makes pictures that all others share: part of loading, not of play.
-        // The view lies where the next frames have it, or the 3D camera would drift there.
-        if (!capturing()) {
-            runningGame->syncGraphics();
-            runningGame->keepCameraInBounds();
-            ui->beginFrame();
-            runningGame->render(*ui);
-            ui->endFrame();
-        }
+        if (!restores) drawFirstFrame();
     } catch (const std::exception& error) {
         SDL_LogError(SDL_LOG_CATEGORY_APPLICATION, "Failed to start the game: %s", error.what());
         lastError = error.what();
@@ -97,6 +89,17 @@ bool App::startGame(const GameStart& request) {
     options.battle = options.vfxDemo = options.select = false;
     options.ticks = 0;
     return true;
+}
+
+// The first frame makes pictures that all others share: part of loading, not of play.
+void App::drawFirstFrame() {
+    if (capturing()) return;
+    // The view lies where the next frames have it, or the 3D camera would drift there.
+    runningGame->syncGraphics();
+    runningGame->keepCameraInBounds();
+    ui->beginFrame();
+    runningGame->render(*ui);
+    ui->endFrame();
 }
 
 // Takes over the network game or the replay that waits for this start.
@@ -206,13 +209,14 @@ bool App::loadSavedGame(int slot, std::string& error) {
     }
 
     const int ticks = std::exchange(options.ticks, 0); // they come after the saved ones
-    if (!startGame(gameStartOf(meta))) {
+    if (!startGame(gameStartOf(meta), true)) {
         error =
             "Could not load the game data for " + meta.mission + (lastError.empty() ? "" : ": " + lastError);
         return false;
     }
     try {
         runningGame->applySave(meta, world);
+        drawFirstFrame();
     } catch (const std::exception& failure) {
         runningGame.reset();
         error = std::string("Could not restore the save: ") + failure.what();
