@@ -322,14 +322,13 @@ void World::reassignPrimary(Side& s, const Building& b) {
 void World::placeBuildingSkirt(int x, int y, int type) {
     const Skirt skirt = skirtOf(buildingTemplate(type), x, y);
     for (int k = 0; k < skirt.width; ++k) {
-        const bool two = skirt.width == 2;
-        const auto lay = [&](int row, int tile) {
-            const size_t index = static_cast<size_t>(width * row + skirt.column + k);
-            if (index >= cells.size()) return;
-            cells[index].tile = static_cast<u16>(tile + (cells[index].flags & cell::Concrete ? 32 : 0));
-        };
-        lay(skirt.row, (two ? 617 : 611) + k);
-        lay(skirt.row + 1, 631 + k + (two ? 6 : 0));
+        const auto& tiles = skirt.width == 2 ? kYardTiles2 : kYardTiles3;
+        for (int row = 0; row < 2; ++row) {
+            const size_t index = static_cast<size_t>(width * (skirt.row + row) + skirt.column + k);
+            if (index >= cells.size()) continue;
+            const int onConcrete = cells[index].flags & cell::Concrete ? kYardOnConcrete : 0;
+            cells[index].tile = static_cast<u16>(tiles[static_cast<size_t>(row)] + k + onConcrete);
+        }
     }
 }
 

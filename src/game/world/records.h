@@ -53,6 +53,17 @@ constexpr bool isFreeToBuildOn(u32 flags) {
 }
 } // namespace cell
 
+// Tiles of the two rows of ground that belong to a factory, for buildings two and three cells wide.
+inline constexpr std::array<u16, 2> kYardTiles2{617, 637}, kYardTiles3{611, 631};
+inline constexpr u16 kYardOnConcrete = 32; // further on: the same, laid on concrete
+
+// A building's yard on bare ground: it hides the rock's own tile.
+constexpr bool isBareYard(int tile) {
+    const auto within = [&](int first, int count) { return tile >= first && tile < first + count; };
+    return within(kYardTiles2[0], 2) || within(kYardTiles2[1], 2) || within(kYardTiles3[0], 3) ||
+           within(kYardTiles3[1], 3);
+}
+
 struct Cell {
     u32 flags = 0;
     u16 tile = 0;

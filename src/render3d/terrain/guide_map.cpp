@@ -70,11 +70,13 @@ Plane deviation(const Plane& plane) {
     return result;
 }
 
-GuideMap::Kind kindOf(std::uint32_t flags) {
+// Buildings stand on rock, so their yards are rock too, whatever the yard's picture looks like.
+GuideMap::Kind kindOf(const game::Cell& cell) {
     using namespace game::cell;
-    return flags & Sand                                       ? GuideMap::Kind::Sand
-           : flags & (Buildable | Concrete | Wall | Building) ? GuideMap::Kind::Rock
-                                                              : GuideMap::Kind::Mixed;
+    if (cell.flags & Sand) return GuideMap::Kind::Sand;
+    const bool rock =
+        cell.flags & (Buildable | Concrete | Wall | Building) || game::isBareYard(cell.tile & 0xfff);
+    return rock ? GuideMap::Kind::Rock : GuideMap::Kind::Mixed;
 }
 
 constexpr std::uint8_t kUnknown = 2; // looks like sand, but may be a pale patch of rock
@@ -89,7 +91,7 @@ bool GuideMap::read(const game::World& world, const render::TileAtlas& atlas, Te
     cells.resize(world.cells.size());
     for (std::size_t i = 0; i < cells.size(); ++i) {
         const int tile = world.cells[i].tile & 0xfff;
-        cells[i] = {kindOf(world.cells[i].flags), static_cast<std::uint16_t>(tile < atlas.count ? tile : 0),
+        cells[i] = {kindOf(world.cells[i]), static_cast<std::uint16_t>(tile < atlas.count ? tile : 0),
                     world.cells[i].flags};
     }
     Colours colours;
@@ -130,7 +132,7 @@ bool GuideMap::measureColours(const render::TileAtlas& atlas, TerrainGuide& guid
         if (cell.kind == Kind::Sand && (cell.flags & (VehiclesPass | InfantryPasses)) &&
             !(cell.flags & Spice))
             ++uses[cell.tile].sand;
-        if (cell.kind == Kind::Rock) ++uses[cell.tile].rock;
+        if (cell.kind == Kind::Rock && cell.flags & Buildable) ++uses[cell.tile].rock;
     }
     std::array<double, 3> sandSum{}, rockSum{};
     double sandWeight = 0, rockWeight = 0, deviationSum = 0;

@@ -64,6 +64,17 @@ TEST(TerrainGuide, TellsRockFromSandInTheTilesPictures) {
     EXPECT_NEAR(coast.guide.heightAt(400, 250), 0.1333f, 0.01f);
 }
 
+TEST(TerrainGuide, ABuildingsYardStaysRock) {
+    Coast coast;
+    for (const int tile : {611, 613, 618, 633, 638}) {
+        Cell& yard = *coast.game.world.cellAt(12, 5);
+        yard.flags = kPlainRock & ~vyr::game::cell::Buildable;
+        yard.tile = static_cast<u16>(tile); // beyond these tiles: drawn as the first, which is sand
+        ASSERT_TRUE(coast.build());
+        EXPECT_EQ(coast.guide.rockAt(12 * 32 + 16, 5 * 32 + 16), 1) << tile;
+    }
+}
+
 TEST(TerrainGuide, NeedsPlainSandOfItsOwnColour) {
     Coast rock(16, 0), alike;
     EXPECT_FALSE(rock.build());
