@@ -67,6 +67,10 @@ bool App::startGame(const GameStart& request, bool restores) {
     try {
         runningGame = std::make_unique<Session>(renderer, std::move(data), settings, audio.get(),
                                                 soundBank.get(), config);
+        if (interactive) { // the pointer rests where it chose the game
+            runningGame->touchInput = ui->byFinger;
+            runningGame->pointAt({ui->mouseX, ui->mouseY});
+        }
         if (!restores) drawFirstFrame();
     } catch (const std::exception& error) {
         SDL_LogError(SDL_LOG_CATEGORY_APPLICATION, "Failed to start the game: %s", error.what());

@@ -192,6 +192,7 @@ public:
     // ---------------------------------------------------------------- events.cpp
 
     void handleEvent(const SDL_Event& event); // mouse positions in screen pixels
+    void pointAt(SDL_FPoint place);           // moves the pointer without an event
     // True: it was for the other players of a network game. Where the toolkit gets events first, under the
     // menu and after the end, these must not reach it.
     bool overlayEvent(const SDL_Event& event);
@@ -449,8 +450,7 @@ private:
 
     // events.cpp
     void dragView(float dx, float dy);
-    void endViewDrag();             // the view glides on
-    void pointAt(SDL_FPoint place); // without an event
+    void endViewDrag(); // the view glides on
     void routeEvent(const SDL_Event& event);
     bool panelPress(const SDL_MouseButtonEvent& event);
     void mouseMotion(const SDL_MouseMotionEvent& event);

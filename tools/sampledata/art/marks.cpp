@@ -80,7 +80,9 @@ Frame onCell(const Solid& solid) {
 
 Frame crate(int kind) {
     Solid solid;
-    if (kind >= 4) { // a bloom in the sand, riper each time
+    if (kind == 4) { // a bloom still below the sand: the modern looks don't show it at all
+        solid.dome({16, 17, 0}, 3, 1, Finish::Spice);
+    } else if (kind > 4) { // riper each time
         const double ripe = std::min(0.7 * (kind - 4), 2.0);
         solid.dome({16, 17, 0}, 11 + ripe, 4 + ripe, Finish::Sand);
         solid.dome({16, 17, 1.5}, 6.5 + 1.5 * ripe, 4.5 + 1.2 * ripe, Finish::Copper);
