@@ -4,6 +4,7 @@
 #include "net/session.h"
 
 #include <algorithm>
+#include <limits>
 #include <utility>
 
 namespace vyr::net {
@@ -64,9 +65,9 @@ bool NetSession::lost(const LinkState& link, u64 now) const {
 }
 
 // In all, of one player. Where others wait too, one of them may not hold up the game again and again; of two
-// nobody gains from being alone.
+// nobody gains from being alone, and both may have slow machines.
 double NetSession::mostStalledMs() const {
-    return (humans_ > 2 ? 1.0 : 2.0) * linkTimeoutMs;
+    return humans_ > 2 ? linkTimeoutMs : std::numeric_limits<double>::infinity();
 }
 
 int NetSession::leader(u64 now) const {
@@ -88,18 +89,20 @@ void NetSession::noteWhoIsOnTime(u64 now) {
     const u64 stop = crawledMs_ > kCrawlMs                               ? 0
                      : start.autoDelay && inputDelay < kLongestAutoDelay ? kAdaptedStopMs
                                                                          : kStopMs;
-    const double fades = humans_ > 2 ? 1 / 20.0 : 1 / 4.0;
+    constexpr double kFades = 1 / 20.0;
     for (int i = 0; i < std::ssize(players); ++i) {
         Player& player = players[i];
         player.spareTicks = std::min(player.spareTicks + kSpareGrows * static_cast<double>(passed),
                                      static_cast<double>(player.knownTick) - currentTick);
         if (paused || savePending || !missing(i, currentTick + 1)) {
             player.onTimeMs = now;
-            if (active(i)) player.stalledMs -= std::min(player.stalledMs, fades * passed);
+            if (active(i))
+                player.stalledMs -= std::min(player.stalledMs, kFades * static_cast<double>(passed));
         } else if (const LinkState* link = linkTo(i);
                    now - player.onTimeMs > stop && (!link || link->heard)) {
-            // The whole stop, but not while he loads the game.
-            player.stalledMs += now - passed - player.onTimeMs <= stop ? now - player.onTimeMs : passed;
+            // The whole stop, but not while he loads the game, and not what the game makes up for.
+            const u64 stood = now - passed - player.onTimeMs <= stop ? now - player.onTimeMs : passed;
+            player.stalledMs += std::max(0.0, static_cast<double>(stood) - 1000.0 * ticks / ticksPerSecond);
         }
     }
 }

@@ -11,6 +11,7 @@
 #include <algorithm>
 #include <memory>
 #include <string>
+#include <utility>
 #include <vector>
 
 namespace vyr::test {
@@ -24,6 +25,7 @@ protected:
         std::unique_ptr<NetSession> session;
         double due = 0;   // ticks
         u64 loadedMs = 0; // before, the program does nothing else
+        u64 frameMs = 16, drawnMs = 0;
         std::vector<NetEvent> events;
     };
 
@@ -66,7 +68,7 @@ protected:
         }
     }
 
-    // Frames of 16 ms; `play` gives each machine's orders. Stops when all that still run reached the tick.
+    // `play` gives each machine's orders. Stops when all that still run reached the tick.
     template<class Play> bool run(u32 tick, const Play& play, u64 longestMs = 120'000) {
         for (const u64 end = network->now + longestMs; network->now < end; network->now += 16) {
             bool all = true;
@@ -78,10 +80,16 @@ protected:
                 }
                 NetSession& session = *peer.session;
                 game::World& world = peer.game->world;
+                if (network->now < peer.drawnMs + peer.frameMs) {
+                    all &= world.ticks >= tick || session.state != NetSession::Running;
+                    continue;
+                }
+                const u64 passed =
+                    std::min(network->now - std::exchange(peer.drawnMs, network->now), peer.frameMs);
                 session.poll(network->now);
                 play(i, world);
                 session.collect(world);
-                peer.due += 0.016 * rate * session.paceFactor(network->now);
+                peer.due += static_cast<double>(passed) / 1000 * rate * session.paceFactor(network->now);
                 for (int ticks = 0; peer.due >= 1 && ticks < 10 && world.ticks < tick; ++ticks) {
                     if (!session.canTick(world)) {
                         peer.due = std::min(peer.due, 1.5);

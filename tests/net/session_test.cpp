@@ -97,6 +97,25 @@ TEST_F(Lockstep, AStutteringConnectionDropsNobody) {
     EXPECT_EQ(peers[1].game->world.ticks, 15'000u) << peers[1].session->endReason;
 }
 
+// Each often waits a frame for the others. That must not add up to a lost connection.
+TEST_F(Lockstep, SlowMachinesPlayToTheEnd) {
+    record.autoDelay = true;
+    struct Case {
+        int humans;
+        u64 frameMs;
+    };
+    for (const auto [humans, frameMs] : {Case{2, 150}, Case{2, 600}, Case{3, 150}, Case{3, 300}}) {
+        SCOPED_TRACE(testing::Message() << humans << " players, " << frameMs << " ms");
+        begin(humans);
+        for (int i = 0; i < humans; ++i) peers[i].frameMs = frameMs + 35 * static_cast<u64>(i);
+        run(5000, wander, 300'000);
+        for (int i = 0; i < humans; ++i) {
+            EXPECT_EQ(peers[i].session->state, NetSession::Running) << peers[i].session->endReason;
+            EXPECT_FALSE(happened(i, NetEvent::Dropped) || happened(i, NetEvent::Left)) << i;
+        }
+    }
+}
+
 TEST_F(Lockstep, WhoLoadsTheGameForLongIsWaitedFor) {
     begin(3);
     peers[1].loadedMs = network->now + 35'000;

@@ -216,7 +216,7 @@ std::vector<Page> menuPages() {
     }
     int y = 250;
     for (const auto& [name, text, range] : {std::array{"unitCountBar", "Units", "0 10 1 10"},
-                                            {"techLevelBar", "Tech level", "1 9 1 7"},
+                                            {"techLevelBar", "Tech level", "1 7 1 7"},
                                             {"creditBar", "Money", "1000 20000 500 5000"},
                                             {"aiBar", "Opponents", "1 7 1 1"}}) {
         append(skirmish, {label(std::string(name) + "Text", 296, y, 100, text), bar(name, 410, y, range)});
