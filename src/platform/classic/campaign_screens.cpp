@@ -332,8 +332,8 @@ CampaignAction CampaignScreens::startPending() {
 
 // --- The frame ---------------------------------------------------------------------------------------------
 
-CampaignAction CampaignScreens::frame() {
-    const bool smooth = settings_.graphics != Settings::kOriginalLook;
+CampaignAction CampaignScreens::frame(bool phone) {
+    const bool smooth = phone || settings_.graphics != Settings::kOriginalLook;
     originalUi_.setSmooth(smooth);
     stage_ = UiStage::fit(renderer_, smooth);
     SDL_SetRenderDrawColor(renderer_, 0, 0, 0, 255);

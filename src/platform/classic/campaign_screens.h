@@ -55,7 +55,8 @@ public:
     void openHouseSelect();
     void openMission(const std::string& name); // "V1V1": its film and briefing
     bool openByName(const std::string& name);  // pages for pictures and tests; false: not known
-    CampaignAction frame();
+    // On a phone the pages are as large as the screen allows, instead of a whole number of times their size.
+    CampaignAction frame(bool phone = false);
 
     // ---------------------------------------------------------------- campaign_globe.cpp
 

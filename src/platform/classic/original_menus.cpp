@@ -88,12 +88,13 @@ bool OriginalMenus::hasMainPage() {
     return page(pages::kMain) != nullptr;
 }
 
-OriginalMenuAction OriginalMenus::frame() {
+OriginalMenuAction OriginalMenus::frame(bool phone) {
     action_ = {};
+    originalUi.setSmooth(phone);
     SDL_SetRenderDrawColor(renderer, 0, 0, 0, 255);
     SDL_RenderClear(renderer);
     if (stack.empty()) setStack({pages::kMain});
-    drawPages(UiStage::fit(renderer));
+    drawPages(UiStage::fit(renderer, phone));
     if (action_.kind != Kind::None) stopTextInput(); // what was chosen may be a game
     return std::move(action_);
 }

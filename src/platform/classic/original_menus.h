@@ -67,7 +67,7 @@ public:
     // Catalogue and progress are not owned; their contents may change.
     void setData(const std::string& dataDir, const Catalog& catalog,
                  const formats::CommunityProgress& progress);
-    OriginalMenuAction frame();
+    OriginalMenuAction frame(bool phone = false); // as large as the screen allows
     bool hasMainPage();                     // without its layout no page can be reached, and none be left
     bool openByName(std::string_view name); // for pictures and tests; false: no such page
     std::string musicTrack() const;         // empty: none

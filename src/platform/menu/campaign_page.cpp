@@ -16,7 +16,7 @@ namespace vyr::platform {
 MenuResult Menu::pageCampaign() {
     using Kind = CampaignAction::Kind;
     MenuResult result;
-    CampaignAction action = campaign_->frame();
+    CampaignAction action = campaign_->frame(phoneUi());
     switch (action.kind) {
     case Kind::None: break;
     case Kind::MainMenu: open(MenuPage::Main); break;

@@ -71,7 +71,7 @@ MenuResult Menu::pageOriginal() {
         result.action = MenuResult::Action::StartGame;
         result.start = std::move(game);
     };
-    const OriginalMenuAction action = original_->frame();
+    const OriginalMenuAction action = original_->frame(phoneUi());
     switch (action.kind) {
     case Kind::None: break;
     case Kind::Quit: result.action = MenuResult::Action::Quit; break;

@@ -27,7 +27,7 @@ void Session::drawClassicPause(Ui& ui) {
     const bool running = endState() == End::Running;
     pages.canSave = running && !replayPlayer_ && !savesDir().empty();
     pages.cheatsAllowed = running && ruleCheats();
-    const InGameRequest request = pages.frame(false);
+    const InGameRequest request = pages.frame(settings_.touchLayout == 1);
     for (const MenuSound& click : std::exchange(pages.sounds, {})) uiSound(click.name.c_str());
     switch (request.kind) {
     case Kind::None: break;
@@ -49,7 +49,7 @@ void Session::drawReplayPrompt(Ui& ui) {
     const bool modern = std::exchange(ui.modernText, false);
     InGamePages& pages = classicPause(ui);
     if (!std::exchange(replayPrompted_, true)) pages.openReplayPrompt();
-    const InGameRequest request = pages.frame(false);
+    const InGameRequest request = pages.frame(settings_.touchLayout == 1);
     ui.modernText = modern;
     for (const MenuSound& click : std::exchange(pages.sounds, {})) uiSound(click.name.c_str());
     if (request.kind == Kind::Restart) requestRestart();
