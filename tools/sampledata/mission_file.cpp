@@ -38,6 +38,7 @@ enum Place {
     kHarvesters = 7428,
     kCarryalls = 7429,
     kRepairsUnits = 7444,
+    kSpecialsFrom = 7448, // tick: engineers go out and special weapons are used
     kBuildInterval = 7468,
     kRebuilds = 7493,
 };
@@ -99,6 +100,7 @@ Mind::Mind(int side) {
     number(40, -1);
     number(kFirstAttack, 6000);
     number(kAttackInterval, 5000);
+    number(kSpecialsFrom, 9000);
     number(3868, 6000);
     number(3872, 5000);
     number(kBuildIntervalFast, 1);
