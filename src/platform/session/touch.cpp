@@ -125,6 +125,7 @@ void Session::touchCommand(TouchCommand command) {
     case TouchCommand::Deselect:
         if (!running) break;
         input.mode = PointerMode::None;
+        cancelPlacement();
         deselectAll();
         break;
     case TouchCommand::TacticalPause: toggleTacticalPause(); break;

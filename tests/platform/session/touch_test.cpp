@@ -128,6 +128,9 @@ TEST_F(Fingers, MoveTheViewAndTheUnitsInBothLayouts) {
         EXPECT_EQ(unit.cellY, unit.destY);
         tap(find("", "touch")); // the cross
         EXPECT_FALSE(session->anyUnitSelected());
+        session->input.placing = 0;
+        tap(find("", "touch"));
+        EXPECT_EQ(session->input.placing, -1);
 
         // Twice on one spot: all of its kind.
         const int other =
