@@ -1,4 +1,5 @@
 #include "game/world/world.h"
+#include "render/battlefield/map_renderer.h"
 #include "render/drawn_items.h"
 #include "render/hud/phone_hud.h"
 #include "render/text/translate.h"
@@ -150,8 +151,8 @@ void PhoneHud::drawUnitIcon(const Elem& elem, const game::World& world, int side
     }
     const bool dimmed = busy && !own && (!queueMode || special);
     const game::QueueState queue = world.unitQueueFor(side, elem.value);
-    const int house = world.sides[static_cast<std::size_t>(side)].house;
-    const Sprite *colour = icons_.get(elem.icon, house, false), *grey = icons_.get(elem.icon, house, true);
+    const int slot = colourSlotOf(world, side);
+    const Sprite *colour = icons_.get(elem.icon, slot, false), *grey = icons_.get(elem.icon, slot, true);
 
     const float line = std::max(1.0f, std::round(s)), ring = std::max(2.0f, std::round(1.6f * s));
     skin_.fill(r, rgba(0, 0, 0, 120));
