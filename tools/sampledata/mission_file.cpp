@@ -100,7 +100,7 @@ Mind::Mind(int side) {
     number(40, -1);
     number(kFirstAttack, 6000);
     number(kAttackInterval, 5000);
-    number(kSpecialsFrom, 9000);
+    number(kSpecialsFrom, 8000);
     number(3868, 6000);
     number(3872, 5000);
     number(kBuildIntervalFast, 1);
