@@ -120,7 +120,7 @@ constexpr Row kRows[] = {
     {"Options", {"Options", "Optionen", "Opciones", "Настройки"}},
     {"Briefing", {"Briefing", "Einsatz", "Informe", "Задание"}},
     {"Restart", {"Recommencer", "Neu beginnen", "Reiniciar", "Заново"}},
-    {"Mercenaries", {"Mercenaires", "Söldner", "Mercenarios", "Наёмники"}},
+    {"More missions", {"Autres missions", "Weitere Missionen", "Más misiones", "Другие миссии"}},
     {"How hard?", {"Difficulté", "Schwierigkeit", "Dificultad", "Сложность"}},
     {"Easy", {"Facile", "Leicht", "Fácil", "Лёгкий"}},
     {"Normal", {"Normal", "Normal", "Normal", "Обычный"}},

@@ -291,7 +291,7 @@ std::vector<Page> campaignPages() {
     std::vector<Page> pages;
     Page houses{"HOUSESELECTION",
                 {back(), title("Choose your house"), cancel(),
-                 button("RiseOfMercenaries", 440, 290, "Mercenaries", "JumpToMenu RISEOFMERCS")}};
+                 button("RiseOfMercenaries", 440, 290, "More missions", "JumpToMenu RISEOFMERCS")}};
     for (int house = 0; house < 3; ++house) {
         const std::string name(kHouses[house]), capitals = upper(name),
                                                 letter(1, kLetters[static_cast<std::size_t>(house)]);

@@ -19,10 +19,10 @@ static std::string wonOfAll(const CommunityCampaign& campaign, const formats::Co
     return std::format("  ({}/{})", communityWonSteps(campaign, progress), communityRequiredSteps(campaign));
 }
 
-void OriginalMenus::openCommunity(int tab, int row) {
+void OriginalMenus::openCommunity(int tab, int row, bool fromHouses) {
     communityTab_ = tab > 0 ? kMissions : kCampaigns;
     communityRows_[static_cast<std::size_t>(communityTab_)] = row;
-    setStack({pages::kMain, pages::kMissions, pages::kCommunity});
+    setStack({pages::kMain, fromHouses ? pages::kHouses : pages::kMissions, pages::kCommunity});
 }
 
 void OriginalMenus::openCommunityCampaign(int campaign, int row) {

@@ -82,7 +82,8 @@ public:
 
     // ---------------------------------------------------------------- community_pages.cpp
 
-    void openCommunity(int tab, int row);              // tab 0 campaigns, 1 maps and missions
+    // Tab 0 campaigns, 1 maps and missions. "Back" leads to the houses if the player came from there.
+    void openCommunity(int tab, int row, bool fromHouses = false);
     void openCommunityCampaign(int campaign, int row); // row -1: the mission to play next
 
 private:

@@ -34,6 +34,7 @@ MenuResult Menu::pageCampaign() {
         break;
     case Kind::Mercenaries:
         communityTab_ = 1;
+        communityFromHouses_ = true;
         open(MenuPage::Community);
         break;
     case Kind::Start:

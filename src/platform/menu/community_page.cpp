@@ -104,7 +104,7 @@ MenuResult Menu::pageCommunity() {
     const bool next = ui_.button(onStage(476, 366, 144, 22), campaigns ? tr("Open campaign") : tr("Briefing"),
                                  ButtonStyle::Emphasised, valid);
     if (back | std::exchange(ui_.back, false)) {
-        open(MenuPage::Main);
+        open(communityFromHouses_ ? MenuPage::Campaign : MenuPage::Main);
     } else if (valid && (next || activated)) {
         if (!campaigns) {
             openBriefing(true, false);

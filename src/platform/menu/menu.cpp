@@ -123,6 +123,7 @@ void Menu::loadPictures() {
 void Menu::open(MenuPage wanted) {
     if (wanted != MenuPage::Load) pageMessage.clear(); // says there why a saved game did not load
     loadFromCampaign_ = false;
+    if (wanted == MenuPage::Main || wanted == MenuPage::Campaign) communityFromHouses_ = false;
     OptionClips::release();
     if (openOriginal(wanted)) return;
     page = wanted;

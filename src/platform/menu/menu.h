@@ -273,9 +273,10 @@ private:
     int playAsIndex_ = 0;
 
     // Community campaigns
-    int communityTab_ = 0;      // 0 campaigns, 1 maps and missions
-    int communityCampaign_ = 0; // of the catalogue
-    int communityRow_ = -1;     // -1: the page chooses
+    int communityTab_ = 0;             // 0 campaigns, 1 maps and missions
+    bool communityFromHouses_ = false; // "Back" leads there again
+    int communityCampaign_ = 0;        // of the catalogue
+    int communityRow_ = -1;            // -1: the page chooses
     float communityRowScroll_ = 0;
     formats::CommunityProgress communityProgress_;
 

@@ -27,7 +27,8 @@ bool Menu::openOriginal(MenuPage wanted) {
     case MenuPage::Load: original_->openByName("load"); break;
     case MenuPage::CustomMissions: original_->openCustomMissions(custom); break;
     case MenuPage::Community:
-        original_->openCommunity(communityTab_, communityTab_ == 1 ? custom : communityCampaign_);
+        original_->openCommunity(communityTab_, communityTab_ == 1 ? custom : communityCampaign_,
+                                 communityFromHouses_);
         break;
     case MenuPage::CommunityCampaign: original_->openCommunityCampaign(communityCampaign_, -1); break;
     default: return false;
