@@ -107,7 +107,6 @@ KeyContext Session::keyContext() const {
 }
 
 void Session::keyPress(const SDL_KeyboardEvent& event) {
-    const bool ended = over();
     if (event.key == SDLK_ESCAPE && std::exchange(input.attackMove, false)) return;
     if (event.scancode == SDL_SCANCODE_F9 && !event.repeat && data->start.mp && !netGame)
         return cycleViewSide();
@@ -118,15 +117,7 @@ void Session::keyPress(const SDL_KeyboardEvent& event) {
             !input.attackMove && anyUnitSelected() && input.placing < 0 && input.mode == PointerMode::None;
         return;
     }
-    if (event.key == SDLK_ESCAPE) {
-        if (cheatPlacing())
-            stopCheatPlacing();
-        else if (input.placing >= 0)
-            cancelPlacement();
-        else if (!ended)
-            setPaused(true);
-        return;
-    }
+    if (event.key == SDLK_ESCAPE) return touchCommand(TouchCommand::Back);
     if ((!event.repeat || action == KeyAction::Stop) && doHotkey(action)) return;
     groupKey(event);
 }

@@ -159,6 +159,22 @@ TEST_F(RunningGame, AMissionMayHandThePlayerAnotherSide) {
     frames(2);
 }
 
+// A menu in its place would stand where the next click was meant for the field.
+TEST_F(RunningGame, EscapePutsAToolAwayBeforeItPauses) {
+    start(skirmish());
+    SDL_Event escape{};
+    escape.type = SDL_EVENT_KEY_DOWN;
+    escape.key.key = SDLK_ESCAPE;
+    escape.key.scancode = SDL_SCANCODE_ESCAPE;
+    escape.key.down = true;
+    session->input.mode = render::PointerMode::Repair;
+    session->handleEvent(escape);
+    EXPECT_EQ(session->input.mode, render::PointerMode::None);
+    EXPECT_FALSE(session->paused);
+    session->handleEvent(escape);
+    EXPECT_TRUE(session->paused);
+}
+
 // Drawing shows one side's shroud in the cells for a while; a save made in between must not keep it.
 TEST_F(RunningGame, SavingFromThePauseMenuKeepsEverySidesShroud) {
     GameStart wanted = skirmish();
