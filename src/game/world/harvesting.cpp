@@ -127,7 +127,12 @@ bool World::findNearestSpice(const Unit& u, int& outX, int& outY) const {
             outY = y;
             found = true;
         }
-    if (found) betterSpiceNearby(outX, outY);
+    int richX = outX, richY = outY;
+    if (found && betterSpiceNearby(richX, richY) &&
+        !(isModernVehicle(u) && cells[richY * width + richX].flags & cell::Occupied)) {
+        outX = richX;
+        outY = richY;
+    }
     return found;
 }
 
@@ -197,10 +202,12 @@ void World::updateHarvesting(Unit& u) {
     if (!cell) return;
     int tx = x;
     int ty = y;
-    if (!alreadyThick(*cell) && betterSpiceNearby(tx, ty)) {
+    const bool richer = !alreadyThick(*cell) && betterSpiceNearby(tx, ty);
+    bool take = richer && canUnitUseSquare(tx, ty, u, static_cast<int>(u.side), 0);
+    // Who steers freely stops beside a taken cell, and would only drive to and fro before it.
+    if (richer && (take || !isModernVehicle(u))) {
         int side = 0, slot = 0;
         const Unit* blocker = nullptr;
-        bool take = canUnitUseSquare(tx, ty, u, static_cast<int>(u.side), 0);
         if (!take) {
             blocker = getUnitOnTile(tx * 32, ty * 32, side, slot, false);
             take = blocker && templateOf(*blocker).kind != kind::Harvester;

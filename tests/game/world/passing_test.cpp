@@ -220,6 +220,18 @@ TEST_P(Passing, AHarvesterRemembersItsField) {
     EXPECT_GE(u.destX, 58);
 }
 
+// The richest cell is taken, so it takes what lies around.
+TEST_P(Passing, AHarvesterLoadsBesideATankOnTheField) {
+    const int refinery = game.building(0, Refinery, 30, 20);
+    for (int i = 0; i < 9; ++i)
+        world.cellAt(60 + i % 3, 20 + i / 3)->flags |= (i == 4 ? 4u : 2u) << cell::SpiceShift;
+    game.unit(0, Tank, 61, 21);
+    Unit& u = game.at(0, game.unit(0, Harvester, 61, 20));
+    u.homeSlot = static_cast<u32>(refinery);
+    for (int tick = 0; tick < 2000 && u.state != UnitState::MovingToRefinery; ++tick) game.run(1);
+    EXPECT_EQ(u.cloakCounter, 7);
+}
+
 INSTANTIATE_TEST_SUITE_P(ClassicAndModern, Passing, testing::Bool());
 
 // Two that make room ask each other to do so, if they are let, for ever. Layouts in which it happened.
