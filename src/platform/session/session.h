@@ -110,6 +110,8 @@ public:
     enum class TouchZone { Battlefield, Radar, Interface, PhoneElement, Overlay }; // buttons over everything
     enum class TouchCommand { Stop, Deploy, Guard, Back, Deselect, TacticalPause };
     TouchZone touchZone(float x, float y) const;
+    enum class TouchIcon { None, Single, Queued }; // queued: made in numbers, or without end
+    TouchIcon touchIcon(float x, float y) const;
     SDL_FRect touchBattlefield() const;
     bool toBattlefield(float& x, float& y) const;
     bool touchPlacing() const;

@@ -55,6 +55,19 @@ Session::TouchZone Session::touchZone(float x, float y) const {
     return overUi(x, y) || x >= static_cast<float>(fieldWidth) ? Interface : Battlefield;
 }
 
+Session::TouchIcon Session::touchIcon(float x, float y) const {
+    using enum TouchIcon;
+    const TouchIcon unit = ruleExtendedQueue() ? Queued : Single;
+    if (classicOn()) {
+        const SDL_FPoint at = toPicture(x, y);
+        return classic_->onUnitStrip(at.x, at.y) ? unit : Single;
+    }
+    if (!sidebarLive(x, y)) return unit;
+    const render::Sidebar::Item* item = sidebar_->itemAt(x, y);
+    if (!item) return None;
+    return item->kind == render::Sidebar::Kind::Unit ? unit : Single;
+}
+
 bool Session::touchPlacing() const {
     return input.placing >= 0 || cheatPlacing();
 }

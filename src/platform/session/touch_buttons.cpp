@@ -150,7 +150,7 @@ void TouchControls::openPopup(Session& session, Ui& ui, float x, float y, int ty
     popup.clear();
     popupAnchor = {x, y};
     popupSel = -1;
-    const bool queue = session.ruleExtendedQueue(); // what its clicks will do
+    const bool queue = session.touchIcon(x, y) == Session::TouchIcon::Queued; // what its clicks will do
     const auto add = [&](int action, const char* label) { popup.push_back({{}, tr(label), action}); };
     add(kBuild, "Build");
     if (queue) add(kBuildTen, "Build x10");

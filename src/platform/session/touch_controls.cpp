@@ -398,7 +398,10 @@ void TouchControls::update(Session& session, Ui& ui) {
         noticeUntilMs = SDL_GetTicks() + kNotice;
     } else if (gesture == Gesture::Pending) {
         const Session::TouchZone zone = session.touchZone(finger.x0, finger.y0);
-        if (zone == Session::TouchZone::Overlay) return; // pressed when it lifts, however late
+        const bool plain = zone == Session::TouchZone::Overlay ||
+                           (zone == Session::TouchZone::Interface &&
+                            session.touchIcon(finger.x0, finger.y0) == Session::TouchIcon::None);
+        if (plain) return; // pressed when it lifts, however late
         const int type =
             zone == Session::TouchZone::PhoneElement ? session.touchQuickType(finger.x0, finger.y0) : -1;
         if (zone == Session::TouchZone::Interface || type >= 0) {

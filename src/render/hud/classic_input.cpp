@@ -70,7 +70,7 @@ ClassicAction ClassicSidebar::mouseDown(float x, float y, int button, const game
     }
     if (inStrips(x, y)) {
         const int row = static_cast<int>(y - kStripTop) / kRowHeight;
-        const bool second = x >= static_cast<float>(moreWidth_ + 561);
+        const bool second = x >= unitStrip();
         if (page == Page::Strips) return stripPress(row, second, right, world, side);
         return row < kPageRows ? pagePress(row, second, right, world, side) : ClassicAction{};
     }
@@ -171,7 +171,7 @@ void ClassicSidebar::scrollStrip(bool units, bool down, bool wholePage, const ga
 
 void ClassicSidebar::wheel(float x, float y, float amount, const game::World& world, int side) {
     if (amount == 0 || page != Page::Strips || !inStrips(x, y)) return;
-    scrollStrip(x >= static_cast<float>(moreWidth_ + 561), amount < 0, false, world, side);
+    scrollStrip(x >= unitStrip(), amount < 0, false, world, side);
 }
 
 // --- The radar ---------------------------------------------------------------------------------------------

@@ -100,6 +100,9 @@ public:
     ClassicAction mouseDown(float x, float y, int button, const game::World& world, int side,
                             bool unitSelected);
     void mouseUp() { pressed_ = -1; }
+    bool onUnitStrip(float x, float y) const {
+        return page == Page::Strips && inStrips(x, y) && x >= unitStrip();
+    }
     void wheel(float x, float y, float amount, const game::World& world, int side);
     bool radarToWorld(float x, float y, const game::World& world, int side, int& worldX, int& worldY) const;
 
@@ -181,6 +184,7 @@ private:
                             int side) const;
     ClassicAction stripPress(int row, bool units, bool rightButton, const game::World& world, int side) const;
     bool inStrips(float x, float y) const;
+    float unitStrip() const { return static_cast<float>(moreWidth_ + 561); } // where it begins
     void scrollStrip(bool units, bool down, bool page, const game::World& world, int side);
     bool radarCell(float x, float y, const game::World& world, int& cellX, int& cellY) const;
     SDL_FRect radarPlace(const game::World& world) const;

@@ -89,8 +89,9 @@ public:
     std::vector<game::BuildOption> upgradeList(const game::World& world, int side) const;
 
     bool contains(float x, float y) const;
-    SDL_FRect arrowRect(int arrow) const; // 0 up, 1 down
-    int arrowAt(float x, float y) const;  // -1: none
+    const Item* itemAt(float x, float y) const; // null: none
+    SDL_FRect arrowRect(int arrow) const;       // 0 up, 1 down
+    int arrowAt(float x, float y) const;        // -1: none
     void scrollBy(float pixels);
     void scroll(float x, float y, float wheel);
     // `button` is SDL's: 1 left, 3 right.
@@ -144,7 +145,6 @@ private:
 
     float maxScroll() const;
     float& offset() { return scrollY[static_cast<std::size_t>(tab)]; }
-    const Item* itemAt(float x, float y) const;
     bool onCancelButton(const Item& row, float x) const;
     Click clickItem(const Item& item, float x, int button, const game::World& world, int side) const;
 

@@ -209,6 +209,7 @@ void Fingers::buildSomething(int layout) {
     finger(SDL_EVENT_FINGER_DOWN, icon);
     hold(460);
     finger(SDL_EVENT_FINGER_UP, icon);
+    find("Hold / Cancel", "popup"); // buildings have no queue, whatever units have
     if (const SDL_FPoint build = find("Build", "popup"); phone) {
         tap(build);
     } else { // the player may go on with the mouse
