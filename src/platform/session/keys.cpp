@@ -181,7 +181,16 @@ void Session::controlGroup(int group, bool assign, bool add) {
     groups.select(*world, side, group, add);
 }
 
-// The digits, 0 for the tenth group. A second press soon after the first brings the group into view.
+// A second press soon after the first brings the group into view.
+void Session::groupPressed(int group, bool assign) {
+    const std::uint64_t now = SDL_GetTicksNS(), before = std::exchange(input.lastGroupNs, now);
+    const int last = std::exchange(input.lastGroup, assign ? -1 : group);
+    if (assign || !settings_.smoothCamera || group != last || now - before >= kDoublePressNs) return;
+    input.lastGroup = -1;
+    if (anyUnitSelected()) centreOnSelection();
+}
+
+// The digits, 0 for the tenth group.
 void Session::groupKey(const SDL_KeyboardEvent& event) {
     int group = 0;
     if (event.key >= SDLK_0 && event.key <= SDLK_9)
@@ -195,12 +204,7 @@ void Session::groupKey(const SDL_KeyboardEvent& event) {
     const bool assign = event.mod & (SDL_KMOD_CTRL | SDL_KMOD_GUI);
     const bool add = !assign && event.mod & SDL_KMOD_SHIFT && modernControls() && settings_.shiftAddsGroup;
     controlGroup(group, assign, add);
-    if (event.repeat) return;
-    const std::uint64_t now = SDL_GetTicksNS(), before = std::exchange(input.lastGroupNs, now);
-    const int last = std::exchange(input.lastGroup, assign ? -1 : group);
-    if (assign || !settings_.smoothCamera || group != last || now - before >= kDoublePressNs) return;
-    input.lastGroup = -1;
-    if (anyUnitSelected()) centreOnSelection();
+    if (!event.repeat) groupPressed(group, assign);
 }
 
 } // namespace vyr::platform

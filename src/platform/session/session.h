@@ -205,6 +205,7 @@ public:
     KeyContext keyContext() const;
     bool doHotkey(KeyAction action); // false: the key is still free
     void controlGroup(int group, bool assign, bool add);
+    void groupPressed(int group, bool assign); // after it: brings the group into view at the second press
 
     // ---------------------------------------------------------------- selection.cpp
 

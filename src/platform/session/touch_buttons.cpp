@@ -134,7 +134,10 @@ void TouchControls::pressButton(int kind, Session& session) {
     case kDeselect: session.touchCommand(Deselect); break;
     case kPause: session.touchCommand(TacticalPause); break;
     case kPeek: break; // as long as it is held
-    default: session.controlGroup(kind - kGroups + 1, false, false); break;
+    default:
+        session.controlGroup(kind - kGroups + 1, false, false);
+        session.groupPressed(kind - kGroups + 1, false);
+        break;
     }
 }
 
