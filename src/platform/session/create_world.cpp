@@ -41,6 +41,7 @@ void Session::forgetOldWorld() {
     input = Input{.x = input.x, .y = input.y};
     feedback_.clear();
     pause_.endShownAt = 0;
+    pause_.endPromptShown = false;
 }
 
 std::unique_ptr<game::World> Session::makeWorld() {

@@ -24,8 +24,8 @@ constexpr float kDragStart = 6; // window points
 constexpr float kBoxSize = 4;   // screen pixels, on both axes
 constexpr float kCoastSpeed = 6000;
 
-double seconds() {
-    return static_cast<double>(SDL_GetTicksNS()) / 1e9;
+double seconds(std::uint64_t ns) {
+    return static_cast<double>(ns) / 1e9;
 }
 
 } // namespace
@@ -35,6 +35,7 @@ bool Session::overlayEvent(const SDL_Event& event) {
 }
 
 void Session::handleEvent(const SDL_Event& event) {
+    input.came(event);
     if (leave != Leave::Stay || overlayEvent(event)) return;
     if (event.type == SDL_EVENT_KEY_DOWN && cheatKey(event.key)) return;
     const bool key = event.type == SDL_EVENT_KEY_DOWN || event.type == SDL_EVENT_KEY_UP;
@@ -74,9 +75,9 @@ void Session::routeEvent(const SDL_Event& event) {
     case SDL_EVENT_MOUSE_BUTTON_UP: mouseRelease(event.button); break;
     case SDL_EVENT_MOUSE_WHEEL: mouseWheel(event.wheel); break;
     case SDL_EVENT_PINCH_BEGIN:
-    case SDL_EVENT_PINCH_END: scrollDevice_.pinch(seconds()); break;
+    case SDL_EVENT_PINCH_END: scrollDevice_.pinch(seconds(input.eventNs)); break;
     case SDL_EVENT_PINCH_UPDATE:
-        scrollDevice_.pinch(seconds());
+        scrollDevice_.pinch(seconds(input.eventNs));
         pinchZoom(event.pinch.scale);
         break;
     case SDL_EVENT_KEY_DOWN: keyPress(event.key); break;
@@ -93,11 +94,11 @@ void Session::dropHeldInput() {
 
 void Session::dragView(float dx, float dy) {
     panView(dx, dy);
-    smoother.dragSample(dx, dy, seconds());
+    smoother.dragSample(dx, dy, seconds(input.eventNs));
 }
 
 void Session::endViewDrag() {
-    if (settings_.smoothCamera) smoother.dragRelease(seconds(), kCoastSpeed / camera.zoom);
+    if (settings_.smoothCamera) smoother.dragRelease(seconds(input.eventNs), kCoastSpeed / camera.zoom);
 }
 
 void Session::mouseMotion(const SDL_MouseMotionEvent& event) {
@@ -232,7 +233,8 @@ void Session::mouseWheel(const SDL_MouseWheelEvent& event) {
 
 bool Session::isTrackpad(const SDL_MouseWheelEvent& event) {
     if (settings_.scrollDevice != 0) return settings_.scrollDevice == 1;
-    const bool before = scrollDevice_.trackpad, trackpad = scrollDevice_.wheel(event.x, event.y, seconds());
+    const bool before = scrollDevice_.trackpad,
+               trackpad = scrollDevice_.wheel(event.x, event.y, seconds(input.eventNs));
     if (trackpad != before)
         SDL_LogDebug(SDL_LOG_CATEGORY_INPUT, "scroll device: %s", trackpad ? "trackpad" : "mouse");
     return trackpad;

@@ -183,7 +183,7 @@ void Session::controlGroup(int group, bool assign, bool add) {
 
 // A second press soon after the first brings the group into view.
 void Session::groupPressed(int group, bool assign) {
-    const std::uint64_t now = SDL_GetTicksNS(), before = std::exchange(input.lastGroupNs, now);
+    const std::uint64_t now = input.eventNs, before = std::exchange(input.lastGroupNs, now);
     const int last = std::exchange(input.lastGroup, assign ? -1 : group);
     if (assign || !settings_.smoothCamera || group != last || now - before >= kDoublePressNs) return;
     input.lastGroup = -1;

@@ -175,6 +175,8 @@ void Session::drawEndPrompt(Ui& ui) {
         return;
     }
     if (classicPages() && !data->isMission && endState() == End::Lost) return drawReplayPrompt(ui);
+    // Nor may what came before anybody could read the prompt.
+    const bool seen = std::exchange(pause_.endPromptShown, true);
     const float s = pageTextScale();
     const char* text = tr("Click or press Enter to return to the menu");
     const float w = ui.textWidth(text, s) + 40, h = ui.textHeight(s) + 18;
@@ -185,7 +187,8 @@ void Session::drawEndPrompt(Ui& ui) {
     ui.text(text, panel.x + w / 2, panel.y + 9, rgba(255, 226, 170, static_cast<int>(255 * glow)), s,
             Align::Centre);
     const bool clicked = ui.released && !ui.touchScrolled;
-    if (std::exchange(ui.activate, false) || std::exchange(ui.back, false) || clicked) leave = Leave::ToMenu;
+    const bool key = std::exchange(ui.activate, false) | std::exchange(ui.back, false);
+    if (seen && (key || clicked)) leave = Leave::ToMenu;
 }
 
 } // namespace vyr::platform

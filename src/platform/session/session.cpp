@@ -174,7 +174,6 @@ void Session::restart() {
     cheats_.reset();
     cheatsOpen_ = false;
     paused = tacticalPause = false;
-    pause_.endShownAt = 0;
     replayPrompted_ = false;
     lastFrameNs_ = SDL_GetTicksNS();
     if (!switchValue("VYR_TEST_RESTART")) return;

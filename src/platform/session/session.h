@@ -35,6 +35,8 @@
 #include "render/sprites/tile_atlas.h"
 #include "render/wildlife/wildlife.h"
 
+#include <SDL3/SDL_timer.h>
+
 #include <array>
 #include <functional>
 #include <future>
@@ -371,6 +373,11 @@ public:
         bool attackMove = false; // the next click is one
         int lastGroup = -1;      // recalled, and when
         std::uint64_t lastGroupNs = 0;
+        // When the event came that is handled now. In a slow picture many wait for the same frame.
+        std::uint64_t eventNs = 0;
+        void came(const SDL_Event& event) {
+            eventNs = event.common.timestamp ? event.common.timestamp : SDL_GetTicksNS();
+        }
     };
     Input input;
 
@@ -411,6 +418,7 @@ private:
         bool briefing = false;
         float briefingScroll = 0;
         std::uint64_t endShownAt = 0; // ms; 0: the game has not ended
+        bool endPromptShown = false;
     };
     struct Briefing {
         bool built = false;

@@ -115,6 +115,7 @@ bool TouchControls::handleEvent(const SDL_Event& event, Session& session, Ui& ui
     if (!down && !motionEvent && !cancelled && event.type != SDL_EVENT_FINGER_UP) return false;
     fingersSeen = true;
     session.touchInput = true;
+    session.input.came(event);
     int w = 0, h = 0;
     SDL_GetWindowSizeInPixels(window, &w, &h);
     const float scale = renderScaleFactor(), x = event.tfinger.x * static_cast<float>(w) * scale,

@@ -92,9 +92,11 @@ TEST_F(SavedGames, AVictoryIsSavedOnce) {
     EXPECT_EQ(saves(), 1);
     frames(1);
     SDL_Delay(1600);
-    ui.activate = true;
-    frames(1);
-    EXPECT_EQ(session->leave, Session::Leave::ToMenu);
+    for (const auto expected : {Session::Leave::Stay, Session::Leave::ToMenu}) {
+        ui.activate = true; // the first time before the prompt could be read
+        frames(1);
+        EXPECT_EQ(session->leave, expected);
+    }
 }
 
 TEST_F(SavedGames, ADamagedOneDoesNotEndTheGame) {
