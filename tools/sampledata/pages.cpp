@@ -186,7 +186,7 @@ std::vector<Page> menuPages() {
                                       label("rulesText", 34, 276, 104, "The desert"),
                                       check("crateCheck", 34, 294, "TOGGLE"),
                                       {"TEXTBOX_L", "crates", 54, 294, 120, 14, "Crates", ""},
-                                      {"MULTISTATEBOX", "wormsCheck", 34, 312, 14, 14, "4", ""},
+                                      {"MULTISTATEBOX", "wormsCheck", 34, 312, kCheckWidth, 14, "4", ""},
                                       {"TEXTBOX_L", "worms", 54, 312, 120, 14, "Worms", ""},
                                       label("mapText", 290, 58, 60, "Map"),
                                       {"TEXTBOX_L", "chosenMap", 340, 58, 274, 14, "Twin Shelves", ""},
@@ -571,9 +571,9 @@ void writeMenuPictures(const std::filesystem::path& folder) {
         "Title.tga",      "MULTIUI.TGA",    "back.tga",       "back.BMP",    "VACCT.TGA",
         "MACCT.TGA",      "IACCT.TGA",      "MISBACK.tga",    "globe.tga",   "torvmap.BMP",
         "vlback.tga",     "mkback.tga",     "ivback.tga",     "VLLOGO.BMP",  "MKLOGO.BMP",
-        "IVLOGO.BMP",     "tick.tga",       "cross.tga",      "thumb.tga",   "arrowup_up.tga",
-        "arrowup_dn.tga", "arrowdn_up.tga", "arrowdn_dn.tga", "state0.tga",  "state1.tga",
-        "state2.tga",     "state3.tga",     "lamp.tga",       "VLpoint.BMP", "MKpoint.BMP",
+        "IVLOGO.BMP",     "tick.BMP",       "cross.BMP",      "thumb.tga",   "arrowup_up.tga",
+        "arrowup_dn.tga", "arrowdn_up.tga", "arrowdn_dn.tga", "state0.BMP",  "state1.BMP",
+        "state2.BMP",     "state3.BMP",     "lamp.tga",       "VLpoint.BMP", "MKpoint.BMP",
         "IVpoint.BMP",    "hs_table.tga",   "mp_vl.tga",      "mp_mk.tga",   "mp_iv.tga",
         "vl_score.tga",   "mk_score.tga",   "iv_score.tga"};
     for (const Page& page : allPages())

@@ -67,9 +67,10 @@ bool App::startGame(const GameStart& request, bool restores) {
     try {
         runningGame = std::make_unique<Session>(renderer, std::move(data), settings, audio.get(),
                                                 soundBank.get(), config);
-        if (interactive) { // the pointer rests where it chose the game
+        if (interactive) { // a mouse rests where it chose the game; a finger is gone
             runningGame->touchInput = ui->byFinger;
-            runningGame->pointAt({ui->mouseX, ui->mouseY});
+            runningGame->pointAt(ui->byFinger ? SDL_FPoint{-10000, -10000}
+                                              : SDL_FPoint{ui->mouseX, ui->mouseY});
         }
         if (!restores) drawFirstFrame();
     } catch (const std::exception& error) {

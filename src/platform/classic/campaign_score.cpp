@@ -66,6 +66,11 @@ void CampaignScreens::countScore() {
     }
     if (nextScoreStep_ + kSecond < now) nextScoreStep_ = now;
 
+    offerScore();
+}
+
+// What was counted to its end may have a place among the best; then its name is asked for.
+void CampaignScreens::offerScore() {
     if (!scoreCounter_.finished || std::exchange(scoreDone_, true) || !persistent) return;
     newHighScore_ = game::insertHighScore(highScores_, scoreCounter_.playerTotal, house, mission);
     if (newHighScore_ < 0) return;
@@ -97,6 +102,11 @@ CampaignAction CampaignScreens::drawScore(const formats::UilPage& page) {
     if (clicked.empty()) {
         if (!std::exchange(ui_.activate, false) && !std::exchange(ui_.back, false)) return {};
         clicked = "continue";
+    }
+    if (!scoreDone_ && persistent) { // whoever can't wait keeps his place among the best
+        scoreCounter_.finish();
+        offerScore();
+        if (enteringName_) return {};
     }
     const formats::UilWidget* widget = page.find(clicked);
     return widget ? run(widget->commands()) : back();

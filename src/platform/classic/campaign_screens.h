@@ -116,6 +116,7 @@ private:
     // ---------------------------------------------------------------- campaign_score.cpp
 
     void enterScore();
+    void offerScore();
     void countScore();
     CampaignAction drawScore(const formats::UilPage& page);
     void drawBars();

@@ -38,6 +38,7 @@ void Session::layout() {
     density = d;
 
     phoneLayout = !classicOn() && world && settings_.touchLayout == 1;
+    minimap_->wholePixels = !phoneLayout; // a phone's is too small to lose any
     if (phoneLayout) return layoutPhone();
     const auto points = [&](float pixels) { return std::max(static_cast<int>(std::lround(pixels / d)), 1); };
     skin_->setScale(d * Settings::uiScaleFor(settings_.uiScale,

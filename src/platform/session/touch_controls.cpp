@@ -393,8 +393,9 @@ void TouchControls::update(Session& session, Ui& ui) {
     if (gesture == Gesture::Button && pressed >= 0 && !longFired) {
         const int group = buttons[static_cast<std::size_t>(pressed)].kind - kFirstGroup + 1;
         if (group < 1) return;
-        session.controlGroup(group, true, false);
         longFired = true;
+        if (!session.anyUnitSelected()) return; // a finger that rested here must not empty the group
+        session.controlGroup(group, true, false);
         notice = render::trf("Group %d set", group);
         noticeUntilMs = SDL_GetTicks() + kNotice;
     } else if (gesture == Gesture::Pending) {

@@ -84,7 +84,7 @@ SDL_FRect Minimap::placement(const SDL_FRect& frame) const {
     if (mapWidth <= 0 || mapHeight <= 0) return frame;
     const auto w = static_cast<float>(mapWidth), h = static_cast<float>(mapHeight);
     float pixelsPerCell = std::min(frame.w / w, frame.h / h);
-    if (pixelsPerCell >= 1) pixelsPerCell = std::floor(pixelsPerCell);
+    if (wholePixels && pixelsPerCell >= 1) pixelsPerCell = std::floor(pixelsPerCell);
     const float width = pixelsPerCell * w, height = pixelsPerCell * h;
     return {std::round(frame.x + (frame.w - width) / 2), std::round(frame.y + (frame.h - height) / 2), width,
             height};

@@ -30,7 +30,7 @@ public:
 
     // Paints the picture as that side sees the world; all black when `blank`.
     void rebuild(const game::World& world, int viewSide, bool blank);
-    // Where the picture lies in a frame: in its middle, enlarged by whole numbers only.
+    // Where the picture lies in a frame: in its middle.
     SDL_FRect placement(const SDL_FRect& frame) const;
     // The picture and the outline of the viewW x viewH view; `footprint` is the outline in world pixels of a
     // 3D view, or null.
@@ -39,6 +39,7 @@ public:
     // A point on the picture as drawn last, in world pixels; false outside it.
     bool screenToWorld(float screenX, float screenY, float& worldX, float& worldY) const;
 
+    bool wholePixels = true;                  // enlarge by whole numbers only, or fill the frame
     std::int32_t mapWidth = 0, mapHeight = 0; // cells
     SDL_FPoint drawOrigin{0, 0};              // of the picture drawn last
     float drawScale = 1;                      // its pixels for each cell

@@ -2,6 +2,8 @@
 #include "platform/classic/campaign_screens.h"
 #include "support/temp_dir.h"
 
+#include <gmock/gmock.h>
+
 #include <cstdlib>
 
 using namespace vyr;
@@ -43,6 +45,22 @@ TEST_F(HighScorePage, KeepsTheNameThatIsTyped) {
     frame(screens);
     EXPECT_TRUE(screens.scorePage());
     EXPECT_EQ(file(), "900 6 1 4 Two Words\n0 0 0 1 Ann Lee\n");
+    key(SDLK_RETURN);
+    frame(screens);
+    EXPECT_TRUE(screens.onGlobe());
+
+    // Whoever goes on while it counts sees his place first.
+    game::ScoreInput much = nothing;
+    much.sides[0] = {.present = true, .spice = 9000, .unitsKilled = 20, .buildingsKilled = 9};
+    screens.openScore(much);
+    frame(screens);
+    key(SDLK_RETURN);
+    frame(screens);
+    EXPECT_TRUE(screens.scorePage());
+    type("Quick");
+    key(SDLK_RETURN);
+    frame(screens);
+    EXPECT_THAT(file(), testing::HasSubstr("Quick"));
     key(SDLK_RETURN);
     frame(screens);
     EXPECT_TRUE(screens.onGlobe());

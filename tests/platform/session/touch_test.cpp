@@ -164,12 +164,14 @@ TEST_F(Fingers, MoveTheViewAndTheUnitsInBothLayouts) {
         EXPECT_TRUE(unit.selected);
         EXPECT_TRUE(nothingHeld());
 
-        // A held group button stores the group, a tap recalls it.
+        // A held group button stores the group, unless nothing is selected; a tap recalls it.
         const SDL_FPoint group = find("1", "touch");
-        finger(SDL_EVENT_FINGER_DOWN, group);
-        hold(460);
-        finger(SDL_EVENT_FINGER_UP, group);
-        session->deselectAll();
+        for (int i = 0; i < 2; ++i) {
+            finger(SDL_EVENT_FINGER_DOWN, group);
+            hold(460);
+            finger(SDL_EVENT_FINGER_UP, group);
+            session->deselectAll();
+        }
         tap(group);
         EXPECT_TRUE(unit.selected);
         for (const int id : {1, 2, 3})

@@ -134,6 +134,9 @@ TEST(Minimap, PlacesThePictureAndItsPoints) {
     minimap.rebuild(game.world, 0, true);
     expectRect(minimap.placement({10, 20, 200, 150}), {46, 31, 128, 128});
     EXPECT_EQ(minimap.placement({0, 0, 50, 50}).w, 50);
+    minimap.wholePixels = false;
+    expectRect(minimap.placement({0, 0, 100, 100}), {0, 0, 100, 100});
+    minimap.wholePixels = true;
 
     minimap.draw({10, 20, 200, 150}, {320, 640, 2}, 640, 320);
     EXPECT_EQ(screen.pixel(46 + 20, 31 + 40), rgba(230, 230, 230)) << "the view's corner";

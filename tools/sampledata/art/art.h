@@ -67,6 +67,7 @@ std::vector<Frame> cursorFrames(); // MOUSE.R16: 264, at most 48 x 48
 Frame interfaceBackdrop();         // UIBB.R16: 640 x 400, RGB555
 // A picture of the menus by its file's stem in capitals ("TITLE", "BUT1"); RGB555.
 Frame menuPicture(std::string_view name);
+constexpr int kCheckWidth = 76; // of a box to tick with the place of the word beside it
 
 // One picture for each character code from `first` on; values are colours of the font's own 16.
 struct FontArt {

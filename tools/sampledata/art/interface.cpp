@@ -288,7 +288,7 @@ Frame menuPicture(std::string_view name) {
         return std::move(arrow).frame();
     }
     if (name == "TICK" || name == "CROSS" || name.starts_with("STATE")) { // sunk, with a mark or some dots
-        ColourCanvas box(14, 14);
+        ColourCanvas box(kCheckWidth, 14, kClear); // a click on the word beside it counts too
         slab(box, 0, 0, 14, 14, false, 0.5);
         if (name == "TICK") {
             box.line(3, 7, 6, 10, kGlow, 2);
