@@ -23,7 +23,8 @@ struct ScoreInput {
     i32 side = 0; // the player's
     i32 house = 0;
     bool lost = false;
-    i32 mission = 1; // of the campaign that comes next
+    i32 mission = 1;    // of the campaign that comes next
+    bool again = false; // the battle was over when it was loaded
 };
 
 // Points of each category: units, buildings, spice.

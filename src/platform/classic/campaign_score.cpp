@@ -72,6 +72,14 @@ void CampaignScreens::countScore() {
 // What was counted to its end may have a place among the best; then its name is asked for.
 void CampaignScreens::offerScore() {
     if (!scoreCounter_.finished || std::exchange(scoreDone_, true) || !persistent) return;
+    // A battle that was over when it was loaded may stand there already.
+    game::HighScores fresh;
+    game::insertHighScore(fresh, scoreCounter_.playerTotal, house, mission);
+    const auto same = [&](const game::HighScore& entry) {
+        return entry.used && entry.score == fresh[0].score && entry.house == fresh[0].house &&
+               entry.mission == fresh[0].mission;
+    };
+    if (scoreInput_.again && std::ranges::any_of(highScores_, same)) return;
     newHighScore_ = game::insertHighScore(highScores_, scoreCounter_.playerTotal, house, mission);
     if (newHighScore_ < 0) return;
     enteringName_ = true;

@@ -103,6 +103,7 @@ game::ScoreInput Session::scoreInput() const {
     score.side = side;
     score.house = std::clamp(ownSide().house, 0, 2);
     score.lost = endState() == End::Lost;
+    score.again = loadedWon_;
     return score;
 }
 

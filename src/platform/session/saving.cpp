@@ -95,6 +95,7 @@ void Session::applySave(const game::SaveMeta& meta, std::span<const std::uint8_t
 
     forgetOldWorld();
     wonSaveDone_ = endState() == End::Won; // this is the save
+    loadedWon_ = wonSaveDone_;
     lastFrameNs_ = SDL_GetTicksNS();
     vessenSpeech("GAMELOADED", true);
     SDL_Log("Loaded %s at tick %u (side %d)", meta.title.c_str(), world->ticks, side);

@@ -739,7 +739,7 @@ private:
     float prefetchX_ = 0, prefetchY_ = 0;
     int radarOffFrames_ = 65;
     int lastAutoSave_ = -1; // tick
-    bool wonSaveDone_ = false;
+    bool wonSaveDone_ = false, loadedWon_ = false;
     PauseState pause_;
     std::unique_ptr<InGamePages> classicPause_; // made when it is first needed
     std::string classicPage_;                   // that opens first; empty: the menu

@@ -123,12 +123,15 @@ bool TouchControls::handleEvent(const SDL_Event& event, Session& session, Ui& ui
     layoutButtons(session, ui);
     if (down) {
         session.touchActivity();
-        fingers.push_back({event.tfinger.fingerID, x, y, x, y, SDL_GetTicks()});
+        fingers.push_back({event.tfinger.fingerID, x, y, x, y, session.input.eventNs / 1'000'000});
         fingerDown(fingers.back(), session, ui);
         return true;
     }
     Finger* known = find(event.tfinger.fingerID);
     if (!known) return true;
+    // In a slow picture a finger may rest and move on before anybody looked.
+    const bool held = session.input.eventNs / 1'000'000 >= known->downMs + kHold;
+    if (held && !cancelled && gesture == Gesture::Pending) update(session, ui);
     known->x = x;
     known->y = y;
     if (length(x - known->x0, y - known->y0) > kMoved * pixelRatio) moved = true;

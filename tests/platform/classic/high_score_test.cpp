@@ -65,6 +65,16 @@ TEST_F(HighScorePage, KeepsTheNameThatIsTyped) {
     frame(screens);
     EXPECT_TRUE(screens.onGlobe());
 
+    // The same battle, loaded after it was won, has its place already.
+    const std::string before = file();
+    much.again = true;
+    screens.openScore(much);
+    frame(screens);
+    key(SDLK_RETURN);
+    frame(screens);
+    EXPECT_TRUE(screens.onGlobe());
+    EXPECT_EQ(file(), before);
+
     // Whoever quits while he types keeps his place too.
     {
         CampaignScreens others(screen.renderer, ui, settings);
