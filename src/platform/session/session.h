@@ -759,6 +759,10 @@ private:
     // The look at the older game's picture (classic_peek.cpp)
     struct ClassicPeek {
         bool held = false, toggled = false;
+        // The 3D view reaches further out than this one: it is back where it was if nobody moved it
+        // meanwhile.
+        bool pushed = false;
+        render::Camera before, kept;
         std::unique_ptr<render::TileAtlas> atlas;
         std::unique_ptr<render::SpriteCache> sprites;
         std::unique_ptr<render::MapRenderer> map;

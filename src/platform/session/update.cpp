@@ -141,7 +141,14 @@ Session::Bounds Session::cameraBounds(int mapCells, int viewPixels) const {
 }
 
 void Session::keepCameraInBounds() {
-    if (in3d()) return keepCamera3dInBounds();
+    if (in3d()) {
+        const render::Camera& kept = peek_.kept;
+        if (std::exchange(peek_.pushed, false) && camera.x == kept.x && camera.y == kept.y &&
+            camera.zoom == kept.zoom)
+            camera = peek_.before;
+        return keepCamera3dInBounds();
+    }
+    const render::Camera before = camera;
     const auto keep = [](float& at, const Bounds& bounds, float& velocity) {
         const float kept = std::max(std::min(at, bounds.high), bounds.low);
         if (std::exchange(at, kept) != kept) velocity = 0;
@@ -149,6 +156,11 @@ void Session::keepCameraInBounds() {
     const Bounds x = cameraBounds(world->width, fieldWidth), y = cameraBounds(world->height, fieldHeight);
     keep(camera.x, x, smoother.velocityX.rate);
     keep(camera.y, y, smoother.velocityY.rate);
+    if (look3d_.renderer && !peek_.pushed && (camera.x != before.x || camera.y != before.y)) {
+        peek_.pushed = true;
+        peek_.before = before;
+        peek_.kept = camera;
+    }
     scrolling_.atEdgeX = scrolling_.dx > 0 ? camera.x >= x.high : camera.x <= x.low;
     scrolling_.atEdgeY = scrolling_.dy > 0 ? camera.y >= y.high : camera.y <= y.low;
 }

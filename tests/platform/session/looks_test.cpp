@@ -168,6 +168,35 @@ TEST_F(SlowLooks, TheMapsEdgesCanBeScrolledOutFromUnderTranslucentPanels) {
     }
 }
 
+// The older view ends at the map's edge, the 3D one further out.
+TEST_F(SlowLooks, AGlanceAtTheOlderViewLeavesThe3dViewWhereItWas) {
+    settings.classicView = 1;
+    settings.mapSurroundings = settings.reimagined = true;
+    settings.terrain3d = 2;
+    const auto game = begin(Settings::k3dLook);
+    const auto glance = [&](float movedMeanwhile) {
+        game->classicPeekPress(true);
+        game->update();
+        game->panView(movedMeanwhile, 0);
+        game->update();
+        const float shown = game->camera.x;
+        game->classicPeekPress(false);
+        game->update();
+        return shown;
+    };
+    for (const float zoom : {0.5f, 1.0f}) {
+        game->camera.zoom = zoom;
+        for (int i = 0; i < 3; ++i) frame(*game);
+        game->panView(-1e5f, -1e5f);
+        frame(*game);
+        const render::Camera corner = game->camera;
+        EXPECT_GT(glance(0), corner.x);
+        EXPECT_EQ(game->camera.x, corner.x) << zoom;
+        EXPECT_EQ(game->camera.y, corner.y) << zoom;
+    }
+    EXPECT_EQ(glance(60), game->camera.x); // where the player went
+}
+
 TEST_F(SlowLooks, AMapSeenWholeIn3dCannotBeScrolledOutOfTheWindow) {
     settings.shroudLook = 1; // the storm around it lets it lie anywhere
     settings.tacticalPause = true;
