@@ -87,18 +87,22 @@ int scoreRank(int score) {
         kRanks, [&](int limit) { return static_cast<u32>(score) > static_cast<u32>(limit); }));
 }
 
+HighScore highScore(int score, int house, int mission) {
+    return {.used = true,
+            .name = "",
+            .rank = scoreRank(score),
+            .house = std::clamp(house, 0, 3),
+            .mission = std::max(mission - 1, 1),
+            .score = score};
+}
+
 int insertHighScore(HighScores& table, int score, int house, int mission) {
     const auto place = std::ranges::find_if(table, [&](const HighScore& entry) {
         return !entry.used || static_cast<u32>(entry.score) < static_cast<u32>(score);
     });
     if (place == table.end()) return -1;
     std::shift_right(place, table.end(), 1);
-    *place = {.used = true,
-              .name = "",
-              .rank = scoreRank(score),
-              .house = std::clamp(house, 0, 3),
-              .mission = std::max(mission - 1, 1),
-              .score = score};
+    *place = highScore(score, house, mission);
     return static_cast<int>(place - table.begin());
 }
 

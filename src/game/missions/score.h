@@ -63,7 +63,9 @@ struct HighScore {
 };
 using HighScores = std::array<HighScore, 6>; // the best first
 
-// Returns the row of the new entry, which has no name yet, or -1. `mission` is the one that comes next.
+// An entry without a name. `mission` is the one that comes next.
+HighScore highScore(int score, int house, int mission);
+// Returns the row of the new entry or -1.
 int insertHighScore(HighScores& table, int score, int house, int mission);
 
 } // namespace vyr::game

@@ -73,11 +73,10 @@ void CampaignScreens::countScore() {
 void CampaignScreens::offerScore() {
     if (!scoreCounter_.finished || std::exchange(scoreDone_, true) || !persistent) return;
     // A battle that was over when it was loaded may stand there already.
-    game::HighScores fresh;
-    game::insertHighScore(fresh, scoreCounter_.playerTotal, house, mission);
+    const game::HighScore fresh = game::highScore(scoreCounter_.playerTotal, house, mission);
     const auto same = [&](const game::HighScore& entry) {
-        return entry.used && entry.score == fresh[0].score && entry.house == fresh[0].house &&
-               entry.mission == fresh[0].mission;
+        return entry.used && entry.score == fresh.score && entry.house == fresh.house &&
+               entry.mission == fresh.mission;
     };
     if (scoreInput_.again && std::ranges::any_of(highScores_, same)) return;
     newHighScore_ = game::insertHighScore(highScores_, scoreCounter_.playerTotal, house, mission);

@@ -144,6 +144,11 @@ void InGamePages::enter(const std::string& name, UilState& state) {
         listSaves(list, true, false);
         const auto empty = std::ranges::find(slots_, false, &SaveSlot::exists);
         list.selected = empty == slots_.end() ? 0 : static_cast<int>(empty - slots_.begin());
+        if (const int asked = std::exchange(saveSlot_, -1); asked >= 0) { // back from a question
+            const auto slot = std::ranges::find(slots_, asked, &SaveSlot::slot);
+            if (slot != slots_.end()) list.selected = static_cast<int>(slot - slots_.begin());
+            state.edits["saveEdit"] = lang::forBitmapFont(saveTitle_, lang::activeCodepage());
+        }
         state.focus = "saveEdit";
     } else if (name == "DELETEGAME") {
         listSaves(state.lists["deleteListBox"], false, false);
@@ -245,6 +250,7 @@ void InGamePages::save() {
                     .text = std::string(render::tr("Save failed:")) + " " + render::tr(error.c_str())};
         return;
     }
+    saveSlot_ = -1;
     request_.kind = Kind::Resume;
     stack.clear();
     navigated = true;

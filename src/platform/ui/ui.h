@@ -34,6 +34,7 @@ struct ListRow {
     std::string label;
     std::string detail; // right-aligned; may be empty
     bool enabled = true;
+    bool heading = false; // of the rows below
 };
 
 namespace theme {

@@ -115,16 +115,15 @@ int Ui::list(const SDL_FRect& rect, const std::vector<ListRow>& rows, int& selec
         }
     }
 
+    const auto showSelected = [&] {
+        const float top = static_cast<float>(selected) * rowH;
+        if (selected >= 0) offset = std::max(std::min(offset, top), top + rowH - rect.h);
+        offset = std::clamp(offset, 0.0f, maximum);
+    };
     if (over) offset -= std::exchange(wheel, 0.0f) * rowH * 2;
     if (touchStartedIn(rect)) applyTouch(offset, maximum);
-    if (stepped || (focusHold > 0 && selected >= 0)) { // a page that opens shows what is selected
-        const float top = static_cast<float>(selected) * rowH;
-        if (top < offset)
-            offset = top;
-        else if (top + rowH > offset + rect.h)
-            offset = top + rowH - rect.h;
-    }
     offset = std::clamp(offset, 0.0f, maximum);
+    if (stepped || focusHold > 0) showSelected(); // also on a page that opens
 
     const bool picked = touchPress ? released && pressedId == id && touchMode != 1 : pressed;
     if (over && picked) {
@@ -135,6 +134,8 @@ int Ui::list(const SDL_FRect& rect, const std::vector<ListRow>& rows, int& selec
             selected = row;
             lastClickRow = row;
             lastClickMs = now;
+        } else if (row >= 0 && row < count && !rows[static_cast<std::size_t>(row)].heading) {
+            showSelected(); // which is still the choice
         }
     }
 

@@ -383,6 +383,23 @@ TEST_F(UiTest, ListsSelectAndActivateRows) {
     frame(page);
     EXPECT_EQ(activated, 2);
 
+    // Scrolled out of sight it is still the choice, which a press on a row that can't be chosen shows.
+    button(false, 20, 40);
+    frame(page);
+    const auto pressRow3 = [&] {
+        offset = 3 * 18;
+        button(true, 20, 5);
+        frame(page);
+        button(false, 20, 5);
+        frame(page);
+    };
+    pressRow3();
+    EXPECT_EQ(selected, 2);
+    EXPECT_EQ(offset, 2 * 18);
+    rows[3].heading = true;
+    pressRow3();
+    EXPECT_EQ(offset, 3 * 18);
+
     selected = 5;
     frame([&] { activated = ui.list({0, 0, 200, 135}, {}, selected, offset); });
     EXPECT_EQ(activated, -1);

@@ -136,7 +136,7 @@ bool GameChoice::list(const SDL_FRect& rect, const std::vector<Entry>& entries, 
     for (int i = 0; i < std::ssize(entries); ++i) {
         const Entry& entry = entries[i];
         if (!entry.group.empty() && (i == 0 || entries[i - 1].group != entry.group)) {
-            rows.push_back({entry.group, "", false});
+            rows.push_back({entry.group, "", false, true});
             entryOf.push_back(-1);
         }
         rowOf.push_back(static_cast<int>(rows.size()));

@@ -1,0 +1,54 @@
+#include "classic_page.h"
+#include "platform/classic/in_game_pages.h"
+#include "support/temp_dir.h"
+
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+
+using namespace vyr;
+using namespace vyr::platform;
+
+namespace {
+
+class SavePage : public test::ClassicPage {
+protected:
+    SavePage() { setenv("VYR_PREF_DIR", folder.path().c_str(), 1); }
+    ~SavePage() override { unsetenv("VYR_PREF_DIR"); }
+
+    void press(SDL_Keycode code) {
+        key(code);
+        ui.beginFrame();
+        pages.frame(false);
+        ui.endFrame();
+    }
+
+    const test::TempDir folder;
+    Settings settings;
+    InGamePages pages{screen.renderer, ui, settings};
+};
+
+} // namespace
+
+TEST_F(SavePage, AQuestionKeepsTheChosenSlotAndName) {
+    int saved = -1;
+    pages.setup(std::string(CORVANE_SAMPLE_DIR) + "/data", nullptr, false, "", "");
+    pages.saveFunction = [&](int slot, const std::string&, std::string&) {
+        saved = slot;
+        return true;
+    };
+    pages.openDialog("SAVE");
+    for (int i = 0; i < 4; ++i) press(SDLK_DOWN);
+    press(SDLK_RETURN);
+    EXPECT_EQ(pages.stack.back(), "SAVE_DESC");
+    press(SDLK_ESCAPE);
+    ASSERT_EQ(pages.stack.back(), "SAVE");
+    type("Dunes");
+    press(SDLK_RETURN);
+    EXPECT_EQ(saved, 4);
+
+    pages.openDialog("SAVE"); // begins anew
+    type("Again");
+    press(SDLK_RETURN);
+    EXPECT_EQ(saved, 0);
+}
