@@ -152,7 +152,7 @@ void TouchControls::fingerDown(const Finger& finger, Session& session, Ui& ui) {
         const bool free =
             gesture == Gesture::Pending || gesture == Gesture::Pan || gesture == Gesture::Pointer;
         if (!free && gesture != Gesture::Pinch) return;
-        if (gesture == Gesture::Pointer) hideMouse(session, ui);
+        if (gesture == Gesture::Pointer) endPointer(fingers[0], session, ui);
         if (fingers.size() > 2) {
             session.touchPanEnd(false);
             gesture = Gesture::MultiTap;
@@ -205,6 +205,10 @@ void TouchControls::fingerMoved(const Finger& finger, Session& session, Ui& ui) 
         panLast = {finger.x, finger.y};
         break;
     case Gesture::Pointer:
+        if (session.touchPlacing()) { // the building goes along
+            motion(session, ui, finger.x, finger.y);
+            break;
+        }
         if (!drags) break;
         gesture = Gesture::DragBox;
         motion(session, ui, finger.x0, finger.y0);
@@ -314,7 +318,7 @@ void TouchControls::endGesture(const Finger& finger, bool cancelled, Session& se
         if (!cancelled) tap(session, ui, finger.x0, finger.y0, SDL_GetTicks());
         break;
     case Gesture::Pan: session.touchPanEnd(!cancelled); break;
-    case Gesture::Pointer: hideMouse(session, ui); break;
+    case Gesture::Pointer: endPointer(finger, session, ui); break;
     case Gesture::DragBox: {
         const auto end = [](float from, float by) {
             return std::abs(by) < kShortestBox ? from + (by < 0 ? -kShortestBox : kShortestBox) : from + by;
@@ -353,6 +357,14 @@ void TouchControls::endGesture(const Finger& finger, bool cancelled, Session& se
         break;
     default: break;
     }
+}
+
+// A building that is being placed stays in view, and a tap there puts it down.
+void TouchControls::endPointer(const Finger& finger, Session& session, Ui& ui) {
+    if (session.touchPlacing())
+        placeTapPos = {finger.x, finger.y};
+    else
+        hideMouse(session, ui);
 }
 
 // --- Taps --------------------------------------------------------------------------------------------------

@@ -84,6 +84,7 @@ private:
     void button(Session& session, Ui& ui, float x, float y, int which, bool down);
     void click(Session& session, Ui& ui, float x, float y, int which, SDL_Keymod modifiers = SDL_KMOD_NONE);
     void hideMouse(Session& session, Ui& ui);
+    void endPointer(const Finger& finger, Session& session, Ui& ui);
     void releasePeek(Session& session);
 
     // touch_buttons.cpp

@@ -238,8 +238,12 @@ void Fingers::buildSomething(int layout) {
             session->smoother.reset();
             const SDL_FPoint at = onScreen(x * 32 + 16, y * 32 + 16);
             if (session->touchZone(at.x, at.y) != Session::TouchZone::Battlefield) continue;
-            tap(at); // shows it
+            if (phone) // shows it there
+                tap(at);
+            else // also by a finger that rests and then takes it along
+                drag({at.x - 100, at.y}, at, 460);
             EXPECT_GE(session->input.placing, 0);
+            EXPECT_EQ(session->input.x, at.x);
             tap(at);
         }
     EXPECT_LT(session->input.placing, 0);
