@@ -283,9 +283,15 @@ int World::credits(int side) const {
 
 SideEconomy World::economy(int side) const {
     const Side& s = sides[side & 7];
+    int demand = s.powerDrain;
+    if (s.powerOutput == 0 && s.powerPercent == 0) { // not counted without a plant, but to be shown
+        for (int slot = s.first(SlotKind::Building); slot != -1; slot = s.next(slot))
+            demand += std::max<int>(templateOf(s.buildings[slot]).power, 0);
+        if (demand > 0) demand += kPowerForFree;
+    }
     return {s.credits + s.spice, s.credits,     s.spice,
             s.storage,           s.creditsDrip, s.spiceDrip,
-            s.powerOutput,       s.powerDrain,  static_cast<int>(s.powerPercent)};
+            s.powerOutput,       demand,        static_cast<int>(s.powerPercent)};
 }
 
 bool World::radarActive(int side) const {

@@ -100,9 +100,9 @@ void World::updatePower() {
                 demand += traits.power;
         }
         if (output != 0) {
-            s.powerOutput = output + 200;
-            s.powerDrain = demand + 200;
-            s.powerPercent = static_cast<u32>((output + 200) * 100 / (demand + 200));
+            s.powerOutput = output + kPowerForFree;
+            s.powerDrain = demand + kPowerForFree;
+            s.powerPercent = static_cast<u32>(s.powerOutput * 100 / s.powerDrain);
         } else {
             s.powerPercent = demand != 0 ? 0 : 200;
         }

@@ -10,6 +10,7 @@ namespace vyr::game {
 
 // Production counts in 1/23040 of an item.
 inline constexpr int kProgressDone = 23040;
+inline constexpr int kPowerForFree = 200; // added to output and demand of whoever has a plant
 
 struct ProductionSlot {
     i32 type = -1; // -1: empty

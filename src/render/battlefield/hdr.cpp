@@ -90,6 +90,13 @@ SDL_Texture* screenTarget() {
     return gScreen;
 }
 
+SDL_FRect frameIn(const SDL_Texture& scene, int w, int h) {
+    const auto side = [](int frame, int whole) {
+        return static_cast<float>(frame) - (frame < whole ? 0.5f : 0.0f);
+    };
+    return {0, 0, side(w, scene.w), side(h, scene.h)};
+}
+
 Hdr::Hdr(SDL_Renderer* renderer)
     : renderer_(renderer), shader_(renderer), exposure_(fromEnvironment("VYR_EXPOSURE", 1, 0.1f, 8)),
       knee_(fromEnvironment("VYR_SDR_KNEE", 0.6f, 0.3f, 0.95f)) {}
@@ -143,11 +150,10 @@ bool Hdr::compose(SDL_Texture* scene, int w, int h, SDL_Texture* bloom, float bl
     if (w <= 0 || h <= 0 || !scene || !available()) return false;
     if (bloom && !bindHalo(bloom)) bloom = nullptr;
     if (!bloom && !bindHalo(nullptr)) return false;
-    const auto width = static_cast<float>(w), height = static_cast<float>(h);
     Uniforms u;
     u.haloStrength = bloom ? std::max(0.0f, bloomStrength) : 0;
-    u.haloScaleX = static_cast<float>(scene->w) / width;
-    u.haloScaleY = static_cast<float>(scene->h) / height;
+    u.haloScaleX = static_cast<float>(scene->w) / static_cast<float>(w);
+    u.haloScaleY = static_cast<float>(scene->h) / static_cast<float>(h);
     u.highlightDesaturation = 0.5f;
     if (toneMap) {
         u.exposure = exposure_;
@@ -160,7 +166,7 @@ bool Hdr::compose(SDL_Texture* scene, int w, int h, SDL_Texture* bloom, float bl
         u.cool = grade.cool;
         u.lift = grade.lift;
     }
-    return draw(renderer_, composeState_.get(), u, scene, {0, 0, width, height}, target);
+    return draw(renderer_, composeState_.get(), u, scene, frameIn(*scene, w, h), target);
 }
 
 bool Hdr::presentCanvas(SDL_Texture* canvas, const SDL_FRect& target, bool extended,

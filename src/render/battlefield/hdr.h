@@ -37,6 +37,9 @@ float hdrOutputHeadroom();
 void setScreenTarget(SDL_Texture* texture);
 SDL_Texture* screenTarget();
 
+// The part of a scene's texture that a frame of w x h fills. Smoothing must not reach what lies beyond.
+SDL_FRect frameIn(const SDL_Texture& scene, int w, int h);
+
 class Hdr {
 public:
     explicit Hdr(SDL_Renderer* renderer);

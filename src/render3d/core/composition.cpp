@@ -12,8 +12,8 @@ namespace vyr::render3d {
 
 void Renderer3D::compose(int width, int height, const Options3D& options) {
     static const bool bloomOff = isSet("VYR_BLOOM_OFF");
-    const SDL_FRect source{0, 0, static_cast<float>(frameWidth_), static_cast<float>(frameHeight_)},
-        target{0, 0, static_cast<float>(width), static_cast<float>(height)};
+    const SDL_FRect source = render::frameIn(*sceneView_, frameWidth_, frameHeight_),
+                    target{0, 0, static_cast<float>(width), static_cast<float>(height)};
     const render::SceneLight* light = options.sceneLight;
     const bool halo = options.bloom && !bloomOff && air_.bloom > 0.001f,
                hdr = sceneFormat_ == SDL_GPU_TEXTUREFORMAT_R16G16B16A16_FLOAT && options.hdr;

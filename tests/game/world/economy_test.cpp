@@ -92,6 +92,11 @@ TEST_F(Economy, DamagedPowerPlantsStarveTheBase) {
     game.buildingAt(0, plant).health /= 2;
     w.updatePower();
     EXPECT_EQ(s.powerPercent, 83u);
+
+    game.buildingAt(0, plant).health = 0;
+    w.updatePower();
+    EXPECT_EQ(w.economy(0).powerOutput, 0);
+    EXPECT_EQ(w.economy(0).powerDrain, 300) << "the player still sees how much it takes";
 }
 
 TEST_F(Economy, AHarvesterBringsItsLoadsUntilTheStoresAreFull) {

@@ -40,6 +40,21 @@ TEST_F(HdrTest, BrightLightKeepsItsHueBelowWhite) {
     expectNear(screen.pixel(10, 10), 254, 196, 146);
 }
 
+TEST_F(HdrTest, ASmallerFrameKeepsItsEdges) {
+    ASSERT_TRUE(hdr.available());
+    const TexturePtr scene = filled(0, 0, 0);
+    SDL_SetTextureScaleMode(scene.get(), SDL_SCALEMODE_LINEAR);
+    {
+        const RenderTargetGuard target(screen.renderer, scene.get());
+        const SDL_FRect frame{0, 0, 12, 12};
+        SDL_SetRenderDrawColor(screen.renderer, 200, 100, 50, 255);
+        SDL_RenderFillRect(screen.renderer, &frame);
+    }
+    ASSERT_TRUE(hdr.compose(scene.get(), 12, 12, nullptr, 1, {0, 0, 32, 32}, false, {}));
+    expectNear(screen.pixel(10, 10), 200, 100, 50);
+    expectNear(screen.pixel(31, 31), 200, 100, 50);
+}
+
 TEST_F(HdrTest, ThePicturesSettingsApplyToAFinishedFrame) {
     ASSERT_TRUE(hdr.available());
     const TexturePtr canvas = filled(0.2f, 0.5f, 0.8f);
