@@ -205,7 +205,8 @@ void TouchControls::fingerMoved(const Finger& finger, Session& session, Ui& ui) 
         panLast = {finger.x, finger.y};
         break;
     case Gesture::Pointer:
-        if (session.touchPlacing()) { // the building goes along
+        // A building to place goes along, and nothing is sold or hit where the finger rested first.
+        if (session.touchPlacing() || session.input.mode != Session::PointerMode::None) {
             motion(session, ui, finger.x, finger.y);
             break;
         }
