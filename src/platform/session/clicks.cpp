@@ -178,8 +178,9 @@ void Session::originalLeftRelease(const SDL_MouseButtonEvent& event, bool box) {
         if (rally && rallyClick(*world, side, static_cast<int>(worldX), static_cast<int>(worldY)))
             return uiSound("BUTTON");
         if (attack && attackMoveClick(worldX, worldY)) return;
-    } else if (originalBoxSelect(input.leftX, input.leftY, event.x, event.y, shiftHeld())) {
-        return unitResponse(false);
+    } else { // without a unit in it a frame is no order
+        if (originalBoxSelect(input.leftX, input.leftY, event.x, event.y, shiftHeld())) unitResponse(false);
+        return;
     }
     originalLeftClick(event.x, event.y);
 }

@@ -18,6 +18,13 @@ TEST_F(RunningGame, ClicksSelectAndOrderInBothSchemes) {
         click(onScreen(game::pixelOf(unit.x), game::pixelOf(unit.y)), SDL_BUTTON_LEFT);
         EXPECT_TRUE(unit.selected);
         EXPECT_TRUE(session->world->pending.empty());
+        if (!modern) { // a frame around nothing is no order
+            const SDL_FPoint from = onScreen(x * 32 + 4, (y - 3) * 32 + 4);
+            session->handleEvent(mouseButtonEvent(true, from.x, from.y));
+            session->handleEvent(mouseButtonEvent(false, from.x + 10, from.y + 10));
+            EXPECT_TRUE(unit.selected);
+            EXPECT_TRUE(session->world->pending.empty());
+        }
         click(onScreen(x * 32 + 16, (y - 3) * 32 + 16), modern ? SDL_BUTTON_RIGHT : SDL_BUTTON_LEFT);
         EXPECT_EQ(session->world->pending.size(), 1u);
         ticks(200);
