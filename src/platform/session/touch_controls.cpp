@@ -44,6 +44,7 @@ void TouchControls::reset() {
     pressed = -1;
     maxFingers = 0;
     moved = false;
+    pointerTaken = true;
     mouseRelease();
 }
 
@@ -82,6 +83,17 @@ void TouchControls::click(Session& session, Ui& ui, float x, float y, int which,
 
 void TouchControls::hideMouse(Session& session, Ui& ui) {
     motion(session, ui, kAway, kAway);
+}
+
+// A building that waits on the map to be put down stays there while other things are pressed.
+void TouchControls::leavePointer(Session& session, Ui& ui) {
+    const SDL_FPoint at = placeTapPos;
+    if (!session.touchPlacing() || session.touchZone(at.x, at.y) != Session::TouchZone::Battlefield)
+        placeTapPos = {kAway, kAway};
+    if (session.paused) // the menu's rows would light up; it comes back with the game
+        hideMouse(session, ui);
+    else
+        motion(session, ui, placeTapPos.x, placeTapPos.y);
 }
 
 bool TouchControls::mousePress(float x, float y, Session& session, Ui& ui) {
@@ -388,7 +400,7 @@ void TouchControls::tap(Session& session, Ui& ui, float x, float y, std::uint64_
         }
         return;
     }
-    placeTapPos = {kAway, kAway};
+    if (!session.touchPlacing()) placeTapPos = {kAway, kAway};
     const bool again = nowMs - lastTapMs <= kDoubleTap && near(lastTapPos, kSameSpot);
     lastTapMs = again ? 0 : nowMs;
     lastTapPos = {x, y};
@@ -397,13 +409,14 @@ void TouchControls::tap(Session& session, Ui& ui, float x, float y, std::uint64_
                                  session.selectVisibleUnitsOfTypeAt(fieldX, fieldY, false)) ||
                                 session.touchTapNothing(x, y));
     if (!done) click(session, ui, x, y, SDL_BUTTON_LEFT);
-    hideMouse(session, ui);
+    leavePointer(session, ui);
 }
 
 // --- Held fingers ------------------------------------------------------------------------------------------
 
 void TouchControls::update(Session& session, Ui& ui) {
     if (std::exchange(peekReleasePending, false)) session.classicPeekPress(false);
+    if (std::exchange(pointerTaken, false) && session.touchInput) leavePointer(session, ui); // by a menu
     if (fingers.size() != 1 || SDL_GetTicks() - fingers[0].downMs < kHold) return;
     const Finger finger = fingers[0];
     if (gesture == Gesture::Button && pressed >= 0 && !longFired) {

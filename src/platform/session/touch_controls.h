@@ -84,6 +84,7 @@ private:
     void button(Session& session, Ui& ui, float x, float y, int which, bool down);
     void click(Session& session, Ui& ui, float x, float y, int which, SDL_Keymod modifiers = SDL_KMOD_NONE);
     void hideMouse(Session& session, Ui& ui);
+    void leavePointer(Session& session, Ui& ui);
     void endPointer(const Finger& finger, Session& session, Ui& ui);
     void releasePeek(Session& session);
 
@@ -109,7 +110,8 @@ private:
     std::uint64_t lastTapMs = 0;
     SDL_FPoint lastTapPos{-10000, -10000};
     SDL_FPoint placeTapPos{-10000, -10000};
-    int maxFingers = 0; // of this gesture, like the next two
+    bool pointerTaken = false; // a page lay over the game
+    int maxFingers = 0;        // of this gesture, like the next two
     bool moved = false;
     std::uint64_t gestureStartMs = 0;
     std::vector<Btn> buttons;

@@ -108,7 +108,10 @@ void main() {
         }
         band = clamp(1.0 - below / walkMode.z, 0.0, 1.0);
     }
-    if (material.z > 0.5) band = max(band, 0.55 * clamp(1.0 - (material.z - 1.0) / 2.5, 0.0, 1.0));
+    // The cut glows along the walls: a roof that rises with it lies in it whole, and keeps its own look.
+    vec3 face = cross(dFdx(worldAt), dFdy(worldAt));
+    float steep = 1.0 - 0.85 * abs(face.y) * inversesqrt(max(dot(face, face), 1e-20));
+    if (material.z > 0.5) band = max(band, 0.55 * steep * clamp(1.0 - (material.z - 1.0) / 2.5, 0.0, 1.0));
     band = max(band, material.w);
     vec3 glow = rgb / max(max(rgb.r, max(rgb.g, rgb.b)), 0.05);
 

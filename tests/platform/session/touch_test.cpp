@@ -244,6 +244,8 @@ void Fingers::buildSomething(int layout) {
                 drag({at.x - 100, at.y}, at, 460);
             EXPECT_GE(session->input.placing, 0);
             EXPECT_EQ(session->input.x, at.x);
+            tap(phone ? find("minimap", "phone") : find("Buildings", "tab"));
+            EXPECT_EQ(session->input.x, at.x) << "it stays there while something else is pressed";
             tap(at);
         }
     EXPECT_LT(session->input.placing, 0);
