@@ -150,7 +150,8 @@ private:
 
     std::vector<UiSkin::TipLine> itemTooltip(const Item& item, const game::World& world, int side) const;
 
-    void layOut(const ListFrame& frame);
+    void layOut(const ListFrame& frame, const std::vector<Item>& before);
+    void keepPlace(const std::vector<Item>& before, float top);
     void drawPower(const game::World& world, int side);
     void drawTabs(const game::World& world, int side, float mouseX, float mouseY);
     void drawTabBadge(const SDL_FRect& tabRect, int count);
@@ -169,6 +170,8 @@ private:
     UiSkin& skin_;
     SpriteCache& sprites_;
     const formats::StringTable* names_;
+    Tab drawnTab_ = Tab::Buildings; // what `laidOut` shows, and how far it was scrolled
+    float drawnOffset_ = 0;
 };
 
 // Names of types in the game's code page: from the game's texts, else the rules' own in title case.

@@ -11,6 +11,7 @@
 #include <cmath>
 #include <numbers>
 #include <optional>
+#include <utility>
 
 namespace vyr::render {
 
@@ -149,7 +150,7 @@ void Sidebar::drawTabBadge(const SDL_FRect& tabRect, int count) {
 // --- The list --------------------------------------------------------------------------------------------
 
 // Gives every item its place, from the top of the content on, and finds the section to jump to.
-void Sidebar::layOut(const ListFrame& frame) {
+void Sidebar::layOut(const ListFrame& frame, const std::vector<Item>& before) {
     const float gap = frame.gap;
     float y = 0;
     bool rightCell = false;
@@ -175,9 +176,24 @@ void Sidebar::layOut(const ListFrame& frame) {
     }
     closeRow();
     contentHeight = y;
+    keepPlace(before, frame.area.y);
     if (jumpToSection && target) offset() = *target;
     jumpToSection = false;
     scrollBy(0);
+}
+
+// When entries above the visible ones come or go, the visible ones stay under the pointer.
+void Sidebar::keepPlace(const std::vector<Item>& before, float top) {
+    if (tab != drawnTab_ || before.size() == laidOut.size()) return;
+    for (const Item& old : before) {
+        if (old.rect.y + old.rect.h <= top) continue;
+        const auto now = std::ranges::find_if(laidOut, [&](const Item& item) {
+            return item.kind == old.kind && item.type == old.type && item.section == old.section;
+        });
+        if (now == laidOut.end()) continue;
+        offset() += now->rect.y - (old.rect.y - top + drawnOffset_);
+        return;
+    }
 }
 
 void Sidebar::drawList(const World& world, int side, float mouseX, float mouseY) {
@@ -188,10 +204,12 @@ void Sidebar::drawList(const World& world, int side, float mouseX, float mouseY)
     frame.cellW = std::floor((frame.area.w - frame.gap) * 0.5f);
     frame.cellH = std::round(47 * frame.cellW / 60);
     rowPitch = frame.gap + frame.cellH;
-    laidOut = items(tab, world, side);
-    layOut(frame);
+    const std::vector<Item> before = std::exchange(laidOut, items(tab, world, side));
+    layOut(frame, before);
     const SDL_FRect& area = frame.area;
     const float scrolled = offset();
+    drawnTab_ = tab;
+    drawnOffset_ = scrolled;
 
     {
         const ClipGuard clip(skin_.renderer(),

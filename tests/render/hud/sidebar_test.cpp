@@ -179,6 +179,23 @@ TEST_F(Clicks, ListScrollsByRowsAndStops) {
     EXPECT_FALSE(sidebar.jumpToSection);
 }
 
+// Upgrades stand above the starport's goods: when the last one is done, the goods stay under the pointer.
+TEST_F(Clicks, GoodsStayInPlaceWhileUpgradesEnd) {
+    sidebar.tab = Tab::Special;
+    panels.draw(world);
+    sidebar.scrollBy(1e6f);
+    sidebar.scrollBy(-sidebar.rowPitch);
+    panels.draw(world);
+    const Sidebar::Item last = sidebar.laidOut.back();
+    const std::size_t count = sidebar.laidOut.size();
+    side.upgradeLevel.fill(3);
+    panels.draw(world);
+    ASSERT_LT(sidebar.laidOut.size(), count);
+    EXPECT_GT(sidebar.scrollY[3], 0);
+    EXPECT_EQ(sidebar.laidOut.back().type, last.type);
+    EXPECT_EQ(sidebar.laidOut.back().rect.y, last.rect.y);
+}
+
 // From the first click to the building on the ground, by clicks alone.
 TEST_F(Clicks, ABuildingIsBuiltAndPlaced) {
     const game::BuildOption option = world.buildableBuildings(0)[1];
