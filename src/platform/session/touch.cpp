@@ -60,7 +60,9 @@ Session::TouchIcon Session::touchIcon(float x, float y) const {
     const TouchIcon unit = ruleExtendedQueue() ? Queued : Single;
     if (classicOn()) {
         const SDL_FPoint at = toPicture(x, y);
-        return classic_->onUnitStrip(at.x, at.y) ? unit : Single;
+        const render::ClassicAction::Kind undo = classic_->listPress(at.x, at.y, true, *world, side).kind;
+        if (undo == render::ClassicAction::None) return None;
+        return undo == render::ClassicAction::UnitRight ? unit : Single;
     }
     if (!sidebarLive(x, y)) return unit;
     const render::Sidebar::Item* item = sidebar_->itemAt(x, y);

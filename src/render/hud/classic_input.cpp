@@ -68,12 +68,7 @@ ClassicAction ClassicSidebar::mouseDown(float x, float y, int button, const game
         scrollStrip(hit >= 2, hit % 2 == 1, true, world, side);
         return {};
     }
-    if (inStrips(x, y)) {
-        const int row = static_cast<int>(y - kStripTop) / kRowHeight;
-        const bool second = x >= unitStrip();
-        if (page == Page::Strips) return stripPress(row, second, right, world, side);
-        return row < kPageRows ? pagePress(row, second, right, world, side) : ClassicAction{};
-    }
+    if (inStrips(x, y)) return listPress(x, y, right, world, side);
     int cellX = 0, cellY = 0;
     if (!radarCell(x, y, world, cellX, cellY)) return {};
     if (right) return {ClassicAction::Deselect};
@@ -81,6 +76,15 @@ ClassicAction ClassicSidebar::mouseDown(float x, float y, int button, const game
     if (world.radarActive(side) && unitSelected) return {ClassicAction::RadarOrder, -1, cellX, cellY};
     if (!world.radarActive(side) && !radarWithoutBuilding) return {};
     return {ClassicAction::MoveView, -1, cellX * 32, cellY * 32};
+}
+
+ClassicAction ClassicSidebar::listPress(float x, float y, bool rightButton, const game::World& world,
+                                        int side) const {
+    if (!inStrips(x, y)) return {};
+    const int row = static_cast<int>(y - kStripTop) / kRowHeight;
+    const bool second = x >= unitStrip();
+    if (page == Page::Strips) return stripPress(row, second, rightButton, world, side);
+    return row < kPageRows ? pagePress(row, second, rightButton, world, side) : ClassicAction{};
 }
 
 ClassicAction ClassicSidebar::buttonPress(int button, const game::World& world, int side) {

@@ -100,9 +100,8 @@ public:
     ClassicAction mouseDown(float x, float y, int button, const game::World& world, int side,
                             bool unitSelected);
     void mouseUp() { pressed_ = -1; }
-    bool onUnitStrip(float x, float y) const {
-        return page == Page::Strips && inStrips(x, y) && x >= unitStrip();
-    }
+    // What a press on the build list there orders; None: there is nothing, or it takes no order now.
+    ClassicAction listPress(float x, float y, bool rightButton, const game::World& world, int side) const;
     void wheel(float x, float y, float amount, const game::World& world, int side);
     bool radarToWorld(float x, float y, const game::World& world, int side, int& worldX, int& worldY) const;
 

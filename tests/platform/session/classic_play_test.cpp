@@ -17,11 +17,14 @@ protected:
         ticks(200);
     }
     // Places in the picture, counted from its right edge and top.
-    void clickPanel(float fromRight, float y, Uint8 button = SDL_BUTTON_LEFT) {
+    SDL_FPoint panel(float fromRight, float y) const {
         const auto right = static_cast<float>(session->fieldWidth + 160);
         const SDL_FPoint origin = session->toScreen(0, 0), next = session->toScreen(1, 0);
         const float scale = next.x - origin.x;
-        click({origin.x + (right - fromRight) * scale, origin.y + (y - 20) * scale}, button);
+        return {origin.x + (right - fromRight) * scale, origin.y + (y - 20) * scale};
+    }
+    void clickPanel(float fromRight, float y, Uint8 button = SDL_BUTTON_LEFT) {
+        click(panel(fromRight, y), button);
     }
     SDL_FPoint cell(int x, int y) const {
         return session->toScreen(static_cast<float>(x * 32 + 16) - session->camera.x,
@@ -64,6 +67,23 @@ TEST_F(ClassicPlay, ABuildingIsOrderedInTheStripAndPlacedOnTheGround) {
                 ticks(3);
             }
     EXPECT_EQ(count(), before + 1);
+}
+
+// A finger held on an icon opens a menu; beside the icons there is nothing to choose.
+TEST_F(ClassicPlay, OnlyIconsHaveAFingersMenu) {
+    using Icon = platform::Session::TouchIcon;
+    start(skirmish());
+    deployBase();
+    frames(1);
+    const auto icon = [&](float fromRight, float y) {
+        const SDL_FPoint at = panel(fromRight, y);
+        return session->touchIcon(at.x, at.y);
+    };
+    ASSERT_FALSE(world().buildableBuildings(0).empty());
+    ASSERT_TRUE(world().buildableUnits(0).empty());
+    EXPECT_EQ(icon(109, 184 + 20), Icon::Single);
+    EXPECT_EQ(icon(47, 184 + 20), Icon::None) << "an empty place of the unit strip";
+    EXPECT_EQ(icon(5, 100), Icon::None) << "beside the radar";
 }
 
 // With the mouse of the older game one button selects, orders and chooses the primary factory.
