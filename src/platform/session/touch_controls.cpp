@@ -143,7 +143,8 @@ bool TouchControls::handleEvent(const SDL_Event& event, Session& session, Ui& ui
     if (!known) return true;
     // In a slow picture a finger may rest and move on before anybody looked.
     const bool held = session.input.eventNs / 1'000'000 >= known->downMs + kHold;
-    if (held && !cancelled && gesture == Gesture::Pending) update(session, ui);
+    if (held && !cancelled && (gesture == Gesture::Pending || gesture == Gesture::Button))
+        update(session, ui);
     known->x = x;
     known->y = y;
     if (length(x - known->x0, y - known->y0) > kMoved * pixelRatio) moved = true;

@@ -168,7 +168,10 @@ TEST_F(Fingers, MoveTheViewAndTheUnitsInBothLayouts) {
         const SDL_FPoint group = find("1", "touch");
         for (int i = 0; i < 2; ++i) {
             finger(SDL_EVENT_FINGER_DOWN, group);
-            hold(460);
+            if (layout == 1) // a slow picture: nobody looks while it is held
+                SDL_Delay(460);
+            else
+                hold(460);
             finger(SDL_EVENT_FINGER_UP, group);
             session->deselectAll();
         }
