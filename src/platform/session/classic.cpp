@@ -222,6 +222,10 @@ void Session::endClassicFrame() {
     classic_->showUnrevealed = map_->shroudOn && !touchInput;
     // A finger's menu covers the place beside the build list.
     classic_->tooltipsOn = !over() && !paused && (!touchInput || onBattlefield(input.x, input.y));
+    classic_->toolInHand = !touchInput                         ? -1
+                           : input.mode == PointerMode::Repair ? 4
+                           : input.mode == PointerMode::Sell   ? 5
+                                                               : -1;
     classic_->upgradePulse = upgradePulse();
     classic_->draw(*world, side, static_cast<int>(camera.x), static_cast<int>(camera.y), texts,
                    picturePointer_.x, picturePointer_.y);

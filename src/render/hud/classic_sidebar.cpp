@@ -136,7 +136,8 @@ void ClassicSidebar::drawButtons() {
             const Button& button = buttons_[static_cast<std::size_t>(i)];
             if ((button.state == Button::Hidden) != hidden) continue;
             const SDL_Point at = placeOf(button);
-            blit(uiFrame(3 * i + (hidden ? 2 : button.state == Button::Held)), at.x, at.y);
+            const bool down = button.state == Button::Held || i == toolInHand;
+            blit(uiFrame(3 * i + (hidden ? 2 : down)), at.x, at.y);
         }
     }
     const Picture& glow = uiFrame(kUpgradeGlow);

@@ -116,6 +116,7 @@ public:
     bool showUnrevealed = true;
     bool skirmishGame = false;
     bool tooltipsOn = true;
+    int toolInHand = -1;        // button of the repair or sell tool that no pointer shows
     bool pointerPinned = false; // the pointer was put there, and has waited long enough
 
     std::vector<std::string> sounds; // to be played by whoever pressed
