@@ -410,7 +410,7 @@ private:
         Picture pictureBefore;
         int optionsTab = 0;
         float optionsScroll = 0;
-        int optionsRows = 22; // drawn last; the most there are
+        int optionsRows = 0; // drawn last
         SlotPage slots = SlotPage::None;
         int slotRow = 0;
         float slotScroll = 0;

@@ -112,7 +112,8 @@ void main() {
     vec3 face = cross(dFdx(worldAt), dFdy(worldAt));
     float steep = 1.0 - 0.85 * abs(face.y) * inversesqrt(max(dot(face, face), 1e-20));
     if (material.z > 0.5) band = max(band, 0.55 * steep * clamp(1.0 - (material.z - 1.0) / 2.5, 0.0, 1.0));
-    band = max(band, material.w);
+    // Of faces smaller than a pixel the corners' values may come from beyond them.
+    band = clamp(max(band, material.w), 0.0, 1.0);
     vec3 glow = rgb / max(max(rgb.r, max(rgb.g, rgb.b)), 0.05);
 
 #if PBR
