@@ -1,7 +1,10 @@
 // The sample game's models on its ground, drawn by the GPU driver that the machine has.
 #include "render3d/models/renderer/model_renderer.h"
 
+#include "render/battlefield/bloom.h"
 #include "render/battlefield/building_state.h"
+#include "render/battlefield/hdr.h"
+#include "render/battlefield/scene_light.h"
 #include "render/hud/skirmish.h"
 #include "render3d/core/gpu.h"
 #include "render3d/core/renderer3d.h"
@@ -374,6 +377,46 @@ TEST(ModelRenderer, AnotherQualityLooksLikeAFreshStartWithIt) {
     renew(changed);
     EXPECT_EQ(shot(changed), wanted);
     EXPECT_EQ(gpuFailures(), 0);
+}
+
+// The welds of a building that is put together are hot, but they never flood the view with light.
+TEST(ModelRenderer, WeldsGlowWithinBounds) {
+    Battlefield field;
+    ASSERT_TRUE(field.renderer);
+    SDL_Renderer* renderer = field.screen.renderer;
+    field.renderer.reset();
+    field.renderer = Renderer3D::create(renderer, field.sprites, field.data.templates, {4, 16, true});
+    field.renderer->setAtlas(field.atlas);
+    field.renderer->view.hook = field.models.get();
+    field.models->arrival = ModelRenderer::Arrival::Assemble;
+    render::Bloom bloom{renderer};
+    render::Hdr hdr{renderer};
+    render::SceneLight light = render::sceneLight({}, {}, 0, false);
+    light.bloom = 0.35f;
+    field.options.bloom = &bloom;
+    field.options.hdr = &hdr;
+    field.options.sceneLight = &light;
+
+    int type = 0;
+    while (field.data.templates.building(type).buildingClass != game::buildingclass::Plain ||
+           field.data.templates.building(type).power == 0)
+        ++type;
+    const game::Unit& near = *liveUnits(field.world.sides[0]).begin();
+    const auto x = static_cast<float>(near.x >> 16), z = static_cast<float>(near.y >> 16);
+    field.draw(x, z); // what is put up from now on is seen in the making
+    for (int i = 0; i < 6; ++i)
+        field.world.addBuilding(0, type, near.cellX - 8 + 3 * i, near.cellY + 3, false, true, false);
+    for (int frame = 0; frame < 30; ++frame) {
+        field.world.tick();
+        if (frame < 24) continue;
+        for (const float zoom : {0.88f, 0.99f}) {
+            field.screen.clear();
+            field.renderer->render(field.world, {x, z, zoom, 0.4f, 0.6f}, 640, 400, 0.02f, field.options);
+            const auto white = std::ranges::count_if(
+                field.pixels(), [](render::Colour colour) { return (colour & 0xf8f8f8) == 0xf8f8f8; });
+            EXPECT_LT(white, 300) << frame << ", " << zoom;
+        }
+    }
 }
 
 // Every joint of a wall or a turret has a mesh of its own; only the piece without neighbours is the model.
