@@ -10,7 +10,6 @@
 #include <algorithm>
 #include <format>
 #include <map>
-#include <set>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -129,11 +128,21 @@ void writeModelPack(const std::filesystem::path& pack) {
     const auto write = [&](const char* folder, std::string_view key, const Nodes& nodes) {
         writeFile(pack / "models" / folder / (std::string(key) + ".glb"), glbFile(nodes));
     };
-    std::set<std::string_view> done;
+    const auto ownKey = [](std::string_view name) { // a house's own form goes by the type's name
+        std::string key(name);
+        std::ranges::replace(key, ' ', '_');
+        return key;
+    };
+    std::map<std::string_view, std::string_view> unitArt; // of each group's model
     for (const UnitRow& row : unitRows()) {
-        if (row.body == Body::Hidden || !done.insert(row.group).second) continue;
-        write("unit", row.group, unit(row));
-        if (row.body == Body::Infantry) writeDeath(pack / "models/variants", row);
+        if (row.body == Body::Hidden) continue;
+        const auto [first, isNew] = unitArt.emplace(row.group, row.art);
+        if (isNew) {
+            write("unit", row.group, unit(row));
+            if (row.body == Body::Infantry) writeDeath(pack / "models/variants", row);
+        } else if (row.body == Body::Vehicle && row.art != first->second) {
+            write("unit", ownKey(row.name), unit(row));
+        }
     }
     std::map<std::string_view, std::string_view> art; // of each group's model
     for (const BuildingRow& row : buildingRows()) {
@@ -142,10 +151,8 @@ void writeModelPack(const std::filesystem::path& pack) {
         if (isNew) {
             write("building", row.group, building(row, picture(row)));
             if (row.states > 1) writePoses(pack / "models/variants", row);
-        } else if (row.art != first->second) { // a house's own form goes by the type's name
-            std::string key(row.name);
-            std::ranges::replace(key, ' ', '_');
-            write("building", key, building(row, picture(row)));
+        } else if (row.art != first->second) {
+            write("building", ownKey(row.name), building(row, picture(row)));
         }
     }
     Solid crate;
