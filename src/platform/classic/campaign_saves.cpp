@@ -42,9 +42,9 @@ void CampaignScreens::openDialog(const std::string& name) {
     dialogOpen_ = !dialog_->stack.empty();
 }
 
-CampaignAction CampaignScreens::drawDialog() {
+CampaignAction CampaignScreens::drawDialog(bool smooth) {
     drawGlobeBelow();
-    const InGameRequest request = dialog_->frame(settings_.graphics != Settings::kOriginalLook);
+    const InGameRequest request = dialog_->frame(smooth);
     std::ranges::move(dialog_->sounds, std::back_inserter(sounds));
     dialog_->sounds.clear();
     if (request.kind == InGameRequest::Kind::Notice)

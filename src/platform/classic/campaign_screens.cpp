@@ -358,7 +358,7 @@ CampaignAction CampaignScreens::frame(bool phone) {
     if (!page->widgets.empty() && page->widgets.front().kind != "BACKGROUND" && stack.size() >= 2 &&
         stack[stack.size() - 2] == "GLOBE")
         drawGlobeBelow();
-    if (name == "GLOBE") return dialogOpen_ ? drawDialog() : drawGlobe(*page);
+    if (name == "GLOBE") return dialogOpen_ ? drawDialog(smooth) : drawGlobe(*page);
     if (name == "SCORE_SINGLE") return drawScore(*page);
     return drawPage(*page);
 }

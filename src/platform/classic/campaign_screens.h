@@ -129,7 +129,7 @@ private:
     // ---------------------------------------------------------------- campaign_saves.cpp
 
     void openDialog(const std::string& name);
-    CampaignAction drawDialog();
+    CampaignAction drawDialog(bool smooth);
 
     SDL_Renderer* renderer_;
     Ui& ui_;
