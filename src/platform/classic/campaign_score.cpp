@@ -48,7 +48,9 @@ bool CampaignScreens::scorePage() const {
 void CampaignScreens::enterScore() {
     const game::CampaignRecord& record = table_.at(house, mission - 1);
     scoreCounter_ = {scoreInput_, table_.loaded ? record.scoreFactor : 1.0f};
-    scoreBarColour_ = std::clamp(record.barColour, 0, 2);
+    // A lost mission is still the one to come; its enemy's colour is not that of the last one won.
+    const game::CampaignRecord& fought = table_.at(house, mission - (scoreInput_.lost ? 0 : 1));
+    scoreBarColour_ = std::clamp(fought.barColour, 0, 2);
     scoreDone_ = false;
     nextScoreStep_ = 0;
     newHighScore_ = -1;
@@ -72,11 +74,10 @@ void CampaignScreens::countScore() {
 // What was counted to its end may have a place among the best; then its name is asked for.
 void CampaignScreens::offerScore() {
     if (!scoreCounter_.finished || std::exchange(scoreDone_, true) || !persistent) return;
-    // A battle that was over when it was loaded may stand there already.
+    // A battle that was over when it was loaded may stand there already, counted at another moment.
     const game::HighScore fresh = game::highScore(scoreCounter_.playerTotal, house, mission);
     const auto same = [&](const game::HighScore& entry) {
-        return entry.used && entry.score == fresh.score && entry.house == fresh.house &&
-               entry.mission == fresh.mission;
+        return entry.used && entry.house == fresh.house && entry.mission == fresh.mission;
     };
     if (scoreInput_.again && std::ranges::any_of(highScores_, same)) return;
     newHighScore_ = game::insertHighScore(highScores_, scoreCounter_.playerTotal, house, mission);

@@ -13,6 +13,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <utility>
 
 namespace vyr::platform {
 
@@ -388,11 +389,12 @@ void TouchControls::tap(Session& session, Ui& ui, float x, float y, std::uint64_
     const auto near = [&](SDL_FPoint spot, float points) {
         return length(x - spot.x, y - spot.y) <= points * pixelRatio;
     };
-    // The first tap shows the building there, a second one puts it down.
+    // The first tap shows the building there, a second one puts it down where it stands, though no finger
+    // meets the same spot twice.
     if (field && session.touchPlacing()) {
         if (near(placeTapPos, kSamePlace)) {
-            click(session, ui, x, y, SDL_BUTTON_LEFT);
-            placeTapPos = {kAway, kAway};
+            const SDL_FPoint shown = std::exchange(placeTapPos, {kAway, kAway});
+            click(session, ui, shown.x, shown.y, SDL_BUTTON_LEFT);
             // Else what opens there, such as the phone's build list, would take the pointer for the player's.
             if (!session.touchPlacing()) hideMouse(session, ui);
         } else {

@@ -68,6 +68,7 @@ TEST_F(HighScorePage, KeepsTheNameThatIsTyped) {
     // The same battle, loaded after it was won, has its place already.
     const std::string before = file();
     much.again = true;
+    much.sides[0].spice = 8000; // it went on for a moment
     screens.openScore(much);
     frame(screens);
     key(SDLK_RETURN);

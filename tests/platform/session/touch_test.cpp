@@ -228,12 +228,12 @@ void Fingers::buildSomething(int layout) {
     tap(icon);
     ASSERT_GE(session->input.placing, 0);
     EXPECT_FALSE(phone && session->phone.drawerOpen) << "it makes room";
-    const auto covered = [&] {
-        return std::ranges::count_if(session->world->cells, [](const game::Cell& cell) {
-            return (cell.flags & (game::cell::Building | game::cell::Concrete)) != 0;
-        });
+    const auto covered = [&](int x, int y) {
+        const auto cell = static_cast<std::size_t>(y * session->world->width + x);
+        return (session->world->cells[cell].flags & (game::cell::Building | game::cell::Concrete)) != 0;
     };
-    const auto before = covered();
+    int shownX = 0, shownY = 0;
+    bool taken = false; // beside it
     for (int y = 0; y < session->world->height && session->input.placing >= 0; ++y)
         for (int x = 0; x < session->world->width && session->input.placing >= 0; ++x) {
             if (!session->world->canPlaceBuilding(0, session->input.placing, x, y, nullptr)) continue;
@@ -249,12 +249,15 @@ void Fingers::buildSomething(int layout) {
             EXPECT_EQ(session->input.x, at.x);
             tap(phone ? find("minimap", "phone") : find("Buildings", "tab"));
             EXPECT_EQ(session->input.x, at.x) << "it stays there while something else is pressed";
-            tap(at);
+            shownX = x, shownY = y;
+            taken = x > 0 && covered(x - 1, y);
+            tap({at.x - 20 * session->camera.zoom, at.y}); // over the edge of the cell
         }
     EXPECT_LT(session->input.placing, 0);
     EXPECT_LT(session->input.x, 0) << "no hint of the build list, which may open there";
     ticks(5);
-    EXPECT_GT(covered(), before);
+    EXPECT_TRUE(covered(shownX, shownY)) << "it stands where it was shown";
+    EXPECT_EQ(shownX > 0 && covered(shownX - 1, shownY), taken);
     draw();
     EXPECT_EQ(session->phone.drawerOpen, phone) << "it comes back";
 }
