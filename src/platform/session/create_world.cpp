@@ -33,7 +33,7 @@ void Session::forgetOldWorld() {
     vehicles_->reset();
     smoother.reset();
     look3d_.jump = true;
-    if (look3d_.renderer) look3d_.renderer->wrecks.reset();
+    if (look3d_.renderer) look3d_.renderer->forgetWorld();
     lastMotionTick_ = -1;
     minimap_->rebuild(*world, side, !radarOn());
     ticksOwed_ = 0;

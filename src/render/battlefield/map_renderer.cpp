@@ -59,6 +59,7 @@ int MapRenderer::effectParticles() const {
 }
 
 void MapRenderer::forgetWorld() {
+    resetEffects();
     if (softShroud_) softShroud_->forgetWorld();
 }
 

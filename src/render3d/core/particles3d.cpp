@@ -23,6 +23,11 @@ bool Renderer3D::wantsParticles(const Options3D& options) {
     return particles_ != nullptr;
 }
 
+void Renderer3D::forgetWorld() {
+    wrecks.reset();
+    if (particles_) particles_->reset();
+}
+
 void Renderer3D::updateWrecks(const game::World& world, float dt, const Options3D& options) {
     const bool shown = options.wrecks && options.effects && view.models();
     if (shown)

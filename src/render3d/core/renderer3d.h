@@ -57,6 +57,10 @@ public:
     Scene3D scene;
     Wrecks wrecks;
 
+    // ---------------------------------------------------------------- particles3d.cpp
+
+    void forgetWorld(); // wrecks, scorch marks and smoke of a game that is over
+
     // ---------------------------------------------------------------- frame.cpp
 
     void render(const game::World& world, const CameraPose& pose, int width, int height, float dt,
