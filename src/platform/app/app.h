@@ -120,9 +120,7 @@ private:
     void showLoadError(const std::string& error);
     void takeGameNotice();
     void gameLeft();
-    bool gameActive() const {
-        return runningGame && !runningGame->paused && !runningGame->over();
-    }
+    bool gameActive() const { return runningGame && !runningGame->paused && !runningGame->over(); }
 
     // --- Presenting and pacing: presentation.cpp -----------------------------------------------------------
     void applySync();
@@ -246,6 +244,8 @@ private:
     ScriptedRun scripted;
     bool mouseInUse = true; // and not a finger
     bool swallowMouseUp = false;
+    bool filmWasLast = true; // in the last frame, or nothing has been drawn
+    std::uint64_t filmGoneMs = 0;
     std::atomic<bool> backgroundRequested = false;
     bool inBackground = false;
     std::string gameNotice;

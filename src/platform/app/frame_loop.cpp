@@ -236,6 +236,11 @@ void App::inputEvent(SDL_Event& event) {
         touch->mouseRelease(); // of a button that is held
         return;
     }
+    // Whoever skips a film a moment too late does not want to leave the menu that follows it.
+    constexpr std::uint64_t kTooLate = 1000;
+    if (event.type == SDL_EVENT_KEY_DOWN && event.key.key == SDLK_ESCAPE && !runningGame &&
+        (filmWasLast || SDL_GetTicks() - filmGoneMs < kTooLate))
+        return;
     if (netConnect && !runningGame) {
         if (event.type == SDL_EVENT_KEY_DOWN && event.key.key == SDLK_ESCAPE) {
             netConnect.reset();
@@ -301,14 +306,17 @@ void App::enterBackground(bool background) {
 // --- The branches ------------------------------------------------------------------------------------------
 
 void App::drawBranch() {
-    if (movies->playing())
-        movieFrame();
-    else if (runningGame)
+    if (movies->playing()) {
+        filmWasLast = true;
+        return movieFrame();
+    }
+    if (runningGame)
         gameFrame();
     else if (netConnect)
         netConnectFrame();
     else
         menuFrame();
+    if (std::exchange(filmWasLast, false)) filmGoneMs = SDL_GetTicks();
 }
 
 void App::movieFrame() {

@@ -214,7 +214,9 @@ bool App::loadSavedGame(int slot, std::string& error) {
     }
 
     const int ticks = std::exchange(options.ticks, 0); // they come after the saved ones
-    if (!startGame(gameStartOf(meta), true)) {
+    GameStart start = gameStartOf(meta);
+    if (std::string own = menu->titleOf(start); !own.empty()) start.title = std::move(own); // not the save's
+    if (!startGame(start, true)) {
         error =
             "Could not load the game data for " + meta.mission + (lastError.empty() ? "" : ": " + lastError);
         return false;

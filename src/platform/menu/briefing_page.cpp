@@ -28,15 +28,33 @@ GameStart Menu::startFor(const MissionInfo& mission, int list, int index) const 
     return start;
 }
 
-std::string Menu::briefingOf(const std::string& mapFile) const {
-    for (const auto* missions : {&catalog_.customMissions, &catalog_.campaignMissions[0],
-                                 &catalog_.campaignMissions[1], &catalog_.campaignMissions[2]}) {
-        const auto found = std::ranges::find_if(*missions, [&](const MissionInfo& mission) {
+// With the number of its list.
+std::pair<const MissionInfo*, int> Menu::missionOf(const std::string& mapFile) const {
+    for (const int list : {std::to_underlying(List::Custom), 0, 1, 2}) {
+        const std::vector<MissionInfo>& missions =
+            list < 3 ? catalog_.campaignMissions[list] : catalog_.customMissions;
+        const auto found = std::ranges::find_if(missions, [&](const MissionInfo& mission) {
             return formats::sameNoCase(mission.mapFile, mapFile);
         });
-        if (found != missions->end()) return found->briefing;
+        if (found != missions.end()) return {&*found, list};
     }
     return {};
+}
+
+std::string Menu::briefingOf(const std::string& mapFile) const {
+    const MissionInfo* mission = missionOf(mapFile).first;
+    return mission ? mission->briefing : "";
+}
+
+std::string Menu::titleOf(const GameStart& start) const {
+    if (!start.skirmish) {
+        const auto [mission, list] = missionOf(start.map);
+        return mission ? startFor(*mission, list, 0).title : "";
+    }
+    const auto map = std::ranges::find_if(catalog_.skirmishMaps, [&](const SkirmishMap& each) {
+        return formats::sameNoCase(each.mapFile, start.map);
+    });
+    return map == catalog_.skirmishMaps.end() ? "" : tr("Skirmish") + (" - " + mpMapOf(*map).title);
 }
 
 void Menu::refreshPlayAs(const MissionInfo& mission) {

@@ -108,6 +108,7 @@ public:
     // ---------------------------------------------------------------- briefing_page.cpp
 
     std::string briefingOf(const std::string& mapFile) const; // of a mission in the lists; else empty
+    std::string titleOf(const GameStart& start) const;        // as the menus start it; else empty
 
     // ---------------------------------------------------------------- page_names.cpp
 
@@ -208,6 +209,7 @@ private:
     MenuResult pageBriefing();
     MenuResult pageDifficulty();
     void difficultyRow(const SDL_FRect& rect);
+    std::pair<const MissionInfo*, int> missionOf(const std::string& mapFile) const;
     GameStart startFor(const MissionInfo& mission, int list, int index) const;
     void refreshPlayAs(const MissionInfo& mission);
 

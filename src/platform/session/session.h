@@ -117,6 +117,7 @@ public:
     SDL_FRect touchBattlefield() const;
     bool toBattlefield(float& x, float& y) const;
     bool touchPlacing() const;
+    bool touchConfirms(SDL_FPoint shown, SDL_FPoint tapped) const;
     void touchPan(float dx, float dy);
     void touchPanEnd(bool release); // `release`: the view may coast on
     void touchZoom(float factor, float x, float y);
@@ -323,6 +324,7 @@ public:
     Movies* movies = nullptr;
     double fixedFrameSeconds = 0; // each frame advances the game by this much; 0: by the clock
     bool touchInput = false;
+    float touchRowShare = 0; // of the battlefield's height: the touch buttons lie over it, at the bottom
 
     // --- Read by the application ---------------------------------------------------------------------------
     enum class Leave { Stay, ToMenu, Quit, LoadSlot };
@@ -441,7 +443,9 @@ private:
     void placeStartCamera();
 
     // update.cpp
-    Bounds cameraBounds(int mapCells, int viewPixels) const;
+    Bounds cameraBounds(int mapCells, int viewPixels, float covered = 0) const; // in view pixels
+    Bounds cameraBoundsX() const { return cameraBounds(world->width, fieldWidth); }
+    Bounds cameraBoundsY() const;
     double frameSeconds();
     void disarmAttackMove();
     void scrollView(double seconds);

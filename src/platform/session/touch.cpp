@@ -74,6 +74,15 @@ bool Session::touchPlacing() const {
     return input.placing >= 0 || cheatPlacing();
 }
 
+// A tap close to the building that is shown means it, unless it cannot stand there and the finger points to
+// another cell.
+bool Session::touchConfirms(SDL_FPoint shown, SDL_FPoint tapped) const {
+    if (cheatPlacing() || !toBattlefield(shown.x, shown.y) || !toBattlefield(tapped.x, tapped.y)) return true;
+    const SDL_Point from = placementTile(shown.x, shown.y), to = placementTile(tapped.x, tapped.y);
+    return (from.x == to.x && from.y == to.y) ||
+           world->canPlaceBuilding(side, input.placing, from.x, from.y, nullptr);
+}
+
 // --- The view ----------------------------------------------------------------------------------------------
 
 void Session::touchPan(float dx, float dy) {

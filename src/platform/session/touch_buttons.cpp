@@ -194,6 +194,9 @@ void TouchControls::runPopup(int action, Session& session, Ui& ui) {
 
 void TouchControls::draw(Session& session, Ui& ui) {
     layoutButtons(session, ui);
+    const SDL_FRect field = session.touchBattlefield();
+    session.touchRowShare =
+        buttons.empty() ? 0 : std::clamp(1 - (buttons.front().hit.y - field.y) / field.h, 0.0f, 0.5f);
     const bool modern = std::exchange(ui.modernText, true);
     if (session.phoneSkin())
         drawPhoneRow(session);

@@ -392,7 +392,7 @@ void TouchControls::tap(Session& session, Ui& ui, float x, float y, std::uint64_
     // The first tap shows the building there, a second one puts it down where it stands, though no finger
     // meets the same spot twice.
     if (field && session.touchPlacing()) {
-        if (near(placeTapPos, kSamePlace)) {
+        if (near(placeTapPos, kSamePlace) && session.touchConfirms(placeTapPos, {x, y})) {
             const SDL_FPoint shown = std::exchange(placeTapPos, {kAway, kAway});
             click(session, ui, shown.x, shown.y, SDL_BUTTON_LEFT);
             // Else what opens there, such as the phone's build list, would take the pointer for the player's.

@@ -134,10 +134,15 @@ bool Session::cameraBeyond() const {
     return !originalLook() && !look3d_.renderer && settings_.shroudLook == 1 && !off;
 }
 
-Session::Bounds Session::cameraBounds(int mapCells, int viewPixels) const {
+Session::Bounds Session::cameraBounds(int mapCells, int viewPixels, float covered) const {
     const float room = static_cast<float>(mapCells) * 32 - static_cast<float>(viewPixels) / camera.zoom;
-    if (!cameraBeyond()) return {0, std::max(room, 0.0f)};
+    if (!cameraBeyond()) return {0, std::max(room + covered / camera.zoom, 0.0f)};
     return room > 0 ? Bounds{-kStormBand, room + kStormBand} : Bounds{room, 0};
+}
+
+// The map's last rows can be moved up from under the touch buttons.
+Session::Bounds Session::cameraBoundsY() const {
+    return cameraBounds(world->height, fieldHeight, touchRowShare * static_cast<float>(fieldHeight));
 }
 
 void Session::keepCameraInBounds() {
@@ -153,7 +158,7 @@ void Session::keepCameraInBounds() {
         const float kept = std::max(std::min(at, bounds.high), bounds.low);
         if (std::exchange(at, kept) != kept) velocity = 0;
     };
-    const Bounds x = cameraBounds(world->width, fieldWidth), y = cameraBounds(world->height, fieldHeight);
+    const Bounds x = cameraBoundsX(), y = cameraBoundsY();
     keep(camera.x, x, smoother.velocityX.rate);
     keep(camera.y, y, smoother.velocityY.rate);
     if (look3d_.renderer && !peek_.pushed && (camera.x != before.x || camera.y != before.y)) {

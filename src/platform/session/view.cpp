@@ -142,8 +142,7 @@ void Session::glideViewOn(float worldX, float worldY) {
     const auto within = [](float at, const Bounds& bounds) {
         return std::max(std::min(at, bounds.high), bounds.low);
     };
-    const float x = within(worldX - w / 2, cameraBounds(world->width, fieldWidth)),
-                y = within(worldY - h / 2, cameraBounds(world->height, fieldHeight));
+    const float x = within(worldX - w / 2, cameraBoundsX()), y = within(worldY - h / 2, cameraBoundsY());
     smoother.zooming = false;
     smoother.glideTo(x, y);
     if (std::abs(x - camera.x) <= 1.5f * w && std::abs(y - camera.y) <= 1.5f * h) return;

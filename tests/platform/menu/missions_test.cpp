@@ -84,8 +84,7 @@ TEST(CommunityCampaigns, AProgressFileThatCannotBeReadIsKeptAside) {
     std::ofstream(file) << "\xEF\xBB\xBF# wins\n\n[first]\na line of notes\nwon=a,b\n";
     EXPECT_TRUE(read().isWon("first", "b"));
     EXPECT_FALSE(fs::exists(aside));
-    for (const std::string& damaged :
-         {std::string(300, '\0'), std::string("[first]\nwon=a\n") + '\0'}) {
+    for (const std::string& damaged : {std::string(300, '\0'), std::string("[first]\nwon=a\n") + '\0'}) {
         std::ofstream(file) << damaged;
         EXPECT_FALSE(read().isWon("first", "a"));
         EXPECT_FALSE(fs::exists(file));
@@ -113,6 +112,7 @@ TEST_F(MissionPages, AHouseMissionStartsWithTheSideAndDifficultyChosen) {
     const GameStart start = click("Start mission").start;
     EXPECT_EQ(start.map, "M2V2.MAP");
     EXPECT_EQ(start.title, "Morvaskar - Mission 2b");
+    EXPECT_EQ(menu.titleOf(start), start.title) << "whatever a save of it is called";
     EXPECT_EQ(start.difficulty, 2);
     EXPECT_EQ(start.origin, 1);
     EXPECT_EQ(start.originIndex, 3);

@@ -36,6 +36,7 @@ TEST_F(OptionPages, ASkirmishIsSetUpAndStarted) {
     const MenuResult result = click("Start");
     ASSERT_EQ(result.action, MenuResult::Action::StartGame);
     const GameStart& game = result.start;
+    EXPECT_EQ(menu.titleOf(game), game.title);
     EXPECT_TRUE(game.skirmish);
     EXPECT_EQ(game.map, "4PLAY1.MAP");
     EXPECT_EQ(game.title, "Skirmish - Crossroads");

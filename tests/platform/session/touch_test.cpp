@@ -262,6 +262,49 @@ void Fingers::buildSomething(int layout) {
     EXPECT_EQ(session->phone.drawerOpen, phone) << "it comes back";
 }
 
+TEST_F(Fingers, BringTheLastRowsAboveTheButtonsInTheOriginalLook) {
+    settings.graphics = Settings::kOriginalLook;
+    play(2);
+    const float top = find("Menu", "touch").y - 20;
+    for (int i = 0; i < 12; ++i) {
+        drag({400, 560}, {400, 160});
+        draw();
+    }
+    const SDL_FRect field = session->touchBattlefield();
+    const auto rows = static_cast<float>(session->world->height * 32);
+    EXPECT_LE(field.y + (rows - session->camera.y) * field.h / static_cast<float>(session->fieldHeight), top);
+}
+
+// What cannot stand where it is shown follows a finger that points to the next cell.
+TEST_F(Fingers, MoveABuildingThatFindsNoRoom) {
+    play(2);
+    game::World& world = *session->world;
+    for (game::Unit& unit : liveUnits(world.sides[0]))
+        if (world.kindOf(unit) == game::kind::Mcv) world.orderDeploy(0, static_cast<int>(unit.slot));
+    ticks(300);
+    const int type = world.buildableBuildings(0).at(1).type;
+    world.sides[0].buildingSlot = {.type = type, .progress = game::kProgressDone};
+    session->input.placing = type;
+    const auto free = [&](int x, int y) { return world.canPlaceBuilding(0, type, x, y, nullptr); };
+    for (int y = 0; y < world.height; ++y)
+        for (int x = 1; x < world.width; ++x) {
+            if (free(x - 1, y) || !free(x, y)) continue;
+            session->centreViewOn(static_cast<float>(x * 32), static_cast<float>(y * 32));
+            session->smoother.reset();
+            const SDL_FPoint beside = onScreen(x * 32 - 8, y * 32 + 16),
+                             at = onScreen(x * 32 + 8, y * 32 + 16);
+            if (session->touchZone(at.x, at.y) != Session::TouchZone::Battlefield) continue;
+            tap(beside);
+            tap(at);
+            EXPECT_EQ(session->input.x, at.x) << "it is shown there";
+            EXPECT_EQ(session->input.placing, type);
+            tap(at);
+            EXPECT_LT(session->input.placing, 0);
+            return;
+        }
+    FAIL() << "no such place";
+}
+
 TEST_F(Fingers, BuildABaseInBothLayouts) {
     for (const int layout : {2, 1}) buildSomething(layout);
 }
