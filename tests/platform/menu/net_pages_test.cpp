@@ -11,7 +11,9 @@
 
 #include <gtest/gtest.h>
 
+#include <chrono>
 #include <filesystem>
+#include <functional>
 #include <thread>
 
 using namespace vyr;
@@ -33,14 +35,23 @@ public:
         settings.mpPort = test::ownPort();
         guest.settings.mpLastIp = "127.0.0.1:" + std::to_string(test::ownPort());
     }
-    // Both menus run until the words are on one of them.
-    bool await(test::MenuPages& where, std::string_view text) {
-        for (int i = 0; i < 200; ++i) {
+    // Both menus run until it is so; a busy machine takes its time.
+    bool awaitThat(const std::function<bool()>& done) {
+        const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(40);
+        while (std::chrono::steady_clock::now() < end) {
             results = {frame(), guest.frame()};
-            if (where.find(text)) return true;
+            if (done()) return true;
             std::this_thread::sleep_for(std::chrono::milliseconds(10));
         }
         return false;
+    }
+    bool await(test::MenuPages& where, std::string_view text) {
+        return awaitThat([&] { return where.find(text) != nullptr; });
+    }
+
+    bool bothStart() const {
+        return results.first.action == MenuResult::Action::NetGame &&
+               results.second.action == MenuResult::Action::NetGame;
     }
 
     Guest guest;
@@ -62,11 +73,10 @@ TEST_F(Lobbies, AGameIsHostedJoinedAndStarted) {
     EXPECT_TRUE(find("waiting for Ben to be ready"));
     guest.click("Ready");
     ASSERT_TRUE(await(guest, "Waiting for the host to start the game..."));
-    for (int i = 0; i < 100 && find("waiting for Ben to be ready"); ++i) await(*this, "Start game");
+    ASSERT_TRUE(awaitThat([&] { return find("Start game") && !find("waiting for Ben to be ready"); }));
     screen.save("lobby");
     click("Start game");
-    for (int i = 0; i < 200 && results.second.action != MenuResult::Action::NetGame; ++i) await(guest, "-");
-    ASSERT_EQ(results.first.action, MenuResult::Action::NetGame);
+    ASSERT_TRUE(awaitThat([&] { return bothStart(); }));
     const auto host = menu.takeNet(), joined = guest.menu.takeNet();
     EXPECT_EQ(host->start(), joined->start());
     EXPECT_EQ(joined->start().players[1].name, "Ben");
@@ -101,22 +111,14 @@ TEST_F(Lobbies, AMissionBeginsWithItsBriefing) {
     ASSERT_TRUE(await(guest, "Press Ready when you are set."));
     guest.click("Ready");
     guest.click("Say");
-    for (int i = 0; i < 100 && (i == 0 || find("waiting for Ben to be ready")); ++i) await(*this, "Ben");
+    ASSERT_TRUE(awaitThat([&] { return find("Ben") && !find("waiting for Ben to be ready"); }));
     click("Start game");
     ASSERT_TRUE(await(guest, "Continue"));
     screen.save("lobby-briefing");
     guest.key(SDL_SCANCODE_RETURN);
     ASSERT_TRUE(await(guest, "Waiting for Ann..."));
     click("Continue");
-    const auto starts = [&] {
-        return results.first.action == MenuResult::Action::NetGame &&
-               results.second.action == MenuResult::Action::NetGame;
-    };
-    for (int i = 0; i < 500 && !starts(); ++i) {
-        results = {frame(), guest.frame()};
-        std::this_thread::sleep_for(std::chrono::milliseconds(10));
-    }
-    ASSERT_TRUE(starts());
+    ASSERT_TRUE(awaitThat([&] { return bothStart(); }));
     EXPECT_EQ(menu.takeNet()->start(), guest.menu.takeNet()->start());
 }
 
@@ -152,12 +154,7 @@ TEST_F(Lobbies, AMapFromTheHostIsPictured) {
     guest.click("Join game");
     ASSERT_TRUE(await(guest, "Press Ready when you are set."));
     ASSERT_TRUE(await(guest, "OK")); // the same files
-    const auto lit = [&] {
-        guest.frame();
-        return render::redOf(guest.screen.pixel(1052, 212)) > 100; // sand
-    };
-    for (int i = 0; i < 200 && !lit(); ++i) await(guest, "OK");
-    EXPECT_TRUE(lit());
+    EXPECT_TRUE(awaitThat([&] { return render::redOf(guest.screen.pixel(1052, 212)) > 100; })) << "sand";
     guest.screen.save("lobby-received");
     setMpDownloadsRoot("");
 }
@@ -211,16 +208,15 @@ TEST_F(Lobbies, AnOnlineRoomIsHostedFoundInTheListAndJoined) {
     click("Host public game");
     ASSERT_EQ(menu.page, MenuPage::Lobby);
 
-    ASSERT_TRUE(await(*this, "Copy invite link"));
-    for (int i = 0; i < 200 && !server.hosted; ++i) await(*this, "Copy invite link");
+    ASSERT_TRUE(awaitThat([&] { return find("Copy invite link") && server.hosted; }));
 
     guest.click("Multiplayer");
     std::string row;
-    for (int i = 0; i < 200 && row.empty(); ++i) {
-        await(guest, "Internet");
+    ASSERT_TRUE(awaitThat([&] {
         for (const render::DrawnItem& item : guest.drawn)
             if (item.text.starts_with("Ann's game  -  ")) row = item.text;
-    }
+        return !row.empty();
+    }));
     guest.click(row);
     EXPECT_EQ(guest.settings.mpRoomCode, "EU-" + server.rooms.begin()->second.code);
     guest.screen.save("internet-list");
@@ -229,10 +225,9 @@ TEST_F(Lobbies, AnOnlineRoomIsHostedFoundInTheListAndJoined) {
     ASSERT_TRUE(await(*this, "Ben"));
     screen.save("internet-lobby");
     guest.click("Ready");
-    for (int i = 0; i < 100 && find("waiting for Ben to be ready"); ++i) await(*this, "Start game");
+    ASSERT_TRUE(awaitThat([&] { return find("Start game") && !find("waiting for Ben to be ready"); }));
     click("Start game");
-    for (int i = 0; i < 200 && results.second.action != MenuResult::Action::NetGame; ++i) await(guest, "-");
-    ASSERT_EQ(results.first.action, MenuResult::Action::NetGame);
+    ASSERT_TRUE(awaitThat([&] { return bothStart(); }));
     EXPECT_TRUE(menu.takeNet()->online && guest.menu.takeNet()->online);
 }
 
