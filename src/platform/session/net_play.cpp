@@ -207,9 +207,7 @@ void NetPlay::stopped(const NetEvent& event) {
 void NetPlay::save(int asker) {
     game::SaveMeta meta = saveMetaOf(game_.data->start, game_.side);
     meta.title = std::string(tr("Multiplayer")) + " - " + game_.title();
-    meta.cameraX = game_.camera.x;
-    meta.cameraY = game_.camera.y;
-    meta.zoom = game_.camera.zoom / game_.density;
+    game_.saveView(meta);
     std::string error;
     const std::string path = writeMpSave(session_.resumeStart(), meta, *game_.world, error);
     session_.savePending = false;

@@ -14,13 +14,28 @@
 
 namespace vyr::platform {
 
+// The original look shows less of the map than the others. Saved is the corner that they would show around
+// the same middle, so that a save opens there in every look.
+SDL_FPoint Session::savedMargin(float zoom) const {
+    if (!classicOn()) return {};
+    const float column =
+        settings_.touchLayout == 1 ? 0 : std::round(skin_->scale * render::CommandPanel::kColumnWidth);
+    return {((static_cast<float>(outputWidth) - column) / zoom - static_cast<float>(fieldWidth)) / 2,
+            (static_cast<float>(outputHeight) / zoom - static_cast<float>(fieldHeight)) / 2};
+}
+
+void Session::saveView(game::SaveMeta& meta) const {
+    const SDL_FPoint margin = savedMargin(camera.zoom);
+    meta.cameraX = camera.x - margin.x;
+    meta.cameraY = camera.y - margin.y;
+    meta.zoom = camera.zoom / density;
+}
+
 bool Session::saveToSlot(int slot, std::string& error, const std::string& label, bool quiet) {
     game::SaveMeta meta = saveMetaOf(data->start, side);
     if (!label.empty()) meta.title = label;
     meta.savedAt = static_cast<std::uint64_t>(std::time(nullptr));
-    meta.cameraX = camera.x;
-    meta.cameraY = camera.y;
-    meta.zoom = camera.zoom / density;
+    saveView(meta);
     meta.tick = world->ticks;
     for (const MessageLine& line : messages) meta.messages.push_back({line.text, line.until});
     if (!writeSaveSlot(slot, game::writeSaveFile(meta, *world), error)) return false;
@@ -87,8 +102,10 @@ void Session::applySave(const game::SaveMeta& meta, std::span<const std::uint8_t
     // A damaged file must not lose the view.
     layout();
     if (std::isfinite(meta.cameraX) && std::isfinite(meta.cameraY)) {
-        camera.x = meta.cameraX;
-        camera.y = meta.cameraY;
+        const bool zoomed = std::isfinite(meta.zoom) && meta.zoom > 0.1f;
+        const SDL_FPoint margin = savedMargin(zoomed ? meta.zoom * density : 1);
+        camera.x = meta.cameraX + margin.x;
+        camera.y = meta.cameraY + margin.y;
     }
     if (std::isfinite(meta.zoom) && meta.zoom > 0.1f && !classicOn())
         camera.zoom = withinZoom(meta.zoom) * density;

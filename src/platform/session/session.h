@@ -450,6 +450,10 @@ private:
     void disarmAttackMove();
     void scrollView(double seconds);
 
+    // saving.cpp
+    SDL_FPoint savedMargin(float zoom) const;
+    void saveView(game::SaveMeta& meta) const;
+
     // ticks.cpp
     void localHooks();
     void afterTick();

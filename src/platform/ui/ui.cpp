@@ -87,6 +87,9 @@ void Ui::takeEvent(const SDL_Event& event) {
         mouseY = event.button.y;
         byFinger = touchPress = touchDown = event.button.which == SDL_TOUCH_MOUSEID;
         touchOnHelp = byFinger && render::covers(helpPanel, mouseX, mouseY);
+        touchAsks = byFinger && std::ranges::any_of(lastHelpAreas, [this](const SDL_FRect& area) {
+                        return render::covers(area, mouseX, mouseY);
+                    });
         pressed = held = !touchOnHelp;
         touchMode = 0;
         touchScrolled = false;
@@ -266,9 +269,9 @@ Ui::Interaction Ui::interact(const SDL_FRect& rect) {
 }
 
 bool Ui::asksForHelp() const {
-    return byFinger && !touchOnHelp && std::ranges::any_of(lastHelpAreas, [&](const SDL_FRect& area) {
-               return hovered(area) && touchStartedIn(area);
-           });
+    return byFinger && touchAsks && !touchOnHelp &&
+           std::ranges::any_of(lastHelpAreas,
+                               [&](const SDL_FRect& area) { return hovered(area) && touchStartedIn(area); });
 }
 
 Ui::Interaction Ui::interactRow(const SDL_FRect& row) {

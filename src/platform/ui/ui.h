@@ -214,6 +214,7 @@ public:
     bool touchDown = false;
     bool touchPress = false;    // the current or last press came from a touch
     bool touchOnHelp = false;   // it only closes the help, whatever lies below
+    bool touchAsks = false;     // it began on a label with help, not on a page that has gone since
     bool touchScrolled = false; // this frame's release ended a scroll and is no tap
     std::int32_t touchMode = 0; // 0 undecided, 1 scrolls, 2 sideways
     float touchStartX = 0, touchStartY = 0;

@@ -85,12 +85,7 @@ bool ClassicSidebar::stripTip(const World& world, int side, int x, int y) {
         const auto entry = static_cast<std::size_t>(std::min(2 * row + column, 7));
         if (entry >= list.size()) return false;
         const game::BuildOption& option = list[entry];
-        int price = 0;
-        if (entry < world.upgradableBuildings(side).size()) {
-            const auto& levels = world.sides[static_cast<std::size_t>(side)].upgradeLevel;
-            const auto level = std::min<std::size_t>(levels[static_cast<std::size_t>(option.group)], 2);
-            price = world.buildingTemplate(option.type).upgradeCost[level];
-        }
+        const int price = entry < world.upgradableBuildings(side).size() ? option.price : 0;
         return show(assets_.templates->buildingArtName(option.type), price, entry % 2 != 0);
     }
     if (page == Page::Starport) {

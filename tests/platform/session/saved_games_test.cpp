@@ -99,6 +99,27 @@ TEST_F(SavedGames, AVictoryIsSavedOnce) {
     }
 }
 
+// The original look shows another part of the map around the same middle.
+TEST_F(SavedGames, OpenAtTheSamePlaceInEveryLook) {
+    const auto middle = [&] {
+        return SDL_FPoint{
+            session->camera.x + static_cast<float>(session->fieldWidth) / session->camera.zoom / 2,
+            session->camera.y + static_cast<float>(session->fieldHeight) / session->camera.zoom / 2};
+    };
+    begin(mission());
+    session->camera.zoom = 0.8f;
+    session->centreViewOn(900, 800);
+    const SDL_FPoint saved = middle();
+    for (const int look : {Settings::kEnhancedLook, Settings::kOriginalLook, Settings::kEnhancedLook}) {
+        std::string error;
+        ASSERT_TRUE(session->saveToSlot(0, error, "", true)) << error;
+        settings.graphics = look;
+        load(0);
+        EXPECT_NEAR(middle().x, saved.x, 2) << look;
+        EXPECT_NEAR(middle().y, saved.y, 2) << look;
+    }
+}
+
 TEST_F(SavedGames, ADamagedOneDoesNotEndTheGame) {
     begin(mission());
     savePaused();

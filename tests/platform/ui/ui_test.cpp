@@ -537,6 +537,23 @@ TEST_F(UiTest, ARowsOwnHelpTakesThePlaceOfItsLabelsAlsoForFingers) {
     }
 }
 
+TEST_F(UiTest, ATapThatOpensAPageAsksForNoHelpThere) {
+    const SDL_FRect row{10, 10, 600, 20};
+    const SDL_FRect mark = ui.infoRect(row, "Cutscenes");
+    int index = 0;
+    std::string said;
+    const auto page = [&] {
+        ui.choice(row, "Cutscenes", index, {"Same", "EN"});
+        said = ui.tip;
+    };
+    frame([] {});
+    button(true, mark.x + mark.w / 2, 20, SDL_TOUCH_MOUSEID);
+    button(false, mark.x + mark.w / 2, 20, SDL_TOUCH_MOUSEID);
+    frame([] {});
+    for (int i = 0; i < 3; ++i) frame(page);
+    EXPECT_EQ(said, "");
+}
+
 // By its mark, or by the label where that leaves no room for one.
 TEST_F(UiTest, AFingerThatAsksForHelpChangesNoValue) {
     render::gDrawnItems = &items;
