@@ -28,7 +28,7 @@ void World::aiDeliveryDone(int side, int delivery) {
     const int g = player.findGroupForDelivery(number);
     if (g == group::kNone) return;
     player.gSD(g, group::Flags, player.gD(g, group::Flags) | group::Landed);
-    player.gSB(g, group::OnArrival, player.own.deliveries[static_cast<u32>(number % 10)].tag);
+    player.gSB(g, group::OnArrival, player.own.deliveries[static_cast<u32>(number % 10)].value);
 }
 
 // The order of these steps, and of the random draws within them, is part of the simulation.

@@ -101,6 +101,7 @@ public:
     void dropTarget(int group) { gSW(group, group::TargetSlot, kNoSlot); }
     void aimAt(int group, int targetSide, const Building& target);
     bool isArmyGroup(int group) const; // the modern army layer looks after it
+    bool awaitsDelivery(int group) const;
     int attackStrength(int percent) const;
     void huntHere(int group);
     void attackFromHere(int group);

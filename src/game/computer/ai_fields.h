@@ -213,6 +213,7 @@ inline constexpr int NextTarget = 4;
 inline constexpr int Stays = 5;
 inline constexpr int Ready = 7;
 inline constexpr int ToWaypoint = 8;
+inline constexpr int Guards = 255; // a delivery that stays where it landed; others have their number here
 } // namespace status
 
 // An entry of the base plan: what stood where when the game began.

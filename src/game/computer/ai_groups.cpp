@@ -172,6 +172,11 @@ bool AiController::isArmyGroup(int group) const {
     return world.modernAi == 1 && world.modernArmies[static_cast<u32>(side)].group == group;
 }
 
+// Its units have landed, and join it with the next grouping.
+bool AiController::awaitsDelivery(int group) const {
+    return gB(group, group::Task) == task::Delivery && gD(group, group::Flags) & group::Landed;
+}
+
 void AiController::huntMode(int group, bool claim) {
     gSB(group, group::Task, task::Hunt);
     gSD(group, group::HuntTimer, kHuntBudget);
@@ -275,7 +280,7 @@ void AiController::tidyGroups() {
     }
     for (int g = 0; g < group::kCount; ++g) {
         if (count[static_cast<u32>(g)] == 0 && gB(g, group::InUse) && g != get(mind::newUnitsGroup) &&
-            g != get(mind::defenceGroup) && !isArmyGroup(g)) {
+            g != get(mind::defenceGroup) && !isArmyGroup(g) && !awaitsDelivery(g)) {
             gSB(g, group::InUse, 0);
         }
     }
@@ -334,7 +339,7 @@ void AiController::monitorGroups(int offset) {
         huntHere(g);
         gSB(g, group::InUse, 1);
     }
-    if (gD(g, group::Strength) == 0 && gB(g, group::InUse) && !kept) {
+    if (gD(g, group::Strength) == 0 && gB(g, group::InUse) && !kept && !awaitsDelivery(g)) {
         gSB(g, group::InUse, 0);
         return;
     }

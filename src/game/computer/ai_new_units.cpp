@@ -149,13 +149,22 @@ void AiController::sendDeliveredGroup(int group) {
         }
         break;
     case GuardThere:
+    default:
         for (Unit& unit : liveUnits(own)) {
             if (unit.group != group) continue;
             selectOnly(unit);
             guardOrder();
         }
+        // The next delivery of this number must not take them along.
+        gSB(group, group::Status, status::Guards);
+        for (int g = 1; g < group::kCount; ++g) {
+            if (g == group || !gB(g, group::InUse) || gB(g, group::Task) != task::Delivery ||
+                gB(g, group::Status) != status::Guards)
+                continue;
+            mergeGroups(group, g);
+            return;
+        }
         break;
-    default: break;
     }
     selectGroup(group, false);
     commence(group);

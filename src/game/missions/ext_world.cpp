@@ -373,7 +373,8 @@ void ExtEventRunner::hideMap() {
 }
 
 void ExtEventRunner::switchMySide(int side, int flags, bool reveal) {
-    if (world.playAsSide >= 0) return;
+    // With several players, "the player" is nobody in particular.
+    if (world.playAsSide >= 0 || world.mpRules) return;
     const bool computers = world.aiActive(side);
     if (flags & 2) writeField(world.ai[static_cast<u32>(world.localSide) & 7], mind::active, 1);
     world.localSide = side;

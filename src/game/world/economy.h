@@ -47,7 +47,7 @@ struct Delivery {
     i32 tick = 0;
     std::array<u8, 40> types{}; // 255 ends the list, 254 marks a type already set down
     i32 method = 0;             // 1 by carryall to the cell, 2 by frigate to the starport
-    i32 value = 0;              // 4: not announced
+    i32 value = 0;              // what a computer player has them do; 4: not announced
     u8 tag = 0;
     u8 edge = 255; // map edge of entry: 255 nearest, 0 top, 1 right, 2 bottom, 3 left
 };

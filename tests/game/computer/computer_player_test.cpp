@@ -1,11 +1,12 @@
 #include "game/computer/ai_controller.h"
 #include "game/computer/skirmish.h"
-#include "game/support/flat_world.h"
+#include "game/support/mission_script.h"
 #include "game/world/world_check.h"
 
 #include <gtest/gtest.h>
 
 #include <bit>
+#include <format>
 
 using namespace testworld;
 
@@ -565,4 +566,49 @@ TEST(ComputerPlayer, StopsWhoWantsToEnterItsYard) {
     game.run(3000);
     EXPECT_NE(game.world.sides[0].primary[0], kNoSlot);
     EXPECT_EQ(game.world.sides[1].unitsLost, 1);
+}
+
+// What a mission sends a computer player guards where it lands, attacks, or goes home, as the event says.
+TEST(ComputerPlayer, TellsReinforcementsWhatTheMissionSays) {
+    enum { Guard, Attack, GoHome, Silent = 4 };
+    for (const bool modernArmy : {false, true}) {
+        for (const bool extended : {false, true}) {
+            for (const int task : {Guard, Attack, GoHome, Silent}) {
+                Game game;
+                World& world = game.world;
+                game.building(0, Yard, 50, 50);
+                game.building(1, Yard, 5, 5);
+                world.modernAi = modernArmy;
+                world.aiDefaults(1);
+                world.ai[1][1] = 1;
+                world.aiActivate(1);
+                // The first delivery stays, whatever the next one is told.
+                const auto delivery = [&](int number, int x, int order) {
+                    const int tag = extended ? 7 : 0;
+                    return event({.kind = 0,
+                                  .when = {number},
+                                  .x = {x},
+                                  .y = {30},
+                                  .v = {3, 1, tag, 0, order},
+                                  .data = {Tank, Tank, Tank}});
+                };
+                (extended ? loadExtended : loadClassic)(
+                    world,
+                    {condition({.kind = 3, .a = 10, .p5 = 2}), condition({.kind = 3, .a = 1000, .p5 = 2})},
+                    {delivery(0, 10, Guard), delivery(1, 30, task)});
+                game.run(2500);
+                const auto near = [&](int x, int y, int cells) {
+                    int count = 0;
+                    for (const Unit& unit : liveUnits(world.sides[1]))
+                        count += cellsApart(unit.cellX, unit.cellY, x, y) <= cells;
+                    return count;
+                };
+                const auto what = std::format("{} {} {}", modernArmy, extended, task);
+                EXPECT_EQ(near(10, 30, 3), 3) << what;
+                EXPECT_EQ(near(30, 30, 3), task == Guard || task == Silent ? 3 : 0) << what;
+                EXPECT_EQ(near(50, 50, 7), task == Attack ? 3 : 0) << what;
+                EXPECT_EQ(near(5, 5, 7), task == GoHome ? 3 : 0) << what;
+            }
+        }
+    }
 }

@@ -217,6 +217,11 @@ TEST_F(Script, ThePlayerTakesOverFromTheComputer) {
     EXPECT_TRUE(world.aiActive(0));
     EXPECT_FALSE(world.aiActive(1));
     EXPECT_EQ(game.at(1, tank).group, 0xff);
+
+    world.mpRules = 1; // each of several players keeps his side
+    run({event({.kind = 12, .v = {0, 2, 0, 3}})});
+    EXPECT_EQ(world.localSide, 1);
+    EXPECT_FALSE(world.aiActive(1));
 }
 
 // Infinity minus infinity has other bits on other processors.
