@@ -45,7 +45,7 @@ void checkObjects(const Side& side) {
         // A way to somewhere beyond all maps would be searched for ever.
         for (const i32 place :
              {unit.cellX, unit.cellY, unit.nextCellX, unit.nextCellY, unit.destX, unit.destY, unit.orderCellX,
-              unit.orderCellY, i32{unit.sentX}, i32{unit.sentY}})
+              unit.orderCellY, i32{unit.sentX}, i32{unit.sentY}, i32{unit.aside.x}, i32{unit.aside.y}})
             check(within(place, -kFarOut, kFarOut), "unit");
         check(inPlace(side.units, unit) && unit.type < kUnitTypes && within(unit.spot, 0, 4) &&
                   within(unit.nextSpot, 0, 4) && within(unit.routeLen, 0, std::ssize(unit.routeX)) &&

@@ -39,8 +39,9 @@ template<class Archive> void fields(Archive& ar, Of<Unit> auto& u) {
     ar.flags(u.waiting);
     ar(u.deviateLeft, u.rightfulSide, u.dropMark);
     ar.local(u.selectedBackup);
+    ar.since(saveversion::OrdersPutAside, u.aside.x, u.aside.y, u.aside.targetSlot, u.aside.targetSide);
 }
-static_assert(memberCount<Unit>() == 83);
+static_assert(memberCount<Unit>() == 84 && memberCount<Errand>() == 4);
 
 template<class Archive> void fields(Archive& ar, Of<Building> auto& b) {
     ar.flags(b.inUse);
@@ -354,6 +355,19 @@ void readScriptSelection(InAr& ar, World& w) {
     select(&Side::buildings);
 }
 
+// Older saves have the goal behind a blocker where a guard has its post, and a target's place only once.
+void putAsideOlderOrders(World& w) {
+    for (Side& side : w.sides)
+        for (Unit& u : liveUnits(side)) {
+            if (u.resumeState <= UnitState::Idle) continue;
+            u.aside = {.targetSlot = static_cast<u16>(u.targetSlot),
+                       .targetSide = static_cast<u8>(u.targetSide)};
+            if (u.state != UnitState::AttackingBlocker) continue;
+            u.aside.x = static_cast<i16>(u.orderCellX);
+            u.aside.y = static_cast<i16>(u.orderCellY);
+        }
+}
+
 bool isSent(const Unit& u) {
     return u.inUse && u.sentX >= 0;
 }
@@ -510,6 +524,7 @@ void SaveAccess::load(World& world, SaveReader& in, u32 version) {
         throw SaveError("save game map size does not match the loaded map");
     }
     readTail(ar, world);
+    if (version < saveversion::OrdersPutAside) putAsideOlderOrders(world);
     checkLoadedValues(world);
 
     if (world.poolsGrow) {

@@ -26,9 +26,10 @@ inline constexpr u32 CreationTicks = 12;
 inline constexpr u32 Rules = 13;
 inline constexpr u32 ModernAi = 15;
 inline constexpr u32 ArmyWaypoints = 16;
+inline constexpr u32 OrdersPutAside = 17;
 } // namespace saveversion
 
-inline constexpr u32 kSaveVersion = saveversion::ArmyWaypoints;
+inline constexpr u32 kSaveVersion = saveversion::OrdersPutAside;
 inline constexpr u32 kOldestSaveVersion = saveversion::Oldest;
 
 std::vector<u8> saveWorldState(const World& world);

@@ -86,6 +86,7 @@ static bool updateAttackMove(World& world, AttackMove& r) {
         }
         return true;
     case UnitState::Moving:
+        if (attacksObject(u->resumeState)) return true; // it goes round others to fight on
         if (r.engaged) return resumeMarch(world, *u, r);
         if (((world.ticks ^ static_cast<u32>(r.slot)) & 7) == 0 && !world.unitIsHiddenStealth(*u))
             world.attackMoveAcquire(*u, r);

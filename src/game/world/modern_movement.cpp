@@ -472,8 +472,10 @@ bool World::modernPickFreeGoal(Unit& u) {
         i64 nearest = INT64_MAX;
         for (int y = destY - ring; y <= destY + ring; ++y)
             for (int x = destX - ring; x <= destX + ring; ++x) {
+                // A guard beside its post stays there; it would else go round it for ever.
+                const bool own = u.state == UnitState::Guarding && x == u.cellX && y == u.cellY;
                 if (cellsApart(x, y, destX, destY) != ring || !modernStaticPass(x, y, u) ||
-                    (cells[static_cast<size_t>(y * width + x)].flags & cell::Occupied) ||
+                    (!own && (cells[static_cast<size_t>(y * width + x)].flags & cell::Occupied)) ||
                     modernGoalTaken(x, y, u, true) || !openGround(destX, destY, x, y, u))
                     continue;
                 const i64 dx = (cellCentre(x) - u.x) >> 8;

@@ -580,6 +580,7 @@ static bool modernAdvance(World& world, Unit& u, ModernDrive& d) {
 static void modernHeldUp(World& world, Unit& u, const ModernDrive& d) {
     const int w = ++u.modernWait;
     World::countDelay(u, 1);
+    if (world.seekFiringPlace(u)) return;
     const int side = static_cast<int>(u.side);
     const int bx = d.blockX;
     const int by = d.blockY;

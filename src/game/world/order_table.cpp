@@ -13,7 +13,20 @@ bool enter(World& world, Unit& unit, UnitState state) {
     return true;
 }
 
+// Whether the unit is about this order already, or has it put aside for a moment.
+bool isAbout(const Unit& unit, UnitState state, const Order& order) {
+    const bool now = unit.state == state && unit.resumeState == UnitState::None;
+    const bool later = unit.resumeState == state &&
+                       (unit.state == UnitState::Moving || unit.state == UnitState::AttackingBlocker);
+    const u32 side = now ? unit.targetSide : unit.aside.targetSide;
+    const u32 slot = now ? unit.targetSlot : unit.aside.targetSlot;
+    return (now || later) && side == static_cast<u32>(order.targetSide) &&
+           slot == static_cast<u32>(order.targetSlot);
+}
+
 void enterAgainst(World& world, Unit& unit, UnitState state, const Order& order) {
+    // Told again and again, a unit that is held up would else begin its wait anew each time.
+    if (isAbout(unit, state, order)) return;
     if (!enter(world, unit, state)) return;
     unit.targetSide = static_cast<u32>(order.targetSide);
     unit.targetSlot = static_cast<u32>(order.targetSlot);
@@ -108,8 +121,8 @@ void guard(World& world, Unit& unit, const Order&) {
 void retreat(World& world, Unit& unit, const Order& order) {
     const int refineries = world.special(Special::RefineryGroup) % kBuildingTypes;
     if (world.kindOf(unit) == kind::Harvester && world.sideOf(unit).groupCount[refineries] > 0)
-        world.unitAdjustState(unit, UnitState::MovingToRefinery);
-    else if (world.unitAdjustState(unit, UnitState::Moving))
+        enter(world, unit, UnitState::MovingToRefinery);
+    else if (enter(world, unit, UnitState::Moving))
         World::sendTo(unit, order.x, order.y);
 }
 
@@ -138,6 +151,7 @@ void scatter(World& world, Unit& unit, const Order& order) {
         if (!world.findFreeAdjacentSquare(fromX, fromY, unit, order.side, x, y, 2)) return;
         if (!world.unitAdjustState(unit, UnitState::MovingAway)) return;
         unit.resumeState = UnitState::Moving;
+        unit.aside = {.x = static_cast<i16>(x & 0xff), .y = static_cast<i16>(y & 0xff)};
     }
     World::sendTo(unit, x & 0xff, y & 0xff);
 }

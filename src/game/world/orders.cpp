@@ -224,6 +224,36 @@ void World::sendTo(Unit& unit, int x, int y) {
     unit.sentY = static_cast<i16>(y);
 }
 
+// An order is put aside while the unit does something else for a moment, and taken up by whoever is told to
+// be idle then. What interrupts it meanwhile leaves the order where it is.
+void World::putOrderAside(Unit& unit) {
+    const bool interrupted =
+        oneOf(unit.state, {UnitState::Moving, UnitState::MovingAway, UnitState::AttackingBlocker});
+    if (interrupted && unit.resumeState > UnitState::None) return;
+    unit.resumeState = unit.state == UnitState::AwaitingAirlift ? UnitState::Idle : unit.state;
+    unit.aside = {.targetSlot = static_cast<u16>(unit.targetSlot),
+                  .targetSide = static_cast<u8>(unit.targetSide)};
+    if (!oneOf(unit.state, {UnitState::Moving, UnitState::AttackTile})) return;
+    unit.aside.x = static_cast<i16>(unit.destX);
+    unit.aside.y = static_cast<i16>(unit.destY);
+}
+
+static void takeUpOrder(Unit& unit) {
+    const Errand& aside = unit.aside;
+    unit.state = unit.resumeState == UnitState::AwaitingAirlift ? UnitState::Idle : unit.resumeState;
+    unit.resumeState = UnitState::None;
+    if (attacksObject(unit)) {
+        unit.targetSide = aside.targetSide;
+        unit.targetSlot = aside.targetSlot;
+    }
+    if (aside.x >= 0) {
+        unit.destX = aside.x;
+        unit.destY = aside.y;
+    }
+    if (!oneOf(unit.state, {UnitState::Idle, UnitState::Moving})) unit.sentX = unit.sentY = -1;
+    unit.aside = {};
+}
+
 bool World::unitAdjustState(Unit& unit, UnitState state) {
     const formats::UnitTemplate& traits = templateOf(unit);
     const auto within = [&](UnitState first, UnitState last) { return state >= first && state <= last; };
@@ -289,7 +319,7 @@ bool World::unitAdjustState(Unit& unit, UnitState state) {
                         UnitState::LeavingRefinery, UnitState::Repairing, UnitState::LeavingRepairPad})) {
             return false;
         }
-        unit.resumeState = now == UnitState::AwaitingAirlift ? UnitState::Idle : now;
+        putOrderAside(unit);
         unit.state = UnitState::MovingAway;
         return true;
     }
@@ -308,8 +338,7 @@ bool World::unitAdjustState(Unit& unit, UnitState state) {
     default: break;
     }
     if (state == UnitState::Idle && unit.resumeState != UnitState::None) {
-        unit.state = unit.resumeState == UnitState::AwaitingAirlift ? UnitState::Idle : unit.resumeState;
-        unit.resumeState = UnitState::None;
+        takeUpOrder(unit);
         return true;
     }
     if (state == UnitState::Dead) unit.selected = false;

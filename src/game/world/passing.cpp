@@ -61,7 +61,7 @@ void moveTo(Unit& u, int x, int y) {
 
 } // namespace
 
-static void findNearestPlace(World& world, Unit& u, int nearEnough);
+static void findPlaceNearGoal(World& world, Unit& u, int nearEnough);
 static bool handOver(World& world, Unit& u, int x, int y);
 
 // ---------------------------------------------------------------- Changing places
@@ -78,7 +78,7 @@ static bool letsPass(const World& world, const Unit& u, const Unit& asker, int x
         !isAtRest(world, u))
         return false;
     if (u.state == UnitState::MovingAway) return true;
-    if (isParked(u)) return world.pressesOn(asker);
+    if (isParked(u) || attacks(u)) return world.pressesOn(asker);
     if (!travels(u)) return false;
     int wishX = u.destX, wishY = u.destY;
     if (world.isModernVehicle(u) && !world.pressesOn(u)) {
@@ -125,7 +125,11 @@ static void startCrossing(World& world, Unit& u) {
         world.startStep(u);
         u.halfSteps = 0;
     }
-    if (u.routeLen == 0 || u.routeX[u.routeLen - 1] != u.cellX || u.routeY[u.routeLen - 1] != u.cellY) return;
+    if (u.routeLen == 0) return;
+    if (u.routeX[u.routeLen - 1] != u.cellX || u.routeY[u.routeLen - 1] != u.cellY) {
+        u.routeLen = 0; // it may now begin farther away than a step leads
+        return;
+    }
     --u.routeLen;
     if (u.pathLen) --u.pathLen;
     u.waiting = 0;
@@ -158,7 +162,6 @@ bool World::makesRoom(Unit& u) {
             (other.x == cellCentre(other.cellX) && other.y == cellCentre(other.cellY)) ||
             !unitAdjustState(other, UnitState::Moving))
             continue;
-        other.resumeState = UnitState::None;
         other.destX = other.cellX;
         other.destY = other.cellY;
     }
@@ -212,7 +215,6 @@ bool World::changePlaces(Unit& asker, int x, int y) {
         // place: then one cell near it is as good as the other.
         if (u.state == UnitState::Idle && unitAdjustState(u, UnitState::Moving)) {
             const bool goesBack = !sentTogether(u, asker);
-            u.resumeState = UnitState::None;
             u.destX = goesBack ? places[from].x : u.cellX;
             u.destY = goesBack ? places[from].y : u.cellY;
             if (!goesBack) u.heldUp = asker.heldUp; // or the two might take turns for ever
@@ -319,7 +321,7 @@ void World::pressOnFromHere(Unit& u) {
 bool World::closesUp(Unit& u) {
     if (u.sentX < 0 || u.heldUp >= kWeary) return false; // there has been enough coming and going
     if (u.cellX == u.sentX && u.cellY == u.sentY) return false;
-    findNearestPlace(*this, u, kNearEnough);
+    findPlaceNearGoal(*this, u, kNearEnough);
     if (u.destX == u.cellX && u.destY == u.cellY) return false;
     pressOnFromHere(u);
     u.routeLen = 0;
@@ -341,9 +343,7 @@ static bool isEnemyWall(const World& world, int x, int y, const Unit& u) {
 // An armed unit shoots what an enemy has put in its way and then goes on.
 void World::attackBlocker(Unit& u, int x, int y) {
     if (templateOf(u).primaryWeapon == -1) return;
-    u.orderCellX = u.destX;
-    u.orderCellY = u.destY;
-    u.resumeState = u.state;
+    putOrderAside(u);
     u.destX = x;
     u.destY = y;
     unitAdjustState(u, UnitState::AttackingBlocker);
@@ -373,17 +373,12 @@ u16 World::nextSearch() {
     return routeStamp;
 }
 
-// The cell nearest to where the unit was sent that nobody holds or is about to take becomes its destination;
-// its own cell if that is no more than so many steps away or none is clearly nearer. So everybody in a crowd
-// heads for a place of his own, and those in front go on to the farther ones.
-static void findNearestPlace(World& world, Unit& u, int nearEnough) {
-    if (!groundPass(world, u.sentX, u.sentY, u)) {
-        // Sent to a wall: where the way there ends is where the crowd gathers.
-        u.destX = u.sentX;
-        u.destY = u.sentY;
-        world.findShortestWay(u);
-        u.routeLen = 0;
-    }
+// The place nearest to a point that suits the unit and that nobody holds or is about to take; its own cell if
+// that suits it and is no more than so many steps away or none is clearly nearer. So everybody in a crowd
+// heads for a place of his own, and those in front go on to the farther ones. False when there is none.
+template<class Suits>
+static bool findPlace(World& world, const Unit& u, PathPoint near, int nearEnough, Suits suits,
+                      PathPoint& place) {
     const u16 stamp = world.nextSearch();
     constexpr int kClaimed = -1;
     for (const Unit& other : liveUnits(world.sides[u.side]))
@@ -401,7 +396,7 @@ static void findNearestPlace(World& world, Unit& u, int nearEnough) {
         info = {.cost = steps, .stamp = stamp, .enter = static_cast<i8>(info.stamp == stamp)};
         queue.push_back(cell);
     };
-    enter(u.sentX, u.sentY, 0);
+    enter(near.x, near.y, 0);
     const bool squeezes = !world.isModernVehicle(u); // between two walls that touch at a corner
     const auto free = [&](int x, int y) {
         if (world.routeCells[world.cellIndex(x, y)].enter ||
@@ -413,23 +408,66 @@ static void findNearestPlace(World& world, Unit& u, int nearEnough) {
         return other && travels(*other) && (other->destX != x || other->destY != y);
     };
     // It leaves its place only for one that is clearly nearer.
-    int place = -1;
+    int best = -1;
     for (std::size_t head = 0; head < queue.size(); ++head) {
         const int cell = queue[head], steps = world.routeCells[cell].cost;
         const int x = cell % world.width, y = cell / world.width;
-        if (place >= 0 && steps > std::max(world.routeCells[place].cost + kWorthIt, nearEnough)) break;
-        if (x == u.cellX && y == u.cellY) {
-            place = cell;
-            break;
+        if (best >= 0 && steps > std::max(world.routeCells[best].cost + kWorthIt, nearEnough)) break;
+        if (suits(x, y)) {
+            if (x == u.cellX && y == u.cellY) {
+                best = cell;
+                break;
+            }
+            if (best < 0 && free(x, y)) best = cell;
         }
-        if (place < 0 && free(x, y)) place = cell;
         for (const auto [dx, dy] : kNeighbours)
             if (!dx || !dy || squeezes ||
                 (groundPass(world, x + dx, y, u) && groundPass(world, x, y + dy, u)))
                 enter(x + dx, y + dy, steps + 1);
     }
-    u.destX = place < 0 ? u.cellX : place % world.width;
-    u.destY = place < 0 ? u.cellY : place / world.width;
+    if (best >= 0) place = {best % world.width, best / world.width};
+    return best >= 0;
+}
+
+// The place nearest to where the unit was sent becomes its destination; a harvester wants one to load at.
+static void findPlaceNearGoal(World& world, Unit& u, int nearEnough) {
+    const bool harvests = u.state == UnitState::MovingToHarvest;
+    if (!harvests && !groundPass(world, u.sentX, u.sentY, u)) {
+        // Sent to a wall: where the way there ends is where the crowd gathers.
+        u.destX = u.sentX;
+        u.destY = u.sentY;
+        world.findShortestWay(u);
+        u.routeLen = 0;
+    }
+    const PathPoint goal = harvests ? PathPoint{u.destX, u.destY} : PathPoint{u.sentX, u.sentY};
+    const auto suits = [&](int x, int y) {
+        return !harvests || (world.cells[world.cellIndex(x, y)].flags & cell::Spice);
+    };
+    PathPoint place{u.cellX, u.cellY};
+    findPlace(world, u, goal, nearEnough, suits, place);
+    u.destX = place.x;
+    u.destY = place.y;
+}
+
+// An attacker whom others have long kept from firing drives to the nearest place from which it can, like
+// whoever was sent there, and then takes up its attack again.
+bool World::seekFiringPlace(Unit& u) {
+    if (!attacks(u) || u.heldUp < kPatience || ((u.slot ^ ticks) & 31) != 0 ||
+        templateOf(u).primaryWeapon == -1)
+        return false;
+    Unit scout = u;
+    const auto firesFrom = [&](int x, int y) {
+        scout.cellX = x;
+        scout.cellY = y;
+        return modernWantsStop(scout);
+    };
+    PathPoint place;
+    if (!findPlace(*this, u, {u.cellX, u.cellY}, 0, firesFrom, place)) return false;
+    putOrderAside(u);
+    unitAdjustState(u, UnitState::Moving);
+    sendTo(u, place.x, place.y);
+    pressOnFromHere(u);
+    return true;
 }
 
 // Stores the first steps of the shortest way over the ground to the unit's destination, or to the cell
@@ -526,9 +564,11 @@ bool World::pressOn(Unit& u, int& x, int& y) {
         const Unit* there = getUnitOnTile(u.destX * 32, u.destY * 32, side, slot, false);
         const bool taken = there && there != &u && !travels(*there) &&
                            !canUnitUseSquare(u.destX, u.destY, u, static_cast<int>(u.side), 0);
-        if (u.state == UnitState::Moving && (taken || !groundPass(*this, u.destX, u.destY, u))) {
+        const bool closed = (cells[cellIndex(u.destX, u.destY)].flags & cell::Building) ||
+                            !groundPass(*this, u.destX, u.destY, u);
+        if ((u.state == UnitState::Moving || u.state == UnitState::MovingToHarvest) && (taken || closed)) {
             if (!turn) return false;
-            findNearestPlace(*this, u, 0);
+            findPlaceNearGoal(*this, u, 0);
             u.routeLen = 0;
         }
         if (u.destX == u.cellX && u.destY == u.cellY) return false;
@@ -554,10 +594,12 @@ bool World::pressOn(Unit& u, int& x, int& y) {
     }
     if (alliance[u.side][cellAt(x, y)->flags & 7] != 0)
         u.heldUp = 0; // an enemy in the way is met as always
-    else if (turn && ((cellAt(x, y)->flags | cellAt(u.cellX, u.cellY)->flags) & cell::Building))
-        askUnitsOnTileToMoveAway(&u, x, y); // nobody rests in a building, and nobody is kept in its door
-    else if (turn && !handOver(*this, u, x, y))
-        changePlaces(u, x, y);
+    else if (turn && !handOver(*this, u, x, y)) {
+        if ((cellAt(x, y)->flags | cellAt(u.cellX, u.cellY)->flags) & cell::Building)
+            askUnitsOnTileToMoveAway(&u, x, y); // nobody rests in a building, and nobody is kept in its door
+        else
+            changePlaces(u, x, y);
+    }
     return false;
 }
 
@@ -584,7 +626,6 @@ static bool handOver(World& world, Unit& u, int x, int y) {
     int ownX = x, ownY = y;
     if (other->state == UnitState::Idle) {
         if (!world.unitAdjustState(*other, UnitState::Moving)) return false;
-        other->resumeState = UnitState::None;
         other->heldUp = u.heldUp;
     } else {
         if (other->state != UnitState::Moving || !world.pressesOn(*other) || other->routeLen == 0)

@@ -186,6 +186,13 @@ inline constexpr u32 Flies = Airborne | Carried; // either: the unit is in the a
 inline constexpr u32 OffMap = 0x400140;          // any of these: the unit is no target and holds no cell
 } // namespace unit
 
+// What a unit was about while it makes way, drives round a crowd or shoots something out of its way.
+struct Errand {
+    i16 x = -1, y = -1; // where it was going; -1: its order needs no place
+    u16 targetSlot = kNoSlot;
+    u8 targetSide = 0xff;
+};
+
 struct alignas(64) Unit {
     // What others look at comes first: one line of the processor's cache.
     u8 inUse = 0;
@@ -210,7 +217,7 @@ struct alignas(64) Unit {
     u8 reload = 0;
     i32 stepSpeed = 0; // 16.16 pixels per tick
     u32 targetSlot = kNoSlot;
-    UnitState resumeState = UnitState::Free; // entered after a passing state
+    UnitState resumeState = UnitState::Free; // the order put aside, with what it needs in `aside`
     bool selected = false;                   // local
     bool selectedBackup = false;             // local: where scripts park the player's selection
     bool scriptSelected = false;             // between several players, a script's own selection
@@ -233,7 +240,8 @@ struct alignas(64) Unit {
     i32 z = 0; // 16.16 pixels above ground
     i32 stepX = 0, stepY = 0;
     i32 destX = 0, destY = 0;
-    i32 orderCellX = 0, orderCellY = 0; // a guard's post, a harvester's field, the goal behind a blocker
+    Errand aside;
+    i32 orderCellX = 0, orderCellY = 0; // a guard's post, a harvester's field
     i32 nextSpot = 0, spot = 0;
     i32 facing = 0, turretFacing = 0, turretWanted = 0;
     u32 homeSlot = kNoSlot;                // a harvester's refinery
@@ -261,8 +269,16 @@ struct alignas(64) Unit {
 };
 
 // Fights a unit or building that it was sent against.
+constexpr bool attacksObject(UnitState state) {
+    return state == UnitState::AttackUnit || state == UnitState::AttackBuilding;
+}
 constexpr bool attacksObject(const Unit& unit) {
-    return unit.state == UnitState::AttackUnit || unit.state == UnitState::AttackBuilding;
+    return attacksObject(unit.state);
+}
+
+// Fights what it was sent against: a unit, a building or a cell.
+constexpr bool attacks(const Unit& unit) {
+    return attacksObject(unit) || unit.state == UnitState::AttackTile;
 }
 
 namespace modernflag {

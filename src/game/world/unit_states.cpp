@@ -284,10 +284,8 @@ static void updateMoving(World& world, Unit& u) {
         return;
     }
     if (world.moveUnit(u)) return;
-    const bool nothingToResume = u.resumeState == UnitState::None || u.resumeState == UnitState::Moving ||
-                                 u.resumeState == UnitState::AwaitingAirlift;
-    if (world.closesUp(u) || world.makesRoom(u)) return;
-    world.unitAdjustState(u, nothingToResume ? UnitState::Idle : u.resumeState);
+    if (u.resumeState <= UnitState::Idle && (world.closesUp(u) || world.makesRoom(u))) return;
+    world.unitAdjustState(u, UnitState::Idle);
 }
 
 static void updateAttackingBlocker(World& world, Unit& u) {
@@ -300,10 +298,7 @@ static void updateAttackingBlocker(World& world, Unit& u) {
         world.attackTile(u);
         return;
     }
-    u.destX = u.orderCellX;
-    u.destY = u.orderCellY;
-    u.passLevel = 0;
-    world.unitAdjustState(u, u.resumeState);
+    world.unitAdjustState(u, UnitState::Idle);
 }
 
 void World::updateGuarding(Unit& u) {
@@ -421,11 +416,7 @@ static bool askNeighboursToMove(World& world, Unit& u) {
             kind::isAircraft(world.templateOf(*other).kind))
             continue;
         asked = true;
-        clearMovement(*other);
-        if (isProtected(other->state) || other->state == UnitState::Repairing) continue;
-        other->heldUp = u.heldUp + kPassedOn;
-        other->resumeState = other->state == UnitState::AwaitingAirlift ? UnitState::Idle : other->state;
-        other->state = UnitState::MovingAway;
+        if (world.unitAdjustState(*other, UnitState::MovingAway)) other->heldUp = u.heldUp + kPassedOn;
     }
     return asked;
 }
@@ -455,10 +446,7 @@ void World::updateMovingAway(Unit& u) {
             return;
         }
     }
-    if (u.resumeState == UnitState::None || u.resumeState == UnitState::AwaitingAirlift)
-        resumeUnit(u);
-    else
-        unitAdjustState(u, u.resumeState);
+    unitAdjustState(u, UnitState::Idle);
 }
 
 bool World::updateDead(Unit& u) {

@@ -439,10 +439,15 @@ bool World::unitAutoTarget(Unit& unit) {
 
     const int side = static_cast<int>(unit.side), px = unit.cellX * 32 + 16, py = unit.cellY * 32 + 16;
     int hitX = 0, hitY = 0;
-    if (findNearestEnemy(px, py, side, 0, hitX, hitY, targetSide, targetSlot, weapon1, weapon2, false, true,
-                         true)) {
+    // Whoever was sent against somebody shoots at others while it waits, but does not forget him.
+    const auto aimAt = [&] {
+        if (attacksObject(unit)) return;
         unit.targetSide = static_cast<u32>(targetSide);
         unit.targetSlot = static_cast<u32>(targetSlot);
+    };
+    if (findNearestEnemy(px, py, side, 0, hitX, hitY, targetSide, targetSlot, weapon1, weapon2, false, true,
+                         true)) {
+        aimAt();
         const Unit* enemy = this->unit(targetSide, targetSlot);
         if (!enemy) return true;
         // A worm under somebody's feet is left alone.
@@ -453,8 +458,7 @@ bool World::unitAutoTarget(Unit& unit) {
         return true;
     }
     if (findNearestEnemyBuilding(px, py, side, hitX, hitY, targetSide, targetSlot, weapon1, weapon2, true)) {
-        unit.targetSide = static_cast<u32>(targetSide);
-        unit.targetSlot = static_cast<u32>(targetSlot);
+        aimAt();
         fireAt(unit, hitX, hitY, targetSide, targetSlot, SlotKind::Building);
         return true;
     }

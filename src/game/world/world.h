@@ -332,6 +332,7 @@ public:
     static void sendTo(Unit& unit, int x, int y);
     // The one way an order changes a unit's state; false when the unit refuses.
     bool unitAdjustState(Unit& unit, UnitState state);
+    static void putOrderAside(Unit& unit);
     const Building* selectedBarrelBuilding(int side) const;
     void discardPendingOrders();
     int unitHeading(const Unit& unit) const;
@@ -420,6 +421,7 @@ public:
     u16 nextSearch(); // of those that mark cells in routeCells
     void forgetJourney(Unit& unit);
     void attackBlocker(Unit& unit, int x, int y);
+    bool seekFiringPlace(Unit& unit);
     bool closesUp(Unit& unit);
     bool makesRoom(Unit& unit);
     void endStep(Unit& unit);

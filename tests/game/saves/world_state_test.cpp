@@ -161,9 +161,20 @@ TEST(WorldState, GrownPoolsAreRestored) {
 // Older saves end earlier: they know neither growing pools nor the rules that came after.
 TEST(WorldState, OlderVersionsLoadWithLaterRulesOff) {
     Game game;
-    game.unit(0, Tank, 5, 5);
+    const int tank = game.unit(0, Tank, 5, 5);
     const std::vector<u8> plain = saveWorldState(game.world);
+    game.at(0, tank).aside = {.x = 777, .y = 778, .targetSlot = 779, .targetSide = 7};
+    const auto saveBefore = [&game] { // without an order put aside
+        std::vector<u8> bytes = saveWorldState(game.world);
+        constexpr u8 kAside[]{777 & 0xff, 3, 778 & 0xff, 3, 779 & 0xff, 3, 7};
+        const auto [first, last] = std::ranges::search(bytes, kAside);
+        bytes.erase(first, last);
+        return bytes;
+    };
+    const std::vector<u8> older = saveBefore();
     game.world.modernMovement = game.world.modernAi = game.world.starportRetry = 1;
+    const std::vector<u8> olderRuled = saveBefore();
+    game.at(0, tank).aside = {};
     const std::vector<u8> ruled = saveWorldState(game.world);
     constexpr std::size_t kPoolTail = 1 + 4 * kSides;
 
@@ -172,9 +183,9 @@ TEST(WorldState, OlderVersionsLoadWithLaterRulesOff) {
         target.world.modernMovement = target.world.modernAi = target.world.starportRetry = 1;
         loadWorldState(target.world, bytes, version);
     };
-    load(std::span(plain).first(plain.size() - kPoolTail), 7);
+    load(std::span(older).first(older.size() - kPoolTail), 7);
     EXPECT_EQ(saveWorldState(target.world), plain);
-    load(plain, 8);
+    load(older, 8);
     EXPECT_EQ(saveWorldState(target.world), plain);
 
     load(ruled, kSaveVersion);
@@ -182,10 +193,10 @@ TEST(WorldState, OlderVersionsLoadWithLaterRulesOff) {
     std::vector<u8> longer = ruled;
     longer.push_back(0);
     EXPECT_EQ(errorOfLoading(longer), "save game: trailing data in the world section");
-    EXPECT_EQ(errorOfLoading(ruled, 9), "save game: trailing data in the world section");
+    EXPECT_EQ(errorOfLoading(olderRuled, 9), "save game: trailing data in the world section");
     // Version 14 has the rules, but no armies of computer players.
     constexpr std::size_t kArmies = kSides * (19 * 4 + 1 + 12);
-    load(std::span(ruled).first(ruled.size() - kArmies), 14);
+    load(std::span(olderRuled).first(olderRuled.size() - kArmies), 14);
     EXPECT_TRUE(target.world.starportRetry && !target.world.modernAi);
 }
 
