@@ -10,7 +10,8 @@ namespace {
 
 constexpr int kRandomTries = 8;
 constexpr int kMostFailures = 25;
-constexpr int kSearchesEach = 8; // for a building, before the next best has its turn
+constexpr int kMostSearches = 10; // for a new place for what is finished
+constexpr int kSearchesEach = 8;  // for a building, before the next best has its turn
 constexpr int kMostIdleChecks = 20;
 constexpr int kMostUpgrades = 8;      // looked at
 constexpr int kMoreThanTwoCells = 65; // pixels
@@ -181,9 +182,13 @@ void AiController::placeBuiltBuilding() {
     ProductionSlot& item = own.buildingSlot;
     const int x = get(mind::siteX), y = get(mind::siteY), type = get(mind::siteType);
     if (!canAIPlaceBuilding(type, x, y)) {
-        set(mind::siteFailures, get(mind::siteFailures) + 1);
+        const int failures = get(mind::siteFailures) + 1;
+        set(mind::siteFailures, failures);
         int newX = 0, newY = 0;
-        if (get(mind::siteFailures) > kMostFailures && findRandomPosition(newX, newY, type, kRandomTries)) {
+        if (failures > kMostFailures + kMostSearches) {
+            cancelBuildingOrder(item.type); // there is no place for it any more, but perhaps for another
+            endSite();
+        } else if (failures > kMostFailures && findRandomPosition(newX, newY, type, kRandomTries)) {
             set(mind::siteX, static_cast<u8>(newX));
             set(mind::siteY, static_cast<u8>(newY));
         }

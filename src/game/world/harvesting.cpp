@@ -364,17 +364,18 @@ void World::updateLeavingRefinery(Unit& u) {
     unitAdjustState(u, UnitState::MovingToHarvest);
 }
 
-// Nobody waits for a carryall between two cells or in a door.
+// Nobody waits for a carryall between two cells, in a door or where others want to dock.
 bool World::airliftRequestPoint(const Unit& u) const {
-    if ((u.flags & unit::HoldsNextCell) || unitTileOccupiedByBuilding(u)) return false;
+    if ((u.flags & unit::HoldsNextCell) || unitTileOccupiedByBuilding(u) || standsOnDock(*this, u))
+        return false;
     if (u.stepsLeft == 0) return true;
     return modernMovement == 1 && isModernVehicle(u) && modernNearCellCentre(u);
 }
 
 int World::pickupQueuePos(const Side& s, const Unit& u) const {
     if (u.state == UnitState::AwaitingAirlift) return 0;
-    if (s.carryallCount == 0) return -1;
-    for (int i = 0; i < s.pickupQueueLength; ++i)
+    // One request for each carryall: who finds them all busy had better drive.
+    for (int i = 0; i < std::min(s.pickupQueueLength, s.carryallCount); ++i)
         if (s.pickupQueue[i].state == pickup::Free) return i;
     return -1;
 }

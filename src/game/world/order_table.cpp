@@ -99,6 +99,7 @@ void deploy(World& world, Unit& unit, const Order&) {
     case kind::Saboteur:
         if (unit.flags & unit::CanCloak) return;
         unit.flags |= unit::CanCloak;
+        unit.cloakCounter = std::max(unit.cloakCounter, u8{1}); // without charge it would never end
         world.playNamed("S_STEALTHUP", 0, unit.nextCellX, unit.nextCellY);
         return;
     case kind::Mcv: enter(world, unit, UnitState::Deploying); return;

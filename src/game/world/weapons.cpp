@@ -219,9 +219,9 @@ bool World::findNearestEnemy(int px, int py, int side, u32 rangeOverride, int& o
     const auto& relation = alliance[side & 7];
     if (unitGrid.ready()) {
         const int range = boxReach(std::max(groundRange, reach.ground())) + 16;
-        if (!unitGrid.unitsNear(sides, hostileMask(*this, side), px - range, py - range, px + range,
-                                py + range))
-            return false;
+        u32 enemies = hostileMask(*this, side);
+        if (worms && enemies == 0) enemies = 0xff; // a worm is everybody's
+        if (!unitGrid.unitsNear(sides, enemies, px - range, py - range, px + range, py + range)) return false;
     }
     if (scan(groundRange, [&](const Cell& cell, int x, int y) {
             if (!(cell.flags & cell::Units) || relation[cell.flags & cell::Side] != 1) return false;

@@ -407,6 +407,20 @@ TEST(ComputerPlayer, ClearsTheYardOfWhatHasNoSite) {
     EXPECT_EQ(keeper.own.buildingSlot.type, -1);
 }
 
+// A finished building without a place makes room for others.
+TEST(ComputerPlayer, GivesUpABuildingThatHasNoPlaceAnyMore) {
+    Keeper keeper;
+    keeper.wake();
+    AiController player(keeper.game.world, 0);
+    player.set(mind::siteActive, 1);
+    player.set(mind::siteType, PowerPlant);
+    keeper.own.buildingSlot.type = PowerPlant;
+    keeper.own.buildingSlot.progress = kProgressDone;
+    for (Cell& cell : keeper.game.world.cells) cell.flags = 0;
+    keeper.run(1000);
+    EXPECT_EQ(keeper.own.buildingSlot.type, -1);
+}
+
 // Where the last slab cannot be laid, the building itself comes next.
 TEST(ComputerPlayer, BuildsWithoutTheLastSlab) {
     Keeper keeper;

@@ -40,6 +40,20 @@ TEST(Worms, EatSleepAndEatAgain) {
     EXPECT_TRUE(game.world.unit(7, slot));
 }
 
+TEST(Worms, AreShotAtByThoseWhoHaveNoEnemies) {
+    Game game(48, 48);
+    game.ground(kSandGround);
+    for (auto& relations : game.world.alliance) relations.fill(0);
+    for (int y = 18; y < 30; ++y)
+        for (int x = 18; x < 30; ++x) game.world.cellAt(x, y)->flags = kRock;
+    game.world.wormsEnabled = 1;
+    const int worm = game.unit(7, Worm, 16, 20);
+    game.at(7, worm).state = UnitState::WormWandering;
+    game.at(0, game.unit(0, Tank, 18, 20)).facing = 0;
+    game.run(600);
+    EXPECT_LT(game.at(7, worm).health, 3000);
+}
+
 TEST(Thumpers, BeatOnceEachTimeTheyStrike) {
     Data rules;
     rules.at(Special::ThumperBeat) = Flash;
@@ -150,6 +164,21 @@ TEST(Starport, AsksTheNormalPriceWithoutVariation) {
     side.frigateBusy = 1;
     game.world.starportPick(0, Tank);
     EXPECT_EQ(side.starportPicked[Tank], 0) << "the ship is on its way";
+}
+
+// The rest drive: a request that nobody has time for only makes them wait.
+TEST(Harvesters, WaitForNoMoreCarryallsThanThereAre) {
+    Game game;
+    game.unit(0, Carryall, 30, 30);
+    game.world.sides[0].pickupQueueLength = 5; // deliveries have come
+    int waiting = 0;
+    for (const int y : {10, 12, 14}) {
+        Unit& harvester = game.at(0, game.unit(0, Harvester, 10, y));
+        harvester.destX = 50;
+        game.world.harvesterAirliftCheck(harvester);
+        waiting += harvester.state == UnitState::AwaitingAirlift;
+    }
+    EXPECT_EQ(waiting, 1);
 }
 
 TEST(Harvesters, BringFullLoadsAndFlyOnlyFar) {

@@ -120,6 +120,9 @@ TEST_P(Passing, NobodyWaitsForACarryallInADoor) {
     const int inside = game.unit(0, Harvester, 40, 22), outside = game.unit(0, Harvester, 40, 24);
     EXPECT_FALSE(world.airliftRequestPoint(game.at(0, inside)));
     EXPECT_TRUE(world.airliftRequestPoint(game.at(0, outside)));
+    Unit& docked = game.at(0, game.unit(0, Harvester, 51, 22));
+    docked.homeSlot = static_cast<u32>(game.building(0, Refinery, 50, 20));
+    EXPECT_FALSE(world.airliftRequestPoint(docked)) << "others want to unload";
 }
 
 TEST_P(Passing, ArmedUnitsFromAfarBreakIntoAWalledBase) {

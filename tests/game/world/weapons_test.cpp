@@ -101,18 +101,20 @@ TEST(Weapons, ShotsAtTheEdgeStayOnTheMap) {
 }
 
 TEST(Stealth, OfASaboteurEndsWithItsChargeThoughItIsSeenJustThen) {
-    Game game;
-    const int slot = game.unit(0, Saboteur, 20, 20);
-    game.run(300);
-    Unit& saboteur = game.at(0, slot);
-    saboteur.cloakCounter = 8;
-    game.world.orderDeploy(0, slot);
-    const int soldier = game.unit(1, Engineer, 21, 20);
-    game.run(100);
-    game.world.destroyUnit(game.at(1, soldier));
-    game.run(400);
-    EXPECT_FALSE(saboteur.flags & unit::Cloaked);
-    EXPECT_GT(saboteur.cloakCounter, 0) << "and it charges again";
+    for (const u8 charge : {0, 8}) {
+        Game game;
+        const int slot = game.unit(0, Saboteur, 20, 20);
+        game.run(300);
+        Unit& saboteur = game.at(0, slot);
+        saboteur.cloakCounter = charge;
+        game.world.orderDeploy(0, slot);
+        const int soldier = game.unit(1, Engineer, 21, 20);
+        game.run(100);
+        game.world.destroyUnit(game.at(1, soldier));
+        game.run(400);
+        EXPECT_FALSE(saboteur.flags & unit::Cloaked);
+        EXPECT_GT(saboteur.cloakCounter, 0) << "and it charges again";
+    }
 }
 
 TEST(Stealth, EndsWhereSoldiersStand) {
