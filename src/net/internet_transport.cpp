@@ -1,5 +1,6 @@
 #include "net/internet_transport.h"
 
+#include "net/clock.h"
 #include "rendezvous/room_code.h"
 #include "switches/switches.h"
 
@@ -39,9 +40,7 @@ InternetTransport::InternetTransport() : sessionId_(randomId()) {
 }
 
 u64 InternetTransport::now() const {
-    if (clock) return clock();
-    using namespace std::chrono;
-    return static_cast<u64>(duration_cast<milliseconds>(steady_clock::now().time_since_epoch()).count());
+    return clock ? clock() : clockMs();
 }
 
 void InternetTransport::fail(std::string why) {

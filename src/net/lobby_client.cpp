@@ -101,8 +101,9 @@ void LobbyClient::takeState(LobbyStateMsg message, u64 now) {
             dirty = true;
         }
     }
-    want.movieDone = state.moviesActive && (want.movieDone || row.movieDone);
-    want.briefed = state.briefingActive && (want.briefed || row.briefed);
+    // Who is always ready has no page for a briefing or a film.
+    want.movieDone = state.moviesActive && (autoReady || want.movieDone || row.movieDone);
+    want.briefed = state.briefingActive && (autoReady || want.briefed || row.briefed);
 }
 
 void LobbyClient::send(u64 now) {

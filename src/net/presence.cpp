@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <limits>
+#include <ranges>
 #include <utility>
 
 namespace vyr::net {
@@ -67,7 +68,9 @@ bool NetSession::lost(const LinkState& link, u64 now) const {
 // In all, of one player. Where others wait too, one of them may not hold up the game again and again; of two
 // nobody gains from being alone, and both may have slow machines.
 double NetSession::mostStalledMs() const {
-    return humans_ > 2 ? linkTimeoutMs : std::numeric_limits<double>::infinity();
+    const auto left =
+        std::ranges::count_if(std::views::iota(0, humans_), [this](int i) { return active(i); });
+    return left > 2 ? linkTimeoutMs : std::numeric_limits<double>::infinity();
 }
 
 int NetSession::leader(u64 now) const {
@@ -80,7 +83,8 @@ int NetSession::leader(u64 now) const {
 
 void NetSession::noteWhoIsOnTime(u64 now) {
     // This machine may have been away itself.
-    const u64 passed = std::min(now - std::exchange(notedMs_, now), kPresentMs);
+    const u64 since = now - std::exchange(notedMs_, now), passed = std::min(since, kPresentMs);
+    if (since > kPresentMs) backMs_ = now;
     const u32 ticks = currentTick - std::min(std::exchange(notedTick_, currentTick), currentTick);
     if (!paused && !savePending)
         crawledMs_ =

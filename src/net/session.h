@@ -41,7 +41,7 @@ struct NetConfig {
     bool host = false;
     std::vector<NetLink> links{};
     u32 linkTimeoutMs = 15'000;         // silence after which a link counts as lost
-    u32 firstContactTimeoutMs = 45'000; // after this machine has loaded the game
+    u32 firstContactTimeoutMs = 90'000; // after this machine has loaded the game
     u32 waitNoticeMs = 1'000;           // of a stall, before the player is told whom the game waits for
     u32 ticksPerSecond = 60;
 };
@@ -382,6 +382,7 @@ private:
     const u64 startMs_;
     u64 notedMs_;          // when it was last noted who is on time
     u32 notedTick_;        // then
+    u64 backMs_ = 0;       // when this machine last went on after it had stood still; 0: never
     double crawledMs_ = 0; // by which the game lately fell behind its slowest speed
     u64 oddSinceMs_ = 0;   // of this machine's world; 0: it is not
     game::SaveWriter scratch_;

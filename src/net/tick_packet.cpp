@@ -251,7 +251,9 @@ void NetSession::handleTick(LinkState& link, Bytes datagram, u64 now) {
         if (static_cast<int>(i) == localPlayer) {
             if (reported.knownTick > held.knownTick) link.ackedMs = now;
             if (reported.leftAt != kNever && held.leftAt == kNever)
-                link.threwOut = now - link.ackedMs > 1000 && !paused;
+                // What was sent to a machine that stood still tells it only now that he had been on time.
+                link.threwOut =
+                    (backMs_ != 0 && now - backMs_ < 2000) || (now - link.ackedMs > 1000 && !paused);
         }
         if (latest) held.knownTick = std::min(reported.knownTick, furthestTick());
         held.chat = std::max(held.chat, reported.chat);

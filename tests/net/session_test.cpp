@@ -91,10 +91,31 @@ TEST_F(Lockstep, WhoFallsSilentIsReplacedAndWhoLeavesIsNotWaitedFor) {
 }
 
 TEST_F(Lockstep, AStutteringConnectionDropsNobody) {
-    begin(2);
-    const auto stutter = [&](int, game::World&) { (*network)[1].unplugged = network->now % 20'000 < 3000; };
-    EXPECT_TRUE(run(15'000, stutter, 1'000'000));
-    EXPECT_EQ(peers[1].game->world.ticks, 15'000u) << peers[1].session->endReason;
+    for (const int humans : {2, 3}) { // of three, two are soon left
+        begin(humans);
+        if (humans == 3) peers[2].session->leave(network->now);
+        const auto stutter = [&](int, game::World&) {
+            (*network)[1].unplugged = network->now % 20'000 < 3000;
+        };
+        EXPECT_TRUE(run(15'000, stutter, 1'000'000));
+        for (int i = 0; i < 2; ++i) {
+            EXPECT_EQ(peers[i].game->world.ticks, 15'000u) << peers[i].session->endReason;
+            EXPECT_FALSE(happened(i, NetEvent::Dropped));
+        }
+    }
+}
+
+// What the others sent meanwhile is read first, and still says that he is on time.
+TEST_F(Lockstep, WhoSleptForTooLongReadsThatHeWasDropped) {
+    for (const auto &[humans, sleeper] : {std::pair(2, 1), {3, 0}, {3, 2}, {4, 1}}) {
+        SCOPED_TRACE(testing::Message() << humans << " players, sleeper " << sleeper);
+        begin(humans);
+        network->delay = 30;
+        ASSERT_TRUE(run(200, wander));
+        peers[sleeper].loadedMs = network->now + 18'000;
+        ASSERT_TRUE(run(400, wander));
+        EXPECT_EQ(peers[sleeper].session->endReason, "you were dropped from the game");
+    }
 }
 
 // Each often waits a frame for the others. That must not add up to a lost connection.
@@ -118,7 +139,7 @@ TEST_F(Lockstep, SlowMachinesPlayToTheEnd) {
 
 TEST_F(Lockstep, WhoLoadsTheGameForLongIsWaitedFor) {
     begin(3);
-    peers[1].loadedMs = network->now + 35'000;
+    peers[1].loadedMs = network->now + 80'000;
     ASSERT_TRUE(run(200, wander));
     for (int i = 0; i < 3; ++i) {
         EXPECT_EQ(hash(i), hash(0));

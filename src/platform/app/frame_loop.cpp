@@ -1,5 +1,6 @@
 // One pass of the loop is one frame: events, one branch (film, game, network connection or menu), what every
 // frame carries, present, pace, sound.
+#include "net/clock.h"
 #include "platform/app/app.h"
 #include "platform/app/watchdog.h"
 #include "platform/base/environment.h"
@@ -333,7 +334,7 @@ void App::movieFrame() {
 
 // Waits for the lobby to start the game, and says how it stands.
 void App::netConnectFrame() {
-    netConnect->poll(SDL_GetTicks());
+    netConnect->poll(net::clockMs());
     std::string error = netConnect->error;
     if (!error.empty()) netConnect.reset();
     if (netConnect && netConnect->started() && startNetworkGame(error)) return;
@@ -488,13 +489,14 @@ void App::gameLeft() {
     const Session::End end = runningGame->endState();
     const game::ScoreInput score = runningGame->scoreInput();
     const int slot = runningGame->slotToLoad;
+    // Who leaves the others to their game has neither won nor lost it.
+    const bool scored = end != Session::End::Running || (start.skirmish && !runningGame->netGame);
     runningGame.reset();
     persistSettings();
     touch->reset();
     // Before the page to go on from opens: a later reload would leave it, and the campaign with it.
     if (languageChanged()) loadData(std::string(loadedDataDir));
     if (leave == Session::Leave::ToMenu) {
-        const bool scored = start.skirmish || end != Session::End::Running;
         if (!loadedDataDir.empty())
             menu->returnFromGame(start, end == Session::End::Won, scored ? &score : nullptr);
         return;

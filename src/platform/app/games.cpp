@@ -1,4 +1,5 @@
 // From a request to a running game: new ones, replays, saved ones.
+#include "net/clock.h"
 #include "platform/app/app.h"
 #include "platform/base/user_folders.h"
 #include "platform/data/game_data.h"
@@ -131,7 +132,7 @@ SessionConfig App::sessionConfig(const GameStart& start) {
     config.viewSide = options.mpView;
 
     if (netConnect && netConnect->started() && start.mp) {
-        config.netGame = netConnect->takeGame(SDL_GetTicks());
+        config.netGame = netConnect->takeGame(net::clockMs());
         config.netGame->reportDir = prefPath() + "desync";
         netConnect.reset();
     }

@@ -1,4 +1,5 @@
 // From the command line to the first frame, in a fixed order.
+#include "net/clock.h"
 #include "platform/app/app.h"
 #include "platform/base/interruption.h"
 #include "platform/data/data_folder.h"
@@ -107,7 +108,7 @@ std::optional<int> App::startWhatWasAsked() {
         const std::string name = !options.name.empty()          ? options.name
                                  : !settings.playerName.empty() ? settings.playerName
                                                                 : "Player";
-        netConnect = connectFrom(options, settings, loadedDataDir, name, SDL_GetTicks(), error);
+        netConnect = connectFrom(options, settings, loadedDataDir, name, net::clockMs(), error);
         if (netConnect) return std::nullopt;
         menu->showNotice(error);
         return failed("Multiplayer", error);

@@ -1,6 +1,7 @@
 #include "platform/multiplayer/from_options.h"
 
 #include "formats/data/content.h"
+#include "net/clock.h"
 #include "net/lobby_rules.h"
 #include "net/region_directory.h"
 #include "platform/multiplayer/coop_table.h"
@@ -92,12 +93,12 @@ static const net::OnlineRegion* askRegions(const std::vector<net::OnlineRegion>&
                                            const std::string& wanted, std::string& error) {
     using net::RegionDirectory;
     RegionDirectory directory;
-    const std::uint64_t begun = SDL_GetTicks();
+    const std::uint64_t begun = net::clockMs();
     if (!directory.start(regions, net::kProtocol, begun)) {
         error = "cannot open a UDP socket";
         return nullptr;
     }
-    for (std::uint64_t now = begun; now - begun < 3000; now = SDL_GetTicks()) {
+    for (std::uint64_t now = begun; now - begun < 3000; now = net::clockMs()) {
         directory.poll(now);
         if (directory.settled() && (wanted.empty() || directory.find(wanted) >= 0)) break;
         SDL_Delay(5);

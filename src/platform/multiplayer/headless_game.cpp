@@ -3,6 +3,7 @@
 #include "game/computer/scripted_players.h"
 #include "game/saves/world_state.h"
 #include "game/world/world.h"
+#include "net/clock.h"
 #include "platform/base/environment.h"
 #include "platform/data/game_data.h"
 #include "platform/data/save_slots.h"
@@ -12,7 +13,6 @@
 #include "rendezvous/room_code.h"
 
 #include <SDL3/SDL_log.h>
-#include <SDL3/SDL_timer.h>
 
 #include <algorithm>
 #include <chrono>
@@ -113,13 +113,13 @@ private:
 };
 
 void HeadlessGame::connect() {
-    const std::uint64_t begun = SDL_GetTicks();
+    const std::uint64_t begun = net::clockMs();
     std::string error;
     const std::string name = !options_.name.empty() ? options_.name : options_.host ? "Host" : "Joiner";
     connect_ = connectFrom(options_, settings_, dataDir_, name, begun, error);
     if (!connect_) throw Failure(error);
     for (std::size_t logged = 0; !connect_->started(); rest(5)) {
-        const std::uint64_t now = SDL_GetTicks();
+        const std::uint64_t now = net::clockMs();
         connect_->poll(now);
         if (!connect_->error.empty()) throw Failure(connect_->error);
         if (connect_->online && connect_->online->state == net::InternetTransport::InRoom &&
@@ -155,7 +155,7 @@ void HeadlessGame::begin() {
         giveUp(std::format("map / data mismatch: {} or its mission file differs (host {:016x}, here {:016x})",
                            start_.mission.empty() ? start_.map : start_.mission, start_.dataHash, hash));
     data_->start.mp = start_;
-    net_ = connect_->takeGame(SDL_GetTicks());
+    net_ = connect_->takeGame(net::clockMs());
     session_ = net_->session.get();
     world_ = makeMpWorld(*data_, start_);
     if (std::string error;
@@ -174,8 +174,8 @@ void HeadlessGame::begin() {
 
 int HeadlessGame::play() {
     std::uint32_t lastTick = 0;
-    for (std::uint64_t lastProgress = SDL_GetTicks();;) {
-        const std::uint64_t now = SDL_GetTicks();
+    for (std::uint64_t lastProgress = net::clockMs();;) {
+        const std::uint64_t now = net::clockMs();
         session_->poll(now);
         if (options_.mpLeave > 0 && world_->ticks >= static_cast<std::uint32_t>(options_.mpLeave) &&
             session_->state == NetSession::Running)
@@ -306,9 +306,9 @@ void HeadlessGame::save(const NetEvent& event) {
 }
 
 int HeadlessGame::leave() {
-    for (session_->leave(SDL_GetTicks()); !session_->leaveDone(SDL_GetTicks()); rest(5)) {
-        session_->poll(SDL_GetTicks());
-        session_->flush(SDL_GetTicks());
+    for (session_->leave(net::clockMs()); !session_->leaveDone(net::clockMs()); rest(5)) {
+        session_->poll(net::clockMs());
+        session_->flush(net::clockMs());
     }
     const std::string replay = writeReplay();
     result(std::format("status=left player={} side={} ticks={} hash={:016x} replay=\"{}\"", player_, side_,
@@ -320,10 +320,10 @@ int HeadlessGame::desync() {
     const std::string report = writeDesyncReport(session_->report, reportDir_);
     result(std::format("status=desync tick={} stopped={} detail=\"{}\" report=\"{}\"", session_->report.tick,
                        world_->ticks, oneLine(session_->report.detail), report));
-    for (const std::uint64_t until = SDL_GetTicks() + 1500; SDL_GetTicks() < until;
+    for (const std::uint64_t until = net::clockMs() + 1500; net::clockMs() < until;
          rest(10)) { // the others learn it
-        session_->poll(SDL_GetTicks());
-        session_->flush(SDL_GetTicks());
+        session_->poll(net::clockMs());
+        session_->flush(net::clockMs());
     }
     return 2;
 }

@@ -1,13 +1,12 @@
 #include "platform/multiplayer/net_connect.h"
 
+#include "net/clock.h"
 #include "net/lobby_rules.h"
 #include "platform/base/settings.h"
 #include "platform/multiplayer/game_folders.h"
 #include "platform/multiplayer/net_text.h"
 #include "platform/multiplayer/start_records.h"
 #include "render/text/translate.h"
-
-#include <SDL3/SDL_timer.h>
 
 #include <algorithm>
 #include <chrono>
@@ -31,10 +30,10 @@ const std::string& chosenGame(const net::LobbySettings& settings) {
 NetGame::~NetGame() {
     if (!session || session->state == net::NetSession::Leaving || session->state == net::NetSession::Finished)
         return;
-    for (session->leave(SDL_GetTicks()); !session->leaveDone(SDL_GetTicks());
+    for (session->leave(net::clockMs()); !session->leaveDone(net::clockMs());
          std::this_thread::sleep_for(std::chrono::milliseconds(10))) {
-        session->poll(SDL_GetTicks());
-        session->flush(SDL_GetTicks());
+        session->poll(net::clockMs());
+        session->flush(net::clockMs());
     }
 }
 
@@ -194,7 +193,7 @@ game::MpStart NetConnect::start() const {
 bool NetConnect::hostStart(const std::string& dataDir, std::uint32_t seed) {
     if (!lobbyHost || lobbyHost->started) return false;
     if (seed == 0)
-        seed = static_cast<std::uint32_t>(std::time(nullptr)) ^ static_cast<std::uint32_t>(SDL_GetTicks())
+        seed = static_cast<std::uint32_t>(std::time(nullptr)) ^ static_cast<std::uint32_t>(net::clockMs())
                                                                     << 8;
     return lobbyHost->start(seed, mpDataHash(dataDir, net::startFromLobby(lobby(), 1)));
 }

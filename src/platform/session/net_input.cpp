@@ -1,9 +1,9 @@
 // What the player does for the others: chat, votes, pings on the map.
+#include "net/clock.h"
 #include "platform/session/net_play.h"
 #include "platform/session/session.h"
 
 #include <SDL3/SDL_keyboard.h>
-#include <SDL3/SDL_timer.h>
 
 #include <algorithm>
 
@@ -109,7 +109,7 @@ bool NetPlay::click(const SDL_MouseButtonEvent& event) {
     if (game_.paused || game_.classicOn() || !(SDL_GetModState() & (SDL_KMOD_ALT | SDL_KMOD_MODE)) ||
         anySelected || !game_.onBattlefield(event.x, event.y))
         return false;
-    Ping ping{.x = 0, .y = 0, .player = session_.localPlayer, .at = SDL_GetTicks()};
+    Ping ping{.x = 0, .y = 0, .player = session_.localPlayer, .at = net::clockMs()};
     game_.screenToWorld(event.x, event.y, ping.x, ping.y, false);
     session_.sendPing(static_cast<int>(ping.x), static_cast<int>(ping.y));
     pings_.push_back(ping);

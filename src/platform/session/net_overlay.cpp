@@ -1,13 +1,12 @@
 // What a network game shows over the battlefield: notices, votes, who is waited for, chat, the players, and
 // the menu.
+#include "net/clock.h"
 #include "platform/base/environment.h"
 #include "platform/multiplayer/net_text.h"
 #include "platform/session/net_play.h"
 #include "platform/session/session.h"
 #include "platform/ui/modern_text.h"
 #include "render/text/translate.h"
-
-#include <SDL3/SDL_timer.h>
 
 #include <algorithm>
 #include <cmath>
@@ -54,7 +53,7 @@ void NetPlay::draw(Ui& ui) {
     buttons_.clear();
     const OverlayText text(ui, Ui::labelScaleFor(game_.outputWidth, game_.outputHeight));
     // The open menu says itself who paused, and resumes.
-    if (!game_.paused || !session_.paused || !stopText_.empty()) drawPanel(ui, panel(SDL_GetTicks()));
+    if (!game_.paused || !session_.paused || !stopText_.empty()) drawPanel(ui, panel(net::clockMs()));
     drawNotices(ui);
     if (showBoard_ || boardAlways) drawBoard(ui);
 }
@@ -148,7 +147,7 @@ void NetPlay::drawNotices(Ui& ui) {
     const SDL_FRect line{12 * b, y + 4 * b, widest, height + 4 * b};
     ui.panel(line, kPanel);
     ui.outline(line, kAmber);
-    const char* cursor = SDL_GetTicks() / 500 % 2 ? "_" : " ";
+    const char* cursor = net::clockMs() / 500 % 2 ? "_" : " ";
     ui.text(ui.ellipsize(std::string(tr("Say:")) + " " + chatText_ + cursor, widest - 16 * b, b), 20 * b,
             y + 9 * b, kBody, b);
 }
@@ -220,7 +219,7 @@ void NetPlay::drawMarkers(Ui& ui) {
     const OverlayText text(ui, ui.labelScale);
     const render::DrawStateGuard state(game_.renderer_);
     SDL_SetRenderDrawBlendMode(game_.renderer_, SDL_BLENDMODE_BLEND);
-    const std::uint64_t now = SDL_GetTicks();
+    const std::uint64_t now = net::clockMs();
     const float zoom = game_.in3d() ? 1 : game_.camera.zoom;
     const float b = std::max(1.0f, Ui::bodyScaleFor(game_.outputWidth, game_.outputHeight));
     const auto colour = [&](int player, float alpha) {
@@ -279,7 +278,7 @@ void NetPlay::drawMarkers(Ui& ui) {
 // --- Menu and end ------------------------------------------------------------------------------------------
 
 void NetPlay::drawMenu(Ui& ui) {
-    const std::uint64_t now = SDL_GetTicks();
+    const std::uint64_t now = net::clockMs();
     const float b = std::min(game_.pageScale(), static_cast<float>(game_.outputHeight) / 480),
                 s = ui.labelScale;
     const SDL_FRect panel = game_.pausePanel(ui, 380 * b, 468 * b);

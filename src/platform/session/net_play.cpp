@@ -2,6 +2,7 @@
 
 #include "game/computer/scripted_players.h"
 #include "game/missions/campaign.h"
+#include "net/clock.h"
 #include "platform/base/environment.h"
 #include "platform/base/numbers.h"
 #include "platform/multiplayer/net_connect.h"
@@ -10,9 +11,9 @@
 #include "render/text/translate.h"
 
 #include <SDL3/SDL_log.h>
-#include <SDL3/SDL_timer.h>
 
 #include <algorithm>
+#include <cmath>
 #include <filesystem>
 
 namespace vyr::platform {
@@ -39,7 +40,7 @@ NetPlay::~NetPlay() {
 }
 
 void NetPlay::update(double seconds) {
-    const std::uint64_t now = SDL_GetTicks();
+    const std::uint64_t now = net::clockMs();
     session_.poll(now);
     session_.collect(*game_.world);
     step(seconds * session_.paceFactor(now));
@@ -62,6 +63,8 @@ void NetPlay::step(double seconds) {
         game_.afterTick();
         game_.ticksOwed_ -= 1;
     }
+    // What was too much for a frame is not made up for: left alone, the game would race.
+    game_.ticksOwed_ -= std::floor(game_.ticksOwed_);
 }
 
 // Scripted orders and a ping at a given tick, for tests with several programs.
@@ -74,7 +77,7 @@ void NetPlay::testHooks() {
         (partner ? game::coopPartnerOrders : game::mpScriptedOrders)(world, game_.side, world.ticks);
     }
     if (static_cast<int>(world.ticks) != pingTick) return;
-    Ping ping{.x = 0, .y = 0, .player = session_.localPlayer, .at = SDL_GetTicks()};
+    Ping ping{.x = 0, .y = 0, .player = session_.localPlayer, .at = net::clockMs()};
     game_.screenToWorld(static_cast<float>(game_.viewWidth) * 0.5f,
                         static_cast<float>(game_.fieldHeight) * 0.45f, ping.x, ping.y, false);
     session_.sendPing(static_cast<int>(ping.x), static_cast<int>(ping.y));
@@ -101,12 +104,12 @@ void NetPlay::togglePause() {
 // --- Events ------------------------------------------------------------------------------------------------
 
 void NetPlay::notify(std::string text, int seconds) {
-    notices_.push_back({std::move(text), SDL_GetTicks() + static_cast<std::uint64_t>(seconds) * 1000});
+    notices_.push_back({std::move(text), net::clockMs() + static_cast<std::uint64_t>(seconds) * 1000});
 }
 
 void NetPlay::takeEvents() {
     for (const NetEvent& event : session_.takeEvents()) takeEvent(event);
-    const std::uint64_t now = SDL_GetTicks();
+    const std::uint64_t now = net::clockMs();
     std::erase_if(notices_, [now](const Notice& notice) { return notice.until < now; });
     if (notices_.size() > kMostNotices)
         notices_.erase(notices_.begin(), notices_.end() - static_cast<std::ptrdiff_t>(kMostNotices));
@@ -145,7 +148,7 @@ void NetPlay::takeEvent(const NetEvent& event) {
     case NetEvent::Ping:
         notify(trf("%s pinged the map", name), 5);
         pings_.push_back({static_cast<float>(event.value2), static_cast<float>(event.value3), event.player,
-                          SDL_GetTicks()});
+                          net::clockMs()});
         break;
     case NetEvent::InputDelay:
         SDL_Log("Multiplayer: input delay %d ticks from tick %d", event.value2, event.value3);
@@ -206,7 +209,6 @@ void NetPlay::stopped(const NetEvent& event) {
 // All players write the world of the same tick; the game waits for it.
 void NetPlay::save(int asker) {
     game::SaveMeta meta = saveMetaOf(game_.data->start, game_.side);
-    meta.title = std::string(tr("Multiplayer")) + " - " + game_.title();
     game_.saveView(meta);
     std::string error;
     const std::string path = writeMpSave(session_.resumeStart(), meta, *game_.world, error);
@@ -225,7 +227,7 @@ void NetPlay::save(int asker) {
 
 void NetPlay::markOrders() {
     const game::World& world = *game_.world;
-    const std::uint64_t until = SDL_GetTicks() + kMarkerMs;
+    const std::uint64_t until = net::clockMs() + kMarkerMs;
     for (const game::StampedOrder& stamped : session_.tickOrders) {
         const game::Order& order = stamped.order;
         const bool allied = order.side == game_.side || world.alliance[game_.side][order.side & 7] == 0;
@@ -249,7 +251,7 @@ void NetPlay::updateEndFilm() {
     constexpr const char* kWins[]{"mve_velantis_wins", "mve_morvaskar_wins", "mve_ilvar_wins"};
     const game::MpStart& start = session_.start;
     if (endPhase_ == EndPhase::Done || start.mission.empty() || start.cutscenes != 2 || !game_.movies) return;
-    const std::uint64_t now = SDL_GetTicks();
+    const std::uint64_t now = net::clockMs();
     if (endPhase_ == EndPhase::Playing) {
         const Session::End end = game_.endState();
         if (end == Session::End::Running) return;

@@ -2,7 +2,9 @@
 #include "platform/app/app.h"
 #include "platform/data/data_folder.h"
 #include "platform/data/language.h"
+#include "platform/multiplayer/from_options.h"
 #include "render/drawn_items.h"
+#include "support/port.h"
 #include "support/temp_dir.h"
 
 #include <gmock/gmock.h>
@@ -297,6 +299,64 @@ TEST_F(Program, ACampaignGoesOnAfterTheLanguageChangedDuringAMission) {
     }
     render::gDrawnItems = nullptr;
     EXPECT_NE(std::ranges::find(drawn, "Choose the next battle", &render::DrawnItem::text), drawn.end());
+}
+
+// The others play on: he has neither won nor lost.
+TEST_F(Program, WhoLeavesANetworkGameReadsThatHeLeft) {
+    static std::vector<render::DrawnItem> drawn;
+    static enum { Waits, Plays, Leaves, Left } step;
+    drawn.clear();
+    step = Waits;
+    static const auto find = [](std::string_view text) {
+        return std::ranges::find(drawn, text, &render::DrawnItem::text);
+    };
+    static const auto player = [](void*) {
+        const bool connecting = find("Multiplayer (LAN / IP)") != drawn.end();
+        const auto leaves = find("Leave the game");
+        SDL_Event event{};
+        if (step == Waits && connecting) {
+            step = Plays;
+        } else if (step == Plays && !connecting) {
+            event.type = SDL_EVENT_KEY_DOWN;
+            event.key.key = SDLK_ESCAPE;
+            event.key.scancode = SDL_SCANCODE_ESCAPE;
+            SDL_PushEvent(&event);
+            step = Leaves;
+        } else if (step == Leaves && leaves != drawn.end()) {
+            event.button.button = SDL_BUTTON_LEFT;
+            event.button.x = leaves->rect.x + leaves->rect.w / 2;
+            event.button.y = leaves->rect.y + leaves->rect.h / 2;
+            for (const Uint32 type : {SDL_EVENT_MOUSE_BUTTON_DOWN, SDL_EVENT_MOUSE_BUTTON_UP}) {
+                event.type = type;
+                SDL_PushEvent(&event);
+            }
+            step = Left;
+        } else if (step == Left && find("Rules of this game") != drawn.end()) {
+            event.type = SDL_EVENT_QUIT;
+            SDL_PushEvent(&event);
+        }
+    };
+    test::writeText(dir / "user/settings.ini", "graphics=enhanced\nfirstRunArtPackAsked=1\n");
+    set("VYR_QUIT_AFTER", "60");
+    set("VYR_MP_REPLAY_DIR", (dir / "replays").string());
+    const std::string port = std::to_string(test::ownPort()), address = "127.0.0.1:" + port;
+    std::jthread other([&] {
+        const char* const arguments[]{"corvane", "--join", address.c_str(), "--ticks", "600"};
+        runMpHeadless(parseArgs(std::ssize(arguments), arguments), Settings{}, kSampleData,
+                      (dir / "reports").string());
+    });
+    render::gDrawnItems = &drawn;
+    {
+        std::jthread clock([](const std::stop_token& ended) {
+            while (!ended.stop_requested()) {
+                std::this_thread::sleep_for(std::chrono::milliseconds(50));
+                SDL_RunOnMainThread([](void* data) { player(data); }, nullptr, false);
+            }
+        });
+        EXPECT_EQ(run({"--data", kSampleData, "--host", "--port", port, "--mute"}), 0);
+    }
+    render::gDrawnItems = nullptr;
+    EXPECT_NE(find("You left the game"), drawn.end());
 }
 
 // Desktops never send these; phones do.

@@ -99,6 +99,44 @@ TEST_F(Lobbies, EnterRemovesNobodyWhoWasNotChosen) {
     EXPECT_TRUE(find("Computer 1"));
 }
 
+// The host's own row has no buttons in a mission: the first one on the page is the partner's "x".
+TEST_F(Lobbies, NobodyIsRemovedByEnterAfterALookAtAnotherPage) {
+    settings.mpMode = 2;
+    click("Multiplayer");
+    click("Host on LAN");
+    click("Host game");
+    guest.click("Multiplayer");
+    guest.click("Join on LAN");
+    guest.click("Join game");
+    ASSERT_TRUE(await(*this, "Ben"));
+    click("Briefing");
+    frame();
+    ASSERT_TRUE(find("MISSION BRIEFING"));
+    key(SDL_SCANCODE_ESCAPE);
+    key(SDL_SCANCODE_RETURN);
+    frame();
+    EXPECT_TRUE(find("Ben"));
+}
+
+TEST_F(Lobbies, EnterInAListChoosesTheMap) {
+    click("Multiplayer");
+    click("Host on LAN");
+    click("Host game");
+    frame();
+    const auto row = [this] {
+        return std::ranges::find_if(drawn, [](const auto& item) { return item.text.starts_with("Map: "); });
+    };
+    const std::string before = row()->text;
+    click(before);
+    frame();
+    ASSERT_TRUE(find("Choose a map"));
+    key(SDL_SCANCODE_DOWN);
+    key(SDL_SCANCODE_RETURN);
+    frame();
+    ASSERT_NE(row(), drawn.end());
+    EXPECT_NE(row()->text, before);
+}
+
 // Everybody reads the briefing, also who was just writing to the others.
 TEST_F(Lobbies, AMissionBeginsWithItsBriefing) {
     settings.mpMode = 2;

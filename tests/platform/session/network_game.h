@@ -1,12 +1,11 @@
 // A running network game on the sample data, with another player on a network inside the test.
 #pragma once
 
+#include "net/clock.h"
 #include "net/fake_network.h"
 #include "platform/multiplayer/net_connect.h"
 #include "platform/multiplayer/start_records.h"
 #include "platform/session/running_game.h"
-
-#include <SDL3/SDL_timer.h>
 
 #include <algorithm>
 #include <cstdlib>
@@ -37,7 +36,7 @@ protected:
         const auto sessionOf = [&](int player) {
             net::NetConfig config{.start = record, .localPlayer = player, .host = player == 0};
             config.links = {{.peer = 1 - player, .player = 1 - player}};
-            return std::make_unique<net::NetSession>(network[player], config, SDL_GetTicks());
+            return std::make_unique<net::NetSession>(network[player], config, net::clockMs());
         };
         local = std::make_shared<NetGame>();
         local->session = sessionOf(0);
@@ -52,7 +51,7 @@ protected:
 
     // A frame here, and whatever the other player can do meanwhile.
     void frame() {
-        network.now = SDL_GetTicks();
+        network.now = net::clockMs();
         other->poll(network.now);
         while (other->canTick(*otherWorld)) other->step(*otherWorld);
         other->flush(network.now);
@@ -60,8 +59,8 @@ protected:
         frames(1);
     }
     template<class Condition> bool playUntil(const Condition& condition, std::uint64_t longestMs = 5000) {
-        for (const std::uint64_t end = SDL_GetTicks() + longestMs; !condition(); frame())
-            if (SDL_GetTicks() > end) return false;
+        for (const std::uint64_t end = net::clockMs() + longestMs; !condition(); frame())
+            if (net::clockMs() > end) return false;
         return true;
     }
     bool shows(std::string_view text) {

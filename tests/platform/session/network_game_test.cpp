@@ -68,3 +68,18 @@ TEST_F(NetworkGame, TheOpenMenuLeavesVotesChatAndPlayersAtWork) {
     clickOn("Resume for everybody");
     EXPECT_TRUE(playUntil([&] { return !other->paused; }));
 }
+
+// Nobody's orders hold him back any more.
+TEST_F(NetworkGame, WhoIsLeftAloneDoesNotRaceAfterASlowStretch) {
+    game::MpStart record = twoPlayers();
+    record.gameSpeed = 100; // 60 ticks a second
+    play(record);
+    other->leave(net::clockMs());
+    ASSERT_TRUE(playUntil([&] { return !local->session->activeAt(1, net::NetSession::kNever); }));
+    session->fixedFrameSeconds = 0.25;
+    for (int i = 0; i < 10; ++i) frame();
+    session->fixedFrameSeconds = 0.016;
+    const game::u32 before = session->world->ticks;
+    frame();
+    EXPECT_LE(session->world->ticks - before, 2u);
+}

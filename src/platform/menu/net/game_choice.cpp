@@ -146,12 +146,13 @@ bool GameChoice::list(const SDL_FRect& rect, const std::vector<Entry>& entries, 
     selected = std::clamp(selected, 0, static_cast<int>(entries.size()) - 1);
     const int before = rowOf[selected];
     int row = before;
-    menu_.ui_.list(rect, rows, row, scroll);
+    const bool chosen = menu_.ui_.list(rect, rows, row, scroll) >= 0;
     for (const int step = row < before ? -1 : 1; row >= 0 && row < std::ssize(rows); row += step) {
         if (entryOf[row] < 0) continue;
-        return std::exchange(selected, entryOf[row]) != entryOf[row];
+        selected = entryOf[row];
+        break;
     }
-    return false;
+    return chosen;
 }
 
 void GameChoice::buildPreview(const std::string& name, bool mission) {

@@ -1,12 +1,12 @@
 // Games in online rooms: the regions and their public games, joining by room code or link, and hosting.
 #include "formats/data/content.h"
+#include "net/clock.h"
 #include "platform/menu/net/net_pages.h"
 #include "platform/multiplayer/net_text.h"
 #include "rendezvous/room_code.h"
 
 #include <SDL3/SDL_clipboard.h>
 #include <SDL3/SDL_stdinc.h>
-#include <SDL3/SDL_timer.h>
 
 #include <algorithm>
 #include <utility>
@@ -63,7 +63,7 @@ ListRow rowOf(const RegionDirectory::Game& game, const RegionDirectory::Region& 
 
 // The servers' answers come in while the tab shows.
 RegionDirectory& NetPages::regions() {
-    const std::uint64_t now = SDL_GetTicks();
+    const std::uint64_t now = net::clockMs();
     if (!directory_ || regionList_ != settings_.mpServers) {
         directory_ = std::make_unique<RegionDirectory>();
         regionList_ = settings_.mpServers;
@@ -93,7 +93,7 @@ void NetPages::internetTab() {
 
     bool join = roomList(directory);
     if (ui_.button(at(28, 303, 90, 20), tr("Refresh"), ButtonStyle::Normal, directory.settled()))
-        directory.refresh(SDL_GetTicks());
+        directory.refresh(net::clockMs());
 
     fields_.field(ui_, at(440, 76, 172, 20), tr("Name"), settings_.playerName, Name, TextFields::kPlayerName);
     place = at(440, 100, 0, 0);
@@ -207,7 +207,7 @@ void NetPages::joinRoom(const std::string& homeRegion) {
     if (net::resolveRoom(settings_.mpRoomCode, onlineRegionsOf(settings_), homeRegion, server, code, region,
                          error))
         begin(NetConnect::joinOnline(server, corvane::displayRoomCode(region, code), joinPassword_, name,
-                                     formats::rulesFingerprint(menu_.dataDir_), SDL_GetTicks(), error,
+                                     formats::rulesFingerprint(menu_.dataDir_), net::clockMs(), error,
                                      settings_.mpRelayOnly));
     if (connect_)
         connect_->attachContent(menu_.dataDir_);

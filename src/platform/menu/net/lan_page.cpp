@@ -1,13 +1,12 @@
 // The tabs of network games, and those for the local network: host a game, join one, or watch a replay.
 #include "formats/data/content.h"
+#include "net/clock.h"
 #include "platform/classic/original_menus.h"
 #include "platform/data/save_slots.h"
 #include "platform/menu/net/net_pages.h"
 #include "platform/multiplayer/game_rules.h"
 #include "platform/multiplayer/net_text.h"
 #include "platform/multiplayer/start_records.h"
-
-#include <SDL3/SDL_timer.h>
 
 #include <algorithm>
 #include <filesystem>
@@ -168,7 +167,7 @@ void NetPages::host() {
 
 void NetPages::joinTab() {
     if (!scanner_) scanner_ = std::make_unique<net::LanScanner>();
-    scanner_->poll(SDL_GetTicks());
+    scanner_->poll(net::clockMs());
     std::vector<ListRow> rows;
     for (const net::LanScanner::Found& found : scanner_->found) {
         const net::LanGame& game = found.game;
@@ -224,7 +223,7 @@ void NetPages::join() {
     fields_.stop();
     std::string error;
     begin(NetConnect::join(settings_.mpLastIp, playerName(), formats::rulesFingerprint(menu_.dataDir_),
-                           SDL_GetTicks(), error));
+                           net::clockMs(), error));
     if (connect_)
         connect_->attachContent(menu_.dataDir_);
     else

@@ -1,9 +1,8 @@
 // The lobby: whether everybody has the files of the chosen game, and how the missing ones get to a player.
+#include "net/clock.h"
 #include "platform/menu/menu.h"
 #include "platform/menu/net/lobby_pages.h"
 #include "platform/multiplayer/net_text.h"
-
-#include <SDL3/SDL_timer.h>
 
 #include <algorithm>
 
@@ -87,7 +86,7 @@ void LobbyPages::filesPanel(const View& view) {
         ui_.wrapped(words, at(26, 190, 262, 32), failed ? theme::kBad : theme::kText, t);
         if (ui_.button(at(294, 204, 120, 17), tr(failed ? "Try again" : "Get files from host"),
                        ButtonStyle::Emphasised, exchange.canRequestFiles()))
-            exchange.requestFiles(SDL_GetTicks());
+            exchange.requestFiles(net::clockMs());
     } else if (files == FilesState::Missing) {
         problem(mission
                     ? "You do not have the files of this mission. Install the same community content as the "

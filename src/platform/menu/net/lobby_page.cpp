@@ -56,7 +56,22 @@ void LobbyPages::draw() {
     view.me = view.hosts ? 0 : connect_->lobbyClient->you;
     view.seats = lobbySeats(view.state);
     view.scale = std::max(std::round(ui_.labelScale + menu_.bodyScale_) / 2, menu_.bodyScale_);
-    if (otherPage(view)) return fields_.stop(); // Enter is the page's, not the chat's
+    const Page before = std::exchange(page_, wantedPage(view));
+    pageOpened_ = page_ != before;
+    if (pageOpened_) { // a key pressed just now was meant for the other one
+        ui_.activate = false;
+        ui_.focus = 0;
+        ui_.focusHold = 2;
+    }
+    if (page_ != Page::Seats) fields_.stop(); // Enter is the page's, not the chat's
+    switch (page_) {
+    case Page::Film: return moviePage(view.state);
+    case Page::SharedBriefing: return briefingPage(view.state, true);
+    case Page::Briefing: return briefingPage(view.state, false);
+    case Page::Colour: return colourPage();
+    case Page::Choice: return pickerPage();
+    case Page::Seats: break;
+    }
     offerOwnColour(view);
 
     const net::LobbySettings& settings = view.state.settings;
@@ -76,7 +91,7 @@ void LobbyPages::draw() {
     ui_.labelScale = labelScale;
 }
 
-bool LobbyPages::otherPage(const View& view) {
+LobbyPages::Page LobbyPages::wantedPage(const View& view) {
     const net::LobbyState& state = view.state;
     const bool mission = state.settings.mode == LobbyMode::CoopMission,
                chooses = view.hosts && state.settings.savedGame == 0;
@@ -84,19 +99,14 @@ bool LobbyPages::otherPage(const View& view) {
     if ((aside == Aside::Briefing && !mission) ||
         ((aside == Aside::Maps || aside == Aside::Missions) && !chooses))
         aside = Aside::None;
-    if (mission && state.moviesActive)
-        moviePage(state);
-    else if (mission && state.briefingActive)
-        briefingPage(state, true);
-    else if (aside == Aside::Briefing)
-        briefingPage(state, false);
-    else if (aside == Aside::Colour)
-        colourPage();
-    else if (aside != Aside::None)
-        pickerPage();
-    else
-        return false;
-    return true;
+    if (mission && state.moviesActive) return Page::Film;
+    if (mission && state.briefingActive) return Page::SharedBriefing;
+    switch (aside) {
+    case Aside::None: return Page::Seats;
+    case Aside::Briefing: return Page::Briefing;
+    case Aside::Colour: return Page::Colour;
+    default: return Page::Choice;
+    }
 }
 
 // --- How others find the game ------------------------------------------------------------------------------
@@ -157,23 +167,29 @@ void LobbyPages::seatTable(const View& view) {
     }
 
     if (!view.hosts) return;
+    // The keyboard stays on the button it was on, and never comes to another player's "x" by itself.
+    const bool computers =
+        view.state.settings.mode != LobbyMode::CoopMission && view.state.settings.savedGame == 0;
+    const int first = ui_.widgetCount, end = first + seatsShown_ - 1, before = std::exchange(seatsEnd_, end),
+              rest = before + std::exchange(computersOffered_, computers);
+    const bool moved = changed || end != before;
+    if (moved && !pageOpened_ && ui_.focusHold == 0) {
+        if (ui_.focus >= rest)
+            ui_.focus += end + computers - rest;
+        else if (ui_.focus == before)
+            ui_.focus = end;
+        else if (ui_.focus >= fixed)
+            ui_.focus = 0;
+    }
+    if ((moved || pageOpened_) && ui_.focus >= first && ui_.focus < end) ui_.focus = end;
     int removed = -1;
     for (int row = 1; row < std::ssize(view.state.rows); ++row)
         if (ui_.button(at(402, kRowsTop + kRowStep * static_cast<float>(row), 14, 16), "x",
                        ButtonStyle::Quiet))
             removed = row;
-    // The keyboard stays on the button it was on, and never comes to another player's "x" by itself.
-    const int end = ui_.widgetCount, before = std::exchange(seatsEnd_, end);
-    if (changed && ui_.focusHold == 0) {
-        if (ui_.focus >= before)
-            ui_.focus += end - before;
-        else if (ui_.focus >= fixed)
-            ui_.focus = 0;
-    }
     if (removed > 0) connect_->lobbyHost->removeRow(removed);
-    if (view.state.settings.mode != LobbyMode::CoopMission && view.state.settings.savedGame == 0 &&
-        ui_.button(at(26, 204, 120, 16), std::string("+ ") + tr("Computer player"), ButtonStyle::Normal,
-                   connect_->lobbyHost->roomForComputer()))
+    if (computers && ui_.button(at(26, 204, 120, 16), std::string("+ ") + tr("Computer player"),
+                                ButtonStyle::Normal, connect_->lobbyHost->roomForComputer()))
         connect_->lobbyHost->addComputer();
 }
 

@@ -45,7 +45,8 @@ private:
 
     // lobby_page.cpp
     SDL_FRect at(float x, float y, float w, float h) const;
-    bool otherPage(const View& view); // true: it took the frame
+    enum class Page { Seats, Film, SharedBriefing, Briefing, Colour, Choice };
+    Page wantedPage(const View& view);
     std::string header(const View& view) const;
     std::string roomLine(const net::LobbyState& state) const;
     void copyLinkButton(const SDL_FRect& rect);
@@ -92,10 +93,13 @@ private:
     NetConnect* const connect_;
 
     std::string chatLine_;
-    bool colourOffered_ = false; // a joined player's own
-    int seatsShown_ = 0;         // rows of the table in the last frame
-    int seatsEnd_ = 0;           // the first widget after it
-    float rulesHeight_ = 0;      // of all rows, in stage units; 0 until they have been drawn
+    bool colourOffered_ = false;    // a joined player's own
+    int seatsShown_ = 0;            // rows of the table in the last frame
+    int seatsEnd_ = 0;              // the first widget after their buttons
+    bool computersOffered_ = false; // the button after those
+    Page page_ = Page::Seats;       // of this frame
+    bool pageOpened_ = false;       // in this frame
+    float rulesHeight_ = 0;         // of all rows, in stage units; 0 until they have been drawn
     std::vector<MpSaveEntry> saves_;
     std::uint64_t savesReadAt_ = 0;
     int pickerRow_ = 0;

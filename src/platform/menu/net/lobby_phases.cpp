@@ -26,7 +26,7 @@ std::string joined(const std::vector<std::string>& names) {
 
 } // namespace
 
-void LobbyPages::markOwnRow(bool net::LobbyPlayer::*mark) {
+void LobbyPages::markOwnRow(bool net::LobbyPlayer::* mark) {
     if (!connect_->lobbyClient) return;
     connect_->lobbyClient->want.*mark = true;
     connect_->lobbyClient->dirty = true;
@@ -84,7 +84,9 @@ void LobbyPages::briefingPage(const net::LobbyState& state, bool shared) {
     watch(at(40, 362, 120, 24), ButtonStyle::Normal);
     net::LobbyHost* host = connect_->lobbyHost.get();
     const int me = host ? 0 : connect_->lobbyClient->you;
+    if (pageOpened_) ui_.focus = ui_.widgetCount; // on "Continue"
     if (me >= 0 && state.rows[me].briefed) {
+        ui_.nextId(); // Enter pressed once more is not meant for the next button
         const std::string names = joined(briefingWaitingFor(state));
         const SDL_FRect line = at(56, 338, 0, 0);
         ui_.text(ui_.ellipsize(names.empty() ? tr("Starting...") : trf("Waiting for %s...", names.c_str()),
@@ -136,6 +138,7 @@ void LobbyPages::moviePage(const net::LobbyState& state) {
         text,
         {panel.x + pad, panel.y + pad + 34 * menu_.stageScale_, panel.w - 2 * pad, 40 * menu_.stageScale_},
         theme::kText, t);
+    ui_.nextId(); // so that the key which ended the film ends nothing else
     if (host && ui_.button(at(310, 202, 150, 24), tr("Cancel cutscene"))) {
         host->cancelMovies();
         if (menu_.movies_) menu_.movies_->stop();
@@ -168,8 +171,8 @@ void LobbyPages::colourPage() {
         const formats::CustomColourCheck check = colourVerdict(state, me, rgb);
         return {kMessages[std::clamp(check.verdict, 0, 4)], check.suggestion};
     };
-    const ColourPicker::Result result = colours.draw(
-        ui_, [this](float x, float y, float w, float h) { return at(x, y, w, h); }, judge);
+    const ColourPicker::Result result =
+        colours.draw(ui_, [this](float x, float y, float w, float h) { return at(x, y, w, h); }, judge);
     if (result == ColourPicker::Result::Choosing) return;
     aside = Aside::None;
     if (result == ColourPicker::Result::Cancel) return;
@@ -187,7 +190,8 @@ void LobbyPages::pickerPage() {
     const bool mission = aside == Aside::Missions;
     menu_.title(tr(mission ? "Choose a mission" : "Choose a map"), 30, 18);
     const std::vector<GameChoice::Entry> list = games_.entries(mission);
-    games_.list(at(28, 52, 330, 300), list, pickerRow_, pickerScroll_);
+    const bool picked = games_.list(at(28, 52, 330, 300), list, pickerRow_, pickerScroll_);
+    if (picked) ui_.pressedId = -1; // a double click ends on the next page
     if (!list.empty()) {
         games_.preview(mission ? games_.missions()[pickerRow_].name : games_.maps()[pickerRow_].mapFile,
                        mission, at(372, 52, 250, 130));
@@ -196,7 +200,7 @@ void LobbyPages::pickerPage() {
     }
     const bool choose =
         ui_.button(at(520, 367, 104, 22), tr("Choose"), ButtonStyle::Emphasised, !list.empty()) ||
-        std::exchange(ui_.activate, false);
+        std::exchange(ui_.activate, false) || picked;
     const bool cancel = ui_.button(at(20, 367, 100, 22), tr("Cancel")) || std::exchange(ui_.back, false);
     if (!choose && !cancel) return;
     aside = Aside::None;

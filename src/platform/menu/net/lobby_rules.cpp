@@ -1,12 +1,11 @@
 // What is played in a lobby: the host decides, everybody sees it.
 #include "game/missions/coop.h"
+#include "net/clock.h"
 #include "platform/data/game_data.h"
 #include "platform/menu/menu.h"
 #include "platform/menu/net/lobby_pages.h"
 #include "platform/multiplayer/game_rules.h"
 #include "platform/options/option_rows.h"
-
-#include <SDL3/SDL_timer.h>
 
 #include <algorithm>
 #include <cstdlib>
@@ -126,7 +125,7 @@ std::string coopReason(const net::LobbySettings& s, int mode) {
 
 // A new game, or one of the saved ones. Returns where the next row begins.
 float LobbyPages::savedGameRow(float y) {
-    const std::uint64_t now = SDL_GetTicks();
+    const std::uint64_t now = net::clockMs();
     if (savesReadAt_ == 0 || now - savesReadAt_ > 3000) {
         saves_ = listMpSaves();
         savesReadAt_ = now;

@@ -1,10 +1,9 @@
 // The connection of the pages for network games, from hosting or joining until the game starts.
 #include "platform/menu/net/net_pages.h"
 
+#include "net/clock.h"
 #include "net/lobby_rules.h"
 #include "platform/sound/movies.h"
-
-#include <SDL3/SDL_timer.h>
 
 #include <utility>
 
@@ -44,8 +43,8 @@ MenuResult NetPages::lobbyPage() {
 
 void NetPages::poll(MenuResult& result) {
     if (!connect_) return;
-    connect_->poll(SDL_GetTicks());
-    if (previewPeer_) previewPeer_->poll(SDL_GetTicks());
+    connect_->poll(net::clockMs());
+    if (previewPeer_) previewPeer_->poll(net::clockMs());
     const bool ownPage = menu_.page == MenuPage::Multiplayer || menu_.page == MenuPage::Lobby;
     if (const std::string error = connect_->error; !error.empty()) {
         drop();

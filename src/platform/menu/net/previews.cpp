@@ -1,6 +1,7 @@
 // Pages of network games opened by name, for screenshots: real lobbies, with a second player in this program.
 #include "formats/data/content.h"
 #include "formats/data/player_colours.h"
+#include "net/clock.h"
 #include "platform/menu/net/net_pages.h"
 #include "rendezvous/room_code.h"
 #include "switches/switches.h"
@@ -151,7 +152,7 @@ bool NetPages::previewResult() {
 // Both ends go on for so many steps of five milliseconds.
 static void pump(NetConnect& host, NetConnect& joiner, int steps) {
     for (int i = 0; i < steps; ++i, SDL_Delay(5)) {
-        const std::uint64_t now = SDL_GetTicks();
+        const std::uint64_t now = net::clockMs();
         host.poll(now);
         joiner.poll(now);
     }
@@ -194,7 +195,7 @@ bool NetPages::previewLobby(const std::string& name) {
     }
     host->attachContent(menu_.dataDir_);
     auto joiner =
-        NetConnect::join("127.0.0.1:" + std::to_string(kPort), kJoiner, rulesHash, SDL_GetTicks(), error);
+        NetConnect::join("127.0.0.1:" + std::to_string(kPort), kJoiner, rulesHash, net::clockMs(), error);
     if (!joiner) return false;
     joiner->attachContent(menu_.dataDir_);
     if (settings.mode != net::LobbyMode::CoopMission) host->lobbyHost->addComputer();
@@ -252,7 +253,7 @@ bool NetPages::previewRoom() {
     connect_->attachContent(menu_.dataDir_);
     const net::InternetTransport& room = *connect_->online;
     for (int i = 0; i < 700 && connect_->error.empty(); ++i, SDL_Delay(5)) {
-        const std::uint64_t now = SDL_GetTicks();
+        const std::uint64_t now = net::clockMs();
         connect_->poll(now);
         if (previewPeer_) previewPeer_->poll(now);
         if (previewPeer_ && joined(*previewPeer_) && i > 400) break; // by now the direct path is found
@@ -269,7 +270,7 @@ bool NetPages::previewRoom() {
 void NetPages::awaitRegions() {
     using net::RegionDirectory;
     directory_.reset();
-    for (const std::uint64_t begun = SDL_GetTicks(); SDL_GetTicks() - begun <= 4000; SDL_Delay(10)) {
+    for (const std::uint64_t begun = net::clockMs(); net::clockMs() - begun <= 4000; SDL_Delay(10)) {
         const RegionDirectory& directory = regions();
         if (directory.settled() &&
             std::ranges::all_of(directory.regions, [](const RegionDirectory::Region& region) {
