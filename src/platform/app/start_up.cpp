@@ -16,7 +16,8 @@
 namespace vyr::platform {
 
 int App::run() {
-    if (!options.installFrom.empty()) {
+    // The processes that draw example pictures have the player's command line, and his data is there already.
+    if (!options.installFrom.empty() && !options.paintPreviews) {
         if (runInstallFrom() != 0) return 1;
         if (options.installOnly) {
             commandLineMode = true;

@@ -38,7 +38,9 @@ protected:
 
     void use(const std::string& data = kData) {
         previews.setData(data, "en", (dir / "kept").string(), "en");
-        previews.painterArguments = {"--user-dir", (dir / "user").string(), "--data", data};
+        // The player's own command line comes first: what it imported from may be gone by now.
+        previews.painterArguments = {
+            "--install-from", dir / "ejected.iso", "--user-dir", dir / "user", "--data", data};
     }
     long kept() const {
         std::error_code none;
