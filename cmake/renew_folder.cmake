@@ -1,0 +1,46 @@
+# Brings FOLDER up to date with NEW, which a generator has just written, and removes NEW. Files that somebody
+# added or changed in FOLDER stay as they are: FOLDER.files remembers what the generator wrote, with its sums.
+#   cmake -DNEW=... -DFOLDER=... -DSTAMP=... -P renew_folder.cmake
+set(list "${FOLDER}.files")
+set(written)
+file(GLOB_RECURSE paths RELATIVE "${NEW}" "${NEW}/*")
+foreach(path IN LISTS paths)
+  file(MD5 "${NEW}/${path}" sum)
+  list(APPEND written "${sum} ${path}")
+endforeach()
+
+set(known)
+set(remembered FALSE)
+if(EXISTS "${list}")
+  set(remembered TRUE)
+  file(STRINGS "${list}" known ENCODING UTF-8)
+endif()
+# When this is cut short, the next run knows the files of both generations.
+list(JOIN written "\n" text)
+file(APPEND "${list}" "${text}\n")
+
+foreach(line IN LISTS known written)
+  string(SUBSTRING "${line}" 33 -1 path)
+  if(NOT EXISTS "${FOLDER}/${path}")
+    continue()
+  endif()
+  file(MD5 "${FOLDER}/${path}" sum)
+  if("${sum} ${path}" STREQUAL "${line}")
+    file(REMOVE "${FOLDER}/${path}")
+  endif()
+endforeach()
+
+foreach(path IN LISTS paths)
+  if(EXISTS "${FOLDER}/${path}")
+    # A folder from before there was a list: what is older than the stamp came from the generator.
+    if(remembered OR (EXISTS "${STAMP}" AND "${FOLDER}/${path}" IS_NEWER_THAN "${STAMP}"))
+      message(STATUS "Kept, since it was changed: ${FOLDER}/${path}")
+      continue()
+    endif()
+  endif()
+  cmake_path(GET path PARENT_PATH parent)
+  file(MAKE_DIRECTORY "${FOLDER}/${parent}")
+  file(RENAME "${NEW}/${path}" "${FOLDER}/${path}")
+endforeach()
+file(REMOVE_RECURSE "${NEW}")
+file(WRITE "${list}" "${text}\n")
