@@ -170,8 +170,7 @@ public:
     std::size_t read(std::span<std::uint8_t> to) override {
         std::size_t done = 0;
         while (done < to.size() && !finished_) {
-            const auto in = input_.rest();
-            if (in.empty()) break;
+            const auto in = input_.rest(); // may be empty while the decoder still holds output
             const auto out = to.subspan(done, std::min<std::size_t>(to.size() - done, 0x40000000));
             stream_.next_in = const_cast<Bytef*>(in.data());
             stream_.avail_in = static_cast<uInt>(in.size());
@@ -180,9 +179,10 @@ public:
             const int state = inflate(&stream_, Z_NO_FLUSH);
             if (state != Z_OK && state != Z_STREAM_END && state != Z_BUF_ERROR)
                 throw Error(ErrorKind::Corrupt, "deflate data error (corrupt installer)");
+            const std::size_t written = out.size() - stream_.avail_out;
             input_.used += in.size() - stream_.avail_in;
-            done += out.size() - stream_.avail_out;
-            finished_ = state == Z_STREAM_END;
+            done += written;
+            finished_ = state == Z_STREAM_END || (in.empty() && written == 0);
         }
         return done;
     }

@@ -7,6 +7,7 @@
 #include <gmock/gmock.h>
 
 #include <format>
+#include <random>
 
 namespace vyr::formats::nsis {
 namespace {
@@ -70,6 +71,22 @@ TEST_F(Nsis, UnpacksEveryArrangement) {
             std::filesystem::remove_all(dir / "out");
         }
         EXPECT_EQ(test::textOf(readFile(archive, archive.files[0])), longText());
+    }
+}
+
+// Blank data packs so small that the last read finds all input used and output still to come.
+TEST_F(Nsis, DeflatedFilesKeepTheirLastBytes) {
+    constexpr std::size_t kPiece = 1 << 20;
+    std::string noise(60'000, ' '); // an installer is never much smaller than what it holds
+    std::minstd_rand random(7);
+    for (char& c : noise) c = static_cast<char>(random());
+    for (std::size_t over = 1; over < 300; over += 7) {
+        const std::string blank(kPiece + over, '\0');
+        const ExtractResult result =
+            unpack(installerOf({{"noise", noise}, {"blank", blank}},
+                               {.layout = Layout::NonSolid, .compression = Compression::Deflate}));
+        ASSERT_TRUE(result.ok) << result.error;
+        EXPECT_EQ(std::filesystem::file_size(dir / "out/blank"), blank.size());
     }
 }
 
@@ -156,8 +173,8 @@ TEST_F(Nsis, ManyFilesMayShareTheirData) {
     EXPECT_EQ(text("2999"), "the same");
 }
 
-// The last bits of a chunk without a mark at its end can look like one more byte, and a zero that ends it like
-// such bits.
+// The last bits of a chunk without a mark at its end can look like one more byte, and a zero that ends it
+// like such bits.
 TEST_F(Nsis, ChunksOfAnyContentAreRead) {
     std::string noise;
     for (std::uint32_t i = 0, random = 1; i < 500000; ++i)
