@@ -60,7 +60,16 @@ MissionIni loadMissionIni(const std::string& path) {
 MissionIni loadMissionIni(const std::string& path, std::string_view languageSuffix) {
     const std::string localized = localizedIniPath(path, languageSuffix);
     if (localized.empty() || !exists(path)) return loadMissionIni(path);
-    return parseMissionIni(mergeLocalizedIni(readIni(path), readIni(localized)));
+    const IniFile base = readIni(path), translation = readIni(localized);
+    MissionIni mission = parseMissionIni(mergeLocalizedIni(base, translation));
+    // Names of files and folders keep the bytes that the base file has: in UTF-8 they may not be found, and
+    // the mission would have other rules than in the next language.
+    const MissionIni own = parseMissionIni(base);
+    for (const auto name : {&MissionIni::campaignFolder, &MissionIni::modsFolder, &MissionIni::coloursFile,
+                            &MissionIni::playersFile, &MissionIni::intelId})
+        mission.*name = own.*name;
+    if (iniGet(translation, "Basic", "TextUib").empty()) mission.textUib = own.textUib;
+    return mission;
 }
 
 IniFile mergeLocalizedIni(const IniFile& base, const IniFile& localized) {

@@ -68,6 +68,19 @@ TEST(MissionIni, TranslationGoesOverNamesAndTextsAlone) {
     EXPECT_EQ(loadMissionIni(base, "de").codepage, lang::kCyrillic);
 }
 
+TEST(MissionIni, ATranslationLeavesNamesOfFoldersAsTheyAre) {
+    const test::TempDir dir;
+    const std::string base = (dir / "T1.ini").string();
+    test::writeText(base,
+                    lang::toCodepage("[Basic]\nName=Пески\n[Data]\nCampaignFolder=Берег\nModsFolder=Дом\n",
+                                     lang::kCyrillic));
+    test::writeText(dir / "T1.fr.ini", "[Basic]\nName=Sables\n");
+    const MissionIni plain = loadMissionIni(base), french = loadMissionIni(base, "fr");
+    EXPECT_EQ(french.name, "Sables");
+    EXPECT_EQ(french.campaignFolder, plain.campaignFolder);
+    EXPECT_EQ(french.modsFolder, plain.modsFolder);
+}
+
 TEST(MissionIni, NamesOfTranslations) {
     for (const char* name : {"T1.fr.ini", "T1.RU.INI", "a.b.de.ini"})
         EXPECT_TRUE(isLocalizedIniName(name)) << name;
