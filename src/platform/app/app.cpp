@@ -38,6 +38,8 @@ App::App(Options given)
                              !options.renderClips.empty();
     if (scriptedRun) user_data_detail::migrationAllowed = false;
     setArtPackFolders(options.artpackDir);
+    if (!options.paintPreviews)
+        ArtPackDownloader::restoreReplacedPacks(); // the menu's own process may install
     settings = Settings::load();
     interactive = !scriptedRun;
     if (interactive && !switchValue("VYR_NO_LOG_FILE")) openLog();

@@ -102,6 +102,12 @@ public:
 
     int runBlocking(bool install, const TextSink& print);
 
+    // ---------------------------------------------------------------- pack_installation.cpp
+
+    // A program that ended while it put a new pack in the old one's place left the only copy under another
+    // name. Called at the start, before anyone looks for packs.
+    static void restoreReplacedPacks();
+
     // ---------------------------------------------------------------- installed_packs.cpp
     // These read the disk on every call.
 

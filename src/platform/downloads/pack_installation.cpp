@@ -69,6 +69,8 @@ std::string rootIn(const formats::zip::Archive& archive, const ArtPackManifest& 
     return {};
 }
 
+constexpr std::string_view kOldMark = ".old-"; // before the name of a pack that is being replaced
+
 bool move(const fs::path& from, const fs::path& to, std::string& error) {
     if (safefs::movePath(from, to, error)) return true;
     SDL_Log("Art pack: rename %s -> %s failed: %s", from.c_str(), to.c_str(), error.c_str());
@@ -76,6 +78,26 @@ bool move(const fs::path& from, const fs::path& to, std::string& error) {
 }
 
 } // namespace
+
+void ArtPackDownloader::restoreReplacedPacks() {
+    const auto restore = [](const fs::path& old) {
+        const std::string name = old.filename();
+        std::error_code unknown;
+        if (!name.starts_with(kOldMark) || !fs::is_directory(old, unknown)) return;
+        const fs::path pack = old.parent_path() / name.substr(kOldMark.size());
+        std::string error;
+        if (!fs::exists(pack, unknown) && !unknown && move(old, pack, error)) ArtPack::invalidate();
+    };
+    std::error_code failed;
+    std::vector<fs::path> folders;
+    if (const std::string packs = ArtPack::userDir(); !packs.empty())
+        for (fs::directory_iterator entry(packs, failed), end; !failed && entry != end;
+             entry.increment(failed))
+            folders.push_back(entry->path());
+    if (const fs::path voices = defaultAiVoicesDir(); !voices.empty())
+        folders.push_back(voices.parent_path() / (std::string(kOldMark) + voices.filename().string()));
+    std::ranges::for_each(folders, restore);
+}
 
 bool ArtPackDownloader::installItem(const Manifest& item) {
     if (!item.minEngine.empty() && formats::compareVersions(appVersion(), item.minEngine) < 0)
@@ -125,12 +147,11 @@ bool ArtPackDownloader::install(const Manifest& item, const fs::path& zip) {
     const fs::path destination = installDir(item);
     if (destination.empty()) return fail(State::Failed, "no writable folder for " + item.name);
     const fs::path parent = destination.parent_path();
-    const fs::path staging = parent / (".install-" + item.name), old = parent / (".old-" + item.name);
+    const fs::path staging = parent / (".install-" + item.name);
+    const fs::path old = parent / (std::string(kOldMark) + destination.filename().string());
     safefs::ensureDir(parent);
-
-    // A run that ended between the two moves below left the only copy under the old name.
+    restoreReplacedPacks();
     std::error_code ignored;
-    if (!fs::exists(destination, ignored) && fs::exists(old, ignored)) move(old, destination, error);
     safefs::removeTree(staging);
     safefs::removeTree(old);
 

@@ -175,8 +175,6 @@ TEST_F(Downloads, LeaveTheOldPackWhenTheNewOneIsBad) {
         {{{"pack.ini", "x"}}, "the zip has no art/pack.ini"},
         {{{"a/pack.ini", "x"}, {"b/pack.ini", "x"}}, "the zip has no art/pack.ini"},
     };
-    // Also when an earlier run ended in the middle of the exchange.
-    fs::rename(packs() + "/art", packs() + "/.old-art");
     for (const auto& [files, message] : bad) {
         zip = zipOf(files);
         server.set("/art.zip", {.body = zip});
@@ -185,10 +183,19 @@ TEST_F(Downloads, LeaveTheOldPackWhenTheNewOneIsBad) {
         wait();
         EXPECT_EQ(download(), State::Failed);
         EXPECT_EQ(downloader.status().message, message);
-        if (!fs::exists(packs() + "/art")) continue; // until an archive gets as far as that
         EXPECT_EQ(readText(packs() + "/art/text"), "old");
     }
     EXPECT_EQ(ArtPackDownloader::installed("art").version, "1.0");
+}
+
+TEST_F(Downloads, AnUpdateCutShortLeavesTheOldPackInUse) {
+    writeText(packs() + "/.old-art/pack.ini", "name=old");
+    writeText(packs() + "/.old-other/pack.ini", "name=old");
+    writeText(packs() + "/other/pack.ini", "name=new");
+    ArtPackDownloader::restoreReplacedPacks();
+    EXPECT_THAT(ArtPack::available(), testing::IsSupersetOf({"art", "other"}));
+    EXPECT_EQ(ArtPack::open("art")->title, "old");
+    EXPECT_EQ(ArtPack::open("other")->title, "new");
 }
 
 TEST_F(Downloads, BringExtrasInOrderAndOnlyWhatIsMissing) {
