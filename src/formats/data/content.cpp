@@ -252,12 +252,15 @@ ContentManifest missionContent(const std::string& dataDir, const std::vector<std
     return std::move(builder.manifest);
 }
 
-std::int32_t mapStartPositions(const std::string& path) {
+std::int32_t mapStartPositions(const MapFile& map) {
     constexpr int start = 23, most = 8;
+    return static_cast<std::int32_t>(
+        std::min<std::ptrdiff_t>(std::ranges::count(map.cells, start, &MapCell::special), most));
+}
+
+std::int32_t mapStartPositions(const std::string& path) {
     try {
-        const MapFile map = loadMap(path);
-        return static_cast<std::int32_t>(
-            std::min<std::ptrdiff_t>(std::ranges::count(map.cells, start, &MapCell::special), most));
+        return mapStartPositions(loadMap(path));
     } catch (const std::exception&) {
         return 0;
     }

@@ -2,6 +2,8 @@
 // same game. What is hashed, and in which order, is part of the network protocol.
 #pragma once
 
+#include "formats/data/map_file.h"
+
 #include <cstdint>
 #include <string>
 #include <string_view>
@@ -42,6 +44,7 @@ ContentManifest skirmishContent(const std::string& dataDir, const std::string& m
 ContentManifest missionContent(const std::string& dataDir, const std::vector<std::string>& builtinFolders,
                                const std::string& mission, const std::string& campaign,
                                const std::string& overlay);
-std::int32_t mapStartPositions(const std::string& path); // 0 to 8; 0 for a file that is no map
+std::int32_t mapStartPositions(const MapFile& map);      // 0 to 8
+std::int32_t mapStartPositions(const std::string& path); // 0 for a file that is no map
 
 } // namespace vyr::formats

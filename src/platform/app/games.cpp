@@ -1,4 +1,5 @@
 // From a request to a running game: new ones, replays, saved ones.
+#include "formats/data/content.h"
 #include "net/clock.h"
 #include "platform/app/app.h"
 #include "platform/base/user_folders.h"
@@ -59,6 +60,9 @@ bool App::startGame(const GameStart& request, bool restores) {
     }
     logMap(*data);
 
+    const int players = start.opponents + 1, starts = formats::mapStartPositions(data->map);
+    const bool crowded = start.skirmish && !start.mp && !restores && starts < players;
+
     const SessionConfig config = sessionConfig(start);
     if (previews) previews->release();
     closeGame();
@@ -80,6 +84,8 @@ bool App::startGame(const GameStart& request, bool restores) {
         closeGame();
         return false;
     }
+    if (crowded)
+        runningGame->notice = render::trf("Too few starts on this map: %d for %d players", starts, players);
     runningGame->movies = movies.get();
     musicGame = nullptr; // this game may lie where the last one did
     render::mem::checkpoint("session created");

@@ -79,7 +79,12 @@ public:
             if (key.size() < 5 || !key.ends_with(".ini")) continue;
             const std::string lowerStem = key.substr(0, key.size() - 4);
             const auto map = missionFiles.find(lowerStem + ".map");
-            if (map == missionFiles.end() || !hasMissionFile(lowerStem)) continue;
+            const bool hasMap = map != missionFiles.end();
+            if (!hasMap || !hasMissionFile(lowerStem)) {
+                if (!formats::isLocalizedIniName(file))
+                    SDL_Log("%s is not listed: no %s", file.c_str(), hasMap ? "mission file" : "map");
+                continue;
+            }
             addIniMission(file, lowerStem, map->second);
         }
     }

@@ -139,6 +139,9 @@ public:
         findMission();
         loadTerrain();
         loadTables();
+        if (data.isMission)
+            for (const std::string& fault : scriptFaults(data.mission, data.templates))
+                SDL_Log("Mission script: %s", fault.c_str());
         analyseArt();
         loadTexts();
         data.scenario = game::buildScenario(data.map, data.mission, data.templates, data.tileData);
@@ -189,7 +192,13 @@ private:
                                           campaignTextSuffix());
         }
         data.modsDataDir = formats::missionModsDataDir(baseDir, ini);
-        if (!data.modsDataDir.empty()) SDL_Log("Mission data overrides: %s", data.modsDataDir.c_str());
+        if (!data.modsDataDir.empty())
+            SDL_Log("Mission data overrides: %s", data.modsDataDir.c_str());
+        else if (!ini.campaignFolder.empty() &&
+                 formats::customCampaignDir(baseDir, ini.campaignFolder).empty())
+            SDL_Log("CampaignFolder %s not found", ini.campaignFolder.c_str());
+        else if (!ini.modsFolder.empty())
+            SDL_Log("ModsFolder %s/data not found", ini.modsFolder.c_str());
 
         const std::string maps = formats::dataSubdir(baseDir, names::kMaps);
         std::string mapPath = builtin.mapPath;
@@ -202,6 +211,8 @@ private:
             if (misPath.empty()) misPath = findFileInFolder(maps, "_" + stem + ".MIS");
             if (misPath.empty()) misPath = findFileInFolder(missions, stem + ".MIS");
             if (misPath.empty()) misPath = findFileInFolder(missions, "_" + stem + ".MIS");
+            if (misPath.empty())
+                SDL_Log("No mission file for %s: no _%s.MIS", start.map.c_str(), stem.c_str());
         }
         const std::string ownMaps = formats::dataSubdir(dataDir, names::kMaps);
         for (const char* name : names::kSkirmishMissions)
@@ -377,7 +388,9 @@ private:
         for (std::size_t side = 0; side < ini.sides.size(); side++)
             data.sideNames[side] = lang::recode(ini.sides[side], ini.codepage, codepage);
         if (ini.playersFile.empty()) return;
-        const auto players = formats::loadPlayersFile(campaignFile(names::kCampaignPlayers, ini.playersFile));
+        const std::string path = campaignFile(names::kCampaignPlayers, ini.playersFile);
+        if (path.empty()) SDL_Log("PlayersFile %s not found", ini.playersFile.c_str());
+        const auto players = formats::loadPlayersFile(path);
         for (std::size_t side = 0; side < players.size(); side++)
             if (!players[side].empty())
                 data.sideNames[side] = lang::recode(players[side], lang::kUtf8, codepage);

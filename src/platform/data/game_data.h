@@ -84,6 +84,9 @@ const char* houseName(std::int32_t house); // English; "?" for numbers that no h
 void applyMissionVars(const formats::IniPairs& vars, formats::Vars& rules, game::RulesExt& rulesExt,
                       bool fromMission);
 
+// What a mission's script names and does not exist, in words for its maker. The game passes over all of it.
+std::vector<std::string> scriptFaults(const formats::MisFile& mission, const formats::Templates& templates);
+
 // A side a mission can be played as.
 struct PlayAsOption {
     std::int32_t side = 0;

@@ -173,6 +173,34 @@ TEST(GameData, MissionsBringTheirSideTextsAndRules) {
     EXPECT_EQ(played.missionSide, 1);
 }
 
+TEST(GameData, FaultsOfAScriptAreNamed) {
+    const TinyGame game;
+    std::string templates(133140, '\0');
+    templates[formats::place::UnitCount] = 20;
+    templates[formats::place::BuildingCount] = 20;
+    game.add("data/bin/Templates.bin", templates);
+    std::string mission = test::misBytes("BLOXBASE", "TILEATR1") + std::string("\7\0\1\0", 4);
+    const auto event = [&](int number, const std::vector<std::pair<int, int>>& bytes) {
+        for (const auto& [place, value] : bytes)
+            mission[61016 + 72 * number + place] = static_cast<char>(value);
+    };
+    event(0, {{13, 0}, {14, 2}, {47, 19}, {48, 20}});          // the second of two units
+    event(1, {{13, 23}, {16, 20}, {12, 2}, {19, 0}, {20, 1}}); // and a condition too many
+    event(2, {{13, 24}, {16, 20}, {32, 4}});                   // the type is a variable's
+    event(3, {{13, 233}});
+    event(4, {{13, 255}});
+    event(5, {{13, 233}});
+    event(6, {{13, 34}, {16, 21}});
+    addMission(game, "");
+    game.add("data/Missions/Dust.mis", mission);
+    const GameData data = loadGameData(game.data, missionOf("dust.map"));
+    EXPECT_THAT(scriptFaults(data.mission, data.templates),
+                testing::ElementsAre(
+                    "event 0: unit type 20 does not exist", "event 1: condition 1 does not exist",
+                    "event 1: unit type 20 does not exist", "event 6: building type 21 does not exist",
+                    "event 5: its block has no end (255), so all later events belong to it"));
+}
+
 TEST(GameData, ACampaignsOwnFilesWin) {
     const TinyGame game;
     const std::string mods = "CustomCampaignData/Coast/Mod/data/";
