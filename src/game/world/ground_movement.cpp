@@ -179,7 +179,6 @@ bool World::moveUnit(Unit& u) {
             }
             if (u.nextCellX == u.cellX && u.nextCellY == u.cellY) {
                 countDelay(u, 1);
-                seekFiringPlace(u);
                 return true;
             }
             u.flags &= ~unit::HoldsNextCell;
@@ -337,7 +336,7 @@ void World::getNextSquare(Unit& u) {
                 u.routeLen = 0;
             } else if (const Search path = search(0, strict); !path.found) {
                 u.routeLen = 0;
-            } else if (path.count > u.pathLen + 1 && passWhoeverWaits(u)) {
+            } else if (path.count > u.pathLen + 1 && passOncoming(u)) {
                 return; // or two who meet would go round each other to the same side, again and again
             } else if (path.count < u.pathLen + 10) {
                 u.passLevel = 0;

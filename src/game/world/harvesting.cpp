@@ -202,20 +202,10 @@ void World::updateHarvesting(Unit& u) {
     if (!cell) return;
     int tx = x;
     int ty = y;
-    const bool richer = !alreadyThick(*cell) && betterSpiceNearby(tx, ty);
-    bool take = richer && canUnitUseSquare(tx, ty, u, static_cast<int>(u.side), 0);
-    // Who steers freely stops beside a taken cell, and would only drive to and fro before it.
-    if (richer && (take || !isModernVehicle(u))) {
-        int side = 0, slot = 0;
-        const Unit* blocker = nullptr;
-        if (!take) {
-            blocker = getUnitOnTile(tx * 32, ty * 32, side, slot, false);
-            take = blocker && templateOf(*blocker).kind != kind::Harvester;
-        }
-        if (take) {
-            u.orderCellX = u.destX = tx;
-            u.orderCellY = u.destY = ty;
-        }
+    // Were it to wait for a taken one, two could wait for each other.
+    if (betterSpiceNearby(tx, ty) && canUnitUseSquare(tx, ty, u, static_cast<int>(u.side), 0)) {
+        u.orderCellX = u.destX = tx;
+        u.orderCellY = u.destY = ty;
         unitAdjustState(u, UnitState::MovingToHarvest);
         return;
     }

@@ -74,7 +74,8 @@ struct ModernDrive {
     bool brakeToAnchor = false;
     bool brakeToWaypoint = false;
     bool wantsStop = false;
-    int desired = 0; // heading
+    bool creeps = false; // along another one, as good as standing
+    int desired = 0;     // heading
     int turnLeft = 0;
     i64 top = 0, accelerate = 0, brake = 0;
     i64 speed = 0;                   // the speed to reach
@@ -153,14 +154,16 @@ bool World::moveUnitModern(Unit& u) {
         countDelay(u, kDetour);
     }
     if (newGoal) {
-        // A harvester before a dock that cannot be reached asks anew each tick: it looks now and then.
-        if (u.state == UnitState::MovingToRefinery && u.modernReplanTimer != 0 && u.modernRouteLen == 0 &&
-            u.modernSpeed == 0 && u.cellX == u.modernGoalX && u.cellY == u.modernGoalY) {
+        // Whoever cannot reach a dock or a target asks anew each tick: it looks now and then.
+        if ((u.state == UnitState::MovingToRefinery || attacks(u)) && u.modernReplanTimer != 0 &&
+            u.modernRouteLen == 0 && u.modernSpeed == 0 && u.cellX == u.modernGoalX &&
+            u.cellY == u.modernGoalY) {
             u.destX = u.cellX;
             u.destY = u.cellY;
+            countDelay(u, 1);
             return modernStop(u, u.modernAnchorX, u.modernAnchorY, false);
         }
-        if (!(attacksObject(u) && u.modernRouteLen != 0 && u.modernGoalX != -1 && u.modernReplanTimer != 0)) {
+        if (!(attacks(u) && u.modernRouteLen != 0 && u.modernGoalX != -1 && u.modernReplanTimer != 0)) {
             u.modernReplanTimer = kReplanWait;
             u.modernFlags &= ~(modernflag::Stopping | modernflag::RouteCut | modernflag::PullingOver);
             if (u.destX == u.cellX && u.destY == u.cellY) {
@@ -215,7 +218,7 @@ bool World::moveUnitModern(Unit& u) {
         u.modernSpeed = static_cast<int>(std::max<i64>(u.modernSpeed - d.brake, d.speed));
 
     const bool arrived = modernAdvance(*this, u, d);
-    if (u.modernSpeed > 0)
+    if (u.modernSpeed > 0 && !d.creeps)
         u.modernWait = 0;
     else if (!d.wantsStop && !arrived && d.turnLeft <= kSharpTurn && d.blocked())
         modernHeldUp(*this, u, d);
@@ -554,7 +557,8 @@ static bool modernAdvance(World& world, Unit& u, ModernDrive& d) {
     const int dy = y - u.y;
     const bool alongX = std::abs(dx) >= std::abs(dy);
     for (bool horizontal : {alongX, !alongX}) {
-        if ((horizontal ? dx : dy) == 0) continue;
+        const int gain = std::abs(horizontal ? dx : dy);
+        if (gain == 0) continue;
         const int px = horizontal ? x : u.x;
         const int py = horizontal ? u.y : y;
         if (!enters(px, py)) continue;
@@ -562,6 +566,7 @@ static bool modernAdvance(World& world, Unit& u, ModernDrive& d) {
         u.modernSpeed -= u.modernSpeed / 4;
         if (metUnit) {
             d.block(blockerX, blockerY);
+            d.creeps = gain < speed / 8;
         } else if (horizontal != alongX && u.modernReplanTimer == 0) {
             u.modernGoalX = -1; // something was built across its way: do not creep along it
             u.modernReplanTimer = 16;
@@ -580,7 +585,6 @@ static bool modernAdvance(World& world, Unit& u, ModernDrive& d) {
 static void modernHeldUp(World& world, Unit& u, const ModernDrive& d) {
     const int w = ++u.modernWait;
     World::countDelay(u, 1);
-    if (world.seekFiringPlace(u)) return;
     const int side = static_cast<int>(u.side);
     const int bx = d.blockX;
     const int by = d.blockY;

@@ -29,8 +29,9 @@ constexpr int kWorthIt = 2;     // cells
 constexpr int kPastParked = 30; // three steps
 constexpr i8 kWall = 127;       // marks an enemy's wall,
 constexpr int kBreakIn = 4000;  // which costs as much as a detour of 400 steps
-constexpr int kNearEnough = 8;  // steps from where a unit was sent
-constexpr int kSameErrand = 2;  // cells between two goals
+constexpr int kSqueeze = 400;  // between two corners: for whoever steers freely only if there is no other way
+constexpr int kNearEnough = 8; // steps from where a unit was sent
+constexpr int kSameErrand = 2; // cells between two goals
 constexpr int kLookAround = 60; // six steps
 
 constexpr PathPoint kNeighbours[8] = {{0, -1}, {1, 0}, {0, 1}, {-1, 0}, {1, -1}, {1, 1}, {-1, 1}, {-1, -1}};
@@ -243,6 +244,17 @@ bool World::passWhoeverWaits(Unit& u) {
     return travels(u) && changePlaces(u, u.routeX[u.routeLen - 1], u.routeY[u.routeLen - 1]);
 }
 
+// The same for one who comes the other way; it may still have to finish its step.
+bool World::passOncoming(Unit& u) {
+    if (passWhoeverWaits(u)) return true;
+    const int x = u.routeX[u.routeLen - 1], y = u.routeY[u.routeLen - 1];
+    int side = 0, slot = 0;
+    const Unit* other = getUnitOnTile(x * 32, y * 32, side, slot, false);
+    return other && other->stepsLeft != 0 && other->routeLen != 0 && travels(*other) && travels(u) &&
+           alliance[u.side][side] == 0 && other->routeX[other->routeLen - 1] == u.cellX &&
+           other->routeY[other->routeLen - 1] == u.cellY;
+}
+
 // Under the modern movement, for a vehicle held up on its way to a point: changes places with the neighbour
 // by which both together get nearest to where they are driving.
 bool World::modernPass(Unit& u, int targetX, int targetY) {
@@ -377,7 +389,7 @@ u16 World::nextSearch() {
 // that suits it and is no more than so many steps away or none is clearly nearer. So everybody in a crowd
 // heads for a place of his own, and those in front go on to the farther ones. False when there is none.
 template<class Suits>
-static bool findPlace(World& world, const Unit& u, PathPoint near, int nearEnough, Suits suits,
+static bool findPlace(World& world, const Unit& u, PathPoint near, int nearEnough, bool squeezes, Suits suits,
                       PathPoint& place) {
     const u16 stamp = world.nextSearch();
     constexpr int kClaimed = -1;
@@ -397,7 +409,6 @@ static bool findPlace(World& world, const Unit& u, PathPoint near, int nearEnoug
         queue.push_back(cell);
     };
     enter(near.x, near.y, 0);
-    const bool squeezes = !world.isModernVehicle(u); // between two walls that touch at a corner
     const auto free = [&](int x, int y) {
         if (world.routeCells[world.cellIndex(x, y)].enter ||
             (world.cells[world.cellIndex(x, y)].flags & cell::Building))
@@ -444,7 +455,7 @@ static void findPlaceNearGoal(World& world, Unit& u, int nearEnough) {
         return !harvests || (world.cells[world.cellIndex(x, y)].flags & cell::Spice);
     };
     PathPoint place{u.cellX, u.cellY};
-    findPlace(world, u, goal, nearEnough, suits, place);
+    findPlace(world, u, goal, nearEnough, !world.isModernVehicle(u), suits, place);
     u.destX = place.x;
     u.destY = place.y;
 }
@@ -452,17 +463,24 @@ static void findPlaceNearGoal(World& world, Unit& u, int nearEnough) {
 // An attacker whom others have long kept from firing drives to the nearest place from which it can, like
 // whoever was sent there, and then takes up its attack again.
 bool World::seekFiringPlace(Unit& u) {
-    if (!attacks(u) || u.heldUp < kPatience || ((u.slot ^ ticks) & 31) != 0 ||
-        templateOf(u).primaryWeapon == -1)
+    if (u.heldUp < kPatience || ((u.slot ^ ticks) & 31) != 0 || templateOf(u).primaryWeapon == -1 ||
+        (u.flags & unit::HoldsNextCell) || (u.stepsLeft != 0 && !isModernVehicle(u)))
         return false;
+    if (modernWantsStop(u)) {
+        u.heldUp = 0;
+        return false;
+    }
     Unit scout = u;
     const auto firesFrom = [&](int x, int y) {
         scout.cellX = x;
         scout.cellY = y;
         return modernWantsStop(scout);
     };
+    const PathPoint here{u.cellX, u.cellY};
     PathPoint place;
-    if (!findPlace(*this, u, {u.cellX, u.cellY}, 0, firesFrom, place)) return false;
+    if (!findPlace(*this, u, here, 0, !isModernVehicle(u), firesFrom, place) &&
+        !(isModernVehicle(u) && findPlace(*this, u, here, 0, true, firesFrom, place)))
+        return false;
     putOrderAside(u);
     unitAdjustState(u, UnitState::Moving);
     sendTo(u, place.x, place.y);
@@ -474,12 +492,12 @@ bool World::seekFiringPlace(Unit& u) {
 // nearest to it that can be reached; false when it stands there.
 bool World::findShortestWay(Unit& u) {
     const u16 stamp = nextSearch();
-    const bool squeezes = !isModernVehicle(u);
     const bool breaksIn = templateOf(u).primaryWeapon != -1 && groundPass(*this, u.destX, u.destY, u);
     const auto left = [&u](int x, int y) {
         const int dx = std::abs(x - u.destX), dy = std::abs(y - u.destY);
         return 10 * std::max(dx, dy) + 4 * std::min(dx, dy);
     };
+    const bool steers = isModernVehicle(u);
     const int start = u.cellY * width + u.cellX;
     // Sent to a wall, it need not go round it to get a little nearer: once it is near it only looks around.
     int enough = 0, limit = INT32_MAX;
@@ -519,10 +537,12 @@ bool World::findShortestWay(Unit& u) {
             if (info.stamp != stamp)
                 info = {
                     .cost = INT32_MAX, .stamp = stamp, .enter = static_cast<i8>(enter(nx, ny)), .from = -1};
-            const int newCost = cost + (info.enter == kWall ? kBreakIn : info.enter) + (i < 4 ? 10 : 14);
+            int newCost = cost + (info.enter == kWall ? kBreakIn : info.enter) + (i < 4 ? 10 : 14);
             if (info.enter < 0 || info.cost <= newCost) continue;
-            if (i >= 4 && !squeezes && !(groundPass(*this, nx, y, u) && groundPass(*this, x, ny, u)))
-                continue;
+            if (i >= 4 && steers && !(groundPass(*this, nx, y, u) && groundPass(*this, x, ny, u))) {
+                newCost += kSqueeze;
+                if (info.cost <= newCost) continue;
+            }
             info.cost = newCost;
             info.from = static_cast<i8>(i);
             const int rest = left(nx, ny);
@@ -612,17 +632,6 @@ static bool handOver(World& world, Unit& u, int x, int y) {
     if (!other || other->side != u.side || !isAtRest(world, *other) || !sentTogether(*other, u) ||
         !groundPass(world, u.destX, u.destY, *other) || (u.destX == x && u.destY == y))
         return false;
-    if (world.isModernVehicle(*other) && !world.isModernVehicle(u)) {
-        // It does not fit between two walls that touch at a corner, as a soldier does.
-        int fromX = x, fromY = y;
-        for (int i = u.routeLen - 2; i >= 0; --i) {
-            const int toX = u.routeX[i], toY = u.routeY[i];
-            if (!groundPass(world, toX, fromY, *other) || !groundPass(world, fromX, toY, *other))
-                return false;
-            fromX = toX;
-            fromY = toY;
-        }
-    }
     int ownX = x, ownY = y;
     if (other->state == UnitState::Idle) {
         if (!world.unitAdjustState(*other, UnitState::Moving)) return false;

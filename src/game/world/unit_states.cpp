@@ -162,6 +162,7 @@ bool World::updateUnit(Unit& u) {
 }
 
 static bool updateUnitState(World& world, Unit& u) {
+    if (attacks(u) && world.seekFiringPlace(u)) return true;
     switch (u.state) {
     case UnitState::Idle: world.updateIdle(u); break;
     case UnitState::Guarding: world.updateGuarding(u); break;

@@ -553,7 +553,13 @@ bool World::attackTile(Unit& unit) {
     const formats::UnitTemplate& traits = templateOf(unit);
     const auto range = reachOf(*this, traits.primaryWeapon, traits.secondaryWeapon, false);
     if (unit.stepsLeft || !range || !unitReaches(unit, unit.destX, unit.destY, *range)) {
+        const PathPoint target{unit.destX, unit.destY};
         moveUnit(unit);
+        // Where the way ends for now, its order does not.
+        if (unit.state == UnitState::AttackTile) {
+            unit.destX = target.x;
+            unit.destY = target.y;
+        }
         return true;
     }
     if (unit.reload) return true;
