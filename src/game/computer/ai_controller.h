@@ -177,6 +177,7 @@ public:
 
     // ---------------------------------------------------------------- ai_new_units.cpp
 
+    bool isIdleVisitor(const Unit& unit) const;
     void groupNewUnits(int group, bool force);
     void sendDeliveredGroup(int group);
     void startOwnHunt(Unit& unit);

@@ -55,7 +55,7 @@ bool AiController::createSplinterGroup(int from, int to, int want) {
         for (Unit& unit : liveUnits(own)) {
             const int unitKind = world.kindOf(unit);
             if (unit.group == from && unit.state != UnitState::LeavingBuilding &&
-                unitKind != kind::Harvester && unitKind != kind::Carryall) {
+                unitKind != kind::Harvester && unitKind != kind::Carryall && unitKind != kind::Capturer) {
                 unit.group = static_cast<u8>(to);
                 moved += static_cast<u32>(unitStrength(unit, task));
             }
@@ -194,9 +194,10 @@ void AiController::huntHere(int group) {
 }
 
 void AiController::attackFromHere(int group) {
+    const int enemy = targetSideOf(group);
     int x = 0, y = 0;
     groupAverage(group, x, y);
-    attackBestBuilding(group, targetSideOf(group), x, y);
+    attackBestBuilding(group, world.hostile(side, enemy) ? enemy : bestSideToAttack(), x, y);
 }
 
 void AiController::sendGroupToPoint(int x, int y, int group) {
@@ -304,7 +305,15 @@ void AiController::checkTargets() {
         if (!gB(g, group::InUse) || isArmyGroup(g)) continue;
         validateTarget(g);
         const int slot = gW(g, group::TargetSlot), targetSide = targetSideOf(g);
-        if (slot == kNoSlot) continue;
+        if (slot == kNoSlot) {
+            // A building that was captured or sold was never seen destroyed.
+            const int task = gB(g, group::Task);
+            const bool attacks =
+                task == task::AttackBuilding || task == task::SpecialAttack || task == task::AttackUnit;
+            if (attacks && gB(g, group::Status) == status::Attacking)
+                gSB(g, group::Status, status::NextTarget);
+            continue;
+        }
         const Unit* unit = world.unit(targetSide, slot);
         const Building* building = world.building(targetSide, slot);
         if (!world.hostile(side, targetSide)) {

@@ -57,6 +57,15 @@ void AiController::startOwnHunt(Unit& unit) {
         deployOrder(static_cast<int>(unit.slot));
 }
 
+// Engineers and saboteurs only enter buildings. A group that hunts would leave them standing, and saboteurs
+// are sent by themselves.
+bool AiController::isIdleVisitor(const Unit& unit) const {
+    const int unitKind = world.kindOf(unit);
+    if (unitKind != kind::Capturer && unitKind != kind::Saboteur) return false;
+    return gB(unit.group, group::Task) == task::Hunt ||
+           (unitKind == kind::Saboteur && unit.group == get(mind::newUnitsGroup));
+}
+
 void AiController::groupNewUnits(int group, bool force) {
     clearSelection();
     if (!force && (world.ticks & 31) != static_cast<u32>(side)) return;
@@ -67,7 +76,7 @@ void AiController::groupNewUnits(int group, bool force) {
     int arriving = 0, stealthy = 0, saboteurs = 0, joined = 0;
     for (Unit& u : liveUnits(own)) {
         if (u.group != group::kNone) {
-            if (gB(u.group, group::InUse)) continue;
+            if (gB(u.group, group::InUse) && (mode != 0 || !isIdleVisitor(u))) continue;
             u.group = group::kNone;
         }
         if (mode > 2 || u.flags & kNotOurs) continue;

@@ -626,3 +626,29 @@ TEST(ComputerPlayer, TellsReinforcementsWhatTheMissionSays) {
         }
     }
 }
+
+// Attackers whose target was captured by somebody else go on with the next one, and an engineer who has got
+// among hunters is sent at a building.
+TEST(ComputerPlayer, LeavesNobodyStandingInAnEnemysBase) {
+    for (const int type : {Tank, Engineer}) {
+        Game game;
+        game.building(0, Yard, 5, 5);
+        game.building(1, Yard, 50, 50);
+        game.world.aiDefaults(0);
+        game.world.ai[0][1] = 1;
+        game.world.aiActivate(0);
+        AiController player(game.world, 0);
+        Unit& unit = game.at(0, game.unit(0, type, 40, 40));
+        if (type == Engineer) game.unit(1, Harvester, 44, 40); // what the hunters are after
+        unit.group = 5;
+        player.huntMode(5, true);
+        if (type == Tank) player.gSB(5, group::Task, task::AttackBuilding);
+        player.gSB(5, group::Status, status::Attacking);
+        player.gSB(5, group::TargetSide, 1);
+        player.gSD(5, group::Strength, player.groupStrength(5, task::Hunt));
+        player.gSD(5, group::InitialStrength, player.gD(5, group::Strength));
+        int tick = 0;
+        for (; tick < 1000 && !attacksObject(unit); ++tick) game.run(1);
+        EXPECT_LT(tick, 1000) << type;
+    }
+}
