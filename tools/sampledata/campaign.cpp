@@ -8,9 +8,12 @@
 #include "sampledata/writers/bytes_writer.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <string>
 #include <string_view>
+#include <utility>
+#include <vector>
 
 namespace sampledata {
 
@@ -29,36 +32,37 @@ struct Step {
     int ownBase, enemyBase; // how much of the list below stands at the start
     int techLevel, credits;
     int firstAttack, attacksEvery; // minutes
+    int raids, raidsEvery;         // the first row of kRaids that lands, and the minutes between them
     bool ally;
     std::string_view briefing, hint; // "%" is the enemy
 };
 constexpr Step kSteps[] = {
-    {Goal::Destroy, 0, 1, 1, 3, 2500, 8, 6, false,
+    {Goal::Destroy, 0, 1, 1, 3, 2500, 8, 6, 0, 4, false,
      "A small camp of the % stands in our way. Send out the harvester, train soldiers and drive them off "
      "the field.",
      "The enemy's camp lies in the far corner. Scouts can find it."},
-    {Goal::Earn, 7000, 1, 2, 3, 1500, 3, 3, false,
+    {Goal::Earn, 7000, 1, 2, 3, 1500, 3, 3, 0, 3, false,
      "We need money more than land. Put 7000 credits aside and keep the % away from the harvesters.",
      "A silo keeps what the refinery cannot hold."},
-    {Goal::Destroy, 0, 1, 2, 4, 3000, 7, 5, false,
+    {Goal::Destroy, 0, 1, 2, 4, 5000, 8, 6, 0, 5, false,
      "The % have dug in behind guns. Build light vehicles, find a way round and tear the base down.",
      "Turrets see a long way. Come from two sides."},
-    {Goal::Destroy, 0, 1, 3, 5, 3000, 7, 5, true,
+    {Goal::Destroy, 0, 1, 3, 5, 3000, 7, 5, 1, 5, true,
      "Friends hold a corner of this field and cannot hold it long. Break the % together with them.",
      "Our friends fight for themselves. Do not wait for them."},
-    {Goal::Hold, 10, 1, 3, 5, 4000, 2, 2, false,
+    {Goal::Hold, 10, 1, 3, 5, 4000, 2, 2, 2, 2, false,
      "The % throw everything at us. Hold the shelf for ten minutes until the column is through.",
      "Walls and guns cost less than tanks."},
-    {Goal::Destroy, 0, 2, 4, 6, 4000, 6, 4, false,
+    {Goal::Destroy, 0, 2, 4, 6, 4000, 6, 4, 2, 5, false,
      "Now the % build tanks of their own. Take the middle of the field first, then their factories.",
      "The starport sells what the factory cannot build yet."},
-    {Goal::Earn, 12000, 2, 4, 7, 3500, 6, 4, false,
+    {Goal::Earn, 12000, 2, 4, 7, 6000, 7, 5, 1, 4, false,
      "The fields here are the richest of all. Put 12000 credits aside while the % try to stop us.",
      "Carryalls lift harvesters over long ways."},
-    {Goal::Destroy, 0, 2, 5, 8, 5000, 5, 4, false,
+    {Goal::Destroy, 0, 2, 5, 8, 7000, 6, 5, 2, 5, false,
      "The last shelf before their capital. The % will use all they have, and so shall we.",
      "The palace gives each house a weapon of its own."},
-    {Goal::Palace, 0, 2, 5, 8, 6000, 5, 3, false,
+    {Goal::Palace, 0, 2, 5, 8, 8000, 6, 4, 2, 5, false,
      "One palace is left to the %. When it falls, this war is over.",
      "Only the palace counts. Strike where it stands."},
 };
@@ -85,7 +89,7 @@ constexpr Piece kBase[] = {
     {3, "HEAVY_FACTORY", 0, -6},
     {3, "WIND_TRAP", 4, -4},
     {3, "WIND_TRAP", 7, -3},
-    {3, "MEDIUM_GUN_TURRET", -6, 4},
+    {3, "MEDIUM_GUN_TURRET", -8, 6},
     {4, "HIGH_TECH_FACTORY", -4, -5},
     {4, "LARGE_GUN_TURRET", 7, 6},
     {4, "WIND_TRAP", -7, -3},
@@ -111,6 +115,15 @@ constexpr Piece kPlayersArmy[] = {
     {0, "HARVESTER", -6, 3}, {0, "TRIKE", 6, 5},       {0, "LIGHT_INF", 5, 6},   {0, "LIGHT_INF", 6, 6},
     {0, "LIGHT_INF", 4, 6},  {0, "COMBAT_TANK", 8, 2}, {0, "COMBAT_TANK", 8, 4}, {2, "QUAD", 8, 6},
 };
+
+// Who lands with a raid, from the weakest to the strongest. On easy every other one stays away.
+constexpr std::array<std::string_view, 8> kRaids[] = {
+    {"LIGHT_INF", "LIGHT_INF", "LIGHT_INF", "LIGHT_INF"},
+    {"TROOPER", "LIGHT_INF", "TROOPER", "LIGHT_INF", "TRIKE", "LIGHT_INF"},
+    {"QUAD", "TROOPER", "TROOPER", "TRIKE", "TROOPER", "LIGHT_INF", "QUAD"},
+    {"COMBAT_TANK", "TROOPER", "QUAD", "TROOPER", "COMBAT_TANK", "TROOPER", "QUAD", "TROOPER"},
+};
+constexpr int kStrongestRaid = static_cast<int>(std::size(kRaids)) - 1;
 
 struct Field {
     Terrain terrain;
@@ -174,6 +187,7 @@ void writeMission(const std::filesystem::path& folder, int house, int number, in
     const Step& step = kSteps[number - 1];
     const int enemy = enemyOf(house, number), ally = 3 - house - enemy;
     constexpr int kMinute = 60 * 20;
+    constexpr int kClockMinute = 60 * 25; // as the players' clock counts, at whatever speed they play
 
     Field field = makeField(number < 4 ? 64 : 80, number < 6 ? 5.5 : 7,
                             static_cast<std::uint32_t>(1000 + 100 * house + 10 * number + version));
@@ -202,15 +216,18 @@ void writeMission(const std::filesystem::path& folder, int house, int number, in
     side(house).mind.attacks(7 * kMinute, 4 * kMinute, 90);
     if (step.goal == Goal::Earn) side(house).mind.saves(step.amount);
     side(house).mind.byte(1, 0);
-    side(enemy).credits = 3000 + 1000 * number;
+    side(enemy).credits = std::min(3000 + 1000 * number, 8000);
     side(enemy).mind.wake();
     side(enemy).mind.attacks(step.firstAttack * kMinute, step.attacksEvery * kMinute, 60);
-    // The first camps grow slowly. The two smallest do not mend their walls either, so that they fall to the
-    // rifles and machine guns that a beginner gathers in ten minutes.
-    constexpr int kTrainedPerMinute[] = {1, 3, 5, 7};
+    // The first camps grow slowly, and do not mend their walls either, so that they fall to the rifles and
+    // machine guns that a beginner gathers in ten minutes.
+    constexpr int kTrainedPerMinute[] = {1, 3, 2, 6};
     if (number <= static_cast<int>(std::size(kTrainedPerMinute)))
         side(enemy).mind.trains(kMinute / kTrainedPerMinute[number - 1]);
-    if (number <= 2) side(enemy).mind.neverMends();
+    if (number <= 3) side(enemy).mind.neverMends();
+    if (number == 1) side(enemy).mind.keepsAtHome(40); // else nobody would ever leave so small a camp
+    // The last ones begin with a full base; as rich as the player, they could not be worn down.
+    if (number >= 7) side(enemy).mind.harvests(number == 7 ? 2 : 1);
     if (step.ally) {
         side(ally).credits = 6000;
         side(ally).mind.wake();
@@ -243,25 +260,13 @@ void writeMission(const std::filesystem::path& folder, int house, int number, in
                                   .when = {when({.kind = Credits, .side = house, .amount = step.amount})},
                                   .unless = {}});
         break;
-    case Goal::Hold: {
-        constexpr int kClockMinute = 60 * 25; // as the players' clock counts, at whatever speed they play
+    case Goal::Hold:
         mission.timer = step.amount * kClockMinute;
         mission.events.push_back({.kind = Win,
                                   .side = house,
                                   .when = {when({.kind = Timer, .interval = mission.timer, .unit = After})},
                                   .unless = {noBase}});
-        // A fresh wave every three minutes.
-        const int wave = when({.kind = Timer, .interval = 3 * kMinute, .unit = Every});
-        mission.events.push_back({.kind = Spawn,
-                                  .side = enemy,
-                                  .x = field.enemyX - 14,
-                                  .y = field.enemyY - 14,
-                                  .when = {wave},
-                                  .unless = {},
-                                  .units = {typeFor("COMBAT_TANK", enemy), typeFor("COMBAT_TANK", enemy),
-                                            typeFor("QUAD", enemy), typeFor("TROOPER", enemy)}});
         break;
-    }
     case Goal::Palace: {
         const auto rows = buildingRows();
         int palace = 0;
@@ -273,6 +278,34 @@ void writeMission(const std::filesystem::path& folder, int house, int number, in
         break;
     }
     }
+    // The enemy's base may stay quiet for long, so raids come by air, as the player was told. They grow, so
+    // that nobody holds out with what he had at the start.
+    const int pause = step.raidsEvery * (step.goal == Goal::Hold ? kClockMinute : kMinute);
+    const auto timer = [&](int ticks, int test) {
+        return when({.kind = Timer, .interval = ticks, .unit = test});
+    };
+    const int raid = timer(pause, Every), third = timer(3 * pause, After), fifth = timer(5 * pause, After);
+    const auto say = [&](int condition, const std::string& text) {
+        mission.events.push_back(
+            {.kind = Message, .side = house, .when = {condition}, .unless = {}, .message = textNumber(text)});
+    };
+    say(timer(600, Exactly), "RaidsEvery" + std::to_string(step.raidsEvery));
+    say(raid, "RaidersLand");
+    const auto land = [&](int strength, std::vector<int> from, std::vector<int> until) {
+        from.push_back(raid);
+        Event& event = mission.events.emplace_back(Event{.kind = Reinforce,
+                                                         .side = enemy,
+                                                         .x = field.playerX + 17,
+                                                         .y = field.playerY + 17,
+                                                         .when = std::move(from),
+                                                         .unless = std::move(until),
+                                                         .arrival = Hunts});
+        for (const std::string_view group : kRaids[std::min(strength, kStrongestRaid)])
+            if (!group.empty()) event.units.push_back(typeFor(group, enemy));
+    };
+    land(step.raids, {}, {third});
+    land(step.raids + 1, {third}, {fifth});
+    land(step.raids + 2, {fifth}, {});
     // Help from home once the first minutes are over.
     const int later = when({.kind = Timer, .interval = 6 * kMinute, .unit = Exactly});
     mission.events.push_back(

@@ -24,35 +24,32 @@ struct MissionRow {
 constexpr MissionRow kMissions[] = {
     // Loose: named in Russian, with a French translation beside it.
     {"T1", "V1V1",
-     "[Basic]\nName=Жёлтые пески\nAuthor=Иван\nSideId=0\nBriefing=_Держите гребень._Потом идите на север.\n"
+     "[Basic]\nName=Жёлтые пески\nAuthor=Иван\nSideId=0\nBriefing=_Держите гребень._Потом идите на "
+     "юго-восток.\n"
      "[Text]\n1=Подкрепление прибыло\n[Sides]\n0=Пустынники\n1=Красные\n",
      lang::kCyrillic},
     // Put in order by their titles: a step with two versions, a part of a mission, a bonus.
     {"SL1", "V1V1",
      "[Basic]\nName=Saltline - Landfall - Velantis Mission 1\nAuthor=Ann\nSideId=0\n"
      // Longer than the briefing page.
-     "Briefing=The line is drawn in salt. East of it nobody has ever harvested, and nobody there has ever "
-     "seen "
-     "our colours.__You land at dawn with what two carriers can lift. There is rock enough for a yard and a "
-     "refinery; build them before noon, while the wind still hides your dust.__Scouts report:_- a Morvaskar "
-     "camp behind the northern ridge, two turrets, no walls;_- open sand to the south, rich but restless. "
-     "Something moves under it;_- an old trade road in the east. Whoever holds it sees every column that "
-     "comes "
-     "and goes.__Keep your harvesters near the rock until the turrets are silent. Infantry can climb the "
-     "ridge, "
-     "tanks cannot: send the tanks around by the road, and let them arrive late rather than alone.__The "
-     "people "
-     "of the line watch what you do. They sell fuel to whoever pays, but they follow only who comes back for "
-     "his own. If a carrier is lost, go and fetch its crew.__Supplies come once, at the second hour. After "
-     "that "
-     "you live on what you dig. Count your shells, and count them again before the night.__When the camp has "
-     "fallen, light the beacon on the ridge. The fleet waits for it and lands nowhere else. Do not keep it "
-     "waiting: the storm that follows the salt wind takes no sides.__One more thing. The last commander who "
-     "came here wrote home that the place was quiet. That was his last letter. Post guards."
-     "__What you may build: barracks, a light factory and turrets. The heavy factory comes with the second "
-     "landing.__What you may not lose: the yard. There is no other this side of the line.__What they will "
-     "try: "
-     "engineers, in the hour before dawn, always in pairs.__Good luck. The line is yours now.\n"},
+     "Briefing=The line is drawn in salt. East of it nobody has ever harvested, and nobody there has "
+     "ever seen our colours.__You hold the north-western corner: a yard, a refinery, barracks and "
+     "one harvester. Two tanks, a trike and three riflemen came with you. That will do for the first "
+     "minutes, and for no longer.__Scouts report:_- a Morvaskar camp in the south-eastern corner, "
+     "without turrets or walls;_- two fields beside our rock, one in the east, one in the south;_- "
+     "the richest field of all in the middle, where everybody sees who harvests.__The Morvaskar "
+     "train few soldiers and mend nothing, but they do not wait for you. Every four minutes their "
+     "raiders land in the open desert before our base. The first are riflemen. After a quarter of an "
+     "hour they bring rockets, and they do not stop coming.__So train soldiers from the first "
+     "minute. Keep a dozen at home and send the next dozens across the field together, never one by "
+     "one. A rifle is slow work against a yard; let many fire at once.__Supplies come only once, "
+     "after six minutes: a quad and a rocket soldier. After that you live on what you dig.__Mind the "
+     "mounds in the sand. They burst under whoever drives over them.__What you may build: barracks, "
+     "both factories, an outpost and turrets. Nobody here makes tanks yet; take care of the two you "
+     "have.__How it ends: the line is ours when the last building of their camp has fallen. It is "
+     "theirs when nothing of ours is left.__One more thing. The last commander who came here wrote "
+     "home that the place was quiet. That was his last letter. Post guards.__Good luck. The line is "
+     "yours now.\n"},
     {"SL2A", "V2V1",
      "[Basic]\nName=Saltline - Two Roads - Velantis Mission 2a\nAuthor=Ann\nSideId=0\nBriefing=Put 7000 "
      "credits aside.\n"},
@@ -100,8 +97,9 @@ constexpr FileRow kFiles[] = {
     {"CustomCampaignData/IronCoast/Intel/Entries/IC_3.ru.txt", "Их гавань лежит за утёсом."},
     {"rules.ini", "[Vars]\nSandwormAppetite=4\n"},
     {"campaigns/sample/campaign.ini", "[Campaign]\nAllMissionsOpen=yes\n"},
-    {"campaigns/sample/alpha.ini", "[Basic]\nName=First Light - Mission "
-                                   "1\nAuthor=Corvane\nSideId=0\nBaseMap=V1V1\nBriefing=Hold the shelf.\n"},
+    {"campaigns/sample/alpha.ini",
+     "[Basic]\nName=First Light - Mission "
+     "1\nAuthor=Corvane\nSideId=0\nBaseMap=V1V1\nBriefing=Hold the shelf until you can take theirs.\n"},
     {"campaigns/emperor/gate.ini",
      "[Basic]\nName=The Guard - The Gate - Mission 1\nAuthor=Corvane\nSideId=0\nBaseMap=V1V2\n"
      "Briefing=Nobody passes the gate. Whoever camps before it moves on, or is moved.\n"},
@@ -111,7 +109,7 @@ constexpr FileRow kFiles[] = {
      "aside.\n"},
     {"campaigns/emperor/well.ini",
      "[Basic]\nName=The Guard - The Well - Mission 3\nAuthor=Corvane\nSideId=0\nBaseMap=V3V1\n"
-     "Briefing=Hold the well. The others are thirsty too.\n"},
+     "Briefing=Hold the well. The others are thirsty too, until their base is gone.\n"},
     {"campaigns/emperor/hall.ini",
      "[Basic]\nName=The Guard - The Hall - Mission 4\nAuthor=Corvane\nSideId=0\nBaseMap=V4V1\n"
      "Briefing=The last of them sit in their hall and wait for you.\n"},
@@ -127,10 +125,10 @@ struct LocalRow {
 };
 constexpr LocalRow kLocalRows[] = {
     {"campaigns/sample/alpha",
-     {"L'aube - Mission 1", "Tenez le plateau."},
-     {"Erstes Licht - Mission 1", "Halten Sie das Plateau."},
-     {"Primera luz - Misión 1", "Defiende la meseta."},
-     {"Первый свет - Миссия 1", "Удержите гряду."}},
+     {"L'aube - Mission 1", "Tenez le plateau, puis prenez le leur."},
+     {"Erstes Licht - Mission 1", "Halten Sie das Plateau, bis Sie ihres nehmen können."},
+     {"Primera luz - Misión 1", "Defiende la meseta hasta que puedas tomar la suya."},
+     {"Первый свет - Миссия 1", "Удержите гряду, а затем возьмите чужую."}},
     {"campaigns/emperor/gate",
      {"La Garde - La porte - Mission 1",
       "Personne ne passe la porte. Qui campe devant devra partir, de gré ou de force."},
@@ -150,10 +148,13 @@ constexpr LocalRow kLocalRows[] = {
      {"Стража - Дорога - Миссия 2",
       "Дорога должна быть свободна до прихода припасов. Накопите 7000 кредитов."}},
     {"campaigns/emperor/well",
-     {"La Garde - Le puits - Mission 3", "Tenez le puits. Les autres ont soif, eux aussi."},
-     {"Die Garde - Der Brunnen - Mission 3", "Halten Sie den Brunnen. Auch die anderen haben Durst."},
-     {"La Guardia - El pozo - Misión 3", "Defiende el pozo. Los demás también tienen sed."},
-     {"Стража - Колодец - Миссия 3", "Удержите колодец. Другие тоже хотят пить."}},
+     {"La Garde - Le puits - Mission 3",
+      "Tenez le puits. Les autres auront soif, eux aussi, tant que leur base est debout."},
+     {"Die Garde - Der Brunnen - Mission 3",
+      "Halten Sie den Brunnen. Auch die anderen haben Durst, solange ihre Basis steht."},
+     {"La Guardia - El pozo - Misión 3",
+      "Defiende el pozo. Los demás también tienen sed mientras su base siga en pie."},
+     {"Стража - Колодец - Миссия 3", "Удержите колодец. Другие тоже хотят пить, пока стоит их база."}},
     {"campaigns/emperor/hall",
      {"La Garde - La grande salle - Mission 4",
       "Les derniers d'entre eux vous attendent dans leur grande salle."},
@@ -161,88 +162,90 @@ constexpr LocalRow kLocalRows[] = {
      {"La Guardia - El salón - Misión 4", "Los últimos están en su salón y te esperan."},
      {"Стража - Чертог - Миссия 4", "Последние из них сидят в своём чертоге и ждут вас."}},
     {"data/Missions/T1",
-     {"Les sables jaunes", "Tenez la crête._Puis marchez vers le nord."},
-     {"Gelber Sand", "Halten Sie den Grat._Dann geht es nach Norden."},
-     {"Arenas amarillas", "Defiende la cresta._Luego avanza hacia el norte."},
+     {"Les sables jaunes", "Tenez la crête._Puis marchez vers le sud-est."},
+     {"Gelber Sand", "Halten Sie den Grat._Dann geht es nach Südosten."},
+     {"Arenas amarillas", "Defiende la cresta._Luego avanza hacia el sureste."},
      {"Жёлтые пески"}},
     {"data/Missions/SL1",
      {"Saltline - À terre - Mission 1",
-      "La frontière est tracée dans le sel. À l'est, personne n'a jamais récolté et personne n'a jamais vu "
-      "nos couleurs.__Vous débarquez à l'aube avec ce que deux transporteurs peuvent soulever. Il y a assez "
-      "de roche pour un chantier et une raffinerie : construisez-les avant midi, tant que le vent cache "
-      "encore votre poussière.__Rapport des éclaireurs :_- un camp des Morvaskar derrière la crête nord, "
-      "deux tourelles, pas de murs ;_- au sud, du sable à perte de vue, riche mais agité. Quelque chose "
-      "bouge là-dessous ;_- à l'est, une ancienne route marchande. Qui la tient voit passer toutes les "
-      "colonnes.__Gardez vos collecteurs près de la roche tant que les tourelles tirent. L'infanterie peut "
-      "franchir la crête, pas les chars : faites-les passer par la route, et qu'ils arrivent en retard "
-      "plutôt que seuls.__Les gens de la frontière vous observent. Ils vendent du carburant à qui paie, mais "
-      "ne suivent que ceux qui reviennent chercher les leurs. Si un transporteur tombe, allez récupérer son "
-      "équipage.__Le ravitaillement ne vient qu'une fois, à la deuxième heure. Ensuite, vous vivrez de ce "
-      "que vous récoltez. Comptez vos obus, et recomptez-les avant la nuit.__Une fois le camp tombé, allumez "
-      "la balise sur la crête. La flotte l'attend et ne se posera nulle part ailleurs. Ne la faites pas "
-      "patienter : la tempête qui suit le vent de sel ne choisit pas son camp.__Une dernière chose. Le "
-      "commandant qui vous a précédé écrivait aux siens que l'endroit était tranquille. Ce fut sa dernière "
-      "lettre. Postez des sentinelles.__Ce que vous pouvez construire : une caserne, une usine légère et des "
-      "tourelles. L'usine lourde arrivera avec le second débarquement.__Ce que vous ne devez pas perdre : le "
-      "chantier. Il n'y en a pas d'autre de ce côté de la frontière.__Ce qu'ils tenteront : des ingénieurs, "
-      "une heure avant l'aube, toujours par deux.__Bonne chance. La frontière est à vous."},
+      "La frontière est tracée dans le sel. À l'est, personne n'a jamais récolté et personne n'a "
+      "jamais vu nos couleurs.__Vous tenez le coin nord-ouest : un chantier, une raffinerie, une "
+      "caserne et un collecteur. Deux chars, un trike et trois fusiliers vous accompagnent. Cela "
+      "suffira pour les premières minutes, pas plus.__Rapport des éclaireurs :_- un camp des "
+      "Morvaskar dans le coin sud-est, sans tourelles ni murs ;_- deux champs près de notre plateau, "
+      "l'un à l'est, l'autre au sud ;_- le champ le plus riche au milieu, où tout le monde voit qui "
+      "récolte.__Les Morvaskar entraînent peu de soldats et ne réparent rien, mais ils ne vous "
+      "attendront pas. Toutes les quatre minutes, un commando atterrit dans le désert devant notre "
+      "base. Les premiers n'ont que des fusils. Au bout d'un quart d'heure, ils apportent des "
+      "roquettes, et ils ne cessent plus de venir.__Entraînez donc des soldats dès la première "
+      "minute. Gardez-en une douzaine à la base et envoyez les suivants ensemble, jamais un par un. "
+      "Un fusil seul ne fait pas grand-chose contre un chantier : faites tirer tout le monde à la "
+      "fois.__Le ravitaillement ne vient qu'une fois, au bout de six minutes : un quad et un soldat "
+      "lance-roquettes. Ensuite, vous vivrez de ce que vous récoltez.__Attention aux monticules dans "
+      "le sable. Ils éclatent sous ceux qui roulent dessus.__Ce que vous pouvez construire : des "
+      "casernes, les deux usines, un avant-poste et des tourelles. Personne ici ne fabrique encore "
+      "de chars ; prenez soin des deux vôtres.__Comment cela finira : la frontière est à nous quand "
+      "le dernier bâtiment de leur camp est tombé. Elle est à eux quand il ne nous reste rien.__Une "
+      "dernière chose. Le commandant qui vous a précédé écrivait aux siens que l'endroit était "
+      "tranquille. Ce fut sa dernière lettre. Postez des sentinelles.__Bonne chance. La frontière "
+      "est à vous."},
      {"Saltline - Landung - Mission 1",
-      "Die Grenze ist mit Salz gezogen. Östlich davon hat noch nie jemand geerntet, und niemand dort kennt "
-      "unsere Farben.__Sie landen im Morgengrauen mit dem, was zwei Transporter tragen können. Der Fels "
-      "reicht für einen Bauhof und eine Raffinerie. Bauen Sie beides vor Mittag, solange der Wind Ihren "
-      "Staub noch verbirgt.__Die Späher melden:_- ein Lager der Morvaskar hinter dem Nordgrat, zwei Türme, "
-      "keine Mauern;_- offener Sand im Süden, ergiebig, aber unruhig. Darunter bewegt sich etwas;_- eine "
-      "alte Handelsstraße im Osten. Wer sie hält, sieht jede Kolonne kommen und gehen.__Lassen Sie die "
-      "Sammler in der Nähe der Felsen, bis die Türme schweigen. Infanterie kommt über den Grat, Panzer "
-      "nicht: Schicken Sie die Panzer über die Straße, und lieber spät als allein.__Die Leute an der Grenze "
-      "beobachten Sie genau. Treibstoff verkaufen sie jedem, der zahlt, aber sie folgen nur dem, der seine "
-      "Leute nicht zurücklässt. Geht ein Transporter verloren, holen Sie die Besatzung.__Nachschub kommt nur "
-      "einmal, in der zweiten Stunde. Danach leben Sie von dem, was Sie ernten. Zählen Sie Ihre Granaten, "
-      "und vor der Nacht zählen Sie noch einmal.__Ist das Lager gefallen, entzünden Sie das Leuchtfeuer auf "
-      "dem Grat. Die Flotte wartet darauf und landet nirgendwo sonst. Lassen Sie sie nicht warten: Der "
-      "Sturm, "
-      "der auf den Salzwind folgt, kennt weder Freund noch Feind.__Noch etwas. Der letzte Kommandant hier "
-      "schrieb nach Hause, es sei ruhig. Es war sein letzter Brief. Stellen Sie Wachen auf.__Was Sie bauen "
-      "dürfen: Kaserne, leichte Fabrik und Türme. Die schwere Fabrik kommt mit der zweiten Landung.__Was Sie "
-      "nicht verlieren dürfen: den Bauhof. Diesseits der Grenze gibt es keinen anderen.__Was der Feind "
-      "versuchen wird: Ingenieure, in der Stunde vor Sonnenaufgang, immer zu zweit.__Viel Glück. Die Grenze "
-      "gehört jetzt Ihnen."},
+      "Die Grenze ist mit Salz gezogen. Östlich davon hat noch nie jemand geerntet, und niemand dort "
+      "kennt unsere Farben.__Sie halten die nordwestliche Ecke: einen Bauhof, eine Raffinerie, eine "
+      "Kaserne und einen Sammler. Zwei Panzer, ein Trike und drei Schützen sind bei Ihnen. Das "
+      "reicht für die ersten Minuten, länger nicht.__Die Späher melden:_- ein Lager der Morvaskar in "
+      "der südöstlichen Ecke, ohne Türme und Mauern;_- zwei Felder neben unserem Fels, eines im "
+      "Osten, eines im Süden;_- das reichste Feld in der Mitte, wo jeder sieht, wer erntet.__Die "
+      "Morvaskar bilden wenige Soldaten aus und reparieren nichts, aber sie warten nicht auf Sie. "
+      "Alle vier Minuten landet ein Stoßtrupp in der offenen Wüste vor unserer Basis. Die ersten "
+      "haben nur Gewehre. Nach einer Viertelstunde bringen sie Raketen mit, und sie kommen immer "
+      "wieder.__Bilden Sie also von der ersten Minute an Soldaten aus. Behalten Sie ein Dutzend zu "
+      "Hause und schicken Sie die nächsten gemeinsam los, nie einzeln. Ein Gewehr allein richtet "
+      "gegen einen Bauhof wenig aus; lassen Sie viele zugleich schießen.__Nachschub kommt nur "
+      "einmal, nach sechs Minuten: ein Quad und ein Raketensoldat. Danach leben Sie von dem, was Sie "
+      "ernten.__Vorsicht bei den Hügeln im Sand. Sie platzen unter jedem, der darüberfährt.__Was Sie "
+      "bauen dürfen: Kasernen, beide Fabriken, einen Außenposten und Türme. Panzer baut hier noch "
+      "niemand; geben Sie auf Ihre beiden acht.__Wie es endet: Die Grenze gehört uns, wenn das "
+      "letzte Gebäude ihres Lagers gefallen ist. Sie gehört ihnen, wenn von uns nichts mehr übrig "
+      "ist.__Noch etwas. Der letzte Kommandant hier schrieb nach Hause, es sei ruhig. Es war sein "
+      "letzter Brief. Stellen Sie Wachen auf.__Viel Glück. Die Grenze gehört jetzt Ihnen."},
      {"Saltline - Desembarco - Misión 1",
-      "La frontera está trazada con sal. Al este nadie ha recolectado jamás, y allí nadie conoce nuestros "
-      "colores.__Desembarcas al amanecer con lo que cabe en dos transportes. Hay roca suficiente para un "
-      "patio y una refinería: constrúyelos antes del mediodía, mientras el viento aún oculte tu polvo.__Los "
-      "exploradores informan:_- un campamento de los Morvaskar tras la cresta norte, con dos torretas y sin "
-      "muros;_- arena abierta al sur, rica pero inquieta. Algo se mueve ahí debajo;_- una antigua ruta "
-      "comercial al este. Quien la domina ve pasar todas las columnas.__Mantén los recolectores cerca de la "
-      "roca hasta que callen las torretas. La infantería puede trepar por la cresta; los tanques, no. "
-      "Mándalos por la ruta, y más vale que lleguen tarde que solos.__La gente de la frontera te observa. "
-      "Vende combustible a quien pague, pero solo sigue a quien vuelve a por los suyos. Si pierdes un "
-      "transporte, ve a buscar a la tripulación.__Los suministros llegan una sola vez, a la segunda hora. "
-      "Después vivirás de lo que recolectes. Cuenta tus proyectiles, y vuelve a contarlos antes de que "
-      "anochezca.__Cuando caiga el campamento, enciende la baliza de la cresta. La flota la espera y no "
-      "aterrizará en ningún otro sitio. No la hagas esperar: la tormenta que sigue al viento de sal no "
-      "distingue bandos.__Una cosa más. El último comandante que vino aquí escribió a casa que esto era "
-      "tranquilo. Fue su última carta. Pon centinelas.__Lo que puedes construir: cuartel, fábrica ligera y "
-      "torretas. La fábrica pesada llegará con el segundo desembarco.__Lo que no puedes perder: el patio. No "
-      "hay otro a este lado de la frontera.__Lo que intentarán: ingenieros, una hora antes del alba, siempre "
-      "en parejas.__Buena suerte. La frontera es tuya."},
+      "La frontera está trazada con sal. Al este nadie ha recolectado jamás, y allí nadie conoce "
+      "nuestros colores.__Ocupas la esquina noroeste: un patio, una refinería, un cuartel y un "
+      "recolector. Te acompañan dos tanques, un triciclo y tres fusileros. Bastará para los primeros "
+      "minutos, no para más.__Los exploradores informan:_- un campamento de los Morvaskar en la "
+      "esquina sureste, sin torretas ni muros;_- dos campos junto a nuestra roca, uno al este y otro "
+      "al sur;_- el campo más rico en el centro, donde todos ven quién recolecta.__Los Morvaskar "
+      "entrenan pocos soldados y no reparan nada, pero no te esperarán. Cada cuatro minutos un "
+      "comando aterriza en el desierto, delante de nuestra base. Los primeros solo llevan fusiles. "
+      "Pasado un cuarto de hora traen cohetes, y no dejan de venir.__Así que entrena soldados desde "
+      "el primer minuto. Deja una docena en casa y manda a los siguientes juntos, nunca de uno en "
+      "uno. Un solo fusil hace poco contra un patio: que disparen muchos a la vez.__Los suministros "
+      "llegan una sola vez, a los seis minutos: un quad y un soldado lanzacohetes. Después vivirás "
+      "de lo que recolectes.__Cuidado con los montículos de arena. Revientan bajo quien pasa por "
+      "encima.__Lo que puedes construir: cuarteles, las dos fábricas, un puesto avanzado y torretas. "
+      "Aquí nadie fabrica tanques todavía; cuida los dos que tienes.__Cómo termina: la frontera es "
+      "nuestra cuando caiga el último edificio de su campamento. Es suya cuando no nos quede "
+      "nada.__Una cosa más. El último comandante que vino aquí escribió a casa que esto era "
+      "tranquilo. Fue su última carta. Pon centinelas.__Buena suerte. La frontera es tuya."},
      {"Saltline - Высадка - Миссия 1",
-      "Граница проведена солью. К востоку от неё никто никогда ничего не добывал, и наших цветов там ещё не "
-      "видели.__Вы высаживаетесь на рассвете с тем, что подняли два транспортника. Скалы хватит на "
-      "строительный двор и завод: поставьте их до полудня, пока ветер скрывает вашу пыль.__Разведка "
-      "докладывает:_- за северным хребтом лагерь дома Морваскар, две башни, стен нет;_- на юге открытые "
-      "пески, богатые, но неспокойные. Под ними что-то движется;_- на востоке старый торговый путь. Кто его "
-      "держит, видит каждую колонну.__Держите харвестеры у скал, пока башни не замолчат. Пехота пройдёт "
-      "через хребет, танки - нет: пустите их в обход по дороге, и пусть лучше опоздают, чем придут "
-      "одни.__Жители границы следят за вами. Топливо они продают любому, кто платит, но идут только за тем, "
-      "кто не бросает своих. Если потеряете транспортник, вернитесь за экипажем.__Припасы придут один раз, "
-      "на втором часу. Дальше живёте тем, что добудете. Пересчитайте снаряды, а перед ночью пересчитайте ещё "
-      "раз.__Когда лагерь падёт, зажгите маяк на хребте. Флот ждёт его и больше нигде не сядет. Не "
-      "заставляйте его ждать: буря, что идёт за соляным ветром, не разбирает, кто свой, кто чужой.__И ещё "
-      "одно. Прошлый командир написал отсюда домой, что здесь тихо. Это было его последнее письмо. Выставьте "
-      "часовых.__Что можно строить: казармы, лёгкую фабрику и башни. Тяжёлая фабрика прибудет со второй "
-      "высадкой.__Что нельзя потерять: строительный двор. Другого по эту сторону границы нет.__Чего ждать от "
-      "врага: инженеров, за час до рассвета, всегда парами.__Удачи. Теперь граница ваша."}},
+      "Граница проведена солью. К востоку от неё никто никогда ничего не добывал, и наших цветов там "
+      "ещё не видели.__Вы держите северо-западный угол: строительный двор, завод, казармы и один "
+      "харвестер. С вами два танка, трайк и три стрелка. На первые минуты этого хватит, дольше - "
+      "нет.__Разведка докладывает:_- в юго-восточном углу лагерь дома Морваскар, без башен и стен;_- "
+      "рядом с нашей грядой два поля, одно на востоке, другое на юге;_- самое богатое поле "
+      "посередине, где каждый видит, кто добывает.__Дом Морваскар обучает мало солдат и ничего не "
+      "чинит, но ждать вас не станет. Каждые четыре минуты в открытой пустыне перед нашей базой "
+      "высаживается десант. Первые придут с винтовками. Через четверть часа они привезут ракеты, и "
+      "приходить не перестанут.__Поэтому обучайте солдат с первой минуты. Дюжину держите дома, а "
+      "следующих отправляйте вместе, а не по одному. Одна винтовка мало что сделает со строительным "
+      "двором: пусть стреляют все сразу.__Припасы придут один раз, через шесть минут: квад и "
+      "ракетчик. Дальше живёте тем, что добудете.__Берегитесь бугров в песке. Они лопаются под тем, "
+      "кто на них наедет.__Что можно строить: казармы, обе фабрики, аванпост и башни. Танков здесь "
+      "пока не делают, берегите свои два.__Чем всё кончится: граница наша, когда падёт последнее "
+      "здание их лагеря. Она их, когда у нас не останется ничего.__И ещё одно. Прошлый командир "
+      "написал отсюда домой, что здесь тихо. Это было его последнее письмо. Выставьте "
+      "часовых.__Удачи. Теперь граница ваша."}},
     {"data/Missions/SL2A",
      {"Saltline - Deux routes - Mission 2a", "Mettez 7000 crédits de côté."},
      {"Saltline - Zwei Wege - Mission 2a", "Legen Sie 7000 Credits zurück."},

@@ -197,6 +197,14 @@ void Mind::neverMends() {
     for (int type = 0; type < 100; ++type) share(kBuildingRepair + 4 * type, 0);
 }
 
+void Mind::keepsAtHome(int strength) {
+    number(kDefenders, strength);
+}
+
+void Mind::harvests(int perRefinery) {
+    byte(kHarvesters, perRefinery);
+}
+
 void Mind::attacks(int firstTicks, int everyTicks, int percentOfArmy) {
     number(kFirstAttack, firstTicks);
     number(kAttackInterval, everyTicks);
@@ -243,6 +251,7 @@ std::vector<std::uint8_t> MissionFile::bytes() const {
             set(13, event.kind);
             set(14, event.kind == Reveal ? event.radius : static_cast<int>(event.units.size()));
             set(15, event.side);
+            set(18, event.arrival);
             std::size_t place = 0;
             for (const int condition : event.when) set(19 + place++, condition);
             for (const int condition : event.unless) {

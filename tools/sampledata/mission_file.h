@@ -20,10 +20,12 @@ public:
     void number(int place, std::int32_t value);
     void share(int place, float value);
 
-    void wake();                 // plays, keeps its base and builds units
-    void buildsWholeBase();      // also builds one from nothing, as in a skirmish
-    void trains(int everyTicks); // a unit, at most; more often while enemies are about
-    void neverMends();           // its buildings
+    void wake();                    // plays, keeps its base and builds units
+    void buildsWholeBase();         // also builds one from nothing, as in a skirmish
+    void trains(int everyTicks);    // a unit, at most; more often while enemies are about
+    void neverMends();              // its buildings
+    void keepsAtHome(int strength); // for each cell of its base's width
+    void harvests(int perRefinery); // harvesters
     void attacks(int firstTicks, int everyTicks, int percentOfArmy);
     void saves(int credits); // before it trains an army; one that sees enemies in its base trains it at once
 
@@ -53,7 +55,9 @@ struct Event {
     std::vector<int> when, unless; // numbers of conditions
     std::vector<int> units = {};   // numbers of types
     int message = 0, radius = 0;
+    int arrival = 0; // of a computer player's reinforcements
 };
+enum Arrival { GuardsThere = 0, Hunts = 1, ComesHome = 2 };
 enum EventKind {
     Reinforce = 0,
     Relation = 2,

@@ -43,7 +43,7 @@ enum Warhead {
 };
 // clang-format off
 constexpr WarheadRow kWarheads[] = { // per cent against each armour
-    {"BULLETS",       {100,  45,  18,  12,  60,  20,   0,  10,  16,  12}, 22, 0},
+    {"BULLETS",       {100,  45,  18,  15,  60,  20,   0,  15,  22,  16}, 22, 0},
     {"SHELLS",        { 40, 100, 100,  85,  30,  60,  60,  80,  75,  65}, 26, 1},
     {"ROCKETS",       { 35, 100, 100,  85, 130,  60,  60,  70,  85,  75}, 26, 1},
     {"HOWITZER",      {120,  90,  70,  60,   0,  60, 100, 110, 125, 110}, 46, 3},

@@ -85,6 +85,11 @@ constexpr std::pair<std::string_view, std::string_view> kTexts[] = {
     {"Credits9", "played by code"},
     {"Credits10", ""},
     {"CreditsEnd", "Thank you for playing"},
+    {"RaidsEvery2", "Enemy raiders land every two minutes."},
+    {"RaidsEvery3", "Enemy raiders land every three minutes."},
+    {"RaidsEvery4", "Enemy raiders land every four minutes."},
+    {"RaidsEvery5", "Enemy raiders land every five minutes."},
+    {"RaidersLand", "Enemy raiders are landing in the desert."},
     // The oldest menus mark a place for a name with these bytes.
     {"OddBytes", "Line one\x0D\xAC line two"},
 };

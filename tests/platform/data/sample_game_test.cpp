@@ -58,7 +58,7 @@ TEST(SampleGame, CommunityMissionsFormTheirCampaigns) {
     const auto yellow = std::ranges::find(catalog.customMissions, "T1", &MissionInfo::name);
     ASSERT_NE(yellow, catalog.customMissions.end());
     EXPECT_EQ(yellow->title, "Жёлтые пески");
-    EXPECT_EQ(yellow->briefing, "Держите гребень.\nПотом идите на север.");
+    EXPECT_EQ(yellow->briefing, "Держите гребень.\nПотом идите на юго-восток.");
 }
 
 TEST(SampleGame, WonMissionsStayWon) {

@@ -148,6 +148,7 @@ bool Commander::place(int type) {
 
 void Commander::build() {
     if (const game::ProductionSlot& slot = side.buildingSlot; slot.type >= 0) {
+        if (slot.onHold && money() > 0) world.orderBuildBuilding(me, slot.type);
         if (slot.progress == game::kProgressDone && !place(slot.type))
             world.orderCancelBuilding(me, slot.type);
         return;
@@ -186,6 +187,13 @@ void Commander::build() {
 }
 
 void Commander::train() {
+    // What was asked for without any money waits until it is asked for again.
+    if (money() > 0) {
+        for (const game::ProductionSlot& slot : side.unitSlots)
+            if (slot.type >= 0 && slot.onHold) world.orderBuildUnit(me, slot.type);
+        if (const game::ProductionSlot& slot = side.upgradeSlot; slot.type >= 0 && slot.onHold)
+            world.orderUpgrade(me, static_cast<int>(world.buildingTemplate(slot.type).group));
+    }
     const int harvesters = std::min(2 * count(buildingclass::Refinery), 6);
     // The best that each factory can make; soldiers only from what is left over.
     std::vector<int> best;
