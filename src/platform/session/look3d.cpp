@@ -6,6 +6,7 @@
 #include "render/frame_probe.h"
 #include "render3d/core/gpu.h"
 #include "render3d/core/renderer3d.h"
+#include "render3d/models/memory.h"
 #include "render3d/models/renderer/model_renderer.h"
 
 #include <SDL3/SDL_keyboard.h>
@@ -133,6 +134,10 @@ Session::modelReader(const ModelChoice& choice) const {
     std::string pack, over;
     if (!fromDisc) {
         pack = ModelLibrary::packPath(choice.pack, artChoice_);
+        if (pack.empty() && !choice.pack.empty()) {
+            SDL_Log("3D models: pack %s is not installed", choice.pack.c_str());
+            pack = ModelLibrary::packPath("", artChoice_);
+        }
         if (pack.empty()) SDL_Log("3D models: no model pack found (artpacks/<name>/models)");
         if (choice.reimagined && !pack.empty()) over = ModelLibrary::packPath("models-reimagined");
         if (over == pack) over.clear();
@@ -152,6 +157,7 @@ Session::modelReader(const ModelChoice& choice) const {
         library->load(fromDisc ? ModelLibrary::Source::Ps1Disc : ModelLibrary::Source::GltfPack, image, pack);
         SDL_Log("3D models: %d unit + %d building models read in %llu ms", library->unitModels(),
                 library->buildingModels(), static_cast<unsigned long long>(SDL_GetTicks() - start));
+        render::mem::checkpoint("3D models read");
         auto models = std::make_unique<render3d::ModelRenderer>(std::move(library), colours);
         models->plan();
         return models;
@@ -552,10 +558,12 @@ void Session::drawBattlefield3d(float seconds, render::VehicleMotion* vehicles,
         effects->assemblySource = view.models() ? state.models.get() : nullptr;
         effects->viewTilt = pose.tilt;
         effects->cinematicFeed = map_->reimagined;
+        effects->wrecks3d = wrecks;
         effects->hulksOn = false;
         effects->hulks.clear();
         const render::Camera wide{focus.x - w, focus.y - h, camera.zoom / 2};
         map_->updateEffects(*world, wide, viewWidth, fieldHeight);
+        effects->cinematicFeed = effects->wrecks3d = false; // the next frame may be flat
         playDropInSounds();
     }
 

@@ -22,11 +22,6 @@ constexpr int kFrameTime = 50; // milliseconds
 constexpr int kSize = 48;      // of a pointer's square, its hotspot in the middle
 constexpr int kCentre = kSize / 2;
 
-struct SurfaceDeleter {
-    void operator()(SDL_Surface* surface) const { SDL_DestroySurface(surface); }
-};
-using SurfacePtr = std::unique_ptr<SDL_Surface, SurfaceDeleter>;
-
 int kindOf(Cursor cursor) {
     return std::min(static_cast<int>(cursor), kCursors - 1);
 }

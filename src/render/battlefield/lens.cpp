@@ -1,6 +1,7 @@
 // The lens that bends the picture behind a sonic wave.
 #include "formats/data/r16_file.h"
 #include "render/battlefield/map_renderer.h"
+#include "render/sprites/pictures.h"
 
 #include <algorithm>
 #include <array>
@@ -11,11 +12,6 @@ namespace vyr::render {
 namespace {
 
 constexpr int kSide = 16; // of the lens picture
-
-struct SurfaceDeleter {
-    void operator()(SDL_Surface* surface) const { SDL_DestroySurface(surface); }
-};
-using SurfacePtr = std::unique_ptr<SDL_Surface, SurfaceDeleter>;
 
 // Copies a square of the current target; false when it does not lie within it.
 bool readBack(SDL_Renderer* renderer, int x, int y, int size, std::vector<Colour>& out) {

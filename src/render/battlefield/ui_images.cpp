@@ -3,25 +3,19 @@
 #include "formats/data/files.h"
 #include "formats/data/tga.h"
 #include "formats/text/text_tools.h"
+#include "render/sprites/pictures.h"
 
 #include <SDL3/SDL_error.h>
 #include <SDL3/SDL_log.h>
-#include <SDL3/SDL_surface.h>
 
 #include <algorithm>
 #include <cctype>
 #include <exception>
 #include <filesystem>
-#include <memory>
 
 namespace vyr::render {
 
 namespace {
-
-struct SurfaceDeleter {
-    void operator()(SDL_Surface* surface) const { SDL_DestroySurface(surface); }
-};
-using SurfacePtr = std::unique_ptr<SDL_Surface, SurfaceDeleter>;
 
 UiImage fromSurface(SDL_Renderer* renderer, SurfacePtr surface) {
     UiImage image;
@@ -64,8 +58,7 @@ UiImage loadUiImage(SDL_Renderer* renderer, const std::string& folder, const std
         if (formats::endsWithNoCase(path, ".tga")) {
             image = fromTga(renderer, path);
         } else {
-            SurfacePtr surface(formats::endsWithNoCase(path, ".png") ? SDL_LoadPNG(path.c_str())
-                                                                     : SDL_LoadBMP(path.c_str()));
+            SurfacePtr surface = loadPicture(path);
             if (surface && colourKey)
                 SDL_SetSurfaceColorKey(surface.get(), true, SDL_MapSurfaceRGB(surface.get(), 255, 0, 255));
             image = fromSurface(renderer, std::move(surface));

@@ -212,6 +212,7 @@ public:
     // Of the 3D camera, in radians from straight down. Without one, what is high up is drawn further north.
     std::optional<float> viewTilt;
     bool cinematicFeed = false;         // the 3D look shows the effects in its own way
+    bool wrecks3d = false;              // and how what is shot down falls and burns
     std::vector<FxEvent> events;        // of this frame, for it
     std::vector<DropInImpact> landings; // of this frame
     bool hasHaze = false;               // there are sources of refraction

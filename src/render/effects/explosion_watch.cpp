@@ -133,7 +133,7 @@ void Effects::showExplosion(const Frame& frame, const game::Explosion& explosion
                               blast);
     }
     // The 3D look shows how it comes down, so nothing burns on the ground yet.
-    if (kind == ExClass::White && cinematicFeed && isInTheAir(frame.world, explosion))
+    if (kind == ExClass::White && wrecks3d && isInTheAir(frame.world, explosion))
         return noteExplosion(frame, kind, x, y, z, blast.size);
     if (kind == ExClass::Bang || kind == ExClass::Blast || kind == ExClass::Rocket)
         blast.crowded = nearOther(blastPoints_, x, y);

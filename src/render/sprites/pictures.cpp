@@ -1,11 +1,15 @@
 #include "render/sprites/pictures.h"
 
-#include <SDL3/SDL_surface.h>
+#include "formats/data/files.h"
+
+#include <SDL3/SDL_error.h>
+#include <SDL3/SDL_iostream.h>
 
 #include <algorithm>
 #include <cmath>
+#include <cstdlib>
 #include <cstring>
-#include <memory>
+#include <exception>
 
 namespace vyr::render {
 
@@ -13,12 +17,60 @@ static std::size_t area(int width, int height) {
     return static_cast<std::size_t>(width) * static_cast<std::size_t>(height);
 }
 
-bool loadPng(const std::string& path, ArtImage& out) {
-    using Surface = std::unique_ptr<SDL_Surface, decltype(&SDL_DestroySurface)>;
-    const Surface file(SDL_LoadPNG(path.c_str()), SDL_DestroySurface);
+bool mayUnpack(std::uint64_t width, std::uint64_t height, std::size_t fileSize) {
+    constexpr std::uint64_t kFree = 2048 * 2048, kMost = 4096 * 4096, kOfByte = 32, kLongest = 1 << 20;
+    return width <= kLongest && height <= kLongest &&
+           width * height <= std::clamp(kOfByte * fileSize, kFree, kMost);
+}
+
+// Whether the header of the file is one that may be believed.
+static bool claimsLittle(std::span<const std::uint8_t> file) {
+    constexpr std::size_t kHeader = 26; // as much as is read of either kind
+    if (file.size() < kHeader) return false;
+    if (file[0] == 'B' && file[1] == 'M') {
+        const auto half = [&](std::size_t at) { return std::uint32_t{file[at]} | file[at + 1] << 8; };
+        const auto length = [&](std::size_t at) { // negative: its rows go the other way
+            return static_cast<std::uint64_t>(
+                std::abs(std::int64_t{static_cast<std::int32_t>(half(at) | half(at + 2) << 16)}));
+        };
+        return half(14) == 12 ? mayUnpack(half(18), half(20), file.size())
+                              : mayUnpack(length(18), length(22), file.size());
+    }
+    const auto word = [&](std::size_t at) {
+        return std::uint32_t{file[at]} << 24 | file[at + 1] << 16 | file[at + 2] << 8 | file[at + 3];
+    };
+    return std::memcmp(&file[12], "IHDR", 4) == 0 && mayUnpack(word(16), word(20), file.size());
+}
+
+SurfacePtr unpackPicture(std::span<const std::uint8_t> file) {
+    if (claimsLittle(file))
+        return SurfacePtr(SDL_LoadSurface_IO(SDL_IOFromConstMem(file.data(), file.size()), true));
+    SDL_SetError("no picture, or too large a one");
+    return {};
+}
+
+SurfacePtr loadPicture(const std::string& path) {
+    try {
+        return unpackPicture(formats::readFile(path));
+    } catch (const std::exception& error) {
+        SDL_SetError("%s", error.what());
+        return {};
+    }
+}
+
+static bool hasAlpha(const SDL_Surface& surface) {
+    const SDL_Palette* const palette = SDL_GetSurfacePalette(const_cast<SDL_Surface*>(&surface));
+    if (!palette) return SDL_ISPIXELFORMAT_ALPHA(surface.format);
+    return std::ranges::any_of(std::span(palette->colors, static_cast<std::size_t>(palette->ncolors)),
+                               [](const SDL_Color& colour) { return colour.a != SDL_ALPHA_OPAQUE; });
+}
+
+static bool toPixels(SurfacePtr file, ArtImage& out) {
     if (!file) return false;
-    const Surface rgba(SDL_ConvertSurface(file.get(), SDL_PIXELFORMAT_ABGR8888), SDL_DestroySurface);
+    const SurfacePtr rgba(SDL_ConvertSurface(file.get(), SDL_PIXELFORMAT_ABGR8888));
     if (!rgba) return false;
+    out.hasAlpha = hasAlpha(*file);
+    file.reset();
     out.width = rgba->w;
     out.height = rgba->h;
     out.pixels.resize(area(rgba->w, rgba->h));
@@ -28,6 +80,14 @@ bool loadPng(const std::string& path, ArtImage& out) {
                     static_cast<const std::uint8_t*>(rgba->pixels) + area(y, rgba->pitch), row);
     }
     return out.width > 0 && out.height > 0;
+}
+
+bool unpackPng(std::span<const std::uint8_t> file, ArtImage& out) {
+    return toPixels(unpackPicture(file), out);
+}
+
+bool loadPng(const std::string& path, ArtImage& out) {
+    return toPixels(loadPicture(path), out);
 }
 
 std::vector<Colour> downsample2(std::span<const Colour> src, int width, int height, int& outWidth,

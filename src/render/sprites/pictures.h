@@ -4,7 +4,11 @@
 
 #include "render/colour.h"
 
+#include <SDL3/SDL_surface.h>
+
+#include <cstddef>
 #include <cstdint>
+#include <memory>
 #include <span>
 #include <string>
 #include <vector>
@@ -15,9 +19,23 @@ struct ArtImage {
     std::int32_t width = 0;
     std::int32_t height = 0;
     std::vector<Colour> pixels;
+    bool hasAlpha = true; // the file itself says how opaque its pixels are
 };
 
-// False, with `out` unchanged, when the file cannot be read.
+struct SurfaceDeleter {
+    void operator()(SDL_Surface* surface) const { SDL_DestroySurface(surface); }
+};
+using SurfacePtr = std::unique_ptr<SDL_Surface, SurfaceDeleter>;
+
+// A few bytes can hold an enormous plain picture. So much is free; more must be backed by the size of the
+// file.
+bool mayUnpack(std::uint64_t width, std::uint64_t height, std::size_t fileSize);
+
+// A PNG or BMP file. Null when it cannot be read or claims too much; SDL_GetError says which.
+SurfacePtr unpackPicture(std::span<const std::uint8_t> file);
+SurfacePtr loadPicture(const std::string& path);
+// The same as pixels. False, with `out` unchanged, when it cannot be read.
+bool unpackPng(std::span<const std::uint8_t> file, ArtImage& out);
 bool loadPng(const std::string& path, ArtImage& out);
 
 // Half the size, rounded up; colours are weighted by alpha, so that transparent pixels never bleed.

@@ -129,7 +129,10 @@ void Renderer3D::updateGround(const game::World& world, const Options3D& options
     if (sameLook && terrainWorld_ != &world && groundKey(world) == groundKey_) {
         terrainWorld_ = &world;
         terrain.beginAgain(world);
-        if (wanted.designed) designed_->update(world, nullptr);
+        if (wanted.designed) {
+            designed_->beginsAgain = true;
+            designed_->update(world, nullptr);
+        }
         raiseCeiling();
         terrainChanged_ = snap = true;
     } else if (!sameLook || terrainWorld_ != &world) {
@@ -204,7 +207,10 @@ void Renderer3D::syncShroud(const game::World& world, float dt, const Options3D&
         const FrameProbe::Scope scope("3dShroud");
         softShroud_->pendingSeconds += dt;
         softShroud_->animate = options.shroudFade;
+        const bool before = softShroud_->jumped;
         softShroud_->sync(world);
+        // The storm snaps to what it is given in this frame, so that must not be the shroud of long ago.
+        scene.cards.texturesAdded |= softShroud_->jumped && !before;
         shroudTexture_ = scene.cards.textureOf(softShroud_->texture.get());
     }
     if (!shroudTexture_) shroudTexture_ = clear_.get();

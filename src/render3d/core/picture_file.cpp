@@ -1,6 +1,7 @@
 #include "render3d/core/picture_file.h"
 
 #include "formats/data/files.h"
+#include "render/sprites/pictures.h"
 
 #define STB_IMAGE_IMPLEMENTATION
 #define STB_IMAGE_STATIC
@@ -26,9 +27,13 @@ std::vector<std::uint8_t> readPicture(const std::filesystem::path& path, int siz
         return {};
     }
     int width = 0, height = 0, stored = 0;
+    const auto length = static_cast<int>(file.size());
+    if (!stbi_info_from_memory(file.data(), length, &width, &height, &stored) ||
+        !render::mayUnpack(static_cast<std::uint64_t>(width), static_cast<std::uint64_t>(height),
+                           file.size()))
+        return {};
     const std::unique_ptr<stbi_uc, decltype(&stbi_image_free)> picture(
-        stbi_load_from_memory(file.data(), static_cast<int>(file.size()), &width, &height, &stored, channels),
-        stbi_image_free);
+        stbi_load_from_memory(file.data(), length, &width, &height, &stored, channels), stbi_image_free);
     if (!picture) return {};
     const auto count = static_cast<std::size_t>(channels);
     std::vector<std::uint8_t> result(static_cast<std::size_t>(size) * static_cast<std::size_t>(size) * count);

@@ -124,10 +124,13 @@ void Renderer3D::buildPointLights(const Options3D& options, SDL_GPUCommandBuffer
     };
     std::vector<Candidate> candidates;
     const Camera3D& camera = view.camera;
-    // How much of the picture it can light, as the side of a square.
-    const auto area = [&](Vec3 at, float reach) -> float {
+    const auto ground = [&](float x, float y) { return view.terrain.height(x, y); };
+    // How much of the picture it can light, as the side of a square. A beam may light beyond the map's edge.
+    const auto area = [&](float fromX, float fromY, float height, float reach, float dx = 0,
+                          float dy = 0) -> float {
+        const Vec3 at{fromX + dx, ground(fromX, fromY) + height, fromY + dy};
         float x = 0, y = 0;
-        if (!std::isfinite(at.x + at.y + at.z + reach) || view.pointHidden(at.x, at.z) ||
+        if (!std::isfinite(at.x + at.y + at.z + reach) || view.pointHidden(fromX, fromY) ||
             !camera.project(at, x, y))
             return 0;
         const float r = std::max(reach * camera.focal / std::max(camera.depthOf(at), 1.0f), 1.0f);
@@ -135,20 +138,17 @@ void Renderer3D::buildPointLights(const Options3D& options, SDL_GPUCommandBuffer
                     h = std::min(y + r, static_cast<float>(camera.height)) - std::max(y - r, 0.0f);
         return w > 0 && h > 0 ? std::sqrt(std::max(w * h, 1.0f)) : 0;
     };
-    const auto ground = [&](float x, float y) { return view.terrain.height(x, y); };
     if (options.effects)
         for (const render::EffectLight& light : options.effects->lights()) {
             const float strength = static_cast<float>(render::alphaOf(light.colour)) / 255;
             if (light.size < 2 || strength < 0.02f || (particlesOn_ && light.fed3d)) continue;
-            const float y = light.y + light.height;
-            const float size = area({light.x, ground(light.x, y) + light.height, y}, 0.5f * light.size);
+            const float size = area(light.x, light.y + light.height, light.height, 0.5f * light.size);
             if (size > 0) candidates.push_back({.score = size * 4 * strength * light.size, .effect = &light});
         }
     if (particlesOn_) {
         particles_->lights(particleLights_);
         for (const CinematicFx::Light& light : particleLights_) {
-            const float size =
-                area({light.x, ground(light.x, light.z) + light.height, light.z}, light.radius);
+            const float size = area(light.x, light.z, light.height, light.radius);
             const float strength = std::min(std::max({light.r, light.g, light.b}), 1.0f);
             if (size > 0) candidates.push_back({.score = size * 8 * strength * light.radius, .fire = &light});
         }
@@ -159,9 +159,8 @@ void Renderer3D::buildPointLights(const Options3D& options, SDL_GPUCommandBuffer
         if (lamps->size() + candidates.size() > 2 * mostLights()) lamps = &(merged = mergeBeams(*lamps));
         for (const render::Lamp& lamp : *lamps) {
             const float ahead = lamp.shape == 1 ? lamp.reach / 2 : 0;
-            const float size = area({lamp.x + lamp.dirX * ahead, ground(lamp.x, lamp.y) + lamp.height,
-                                     lamp.y + lamp.dirY * ahead},
-                                    0.6f * lamp.reach);
+            const float size =
+                area(lamp.x, lamp.y, lamp.height, 0.6f * lamp.reach, lamp.dirX * ahead, lamp.dirY * ahead);
             if (size > 0)
                 candidates.push_back(
                     {.score = size * lamp.softness * lamp.intensity * lamp.reach, .lamp = &lamp});

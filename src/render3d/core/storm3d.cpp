@@ -73,7 +73,10 @@ void Renderer3D::prepareStorm(SDL_GPUCommandBuffer* commands, const ModelFrame& 
         return;
     if (stormClock_ < 0) stormClock_ = render::hazeClockStart();
     if (!frozen) stormClock_ = std::fmod(stormClock_ + dt, 3600);
-    if (!stormInView()) return;
+    if (!stormInView()) {
+        if (storm_) storm_->forgetMask(); // it is not followed meanwhile
+        return;
+    }
     if (!storm_) storm_ = std::make_unique<ShroudHaze3D>(device_);
     if (!storm_->ready(sceneFormat_)) return;
     if (occlusionDepthDrawn_) {

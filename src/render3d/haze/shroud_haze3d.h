@@ -87,6 +87,7 @@ public:
     // The mask as the smoke follows it, clearing slowly; the mask itself when that cannot be.
     SDL_GPUTexture* easeMask(SDL_GPUCommandBuffer* commands, SDL_GPUTexture* mask, int maskWidth,
                              int maskHeight, SDL_GPUTextureFormat targetFormat, const View& view);
+    void forgetMask() { easedBefore_ = false; }
     // `depth` and `eased` as for `draw`. True also when no puff is in view.
     bool drawPuffs(SDL_GPUCommandBuffer* commands, SDL_GPUTexture* target, SDL_GPUTextureFormat targetFormat,
                    SDL_GPUTexture* depth, SDL_GPUTexture* mask, SDL_GPUTexture* eased,

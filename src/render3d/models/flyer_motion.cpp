@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <utility>
 
 namespace vyr::render3d {
 
@@ -39,19 +40,18 @@ void FlyerMotion::step(const Input& input, float seconds) {
     const float dt = std::min(seconds, 0.1f);
     vx_ += follow(dt, 0.12f) * ((input.x - last_.x) / dt - vx_);
     vy_ += follow(dt, 0.12f) * ((input.y - last_.y) / dt - vy_);
-    const float speed = std::hypot(vx_, vy_);
-    acceleration_ += follow(dt, 0.2f) * ((speed - speed_) / dt - acceleration_);
-    speed_ = speed;
+    const float before = std::exchange(speed, std::hypot(vx_, vy_));
+    acceleration += follow(dt, 0.2f) * ((speed - before) / dt - acceleration);
     climb_ += follow(dt, 0.2f) * ((input.altitude - last_.altitude) / dt - climb_);
-    turn_ += follow(dt, 0.1f) *
-             (std::remainder(input.yaw - last_.yaw, 2 * std::numbers::pi_v<float>) / dt - turn_);
+    turn +=
+        follow(dt, 0.1f) * (std::remainder(input.yaw - last_.yaw, 2 * std::numbers::pi_v<float>) / dt - turn);
     last_ = input;
 
-    hover_ += follow(dt, 0.6f) * (1 - between(speed_, 10, 32) - hover_);
+    hover += follow(dt, 0.6f) * (1 - between(speed, 10, 32) - hover);
     const float most = input.heavy ? kMostHeavyBank : kMostBank;
-    const float bank = std::clamp(between(speed_, 0, 40) * 0.13f * turn_, -most, most);
+    const float bank = std::clamp(between(speed, 0, 40) * 0.13f * turn, -most, most);
     const float pitch =
-        std::clamp(-0.00045f * acceleration_ + 0.07f * clamp01(-climb_ / 18), -kMostPitch, kMostPitch);
+        std::clamp(-0.00045f * acceleration + 0.07f * clamp01(-climb_ / 18), -kMostPitch, kMostPitch);
     const int steps = std::max(static_cast<int>(std::ceil(dt / 0.008f)), 1);
     for (int i = 0; i < steps; ++i) {
         swing(bank_, bank, 49, 14, dt / static_cast<float>(steps));
@@ -60,7 +60,7 @@ void FlyerMotion::step(const Input& input, float seconds) {
 }
 
 FlyerMotion::Pose FlyerMotion::pose(double clock) const {
-    const float flies = between(last_.altitude, 10, 35), idles = flies * hover_;
+    const float flies = between(last_.altitude, 10, 35), idles = flies * hover;
     const auto wave = [&](double rate, float shift) {
         return idles * static_cast<float>(std::sin(rate * clock + static_cast<double>(shift)));
     };

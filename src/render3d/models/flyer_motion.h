@@ -22,6 +22,9 @@ public:
     void step(const Input& input, float seconds);
     Pose pose(double clock) const; // seconds
 
+    float speed = 0, acceleration = 0, turn = 0; // pixels and radians a second, smoothed
+    float hover = 0;                             // 0 to 1
+
 private:
     struct Spring {
         float value = 0, rate = 0;
@@ -31,10 +34,8 @@ private:
     float phase_;
     bool begun_ = false;
     Input last_;
-    float vx_ = 0, vy_ = 0, speed_ = 0; // pixels a second, smoothed like the rest
-    float acceleration_ = 0, climb_ = 0, turn_ = 0;
+    float vx_ = 0, vy_ = 0, climb_ = 0; // pixels a second, smoothed like the rest
     Spring bank_, pitch_;
-    float hover_ = 0; // 0 to 1
 };
 
 } // namespace vyr::render3d

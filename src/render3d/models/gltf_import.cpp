@@ -3,13 +3,13 @@
 #include "formats/data/free_memory.h"
 #include "formats/text/text_tools.h"
 #include "render/battlefield/noise.h"
+#include "render/sprites/pictures.h"
 #include "render3d/models/gltf_file.h"
 #include "render3d/models/skinning.h"
 #include "render3d/models/texture.h"
 
-#include <SDL3/SDL_iostream.h>
+#include <SDL3/SDL_error.h>
 #include <SDL3/SDL_log.h>
-#include <SDL3/SDL_surface.h>
 
 #include <algorithm>
 #include <array>
@@ -33,10 +33,9 @@ namespace {
 
 constexpr float kCell = 32;             // model units of a glTF unit
 constexpr std::size_t kMostNodes = 255; // that a vertex can name
-// A few bytes can ask for the same mesh or the same keys again and again, or hold an enormous plain picture.
-// So much is free; more must be backed by the size of the file.
+// A few bytes can ask for the same mesh or the same keys again and again. So much is free; more must be
+// backed by the size of the file.
 constexpr std::size_t kFreeVertices = 256 << 10, kMostVertices = 3 << 20, kBytesOfVertex = 4;
-constexpr std::size_t kFreePixels = 2048 * 2048, kMostPixels = 4096 * 4096, kPixelsOfByte = 32;
 constexpr std::size_t kMostKeys = 1 << 20;
 
 std::uint32_t byte(float value) { // of 0 to 255
@@ -117,18 +116,7 @@ Vec3 translationOf(const Mat4& m) {
     return {m[12], m[13], m[14]};
 }
 
-struct Image {
-    std::int32_t width = 0, height = 0;
-    std::vector<std::uint32_t> pixels{};
-};
-
-// The pixels that a PNG picture says it has; 0 for anything else.
-std::uint64_t pixelsOf(std::span<const std::uint8_t> png) {
-    const auto number = [&](std::size_t at) {
-        return std::uint64_t{png[at]} << 24 | png[at + 1] << 16 | png[at + 2] << 8 | png[at + 3];
-    };
-    return png.size() >= 24 ? number(16) * number(20) : 0;
-}
+using Image = render::ArtImage;
 
 struct Material {
     std::string name{};
@@ -223,26 +211,9 @@ bool Importer::decode(std::optional<std::size_t> index, Image& out) const {
     const std::string type = formats::json::str(json, "mimeType");
     const auto bytes = file_.view(&json, "bufferView");
     if (bytes.empty() || (!type.empty() && type != "image/png")) return false;
-    if (pixelsOf(bytes) > std::clamp(kPixelsOfByte * bytes.size(), kFreePixels, kMostPixels)) {
-        SDL_Log("3D models: %s: a picture is too large", path_.c_str());
-        return false;
-    }
-    using Surface = std::unique_ptr<SDL_Surface, decltype(&SDL_DestroySurface)>;
-    Surface picture(SDL_LoadPNG_IO(SDL_IOFromConstMem(bytes.data(), bytes.size()), true), SDL_DestroySurface);
-    if (!picture) return false;
-    const Surface rgba(SDL_ConvertSurface(picture.get(), SDL_PIXELFORMAT_ABGR8888), SDL_DestroySurface);
-    picture.reset();
-    if (!rgba || rgba->w <= 0 || rgba->h <= 0) return false;
-    out.width = rgba->w;
-    out.height = rgba->h;
-    const auto row = static_cast<std::size_t>(rgba->w);
-    out.pixels.resize(row * static_cast<std::size_t>(rgba->h));
-    for (std::size_t y = 0; y < static_cast<std::size_t>(rgba->h); ++y)
-        std::memcpy(out.pixels.data() + y * row,
-                    static_cast<const std::uint8_t*>(rgba->pixels) +
-                        y * static_cast<std::size_t>(rgba->pitch),
-                    row * 4);
-    return true;
+    if (render::unpackPng(bytes, out)) return true;
+    SDL_Log("3D models: %s: %s", path_.c_str(), SDL_GetError());
+    return false;
 }
 
 void Importer::readTextures() {
@@ -292,10 +263,11 @@ void Importer::readMaps(const Material& material) {
     Image map;
     if (decode(material.roughnessImage, map)) {
         const bool occlusion = material.occlusionImage == material.roughnessImage;
+        const std::uint32_t house = map.hasAlpha ? 0xff000000 : 0; // where it has the side's colour
         for (std::uint32_t& pixel : map.pixels) {
             const std::uint32_t green = byte(static_cast<float>(pixel >> 8 & 255) * roughness);
             const std::uint32_t blue = byte(static_cast<float>(pixel >> 16 & 255) * metallic);
-            pixel = (pixel & 0xff000000) | blue << 16 | green << 8 | (occlusion ? pixel & 255 : 255);
+            pixel = (pixel & house) | blue << 16 | green << 8 | (occlusion ? pixel & 255 : 255);
         }
     } else {
         map = {1, 1, {byte(metallic * 255) << 16 | byte(roughness * 255) << 8 | 255}};

@@ -111,12 +111,16 @@ std::string ModelLibrary::fileFor(Kind kind, const std::string& key) const {
     const std::string folder = std::string("/") + kFolders[static_cast<std::size_t>(kind)] + "/";
     const std::string base = packDir_ + folder + key + ".glb";
     if (!overlayDir_.empty()) {
+        const auto usable = [&](const std::string& file) { // a damaged one does not hide the pack's own
+            const auto known = modelByFile_.find(file);
+            return exists(file) && (known == modelByFile_.end() || known->second >= 0);
+        };
         if (wantsPrevious(key, false)) {
-            if (std::string file = overlayDir_ + folder + "previous/" + key + ".glb"; exists(file))
+            if (std::string file = overlayDir_ + folder + "previous/" + key + ".glb"; usable(file))
                 return file;
         }
         if (wantsPrevious(key, true) && exists(base)) return base;
-        if (std::string file = overlayDir_ + folder + key + ".glb"; exists(file)) return file;
+        if (std::string file = overlayDir_ + folder + key + ".glb"; usable(file)) return file;
     }
     if (kind == Kind::Prop && !exists(base))
         if (const std::string builtIn = builtInModelsDir(); !builtIn.empty())
@@ -157,7 +161,8 @@ int ModelLibrary::getModel(Kind kind, const std::string& key, const std::string&
     }
     if (!read.ok) {
         SDL_Log("3D models: %s", read.error.c_str());
-        return modelByFile_[file] = -1;
+        modelByFile_[file] = -1;
+        return isOverlay(file) ? getModel(kind, key, section) : -1;
     }
     read.model.name = key;
     if (isOverlay(file)) readSimplified(read.model, file, key, adjust);

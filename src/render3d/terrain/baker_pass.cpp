@@ -145,10 +145,11 @@ void TerrainBaker::recordJob(SDL_GPUCommandBuffer* commands, const Job& job,
     const Region r{32 * static_cast<float>(cells.x0), 32 * static_cast<float>(cells.y0),
                    32 * static_cast<float>(cells.x1), 32 * static_cast<float>(cells.y1)};
 
-    // Shadows are as soft as those of a whole chunk.
-    const SunView sun = sunView(cells);
+    // A small place has the shadows of its whole surface, or its border would show.
+    const SunView sun = sunView({surface.place.x0, surface.place.y0, surface.place.x0 + surface.cells,
+                                 surface.place.y0 + surface.cells});
     float softness = 1;
-    if (!(whole && chunk)) {
+    if (!chunk) { // as soft as those of a chunk
         const int x = surface.place.x0 / 16 * 16, y = surface.place.y0 / 16 * 16;
         const SunView usual = sunView({x, y, x + 16, y + 16});
         softness = std::sqrt(usual.width * usual.height / std::max(1.0f, sun.width * sun.height));

@@ -251,10 +251,12 @@ void TerrainBaker::updateTiles(const render::Camera& camera, int w, int h) {
         tile.pxPerCell = kPixels[static_cast<std::size_t>(level_)];
         tile.lastUsed = frame_;
         if (!makeTextures(tile, 1)) {
-            tiles_.erase(key);
+            tiles_.clear(); // nobody would paint them again when the game goes on
+            tileBytes_ = 0;
+            level_ = -1;
             tilesOff_ = true;
             SDL_Log("Terrain: Designed (2D) detail tiles off");
-            break;
+            return;
         }
         tileBytes_ += bytes;
         mostTileBytes_ = std::max(mostTileBytes_, tileBytes_);

@@ -159,7 +159,8 @@ void DesignedTerrain::build(const game::World& world, const Terrain& terrain,
         spiceAmount[i] = spiceAmountOf(flags);
         if (groundOcclusion_) cellOcclusion[i] = occlusionOf(flags);
     }
-    occlusionChanged_ = false;
+    builtMaterial = cellMaterial;
+    occlusionChanged_ = beginsAgain = false;
     const bool guided = faithful && guide.active;
     lockColours(world, tileMeans);
     if (guided) faithfulLook(tileMeans);

@@ -129,7 +129,8 @@ public:
 
     // Follows the running game. `changed` is given the cells whose resource or concrete changed.
     void update(const game::World& world, std::vector<int>* changed);
-    void buildSpiceTex(); // before spiceTexels is uploaded
+    bool beginsAgain = false; // set before an update to a new game on the same map, which clears it
+    void buildSpiceTex();     // before spiceTexels is uploaded
     static std::vector<std::uint8_t> dilateCells(const std::vector<std::uint8_t>& mask, int width, int height,
                                                  int radius);
 
@@ -165,6 +166,7 @@ public:
     // --- The map: filled by build and update ---------------------------------------------------------------
     int mapWidth = 0, mapHeight = 0; // cells
     std::vector<std::uint8_t> cellMaterial, spiceAmount, cellOcclusion;
+    std::vector<std::uint8_t> builtMaterial; // as build left cellMaterial
     std::vector<std::uint32_t> concreteBits;
     std::vector<std::uint8_t> guideReach;      // 1: near relief of the guide; empty without one
     std::vector<std::uint32_t> splatA, splatB; // 8 x 8 texels a cell; ground_splat.cpp tells the channels

@@ -179,6 +179,7 @@ void DesignedTerrain::update(const game::World& world, std::vector<int>* changed
         blocks[static_cast<std::size_t>(y / kBlock * blocksX + x / kBlock)].add(x, y);
         all.add(x, y);
     };
+    const bool anew = std::exchange(beginsAgain, false);
     for (std::size_t i = 0; i < cellMaterial.size(); ++i) {
         const std::uint32_t flags = world.cells[i].flags, concrete = flags & game::cell::Concrete;
         bool differs = false;
@@ -186,13 +187,17 @@ void DesignedTerrain::update(const game::World& world, std::vector<int>* changed
             spiceAmount[i] = amount;
             spiceDirty = differs = true;
         }
-        if (concrete != concreteBits[i]) {
+        // A slab that breaks leaves bare rock; in a new game it never was there.
+        std::uint8_t material = cellMaterial[i];
+        if (concrete)
+            material = Concrete;
+        else if (anew && builtMaterial[i] != Concrete)
+            material = builtMaterial[i];
+        else if (material == Concrete)
+            material = Rock;
+        if (concrete != concreteBits[i] || material != cellMaterial[i]) {
             concreteBits[i] = concrete;
-            if (concrete) {
-                cellMaterial[i] = Concrete;
-            } else if (cellMaterial[i] == Concrete) {
-                cellMaterial[i] = Rock;
-            }
+            cellMaterial[i] = material;
             mark(i);
             differs = true;
         }

@@ -354,6 +354,7 @@ bool TerrainBaker::update(const game::World& world, const render::TileAtlas& atl
     constexpr std::uint64_t kPollEvery = 250'000'000;                   // ns
     if (ready_ && world_ != &world && groundKey(world) == groundKey_) { // what differs is painted again
         world_ = &world;
+        designed_->beginsAgain = true;
         polledAt_ = 0;
     }
     if (world_ != &world || atlas_ != &atlas || mapWidth_ != world.width || mapHeight_ != world.height ||

@@ -112,9 +112,10 @@ TEST_F(SlowLooks, SoldiersAreSeenAsModelsAndAsPictures) {
     settings.tacticalPause = true;
     settings.wildlife = false;
     settings.smoothCamera = false;
-    for (const int choice : {0, 1, 2}) {
+    for (const int choice : {0, 1, 2, 3}) {
         settings.infantry3d = choice == 1;
-        settings.models3d = choice == 2; // from the console's disc, of which there is none
+        settings.modelPack = choice == 3 ? "gone" : ""; // then another one serves
+        settings.models3d = choice == 2;                // from the console's disc, of which there is none
         const auto game = begin(Settings::k3dLook);
         int type = 0;
         while (!game->data->templates.unit(type).isInfantry) ++type;

@@ -57,3 +57,23 @@ TEST(Pictures, PngFilesOfAnyKindAreRead) {
     EXPECT_EQ(image.width, 3); // unchanged
     std::filesystem::remove(path);
 }
+
+// A file of a few kilobytes must not take gigabytes.
+TEST(Pictures, PlainPicturesAreOnlyUnpackedUpToASize) {
+    const std::string path = testing::TempDir() + "plain";
+    for (const bool png : {true, false}) {
+        for (const auto& [height, fits] : {std::pair{1000, true}, {2100, false}}) {
+            const SurfacePtr surface(SDL_CreateSurface(2100, height, SDL_PIXELFORMAT_INDEX8));
+            SDL_CreateSurfacePalette(surface.get());
+            ASSERT_TRUE(png ? SDL_SavePNG(surface.get(), path.c_str())
+                            : SDL_SaveBMP(surface.get(), path.c_str()));
+            ArtImage image;
+            // What is not packed has the size that it claims.
+            EXPECT_EQ(loadPng(path, image), fits || !png) << png << ' ' << height;
+        }
+    }
+    // The header of a BMP file alone.
+    std::filesystem::resize_file(path, 54);
+    EXPECT_FALSE(loadPicture(path));
+    std::filesystem::remove(path);
+}

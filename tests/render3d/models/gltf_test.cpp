@@ -151,6 +151,29 @@ TEST_F(Gltf, MaterialsBecomeColoursAndTextures) {
     EXPECT_EQ(model.body.vertices[0].params.lit, 1);
 }
 
+// The alpha of the roughness picture says where the side's colour shows; most programs write none.
+TEST_F(Gltf, RoughnessWithoutAlphaHasNoHouseColour) {
+    const std::string position = glb.floats("VEC3", 3, kTriangle);
+    const std::vector<std::uint8_t> rgb{
+        137, 80,  78, 71, 13, 10,  26,  10, 0,   0,   0,   13,  73,  72, 68,  82, 0,   0,
+        0,   1,   0,  0,  0,  1,   8,   2,  0,   0,   0,   144, 119, 83, 222, 0,  0,   0,
+        12,  73,  68, 65, 84, 120, 156, 99, 104, 104, 104, 0,   0,   3,  4,   1,  129, 75,
+        211, 210, 16, 0,  0,  0,   0,   73, 69,  78,  68,  174, 66,  96, 130}; // one grey pixel
+    const std::string own = png(1, 0x80808080);
+    for (const auto& [picture, house] : {std::pair{rgb, 0u}, {{own.begin(), own.end()}, 128u}}) {
+        const int view = std::stoi(glb.picture(picture));
+        ASSERT_TRUE(load(glb.file(std::format(
+            R"("images":[{{"bufferView":{0}}}],"textures":[{{"source":0}}],
+            "meshes":[{{"primitives":[{{"attributes":{{"POSITION":{1}}},"material":0}}]}}],"nodes":[{{"mesh":0}}],
+            "materials":[{{"normalTexture":{{"index":0}},"pbrMetallicRoughness":{{
+                "baseColorTexture":{{"index":0}},"metallicRoughnessTexture":{{"index":0}}}}}}])",
+            view, position))))
+            << error;
+        ASSERT_EQ(model.materialMap.size(), 1u);
+        EXPECT_EQ(model.materialMap[0] >> 24, house);
+    }
+}
+
 TEST_F(Gltf, BrokenFilesFailOrLoseTheirBrokenParts) {
     const std::string position = glb.floats("VEC3", 3, kTriangle);
     const std::string indices = glb.accessor<std::uint16_t>("SCALAR", 5123, {0, 1, 2, 0, 1, 3}, 1);

@@ -147,6 +147,19 @@ TEST_F(Library, TheLaidOverPackWinsAndShowsDamage) {
     EXPECT_FALSE(library.loadPending(game.world));
 }
 
+TEST_F(Library, DamagedFilesOfTheLaidOverPackDoNotHideTheOthers) {
+    model("pack/models/unit/Tank.glb");
+    model("pack/models/building/ROYAL_PALACE.glb", 90, 10, 90);
+    model("over/models/building/ROYAL_PALACE_damaged.glb", 90, 15, 130);
+    test::writeText(folder / "over/models/unit/Tank.glb", "glTF");
+    test::writeText(folder / "over/models/building/ROYAL_PALACE.glb", "glTF");
+    library.reimaginedRoot = (folder / "over").string();
+    ASSERT_TRUE(load());
+    EXPECT_NEAR(library.unitModelHeight(testworld::Tank), 10, 0.01f);
+    EXPECT_GE(library.buildingModel[testworld::Palace], 0);
+    EXPECT_EQ(library.damagedModel[testworld::Palace], -1); // it belongs to the other palace
+}
+
 TEST_F(Library, PosesBecomeAnAnimationOrMeshes) {
     const auto nodes = [](float x) {
         return std::format(R"({{"name":"arm","mesh":0,"translation":[{},0,0]}})", x);

@@ -123,6 +123,23 @@ TEST(DesignedTerrain, FollowsTheGame) {
     EXPECT_EQ(splatB, ground.designed.splatB);
 }
 
+// The slabs of the last game leave nothing behind when the map is played again.
+TEST(DesignedTerrain, ANewGameHasTheGroundOfTheMap) {
+    Ground ground;
+    ground.build();
+    const auto fresh = ground.designed.splatB;
+    for (const int x : {26, 28}) ground.flags(x, 28) |= cell::Concrete;
+    ground.designed.update(ground.game.world, nullptr);
+    ground.flags(26, 28) &= ~cell::Concrete; // broken in the same game
+    ground.designed.update(ground.game.world, nullptr);
+    ground.flags(28, 28) &= ~cell::Concrete;
+    ground.designed.beginsAgain = true;
+    std::vector<int> changed;
+    ground.designed.update(ground.game.world, &changed);
+    EXPECT_EQ(ground.designed.splatB, fresh);
+    EXPECT_EQ(changed, (std::vector{28 * 32 + 26, 28 * 32 + 28}));
+}
+
 TEST(DesignedTerrain, TellsTheShadersWhereTheResourceLies) {
     Ground ground;
     for (int y = 2; y < 9; ++y)

@@ -150,9 +150,10 @@ void ModelRenderer::addBuilding(const ModelFrame& frame, const game::Building& b
     }
     const bool changing = (building.flags & (BuildingUp | Selling)) || draw.ember != 0;
     float sway = 0;
-    const int moving = lifeless ? -1
-                                : life_.pose(world, building, library_->models[slot], slot, changing,
-                                             !model.turret.empty() && turnsTurret(traits), palette_, sway);
+    const int moving = lifeless || animationOff()
+                           ? -1
+                           : life_.pose(world, building, library_->models[slot], slot, changing,
+                                        !model.turret.empty() && turnsTurret(traits), palette_, sway);
     if (draw.joints < 0) draw.joints = moving;
     if (sway != 0) draw.turret = turnedTurret(draw.turret, library_->models[slot].turretPivot, sway);
     draw.simplified = draw.pose < 0 && smallOnScreen(frame, index, at);

@@ -134,10 +134,12 @@ void ModelRenderer::moveFlyer(const game::World& world, const game::Unit& unit, 
     if (logs) {
         const FlyerMotion::Pose pose = flyer.motion.pose(clock_);
         constexpr double kDegrees = 57.3;
-        SDL_Log("FLY t=%u #%u type %u roll %.2f pitch %.2f bob %.2f alt %.0f", world.ticks, unit.slot,
-                unit.type, static_cast<double>(pose.bank) * kDegrees,
-                static_cast<double>(pose.pitch) * kDegrees, static_cast<double>(pose.bob),
-                static_cast<double>(height));
+        const auto number = [](float value) { return static_cast<double>(value); };
+        SDL_Log("FLY t=%u #%u type %u spd %.1f acc %.0f yawr %.2f roll %.2f pitch %.2f hover %.2f bob %.2f "
+                "alt %.0f",
+                world.ticks, unit.slot, unit.type, number(flyer.motion.speed),
+                number(flyer.motion.acceleration), number(flyer.motion.turn), number(pose.bank) * kDegrees,
+                number(pose.pitch) * kDegrees, number(flyer.motion.hover), number(pose.bob), number(height));
     }
     // What it has set down lies close below it until it has climbed away.
     if (const int cargo = cargoOf(world, unit); cargo >= 0)
