@@ -335,6 +335,24 @@ TEST_F(SlowSwitches, EachOfThe3dLookChangesThePicture) {
     for (const auto& [name, surface] : pictures) SDL_DestroySurface(surface);
 }
 
+// The older view hides the 3D one for a while; then nobody waits for the storm to clear.
+TEST_F(SlowSwitches, WhatWasExploredMeanwhileIsSeenAtOnce) {
+    settings.applyPreset(Settings::GraphicsPreset::ThreeD);
+    settings.wildlife = settings.smoothCamera = settings.mapSurroundings = false;
+    settings.shroudLook = 1;
+    settings.msaa = 1;
+    centre = {1500, 1400}; // far from the player's base
+    const auto game = begin(Settings::k3dLook);
+    game->world->ticks = 100;
+    SDL_Surface* const storm = picture(*game, "storm", 2);
+    game->world->ticks += 500;
+    game->world->revealMap();
+    SDL_Surface* const first = picture(*game, "first frame", 1);
+    EXPECT_GT(difference(first, storm), 5); // it stood still otherwise
+    SDL_DestroySurface(storm);
+    SDL_DestroySurface(first);
+}
+
 // These show only once something happens.
 TEST_F(SlowSwitches, TheseOfThe3dLookChangeWhatHappens) {
     const struct {
