@@ -165,8 +165,9 @@ bool World::moveUnit(Unit& u) {
     if (((ticks ^ u.slot) & 15) == 0) countDelay(u, 1); // for those who go in circles
     if (u.stepsLeft == 0) {
         if (u.cellX == u.destX && u.cellY == u.destY) return false;
-        if (u.waitTimer != 0 && (((u.slot ^ ticks) & 7) == 0 || u.targetSlot != kNoSlot) &&
-            !unitIsHiddenStealth(u) && u.state != UnitState::AttackingBlocker && !worm)
+        if (u.waitTimer != 0 && u.nextCellX == u.cellX && u.nextCellY == u.cellY &&
+            (((u.slot ^ ticks) & 7) == 0 || u.targetSlot != kNoSlot) && !unitIsHiddenStealth(u) &&
+            u.state != UnitState::AttackingBlocker && !worm)
             unitAutoTarget(u);
         if (u.nextCellX == u.cellX && u.nextCellY == u.cellY) {
             getNextSquare(u);
@@ -303,7 +304,10 @@ void World::getNextSquare(Unit& u) {
 
     if (pressesOn(u)) {
         int x = u.cellX, y = u.cellY;
-        if (pressOn(u, x, y)) next(x, y);
+        if (pressOn(u, x, y)) {
+            next(x, y);
+            u.waitTimer = 0;
+        }
         return;
     }
     const bool expired = u.waitTimer == 0 || --u.waitTimer == 0;

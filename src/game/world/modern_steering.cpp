@@ -166,6 +166,9 @@ bool World::moveUnitModern(Unit& u) {
         if (!(attacks(u) && u.modernRouteLen != 0 && u.modernGoalX != -1 && u.modernReplanTimer != 0)) {
             u.modernReplanTimer = kReplanWait;
             u.modernFlags &= ~(modernflag::Stopping | modernflag::RouteCut | modernflag::PullingOver);
+            if (attacksObject(u) && u.modernGoalX >= 0 &&
+                cellsApart(u.destX, u.destY, u.modernGoalX, u.modernGoalY) > 2)
+                countDelay(u, kDetour); // its place to fire from changes to and fro
             if (u.destX == u.cellX && u.destY == u.cellY) {
                 u.modernGoalX = static_cast<i16>(u.destX);
                 u.modernGoalY = static_cast<i16>(u.destY);

@@ -13,21 +13,23 @@ bool enter(World& world, Unit& unit, UnitState state) {
     return true;
 }
 
-// Whether the unit is about this order already, or has it put aside for a moment.
+// Whether the unit is about this attack already, or has it put aside for a moment. Told again and again, one
+// that is held up would else begin its wait anew each time.
 bool isAbout(const Unit& unit, UnitState state, const Order& order) {
     const bool now = unit.state == state && unit.resumeState == UnitState::None;
     const bool later = unit.resumeState == state &&
                        (unit.state == UnitState::Moving || unit.state == UnitState::AttackingBlocker);
+    if (!now && !later) return false;
+    if (state == UnitState::AttackTile)
+        return now ? unit.destX == order.x && unit.destY == order.y
+                   : unit.aside.x == order.x && unit.aside.y == order.y;
     const u32 side = now ? unit.targetSide : unit.aside.targetSide;
     const u32 slot = now ? unit.targetSlot : unit.aside.targetSlot;
-    return (now || later) && side == static_cast<u32>(order.targetSide) &&
-           slot == static_cast<u32>(order.targetSlot);
+    return side == static_cast<u32>(order.targetSide) && slot == static_cast<u32>(order.targetSlot);
 }
 
 void enterAgainst(World& world, Unit& unit, UnitState state, const Order& order) {
-    // Told again and again, a unit that is held up would else begin its wait anew each time.
-    if (isAbout(unit, state, order)) return;
-    if (!enter(world, unit, state)) return;
+    if (isAbout(unit, state, order) || !enter(world, unit, state)) return;
     unit.targetSide = static_cast<u32>(order.targetSide);
     unit.targetSlot = static_cast<u32>(order.targetSlot);
 }
@@ -84,7 +86,9 @@ void attackBuilding(World& world, Unit& unit, const Order& order) {
 }
 
 void attackTile(World& world, Unit& unit, const Order& order) {
-    if (!isArmed(world, unit) || !enter(world, unit, UnitState::AttackTile)) return;
+    if (!isArmed(world, unit) || isAbout(unit, UnitState::AttackTile, order) ||
+        !enter(world, unit, UnitState::AttackTile))
+        return;
     unit.destX = order.x;
     unit.destY = order.y;
 }

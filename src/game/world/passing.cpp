@@ -92,7 +92,8 @@ static bool letsPass(const World& world, const Unit& u, const Unit& asker, int x
         wishY = u.routeY[u.routeLen - 1];
     }
     const int farther = cellsApart(x, y, wishX, wishY) - cellsApart(u.cellX, u.cellY, wishX, wishY);
-    if (farther < 0 || (farther == 0 && !(world.pressesOn(u) && sentTogether(u, asker)))) return true;
+    const bool sameGoal = sentTogether(u, asker) || (u.destX == asker.destX && u.destY == asker.destY);
+    if (farther < 0 || (farther == 0 && !(world.pressesOn(u) && sameGoal))) return true;
     // Units that wait for each other in a ring: now and then one of them has to make way. Were it at any
     // time, two columns could push each other to and fro for ever.
     return (world.ticks & 0x1c0) == 0 && asker.heldUp >= kMostPatience &&
@@ -517,7 +518,7 @@ bool World::findShortestWay(Unit& u) {
         if (!(cells[cellIndex(x, y)].flags & cell::Units)) return 0;
         int side = 0, slot = 0;
         const Unit* other = getUnitOnTile(x * 32, y * 32, side, slot, false);
-        return other && !travels(*other) ? kPastParked : 0;
+        return other && (!travels(*other) || other->heldUp >= kPatience) ? kPastParked : 0;
     };
     routeCells[start] = {.cost = 0, .stamp = stamp, .enter = 0, .from = -1};
     routeOpen.push({bestLeft, bestLeft, static_cast<u8>(u.cellX), static_cast<u8>(u.cellY)});
@@ -617,8 +618,8 @@ bool World::pressOn(Unit& u, int& x, int& y) {
     else if (turn && !handOver(*this, u, x, y)) {
         if ((cellAt(x, y)->flags | cellAt(u.cellX, u.cellY)->flags) & cell::Building)
             askUnitsOnTileToMoveAway(&u, x, y); // nobody rests in a building, and nobody is kept in its door
-        else
-            changePlaces(u, x, y);
+        else if (!changePlaces(u, x, y) && ((u.slot ^ ticks) & 127) == 0)
+            u.routeLen = 0; // perhaps there is a way round by now
     }
     return false;
 }
@@ -693,7 +694,13 @@ bool World::modernPressOn(Unit& u) {
         clearModernSteering(u);
         return modernStop(u, x0, y0, false);
     }
-    if (!arrived && !pressOn(u, x, y)) return modernLeave(u, true);
+    if (!arrived && !pressOn(u, x, y)) {
+        // Whoever waits shoots at what is in range, as it would anywhere else.
+        if (u.state == UnitState::Moving && (((ticks ^ u.slot) & 7) == 0 || u.targetSlot != kNoSlot) &&
+            !unitIsHiddenStealth(u))
+            unitAutoTarget(u);
+        return modernLeave(u, true);
+    }
     const int wanted = headingOf(i64{cellCentre(x)} - u.x, i64{cellCentre(y)} - u.y);
     const int most = 2048 / (templateOf(u).bodyTurnDelay + 1);
     const int turn = static_cast<i16>(wanted - u.modernHeading);
