@@ -107,7 +107,7 @@ TEST_F(Lockstep, AStutteringConnectionDropsNobody) {
 
 // What the others sent meanwhile is read first, and still says that he is on time.
 TEST_F(Lockstep, WhoSleptForTooLongReadsThatHeWasDropped) {
-    for (const auto &[humans, sleeper] : {std::pair(2, 1), {3, 0}, {3, 2}, {4, 1}}) {
+    for (const auto& [humans, sleeper] : {std::pair(2, 1), {3, 0}, {3, 2}, {4, 1}}) {
         SCOPED_TRACE(testing::Message() << humans << " players, sleeper " << sleeper);
         begin(humans);
         network->delay = 30;

@@ -69,6 +69,7 @@ MissionIni loadMissionIni(const std::string& path, std::string_view languageSuff
                             &MissionIni::playersFile, &MissionIni::intelId})
         mission.*name = own.*name;
     if (iniGet(translation, "Basic", "TextUib").empty()) mission.textUib = own.textUib;
+    if (iniGet(translation, "Basic", "Music").empty()) mission.music = own.music;
     return mission;
 }
 

@@ -38,8 +38,8 @@ App::App(Options given)
                              !options.renderClips.empty();
     if (scriptedRun) user_data_detail::migrationAllowed = false;
     setArtPackFolders(options.artpackDir);
-    if (!options.paintPreviews)
-        ArtPackDownloader::restoreReplacedPacks(); // the menu's own process may install
+    // Not while the menu's process, which this one paints for, may be exchanging a pack.
+    if (!options.paintPreviews) ArtPackDownloader::restoreReplacedPacks();
     settings = Settings::load();
     interactive = !scriptedRun;
     if (interactive && !switchValue("VYR_NO_LOG_FILE")) openLog();

@@ -71,12 +71,14 @@ TEST(MissionIni, TranslationGoesOverNamesAndTextsAlone) {
 TEST(MissionIni, ATranslationLeavesNamesOfFoldersAsTheyAre) {
     const test::TempDir dir;
     const std::string base = (dir / "T1.ini").string();
-    test::writeText(base,
-                    lang::toCodepage("[Basic]\nName=Пески\n[Data]\nCampaignFolder=Берег\nModsFolder=Дом\n",
-                                     lang::kCyrillic));
+    test::writeText(
+        base,
+        lang::toCodepage("[Basic]\nName=Пески\nMusic=Марш\n[Data]\nCampaignFolder=Берег\nModsFolder=Дом\n",
+                         lang::kCyrillic));
     test::writeText(dir / "T1.fr.ini", "[Basic]\nName=Sables\n");
     const MissionIni plain = loadMissionIni(base), french = loadMissionIni(base, "fr");
     EXPECT_EQ(french.name, "Sables");
+    EXPECT_EQ(french.music, plain.music);
     EXPECT_EQ(french.campaignFolder, plain.campaignFolder);
     EXPECT_EQ(french.modsFolder, plain.modsFolder);
 }
