@@ -1,4 +1,17 @@
 // The classic way ground units move: from cell to cell along a short stored route, reserving the next cell.
+//
+// How a crowd moves, under either movement:
+//  1. Whoever finds the next cell taken waits a little, then looks for a way round that is not much longer.
+//  2. Two friends who stand in each other's way change places, if that takes neither of them farther off.
+//  3. Whoever is parked steps aside when asked, and takes up what it was told before.
+//  4. Whoever has lost 250 ticks presses on: it takes the shortest way over the ground, as if nobody stood
+//     there, and changes places with every friend on it.
+//  5. If its goal is taken, it drives to the nearest free place that is as good: near where it was sent, on
+//     the field, or in range of its target.
+//  6. If a friend sent to the same goal stands before it, it is he who drives on, and it takes his place.
+//  7. It stops when no place nearer to the goal is free. A guard kept from its post guards where it stands.
+//  8. An enemy in the way, or the wall without a way round it, is shot.
+// The first three are in this file, modern_steering.cpp and orders.cpp, the rest in passing.cpp.
 #include "game/world/world.h"
 
 #include <algorithm>

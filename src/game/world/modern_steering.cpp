@@ -17,8 +17,9 @@ constexpr int kSharpTurn = 10920; // about 60 degrees
 constexpr int kLongWait = 72;
 constexpr i64 kClosest = 18 * kPixel;     // between the middles of two vehicles
 constexpr i64 kClosestLong = 25 * kPixel; // if one of them has a long body
-constexpr int kPassWait = 24;             // before two vehicles face to face take each other's cell
+constexpr int kPassWait = 16;             // before two vehicles face to face take each other's cell
 constexpr int kDetour = 16;               // ticks
+constexpr int kFewDetours = 4;            // round one vehicle after the other
 constexpr i16 kReplanWait = 8;            // ticks at least between two routes to a moving target
 constexpr int kNearEnough = 8;            // of so many cells on the way, the target may be one off
 
@@ -410,7 +411,9 @@ static void modernLookAhead(World& world, Unit& u, ModernDrive& d) {
         d.speed = std::min(d.speed, s <= 14 * kPixel ? 0 : isqrt(room * 2 * d.brake));
         d.block(x, y);
         const bool standing = !other || (other->modernSpeed == 0 && other->stepsLeft == 0);
-        if (standing && !(u.modernFlags & (modernflag::Stopping | modernflag::PullingOver)) &&
+        // Two who meet could go round the same house to meet again: after some detours one waits to pass.
+        const bool meetsAgain = other && other->modernWait != 0 && u.waitTimer >= kFewDetours;
+        if (standing && !meetsAgain && !(u.modernFlags & (modernflag::Stopping | modernflag::PullingOver)) &&
             u.modernReplanTimer == 0 && cellsApart(x, y, u.destX, u.destY) >= 2) {
             u.modernGoalX = -1;
             u.modernReplanTimer = 16;
@@ -618,10 +621,7 @@ static void modernHeldUp(World& world, Unit& u, const ModernDrive& d) {
             return world.attackBlocker(u, bx, by);
         return general();
     }
-    const bool soldiers = world.cellAt(bx, by) && (world.cellAt(bx, by)->flags & cell::Infantry);
-    if (w >= kPassWait && w % 8 == 0 &&
-        ((soldiers && world.changePlaces(u, bx, by)) || world.modernPass(u, d.targetX, d.targetY)))
-        return;
+    if (w >= kPassWait && w % 8 == 0 && travels(u) && world.changePlaces(u, bx, by)) return;
     // Whoever makes room itself disturbs nobody's rest for it, or two of them would ask each other for ever.
     if (other && other->stepsLeft == 0 && u.state != UnitState::MovingAway &&
         (other->state == UnitState::Idle || other->state == UnitState::Guarding)) {

@@ -17,7 +17,6 @@ namespace {
 
 constexpr int kCrossingTicks = 24; // of an exchange under the modern movement
 constexpr int kWayShift = 5;       // its direction, one of kNeighbours, lies in the top bits of modernFlags
-constexpr int kSameWayWait = 96;
 constexpr int kAside = 14 * (1 << 16);         // how far each keeps to its right meanwhile
 constexpr int kAsideAtCorner = 10 * (1 << 16); // where others may be parked on both sides
 constexpr int kHardBy = 24 * (1 << 16);
@@ -35,11 +34,6 @@ constexpr int kSameErrand = 2; // cells between two goals
 constexpr int kLookAround = 60; // six steps
 
 constexpr PathPoint kNeighbours[8] = {{0, -1}, {1, 0}, {0, 1}, {-1, 0}, {1, -1}, {1, 1}, {-1, 1}, {-1, -1}};
-
-bool travels(const Unit& u) {
-    return u.state == UnitState::Moving || u.state == UnitState::MovingToHarvest ||
-           u.state == UnitState::MovingToRefinery || u.state == UnitState::MovingToRepairPad;
-}
 
 bool isParked(const Unit& u) {
     return u.state == UnitState::Idle || u.state == UnitState::Guarding;
@@ -64,6 +58,7 @@ void moveTo(Unit& u, int x, int y) {
 
 static void findPlaceNearGoal(World& world, Unit& u, int nearEnough);
 static bool handOver(World& world, Unit& u, int x, int y);
+static bool groundPass(const World& world, int x, int y, const Unit& u);
 
 // ---------------------------------------------------------------- Changing places
 
@@ -182,13 +177,15 @@ bool World::changePlaces(Unit& asker, int x, int y) {
     const PathPoint places[2] = {{asker.cellX, asker.cellY}, {x, y}};
     if (!both[0] || !both[1] || cellsApart(asker.cellX, asker.cellY, x, y) != 1 || !isAtRest(*this, asker))
         return false;
+    // Doors are no place for it, but a repair pad on which others have parked is.
+    const bool ontoPad = asker.state == UnitState::MovingToRepairPad && groundPass(*this, x, y, asker);
     std::array<Unit*, 10> units;
     std::size_t count = 0, first = 0;
     for (int i = 0; i < 2; ++i) {
         const u32 flags = both[i]->flags;
         const u32 soldiers = flags & cell::Infantry;
         const bool vehicle = flags & cell::Vehicle;
-        if ((flags & cell::Building) || vehicle == (soldiers != 0)) return false;
+        if (((flags & cell::Building) && !(ontoPad && i == 1)) || vehicle == (soldiers != 0)) return false;
         if (!(both[1 - i]->flags & (vehicle ? cell::VehiclesPass : cell::InfantryPasses))) return false;
         u32 found = 0;
         int slot = kNoSlot;
@@ -216,7 +213,7 @@ bool World::changePlaces(Unit& asker, int x, int y) {
         // Whoever had parked there goes back when the other one is through, unless both were sent to the same
         // place: then one cell near it is as good as the other.
         if (u.state == UnitState::Idle && unitAdjustState(u, UnitState::Moving)) {
-            const bool goesBack = !sentTogether(u, asker);
+            const bool goesBack = !sentTogether(u, asker) && !ontoPad;
             u.destX = goesBack ? places[from].x : u.cellX;
             u.destY = goesBack ? places[from].y : u.cellY;
             if (!goesBack) u.heldUp = asker.heldUp; // or the two might take turns for ever
@@ -254,39 +251,6 @@ bool World::passOncoming(Unit& u) {
     return other && other->stepsLeft != 0 && other->routeLen != 0 && travels(*other) && travels(u) &&
            alliance[u.side][side] == 0 && other->routeX[other->routeLen - 1] == u.cellX &&
            other->routeY[other->routeLen - 1] == u.cellY;
-}
-
-// Under the modern movement, for a vehicle held up on its way to a point: changes places with the neighbour
-// by which both together get nearest to where they are driving.
-bool World::modernPass(Unit& u, int targetX, int targetY) {
-    if (!travels(u)) return false;
-    // How much nearer a step brings a vehicle to a point, in 1/256 of a cell.
-    const auto gain = [](const Unit& from, int x, int y, int dx, int dy) {
-        const i64 wayX = i64{x} - cellCentre(from.cellX);
-        const i64 wayY = i64{y} - cellCentre(from.cellY);
-        return (wayX * dx + wayY * dy) * 256 / std::max<i64>(dist16(wayX, wayY) * (dx && dy ? 3 : 2) / 2, 1);
-    };
-    const Unit* partner = nullptr;
-    i64 most = 127;
-    for (int dy = -1; dy <= 1; ++dy)
-        for (int dx = -1; dx <= 1; ++dx) {
-            const Unit* other = modernVehicleAt(u.cellX + dx, u.cellY + dy);
-            if (!other || other == &u || other->modernWait == 0 || !travels(*other)) continue;
-            // Those with the same way wait for their turn, unless they are in each other's way for long.
-            const int sameWay = (u.destX - u.cellX) * (other->destX - other->cellX) +
-                                (u.destY - u.cellY) * (other->destY - other->cellY);
-            if (sameWay > 0 && u.modernWait < kSameWayWait) continue;
-            const i64 own = gain(u, targetX, targetY, dx, dy);
-            const bool routed = other->modernRouteIndex < other->modernRouteLen;
-            const int i = other->modernRouteIndex;
-            const i64 others =
-                gain(*other, routed ? cellCentre(other->modernRouteX[i]) : other->modernAnchorX,
-                     routed ? cellCentre(other->modernRouteY[i]) : other->modernAnchorY, -dx, -dy);
-            if (own < 64 || others < -64 || own + others <= most) continue;
-            most = own + others;
-            partner = other;
-        }
-    return partner && changePlaces(u, partner->cellX, partner->cellY);
 }
 
 // A tick of a modern vehicle's way across; halfSteps counts those that are left. Who meets another one moves
@@ -616,10 +580,10 @@ bool World::pressOn(Unit& u, int& x, int& y) {
     if (alliance[u.side][cellAt(x, y)->flags & 7] != 0)
         u.heldUp = 0; // an enemy in the way is met as always
     else if (turn && !handOver(*this, u, x, y)) {
-        if ((cellAt(x, y)->flags | cellAt(u.cellX, u.cellY)->flags) & cell::Building)
-            askUnitsOnTileToMoveAway(&u, x, y); // nobody rests in a building, and nobody is kept in its door
-        else if (!changePlaces(u, x, y) && ((u.slot ^ ticks) & 127) == 0)
-            u.routeLen = 0; // perhaps there is a way round by now
+        const bool door = (cellAt(x, y)->flags | cellAt(u.cellX, u.cellY)->flags) & cell::Building;
+        if (changePlaces(u, x, y)) return false;
+        if (door) askUnitsOnTileToMoveAway(&u, x, y); // nobody rests in a building or is kept in its door
+        if (((u.slot ^ ticks) & 127) == 0) u.routeLen = 0; // perhaps there is a way round by now
     }
     return false;
 }

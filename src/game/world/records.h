@@ -281,6 +281,12 @@ constexpr bool attacks(const Unit& unit) {
     return attacksObject(unit) || unit.state == UnitState::AttackTile;
 }
 
+// Drives to a place.
+constexpr bool travels(const Unit& u) {
+    return u.state == UnitState::Moving || u.state == UnitState::MovingToHarvest ||
+           u.state == UnitState::MovingToRefinery || u.state == UnitState::MovingToRepairPad;
+}
+
 namespace modernflag {
 inline constexpr u8 Stopping = 0x1;
 inline constexpr u8 RouteCut = 0x2;

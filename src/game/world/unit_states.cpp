@@ -14,6 +14,7 @@ namespace vyr::game {
 namespace {
 
 constexpr int kLongestMovingAway = 150; // ticks held up
+constexpr int kLongestWayBack = 250;    // ticks held up, after which a guard's post is where it stands
 constexpr int kPassedOn = 10;           // the same, for each neighbour a request comes by
 constexpr u32 kBringsCargo = unit::DeliveryFlyer | unit::Carried;
 
@@ -330,6 +331,13 @@ void World::updateGuarding(Unit& u) {
             attackUnit(u);
             return;
         }
+        if (u.cellX == u.orderCellX && u.cellY == u.orderCellY) {
+            u.heldUp = 0;
+        } else if (u.heldUp >= kLongestWayBack) {
+            // Others hold its post and what is around it.
+            u.orderCellX = u.nextCellX;
+            u.orderCellY = u.nextCellY;
+        }
         headHome();
         u.routeLen = 0;
         if (moveUnit(u)) return;
@@ -424,6 +432,10 @@ static bool askNeighboursToMove(World& world, Unit& u) {
 
 void World::updateMovingAway(Unit& u) {
     if (u.stepsLeft != 0) {
+        if (isModernVehicle(u)) { // it would drive on to its goal
+            u.destX = u.cellX;
+            u.destY = u.cellY;
+        }
         moveUnit(u);
         return;
     }

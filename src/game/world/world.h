@@ -414,7 +414,6 @@ public:
     bool changePlaces(Unit& asker, int x, int y);
     bool passWhoeverWaits(Unit& unit);
     bool passOncoming(Unit& unit);
-    bool modernPass(Unit& unit, int targetX, int targetY);
     static bool modernCross(Unit& unit);
     static void countDelay(Unit& unit, int ticksLost);
     static void pressOnFromHere(Unit& unit);

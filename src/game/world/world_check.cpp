@@ -58,6 +58,11 @@ void checkMarks(const World& world, std::vector<std::string>& faults) {
             hold(unit.cellX, unit.cellY, here);
             if (unit.flags & unit::HoldsNextCell) hold(unit.nextCellX, unit.nextCellY, next);
 
+            if ((unit.flags & unit::HoldsNextCell) && !(unit.flags & unit::OffMap) &&
+                cellsApart(unit.cellX, unit.cellY, unit.nextCellX, unit.nextCellY) > 1)
+                faults.push_back(std::format("side {}: unit {} leaps from {}, {} to {}, {}", side.index,
+                                             unit.slot, unit.cellX, unit.cellY, unit.nextCellX,
+                                             unit.nextCellY));
             const bool atRest =
                 !unit.stepsLeft && unit.state != UnitState::Dead && !(unit.flags & unit::OffMap);
             const Cell* cell = world.cellAt(unit.cellX, unit.cellY);

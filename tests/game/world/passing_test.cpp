@@ -3,7 +3,9 @@
 
 #include <gtest/gtest.h>
 
+#include <functional>
 #include <random>
+#include <set>
 
 using namespace testworld;
 
@@ -233,6 +235,93 @@ TEST_P(Passing, AHarvesterLoadsBesideATankOnTheField) {
     u.homeSlot = static_cast<u32>(refinery);
     for (int tick = 0; tick < 2000 && u.state != UnitState::MovingToRefinery; ++tick) game.run(1);
     EXPECT_EQ(u.cloakCounter, 7);
+}
+
+// The first one in reach stands in the mouth of a lane, the others behind it.
+TEST_P(Passing, AllWhoAttackThroughALaneGetToFire) {
+    for (int y = 0; y < 48; ++y)
+        for (int x = 10; x <= 40; ++x)
+            if (y != 20) world.cellAt(x, y)->flags = 0;
+    const int target = game.building(1, Yard, 44, 19);
+    std::vector<int> tanks;
+    for (int x = 4; x < 9; ++x) tanks.push_back(game.unit(0, Tank, x, 20));
+    const int harvester = game.unit(0, Harvester, 42, 19); // comes the other way
+    for (const int tank : tanks) world.orderAttackBuilding(0, tank, 1, target);
+    world.orderMove(0, harvester, 4, 30);
+    std::set<int> fired;
+    for (int tick = 0; tick < 4000; ++tick) {
+        game.buildingAt(1, target).health = 1000;
+        game.run(1);
+        for (const int tank : tanks)
+            if (game.at(0, tank).sinceFired < 5) fired.insert(tank);
+    }
+    EXPECT_EQ(fired.size(), tanks.size());
+    EXPECT_LT(game.at(0, harvester).cellX, 10);
+}
+
+// Asked again while it still makes way, and with an enemy to shoot at beside it.
+TEST_P(Passing, WhoMakesWayRemembersItsOrder) {
+    const int target = game.unit(1, Mcv, 60, 20), yard = game.building(1, Yard, 60, 30);
+    const int pad = game.building(0, RepairPad, 60, 8);
+    const std::function<void(int)> orders[]{
+        [&](int tank) { world.orderAttackUnit(0, tank, 1, target); },
+        [&](int tank) { world.orderAttackBuilding(0, tank, 1, yard); },
+        [&](int tank) { world.orderAttackTile(0, tank, 60, 20); },
+        [&](int tank) { world.orderRepairUnit(0, tank, pad); },
+    };
+    for (int i = 0; i < 4; ++i) {
+        const int tank = game.unit(0, Tank, 10, 10 + 6 * i);
+        game.unit(1, Mcv, 13, 10 + 6 * i);
+        Unit& u = game.at(0, tank);
+        u.health = 300;
+        orders[i](tank);
+        game.run(2);
+        const UnitState state = u.state;
+        for (int asked = 0; asked < 3; ++asked) {
+            world.unitAdjustState(u, UnitState::MovingAway);
+            game.run(5);
+        }
+        game.run(300);
+        EXPECT_EQ(u.state, state) << i;
+        if (i == 0) EXPECT_EQ(u.targetSlot, static_cast<u32>(target));
+        if (i == 1) EXPECT_EQ(u.targetSlot, static_cast<u32>(yard));
+        if (i == 2) EXPECT_EQ(u.destX, 60);
+    }
+}
+
+// Each could also go round a house, to the same side as the other.
+TEST_P(Passing, TwoWhoMeetBetweenHousesPassAtOnce) {
+    constexpr int kHouses[][4]{{3, 5, 10, 15}, {6, 8, 10, 11}, {7, 8, 14, 15},   {10, 12, 14, 15},
+                               {4, 5, 17, 18}, {7, 9, 17, 19}, {11, 12, 17, 18}, {0, 2, 0, 47}};
+    for (const auto& [left, right, top, bottom] : kHouses)
+        for (int y = top; y <= bottom; ++y)
+            for (int x = left; x <= right; ++x) world.cellAt(x, y)->flags = 0;
+    const int down = game.unit(0, Harvester, 7, 12), up = game.unit(0, Harvester, 8, 24);
+    world.orderMove(0, up, 7, 12);
+    game.run(12);
+    world.orderMove(0, down, 8, 29);
+    game.run(1000);
+    EXPECT_EQ(game.at(0, up).state, UnitState::Idle);
+    EXPECT_EQ(game.at(0, down).state, UnitState::Idle);
+}
+
+// Whoever waited for a richer cell beside its own could wait for somebody who waits for it.
+TEST_P(Passing, HarvestersOnOneFieldAllGetOn) {
+    for (const auto& [x, y] : {std::pair(6, 8), {12, 8}, {18, 8}}) game.building(0, Refinery, x, y);
+    for (int i = 0; i < 400; ++i)
+        world.cellAt(60 + i % 20, 20 + i / 20)->flags |= (1u + i % 4) << cell::SpiceShift;
+    std::vector<int> harvesters;
+    for (int i = 0; i < 6; ++i) harvesters.push_back(game.unit(0, Harvester, 50 + i, 14));
+    for (const int harvester : harvesters) world.orderMove(0, harvester, 64, 24);
+    for (int round = 0; round < 4; ++round) {
+        std::vector<std::pair<int, int>> before;
+        for (const int h : harvesters) before.emplace_back(game.at(0, h).cloakCounter, game.at(0, h).cellX);
+        game.run(700);
+        for (std::size_t i = 0; i < harvesters.size(); ++i) {
+            const Unit& u = game.at(0, harvesters[i]);
+            EXPECT_NE(before[i], std::pair(int{u.cloakCounter}, u.cellX)) << round << ' ' << i;
+        }
+    }
 }
 
 INSTANTIATE_TEST_SUITE_P(ClassicAndModern, Passing, testing::Bool());
