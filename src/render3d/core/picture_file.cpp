@@ -1,7 +1,8 @@
 #include "render3d/core/picture_file.h"
 
 #include "formats/data/files.h"
-#include "render/sprites/pictures.h"
+
+#include <SDL3/SDL_log.h>
 
 #define STB_IMAGE_IMPLEMENTATION
 #define STB_IMAGE_STATIC
@@ -19,6 +20,10 @@
 
 namespace vyr::render3d {
 
+// Several are unpacked at once. However small the file: smooth heights take little room as JPG.
+constexpr int kMostSide = 4096;
+constexpr std::int64_t kMostPixels = std::int64_t{kMostSide} * kMostSide;
+
 std::vector<std::uint8_t> readPicture(const std::filesystem::path& path, int size, int channels) {
     std::vector<std::uint8_t> file;
     try {
@@ -28,10 +33,12 @@ std::vector<std::uint8_t> readPicture(const std::filesystem::path& path, int siz
     }
     int width = 0, height = 0, stored = 0;
     const auto length = static_cast<int>(file.size());
-    if (!stbi_info_from_memory(file.data(), length, &width, &height, &stored) ||
-        !render::mayUnpack(static_cast<std::uint64_t>(width), static_cast<std::uint64_t>(height),
-                           file.size()))
+    if (!stbi_info_from_memory(file.data(), length, &width, &height, &stored)) return {};
+    if (std::int64_t{width} * height > kMostPixels) {
+        SDL_Log("3D: %s has %d x %d pixels, more than %d x %d", path.string().c_str(), width, height,
+                kMostSide, kMostSide);
         return {};
+    }
     const std::unique_ptr<stbi_uc, decltype(&stbi_image_free)> picture(
         stbi_load_from_memory(file.data(), length, &width, &height, &stored, channels), stbi_image_free);
     if (!picture) return {};
