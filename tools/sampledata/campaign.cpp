@@ -44,10 +44,10 @@ constexpr Step kSteps[] = {
     {Goal::Earn, 7000, 1, 2, 3, 1500, 3, 3, 0, 3, false,
      "We need money more than land. Put 7000 credits aside and keep the % away from the harvesters.",
      "A silo keeps what the refinery cannot hold."},
-    {Goal::Destroy, 0, 1, 2, 4, 5000, 8, 6, 0, 5, false,
+    {Goal::Destroy, 0, 1, 2, 4, 5000, 8, 6, 0, 4, false,
      "The % have dug in behind guns. Build light vehicles, find a way round and tear the base down.",
      "Turrets see a long way. Come from two sides."},
-    {Goal::Destroy, 0, 1, 3, 5, 3000, 7, 5, 1, 5, true,
+    {Goal::Destroy, 0, 1, 3, 5, 5000, 7, 5, 1, 5, true,
      "Friends hold a corner of this field and cannot hold it long. Break the % together with them.",
      "Our friends fight for themselves. Do not wait for them."},
     {Goal::Hold, 10, 1, 3, 5, 4000, 2, 2, 2, 2, false,
@@ -59,10 +59,10 @@ constexpr Step kSteps[] = {
     {Goal::Earn, 12000, 2, 4, 7, 6000, 7, 5, 1, 4, false,
      "The fields here are the richest of all. Put 12000 credits aside while the % try to stop us.",
      "Carryalls lift harvesters over long ways."},
-    {Goal::Destroy, 0, 2, 5, 8, 7000, 6, 5, 2, 5, false,
+    {Goal::Destroy, 0, 2, 5, 8, 9000, 6, 5, 2, 5, false,
      "The last shelf before their capital. The % will use all they have, and so shall we.",
      "The palace gives each house a weapon of its own."},
-    {Goal::Palace, 0, 2, 5, 8, 8000, 6, 4, 2, 5, false,
+    {Goal::Palace, 0, 2, 5, 8, 10000, 6, 4, 2, 5, false,
      "One palace is left to the %. When it falls, this war is over.",
      "Only the palace counts. Strike where it stands."},
 };
@@ -216,7 +216,7 @@ void writeMission(const std::filesystem::path& folder, int house, int number, in
     side(house).mind.attacks(7 * kMinute, 4 * kMinute, 90);
     if (step.goal == Goal::Earn) side(house).mind.saves(step.amount);
     side(house).mind.byte(1, 0);
-    side(enemy).credits = std::min(3000 + 1000 * number, 8000);
+    side(enemy).credits = std::min(3000 + 1000 * number, 6000);
     side(enemy).mind.wake();
     side(enemy).mind.attacks(step.firstAttack * kMinute, step.attacksEvery * kMinute, 60);
     // The first camps grow slowly, and do not mend their walls either, so that they fall to the rifles and
@@ -227,7 +227,7 @@ void writeMission(const std::filesystem::path& folder, int house, int number, in
     if (number <= 3) side(enemy).mind.neverMends();
     if (number == 1) side(enemy).mind.keepsAtHome(40); // else nobody would ever leave so small a camp
     // The last ones begin with a full base; as rich as the player, they could not be worn down.
-    if (number >= 7) side(enemy).mind.harvests(number == 7 ? 2 : 1);
+    if (number >= 7) side(enemy).mind.harvests(1);
     if (step.ally) {
         side(ally).credits = 6000;
         side(ally).mind.wake();
