@@ -108,6 +108,7 @@ private:
     static bool appEventWatch(void* app, SDL_Event* event);
     void enterBackground(bool background);
     void drawBranch();
+    void seeFilm();
     void movieFrame();
     bool touchButtonsShown() const;
     void gameFrame();

@@ -228,10 +228,14 @@ static bool onScreen(const SDL_TouchFingerEvent& finger) {
 void App::inputEvent(SDL_Event& event) {
     const bool press = event.type == SDL_EVENT_MOUSE_BUTTON_DOWN;
     if (movies->playing()) {
-        movies->handleEvent(event);
+        seeFilm();
         if (press || event.type == SDL_EVENT_MOUSE_BUTTON_UP) swallowMouseUp = press;
+        if (!press || !ui->strayPress({event.button.x, event.button.y}, event.button.timestamp))
+            movies->handleEvent(event);
         return;
     }
+    if (filmWasLast && (press || event.type == SDL_EVENT_FINGER_DOWN)) // nobody has seen what follows it
+        ui->strayTaps.newPicture(SDL_GetTicksNS());
     // The click that ended a film must not reach the page below it.
     if (event.type == SDL_EVENT_MOUSE_BUTTON_UP && std::exchange(swallowMouseUp, false)) {
         touch->mouseRelease(); // of a button that is held
@@ -265,7 +269,13 @@ void App::inputEvent(SDL_Event& event) {
     if (gameActive()) {
         if (mouse == SDL_TOUCH_MOUSEID) return; // the finger itself has been handled
         if (press) runningGame->touchInput = false;
-        if (press && event.button.button == SDL_BUTTON_LEFT && touchButtonsShown() &&
+        const bool leftPress = press && event.button.button == SDL_BUTTON_LEFT;
+        if (leftPress &&
+            runningGame->strayPress(*ui, {event.button.x, event.button.y}, event.button.timestamp)) {
+            swallowMouseUp = true;
+            return;
+        }
+        if (leftPress && touchButtonsShown() &&
             touch->mousePress(event.button.x, event.button.y, *runningGame, *ui)) {
             swallowMouseUp = true;
             return;
@@ -308,6 +318,7 @@ void App::enterBackground(bool background) {
 
 void App::drawBranch() {
     if (movies->playing()) {
+        seeFilm();
         filmWasLast = true;
         return movieFrame();
     }
@@ -317,7 +328,15 @@ void App::drawBranch() {
         netConnectFrame();
     else
         menuFrame();
-    if (std::exchange(filmWasLast, false)) filmGoneMs = SDL_GetTicks();
+    if (!std::exchange(filmWasLast, false)) return;
+    filmGoneMs = SDL_GetTicks();
+    ui->strayTaps.newPicture(SDL_GetTicksNS());
+}
+
+// A press ends one film and not the next one, too.
+void App::seeFilm() {
+    ui->strayTaps.see(StrayTaps::Game, 1'000'000 + static_cast<std::uint64_t>(movies->started),
+                      SDL_GetTicksNS());
 }
 
 void App::movieFrame() {

@@ -392,7 +392,8 @@ std::vector<Option> makeTable() {
         text("--movie", &O::movie, "NAME|FILE", "play this film at start"),
         number("--movie-house", &O::movieHouse, "house it is played for"),
         text("--ps1", &O::ps1, "PATH", "image of the console version's disc"),
-        text("--language", &O::language, "CODE", "language of everything"),
+        text("--language", &O::language, "CODE",
+             "language of everything: en, fr, de, es, ru-ps1, ru-pc or ru-ai"),
         flag("--sound-test", &O::soundTest, "say where sounds come from and end"),
         flag("--safe-mode", &O::safeMode, "start in a window with careful graphics"),
     };

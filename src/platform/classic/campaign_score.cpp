@@ -3,6 +3,7 @@
 #include "formats/text/languages.h"
 #include "platform/base/safefs.h"
 #include "platform/classic/campaign_screens.h"
+#include "platform/ui/text_fields.h"
 
 #include <SDL3/SDL_keyboard.h>
 #include <SDL3/SDL_log.h>
@@ -22,6 +23,7 @@ namespace {
 constexpr std::uint64_t kStep = 33'333'333, kSecond = 1'000'000'000; // ns
 constexpr int kStepsAFrame = 8;
 constexpr std::size_t kLongestName = 15;
+constexpr float kFirstScore = 250, kScoreStep = 15; // y of the table's lines, on the stage
 constexpr std::array kLogos{"vl_score", "mk_score", "iv_score"};
 constexpr std::array kBoxes{"UnitCasualty", "BuildingCasualty", "SpiceHarvested"};
 constexpr std::string_view kBars = "ubs", kBarColours = "brg";
@@ -83,11 +85,12 @@ void CampaignScreens::offerScore() {
     newHighScore_ = game::insertHighScore(highScores_, scoreCounter_.playerTotal, house, mission);
     if (newHighScore_ < 0) return;
     enteringName_ = true;
-    SDL_StartTextInput(SDL_GetRenderWindow(renderer_));
+    typeInto(SDL_GetRenderWindow(renderer_), namePlace(), true);
 }
 
 CampaignAction CampaignScreens::drawScore(const formats::UilPage& page) {
     countScore();
+    ui_.notePage("score", 2U * scoreDone_ + enteringName_); // "Continue" finishes each of them
     UilOverrides changes;
     UilView::backgrounds(originalUi_, ui_, page, stage_, changes);
     UilView::picture(ui_, stage_, originalUi_.image(kLogos[static_cast<std::size_t>(house)]), 16, 12);
@@ -157,7 +160,7 @@ void CampaignScreens::drawHighScores() {
     for (const Heading& heading : kHeadings) text(originalUi_.text(heading.key), heading.x, 235);
     for (int i = 0; i < std::ssize(highScores_); ++i) {
         const game::HighScore& entry = highScores_[static_cast<std::size_t>(i)];
-        const float y = 250 + 15 * static_cast<float>(i);
+        const float y = kFirstScore + kScoreStep * static_cast<float>(i);
         text(std::to_string(i + 1), 90, y);
         if (!entry.used) continue;
         const bool caret = enteringName_ && i == newHighScore_ && SDL_GetTicks() / 400 % 2 == 0;
@@ -175,7 +178,14 @@ void CampaignScreens::drawHighScores() {
     }
 }
 
+// Of the new entry, in pixels.
+SDL_FRect CampaignScreens::namePlace() const {
+    const float s = stage_.scale, y = kFirstScore + kScoreStep * static_cast<float>(newHighScore_);
+    return {stage_.x + 110 * s, stage_.y + y * s, 96 * s, kScoreStep * s};
+}
+
 void CampaignScreens::typeName() {
+    typeInto(SDL_GetRenderWindow(renderer_), namePlace(), ui_.released && !ui_.touchScrolled);
     std::string& name = highScores_[static_cast<std::size_t>(newHighScore_)].name;
     const std::string typed = std::exchange(ui_.textInput, {});
     if (typed.contains(' ')) ui_.activate = false; // a blank between two names does not end them

@@ -121,6 +121,7 @@ private:
     CampaignAction drawScore(const formats::UilPage& page);
     void drawBars();
     void drawHighScores();
+    SDL_FRect namePlace() const;
     void typeName();
     void endNameEntry();
     void loadHighScores();

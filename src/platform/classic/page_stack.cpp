@@ -2,6 +2,7 @@
 
 #include "formats/text/languages.h"
 #include "platform/sound/movies.h"
+#include "platform/ui/text_fields.h"
 
 #include <SDL3/SDL_keyboard.h>
 #include <SDL3/SDL_log.h>
@@ -254,6 +255,7 @@ void UilPageStack::drawPages(const UiStage& stage) {
             UilView().draw(originalUi, ui, *layout, stage, changes, &states[name]);
             drawExtra(name, stage, false);
         } else if (top) {
+            ui.notePage(name, stack.size());
             const std::string text = "Missing page " + pageFile(name) + ".uil (Esc: back)";
             UilView::text(ui, stage, text, 20, 20, kMissingPage);
             if (std::exchange(ui.back, false) || (ui.released && !ui.touchScrolled)) back();
@@ -265,6 +267,7 @@ void UilPageStack::drawPages(const UiStage& stage) {
 void UilPageStack::drawTop(const std::string& name, const formats::UilPage& layout, const UiStage& stage) {
     UilOverrides changes;
     overrides(name, changes);
+    ui.notePage(name, stack.size());
     const std::string clicked = view_.draw(originalUi, ui, layout, stage, changes, &states[name]);
     const UilEvents events = view_.events;
     drawExtra(name, stage, true);
@@ -272,7 +275,9 @@ void UilPageStack::drawTop(const std::string& name, const formats::UilPage& layo
 
     const bool typing = !states[name].focus.empty();
     if (!typing) stopTextInput();
-    if (typing && !std::exchange(textInput_, true)) SDL_StartTextInput(SDL_GetRenderWindow(renderer));
+    if (typing)
+        typeInto(SDL_GetRenderWindow(renderer), view_.typingAt,
+                 !std::exchange(textInput_, true) || view_.typingAsked);
 
     if (!events.toggled.empty() || !events.valueChanged.empty() || !events.rowSelected.empty() ||
         !events.rowActivated.empty() || !events.textChanged.empty())

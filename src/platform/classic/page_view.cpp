@@ -1,7 +1,6 @@
 #include "platform/classic/page_view.h"
 
 #include "platform/base/numbers.h"
-#include "render/drawn_items.h"
 
 #include <SDL3/SDL_timer.h>
 
@@ -192,6 +191,7 @@ void UilView::release() {
 std::string UilView::draw(OriginalUi& original, Ui& ui, const formats::UilPage& page, const UiStage& stage,
                           const UilOverrides& overrides, UilState* state) {
     events = {};
+    typingAsked = false;
     const std::uint64_t now = SDL_GetTicks();
     const bool hasList = std::ranges::any_of(
         page.widgets, [](const UilWidget& widget) { return widget.kind.starts_with("LISTBOX"); });
@@ -212,7 +212,7 @@ std::string UilView::draw(OriginalUi& original, Ui& ui, const formats::UilPage& 
             button(at, widget);
             continue;
         }
-        render::recordDrawn("widget", widget.name, at.onStage(rect.x, rect.y, rect.w, rect.h));
+        ui.noteSpot("widget", widget.name, at.onStage(rect.x, rect.y, rect.w, rect.h));
         if (kind == "TEXTBOX") {
             at.fill(rect, widget.field(0));
             textBox(original, ui, stage, widget, overrides);
@@ -258,7 +258,7 @@ void UilView::button(const Drawing& at, const UilWidget& widget) {
     const SDL_FRect rect{static_cast<float>(widget.x), static_cast<float>(widget.y),
                          static_cast<float>(picture ? picture->width : widget.width),
                          static_cast<float>(picture ? picture->height : widget.height)};
-    render::recordDrawn("widget", widget.name, at.onStage(rect.x, rect.y, rect.w, rect.h));
+    at.ui.noteSpot("widget", widget.name, at.onStage(rect.x, rect.y, rect.w, rect.h));
     const bool over = at.over(rect);
     if (active && pressAndClick(at, widget, over)) {
         events.clicked = widget.name;

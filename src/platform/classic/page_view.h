@@ -45,7 +45,9 @@ public:
     static Range valueRange(const formats::UilWidget& bar);
     static int listRows(const formats::UilWidget& list, const Ui& ui); // visible ones
 
-    UilEvents events; // of the last draw
+    UilEvents events;         // of the last draw
+    SDL_FRect typingAt{};     // the edit box that is typed into, in pixels
+    bool typingAsked = false; // it was tapped
 
 private:
     // What the widgets of one draw() share.

@@ -289,6 +289,9 @@ void UilView::list(const Drawing& at, const UilWidget& widget) {
     for (int shown = 0; shown < visible && list.top + shown < rows; ++shown) {
         const int row = list.top + shown;
         const float y = box.y + 2 + static_cast<float>(shown) * rowHeight;
+        if (list.selectable)
+            ui.noteSpot("row", list.rows[static_cast<std::size_t>(row)],
+                        at.onStage(box.x, y, area.w, rowHeight));
         if (list.selectable && row == list.selected)
             at.fill({box.x + 1, y - 1, area.w - 2, rowHeight}, widget.field(3));
         Colour colour = at.original.colour(flagged(list.highlighted, row) ? "White" : widget.field(1));
@@ -339,6 +342,10 @@ void UilView::edit(const Drawing& at, const UilWidget& widget) {
         }
     }
     if (at.active(widget) && ui.pressed && at.over(box)) at.state->focus = widget.name;
+    if (at.active(widget) && at.state->focus == widget.name) {
+        typingAt = at.onStage(box.x, box.y, box.w, box.h);
+        typingAsked = at.tapped() && at.over(box);
+    }
 
     const float y = at.lineY(box.y, box.h);
     text(ui, at.stage, typed, box.x + 3, y, at.original.colour(widget.field(2)));

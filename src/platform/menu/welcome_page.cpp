@@ -36,7 +36,7 @@ bool WelcomePage::due() const {
 }
 
 void WelcomePage::poll() {
-    if (wished_ >= 0 && Settings::modelPackInstalled()) {
+    if (wished_ >= 0 && menu_.downloads_->modelsInstalled()) {
         menu_.settings_.applyPreset(static_cast<Preset>(std::exchange(wished_, -1)));
         menu_.dirty = true;
     }
@@ -58,6 +58,8 @@ bool WelcomePage::choosesReimagined() const {
 }
 
 MenuResult WelcomePage::frame() {
+    // A second tap would take the wish back.
+    ui_.notePage("welcome", static_cast<std::uint64_t>(step_ + 2 * (wished_ + 1)));
     menu_.backdrop(menu_.backPicture_, 0.35f);
     DownloadPages& downloads = *menu_.downloads_;
     status_ = ArtPackDownloader::instance().status();

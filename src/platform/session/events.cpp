@@ -2,6 +2,7 @@
 #include "platform/base/output_size.h"
 #include "platform/session/net_play.h"
 #include "platform/session/session.h"
+#include "render/hud/classic_sidebar.h"
 #include "render/hud/phone_hud.h"
 
 #include <SDL3/SDL_keyboard.h>
@@ -60,6 +61,36 @@ void Session::handleEvent(const SDL_Event& event) {
     } else {
         routeEvent(event);
     }
+}
+
+// Icons count by what they build, not by how far it has come: those are pressed in a row.
+std::uint64_t Session::pressMeets(SDL_FPoint at) const {
+    if (paused || over()) return 0;
+    std::uint64_t what = 1 + static_cast<std::uint64_t>(touchZone(at.x, at.y));
+    const auto add = [&](auto more) { what = 1000 * what + static_cast<std::uint64_t>(more) + 1; };
+    if (classicOn()) {
+        add(classic_->page);
+        return what;
+    }
+    if (phoneLayout) {
+        const auto [kind, type] = phoneHud_->hit(at.x, at.y, SDL_BUTTON_LEFT);
+        add(kind);
+        add(kind == render::PhoneHud::Kind::DrawerTab ? phone.drawerOpen : type);
+    }
+    if (const render::Sidebar::Item* item =
+            sidebarLive(at.x, at.y) ? sidebar_->itemAt(at.x, at.y) : nullptr) {
+        add(item->kind);
+        add(item->type);
+    }
+    return what;
+}
+
+bool Session::strayPress(Ui& ui, SDL_FPoint at, std::uint64_t when) {
+    StrayTaps& taps = ui.strayTaps;
+    taps.see(StrayTaps::Game, pressMeets(taps.last()), SDL_GetTicksNS());
+    const bool stray = ui.strayPress(at, when);
+    taps.know(StrayTaps::Game, pressMeets(at));
+    return stray;
 }
 
 void Session::pointAt(SDL_FPoint place) {

@@ -108,6 +108,7 @@ void Session::render(Ui& ui) {
         drawEndPrompt(ui);
     if (netPlay_) netPlay_->draw(ui); // over the menu: votes do not wait for it
     if (replayPlayer_ && !paused) drawReplayBar(ui);
+    ui.strayTaps.see(StrayTaps::Game, pressMeets(ui.strayTaps.last()), SDL_GetTicksNS());
     static const bool check = environment("VYR_INPUT_CHECK").find_first_not_of('0') == 0;
     if (check) inputCheck();
 }

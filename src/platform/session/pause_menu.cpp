@@ -52,6 +52,8 @@ SDL_FRect Session::pausePanel(Ui& ui, float width, float height) const {
 }
 
 void Session::drawPauseMenu(Ui& ui) {
+    ui.notePage("pause", pause_.options | pause_.adjust << 1 | pause_.briefing << 2 | cheatsOpen_ << 3 |
+                             static_cast<unsigned>(pause_.slots) << 4);
     const ModernText modern(ui, cheatsOpen_ || !classicPages());
     if (cheatsOpen_) return drawCheats(ui);
     if (classicPages()) return drawClassicPause(ui);
@@ -168,6 +170,7 @@ void Session::showPausePage(const std::string& name) {
 void Session::drawEndPrompt(Ui& ui) {
     if (netPlay_ && netPlay_->drawEndWaiting(ui)) return;
     const ModernText modern(ui);
+    ui.notePage("end");
     const std::uint64_t now = SDL_GetTicks();
     if (pause_.endShownAt == 0) pause_.endShownAt = now;
     if (now - pause_.endShownAt < kPromptDelay) { // keys of the last fight must not end the game

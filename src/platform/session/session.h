@@ -202,6 +202,8 @@ public:
     // menu and after the end, these must not reach it.
     bool overlayEvent(const SDL_Event& event);
     void dropHeldInput(); // ends every drag and lets go of pressed buttons
+    // For every press of a finger or the left button on the running game; true: it is to be ignored.
+    bool strayPress(Ui& ui, SDL_FPoint at, std::uint64_t when);
 
     // ---------------------------------------------------------------- keys.cpp
 
@@ -468,6 +470,7 @@ private:
     game::SoundView soundView() const;
 
     // events.cpp
+    std::uint64_t pressMeets(SDL_FPoint at) const; // for StrayTaps
     void dragView(float dx, float dy);
     void endViewDrag(); // the view glides on
     void routeEvent(const SDL_Event& event);

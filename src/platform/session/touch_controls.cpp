@@ -104,6 +104,7 @@ bool TouchControls::mousePress(float x, float y, Session& session, Ui& ui) {
             popup, [&](const PopupItem& each) { return SDL_PointInRectFloat(&at, &each.rect); });
         if (item != popup.end()) runPopup(item->action, session, ui);
         popup.clear();
+        ui.strayTaps.changed(SDL_GetTicksNS());
         gesture = Gesture::Idle;
         return true;
     }
@@ -114,7 +115,7 @@ bool TouchControls::mousePress(float x, float y, Session& session, Ui& ui) {
         peekHeld = true;
         session.classicPeekPress(true);
     } else {
-        pressButton(kind, session);
+        pressButton(kind, session, ui);
     }
     return true;
 }
@@ -155,6 +156,7 @@ bool TouchControls::handleEvent(const SDL_Event& event, Session& session, Ui& ui
         if (first || gesture == Gesture::Pinch) fingerMoved(finger, session, ui);
         return true;
     }
+    ui.strayTaps.lifted(session.input.eventNs);
     std::erase_if(fingers, [&](const Finger& other) { return other.id == finger.id; });
     fingerUp(finger, first, cancelled, session, ui);
     return true;
@@ -180,20 +182,23 @@ void TouchControls::fingerDown(const Finger& finger, Session& session, Ui& ui) {
     session.dropHeldInput();
     session.input.attackMove = armed;
     moved = false;
+    stray = session.strayPress(ui, {finger.x, finger.y}, session.input.eventNs);
     maxFingers = 1;
     gestureStartMs = finger.downMs;
     const SDL_FPoint at{finger.x, finger.y};
     if (gesture == Gesture::Popup) {
         popupSel = -1;
+        if (stray) return;
         for (std::size_t i = 0; i < popup.size(); ++i)
             if (SDL_PointInRectFloat(&at, &popup[i].rect)) popupSel = static_cast<int>(i);
         if (popupSel >= 0) return;
         popup.clear();
+        ui.strayTaps.changed(SDL_GetTicksNS());
         hideMouse(session, ui);
         gesture = Gesture::Ignore;
         return;
     }
-    pressed = buttonAt(finger.x, finger.y);
+    pressed = stray ? -1 : buttonAt(finger.x, finger.y);
     if (pressed >= 0) {
         gesture = Gesture::Button;
         longFired = false;
@@ -330,7 +335,7 @@ void TouchControls::endGesture(const Finger& finger, bool cancelled, Session& se
     const float dx = finger.x - finger.x0, dy = finger.y - finger.y0;
     switch (gesture) {
     case Gesture::Pending:
-        if (!cancelled) tap(session, ui, finger.x0, finger.y0, SDL_GetTicks());
+        if (!cancelled && !stray) tap(session, ui, finger.x0, finger.y0, SDL_GetTicks());
         break;
     case Gesture::Pan: session.touchPanEnd(!cancelled); break;
     case Gesture::Pointer: endPointer(finger, session, ui); break;
@@ -355,7 +360,7 @@ void TouchControls::endGesture(const Finger& finger, bool cancelled, Session& se
     case Gesture::Button:
         releasePeek(session);
         if (!cancelled && !longFired && pressed >= 0)
-            pressButton(buttons[static_cast<std::size_t>(pressed)].kind, session);
+            pressButton(buttons[static_cast<std::size_t>(pressed)].kind, session, ui);
         pressed = -1;
         break;
     case Gesture::Popup:
@@ -365,6 +370,7 @@ void TouchControls::endGesture(const Finger& finger, bool cancelled, Session& se
             if (SDL_PointInRectFloat(&at, &item.rect)) {
                 runPopup(item.action, session, ui);
                 popup.clear();
+                ui.strayTaps.changed(SDL_GetTicksNS());
                 hideMouse(session, ui);
             }
         }
@@ -420,7 +426,7 @@ void TouchControls::tap(Session& session, Ui& ui, float x, float y, std::uint64_
 void TouchControls::update(Session& session, Ui& ui) {
     if (std::exchange(peekReleasePending, false)) session.classicPeekPress(false);
     if (std::exchange(pointerTaken, false) && session.touchInput) leavePointer(session, ui); // by a menu
-    if (fingers.size() != 1 || SDL_GetTicks() - fingers[0].downMs < kHold) return;
+    if (stray || fingers.size() != 1 || SDL_GetTicks() - fingers[0].downMs < kHold) return;
     const Finger finger = fingers[0];
     if (gesture == Gesture::Button && pressed >= 0 && !longFired) {
         const int group = buttons[static_cast<std::size_t>(pressed)].kind - kFirstGroup + 1;

@@ -93,7 +93,7 @@ private:
     void layoutPhoneRow(Session& session, float screenHeight);
     void layoutTabletRow(Session& session, float windowSide);
     int buttonAt(float x, float y) const;
-    void pressButton(int kind, Session& session);
+    void pressButton(int kind, Session& session, Ui& ui);
     void openPopup(Session& session, Ui& ui, float x, float y, int type);
     void runPopup(int action, Session& session, Ui& ui);
     void drawPhoneRow(Session& session);
@@ -111,6 +111,7 @@ private:
     SDL_FPoint lastTapPos{-10000, -10000};
     SDL_FPoint placeTapPos{-10000, -10000};
     bool pointerTaken = false; // a page lay over the game
+    bool stray = false;        // the finger may move the view, but its tap counts for nothing
     int maxFingers = 0;        // of this gesture, like the next two
     bool moved = false;
     std::uint64_t gestureStartMs = 0;

@@ -1,14 +1,27 @@
 #include "platform/ui/text_fields.h"
 
 #include "formats/text/languages.h"
+#include "platform/base/output_size.h"
 
 #include <SDL3/SDL_keyboard.h>
 #include <SDL3/SDL_timer.h>
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 namespace vyr::platform {
+
+void typeInto(SDL_Window* window, const SDL_FRect& place, bool asked) {
+    if (!window) return;
+    const float scale = windowToPixels(window);
+    const auto points = [scale](float pixels) { return static_cast<int>(std::lround(pixels / scale)); };
+    const SDL_Rect area{points(place.x), points(place.y), points(place.w), points(place.h)};
+    SDL_Rect before{};
+    SDL_GetTextInputArea(window, &before, nullptr);
+    if (!SDL_RectsEqual(&area, &before)) SDL_SetTextInputArea(window, &area, 0);
+    if (asked && !SDL_TextInputActive(window)) SDL_StartTextInput(window);
+}
 
 void TextFields::beginPage(Ui& ui) {
     submit_ = false;
@@ -48,12 +61,11 @@ void TextFields::edit(Ui& ui, std::string& value, Length longest) {
 
 bool TextFields::field(Ui& ui, const SDL_FRect& rect, std::string_view label, std::string& value, int id,
                        Length longest, Look look) {
-    const bool over = ui.hovered(rect);
-    if (ui.released && !ui.touchScrolled) {
+    const bool over = ui.hovered(rect), tapped = ui.released && !ui.touchScrolled;
+    if (tapped) {
         if (over && focus_ != id) {
             stop();
             focus_ = id;
-            if (window_) SDL_StartTextInput(window_);
             ui.textInput.clear();
             ui.backspaces = 0;
         } else if (!over && focus_ == id) {
@@ -61,7 +73,10 @@ bool TextFields::field(Ui& ui, const SDL_FRect& rect, std::string_view label, st
         }
     }
     const bool focused = focus_ == id;
-    if (focused) edit(ui, value, longest);
+    if (focused) {
+        typeInto(window_, rect, tapped);
+        edit(ui, value, longest);
+    }
 
     ui.fill(rect, render::rgba(12, 8, 5, 210));
     ui.outline(rect, focused ? theme::kAccent : over ? render::rgba(190, 140, 80) : theme::kEdge);

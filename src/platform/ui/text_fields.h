@@ -10,6 +10,10 @@
 
 namespace vyr::platform {
 
+// For every frame of a line that is typed into: the system's keyboard leaves this place, in pixels, free.
+// `asked`: it comes up, also when the player has put it away before.
+void typeInto(SDL_Window* window, const SDL_FRect& place, bool asked); // the window may be null
+
 class TextFields {
 public:
     explicit TextFields(SDL_Window* window) : window_(window) {} // may be null

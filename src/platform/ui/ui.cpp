@@ -16,6 +16,8 @@
 #include <cmath>
 #include <cstdio>
 #include <cstdlib>
+#include <functional>
+#include <ranges>
 #include <utility>
 
 namespace vyr::platform {
@@ -54,7 +56,10 @@ bool Ui::mustWait(const SDL_Event& event) const {
     switch (event.type) {
     case SDL_EVENT_MOUSE_MOTION:
         return !waiting_.empty() || ((pressed || released) && elsewhere(event.motion.x, event.motion.y));
-    case SDL_EVENT_MOUSE_BUTTON_DOWN: return !waiting_.empty() || pressed || released;
+    case SDL_EVENT_MOUSE_BUTTON_DOWN:
+        return !waiting_.empty() || pressed || released ||
+               (event.button.button == SDL_BUTTON_LEFT &&
+                strayTaps.unsettled({event.button.x, event.button.y}, fingerWidth()));
     case SDL_EVENT_MOUSE_BUTTON_UP:
         return !waiting_.empty() || released || (pressed && elsewhere(event.button.x, event.button.y));
     default: return false;
@@ -86,11 +91,14 @@ void Ui::takeEvent(const SDL_Event& event) {
         mouseX = event.button.x;
         mouseY = event.button.y;
         byFinger = touchPress = touchDown = event.button.which == SDL_TOUCH_MOUSEID;
-        touchOnHelp = byFinger && render::covers(helpPanel, mouseX, mouseY);
-        touchAsks = byFinger && std::ranges::any_of(lastHelpAreas, [this](const SDL_FRect& area) {
-                        return render::covers(area, mouseX, mouseY);
-                    });
-        pressed = held = !touchOnHelp;
+        strayDown_ = strayPress({mouseX, mouseY}, timeOf(event));
+        if (!strayDown_) { // help that has just opened stays
+            touchOnHelp = byFinger && render::covers(helpPanel, mouseX, mouseY);
+            touchAsks = byFinger && std::ranges::any_of(lastHelpAreas, [this](const SDL_FRect& area) {
+                            return render::covers(area, mouseX, mouseY);
+                        });
+        }
+        pressed = held = !touchOnHelp && !strayDown_;
         touchMode = 0;
         touchScrolled = false;
         inertia = 0;
@@ -104,8 +112,9 @@ void Ui::takeEvent(const SDL_Event& event) {
         if (event.button.button != SDL_BUTTON_LEFT) break;
         mouseX = event.button.x;
         mouseY = event.button.y;
-        released = true;
+        released = !std::exchange(strayDown_, false);
         held = false;
+        strayTaps.lifted(timeOf(event));
         if (touchDown && touchMode == 1) {
             touchScrolled = true;
             startFling(timeOf(event));
@@ -178,6 +187,8 @@ void Ui::startFling(std::uint64_t now) {
 
 void Ui::beginFrame() {
     if (inScroll) closeScroll(); // left open by a page that threw
+    spots_.clear();
+    page_ = 0;
     widgetCount = 0;
     hotId = -1;
     if (render::gDrawnItems) render::gDrawnItems->clear();
@@ -207,6 +218,17 @@ void Ui::endFrame() {
     lastHelpAreas = std::exchange(helpAreas, {});
     helpPanel = {};
     if (!tip.empty()) drawHelpPanel();
+
+    // What the player scrolls or opens with a key is no surprise.
+    const bool moves = wheel != 0 || touchPending != 0 || inertia != 0 || keyDown;
+    std::swap(shownSpots_, spots_);
+    shownPage_ = page_;
+    const std::uint64_t under = pressMeets(strayTaps.last());
+    if (moves)
+        strayTaps.know(StrayTaps::Pages, under);
+    else
+        strayTaps.see(StrayTaps::Pages, under, SDL_GetTicksNS());
+    strayTaps.frameDrawn();
 
     if (focusHold > 0) --focusHold;
     focusMoved = false;
@@ -239,6 +261,40 @@ bool Ui::inOpenView(float x, float y) const {
 
 bool Ui::hovered(const SDL_FRect& rect) const {
     return render::covers(rect, mouseX, mouseY) && inOpenView(mouseX, mouseY);
+}
+
+static std::uint64_t mixed(std::uint64_t hash, std::uint64_t more) {
+    return (hash ^ more) * 0x9e3779b97f4a7c15 + (hash >> 29);
+}
+static std::uint64_t mixed(std::uint64_t hash, std::string_view text) {
+    return mixed(hash, std::hash<std::string_view>()(text));
+}
+
+void Ui::notePage(std::string_view name, std::uint64_t state) {
+    page_ = mixed(mixed(page_, name), state);
+}
+
+void Ui::noteSpot(const char* kind, std::string_view label, const SDL_FRect& rect) {
+    render::recordDrawn(kind, label, rect);
+    SDL_FRect seen = rect;
+    if (inScroll && !SDL_GetRectIntersectionFloat(&rect, &scrollView, &seen)) return;
+    spots_.push_back({seen, mixed(mixed(0, kind), label)});
+}
+
+std::uint64_t Ui::pressMeets(SDL_FPoint at) const {
+    for (const Spot& spot : shownSpots_ | std::views::reverse)
+        if (render::covers(spot.rect, at.x, at.y)) return mixed(shownPage_, spot.what);
+    return shownPage_;
+}
+
+float Ui::fingerWidth() const {
+    return 40 * (pointSize > 0 ? pointSize : windowToPixels(SDL_GetRenderWindow(renderer)));
+}
+
+bool Ui::strayPress(SDL_FPoint at, std::uint64_t when) {
+    const bool stray = strayTaps.stray(at, fingerWidth(), when);
+    strayTaps.know(StrayTaps::Pages, pressMeets(at));
+    return stray;
 }
 
 bool Ui::touchStartedIn(const SDL_FRect& rect) const {

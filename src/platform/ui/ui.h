@@ -4,6 +4,7 @@
 // Sizes and places are in pixels of the render output. Main thread only.
 #pragma once
 
+#include "platform/ui/stray_taps.h"
 #include "render/colour.h"
 #include "render/text/text.h"
 #include "render/text/translate.h"
@@ -67,6 +68,15 @@ public:
     std::int32_t nextId() { return widgetCount++; }
     bool pressAndRelease(std::int32_t id, bool over);
     void noteFocus(std::int32_t id, const SDL_FRect& rect);
+
+    // For stray taps. Which page is drawn: a number of its own for each that another can take the place of.
+    void notePage(std::string_view name, std::uint64_t state = 0);
+    // Everything that can be pressed, the upper one last.
+    void noteSpot(const char* kind, std::string_view label, const SDL_FRect& rect);
+    // For presses that do not come through handleEvent; true: it is to be ignored.
+    bool strayPress(SDL_FPoint at, std::uint64_t when);
+    StrayTaps strayTaps;
+    float pointSize = 0; // pixels of a window point; 0: as the window says
 
     // --- Drawing and text: ui_drawing.cpp ------------------------------------------------------------------
     void fill(const SDL_FRect& rect, Colour colour);
@@ -268,8 +278,19 @@ private:
     void listRow(const SDL_FRect& rect, const ListRow& row, float scale, bool odd, bool isSelected,
                  bool focused, bool listHovered);
 
+    float fingerWidth() const;
+    std::uint64_t pressMeets(SDL_FPoint at) const;
+
     std::vector<SDL_Event> waiting_;        // mouse events for the next frames
     std::optional<SDL_FPoint> testPointer_; // stands in for the mouse
+
+    struct Spot {
+        SDL_FRect rect;
+        std::uint64_t what;
+    };
+    std::vector<Spot> spots_, shownSpots_; // of this frame and the one before
+    std::uint64_t page_ = 0, shownPage_ = 0;
+    bool strayDown_ = false; // the press that is held does nothing, but it may scroll
 };
 
 } // namespace vyr::platform

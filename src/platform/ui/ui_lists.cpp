@@ -1,7 +1,5 @@
 #include "platform/ui/ui.h"
 
-#include "render/drawn_items.h"
-
 #include <SDL3/SDL_timer.h>
 
 #include <algorithm>
@@ -84,7 +82,7 @@ float Ui::touchScroll(const SDL_FRect& rect) {
 
 int Ui::list(const SDL_FRect& rect, const std::vector<ListRow>& rows, int& selected, float& offset,
              float textScale) {
-    render::recordDrawn("list", {}, rect);
+    noteSpot("list", {}, rect);
     const std::int32_t id = nextId();
     noteFocus(id, rect);
     const bool hadFocus = focus == id;
@@ -164,7 +162,7 @@ int Ui::list(const SDL_FRect& rect, const std::vector<ListRow>& rows, int& selec
 
 void Ui::listRow(const SDL_FRect& rect, const ListRow& row, float scale, bool odd, bool isSelected,
                  bool focused, bool listHovered) {
-    render::recordDrawn("row", row.label, rect);
+    noteSpot("row", row.label, rect);
     Colour labelColour = theme::kText;
     if (isSelected) {
         const int alpha = focused ? 235 : 170;

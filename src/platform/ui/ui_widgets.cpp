@@ -1,7 +1,5 @@
 #include "platform/ui/ui.h"
 
-#include "render/drawn_items.h"
-
 #include <algorithm>
 #include <cmath>
 #include <format>
@@ -10,7 +8,6 @@
 
 namespace vyr::platform {
 
-using render::recordDrawn;
 using render::rgba;
 
 static constexpr Colour kHighlight = rgba(255, 200, 120, 22); // a row under the pointer or with focus
@@ -34,7 +31,7 @@ static float centredY(const SDL_FRect& row, float height) {
 
 bool Ui::button(const SDL_FRect& rect, std::string_view label, ButtonStyle style, bool enabled,
                 float textScale) {
-    recordDrawn("button", label, rect);
+    noteSpot("button", label, rect);
     Interaction it{};
     if (enabled) {
         it = interact(rect);
@@ -80,7 +77,7 @@ bool Ui::button(const SDL_FRect& rect, std::string_view label, ButtonStyle style
 }
 
 bool Ui::hotspot(const SDL_FRect& rect, bool* active) {
-    recordDrawn("hotspot", {}, rect);
+    noteSpot("hotspot", {}, rect);
     const Interaction it = interact(rect);
     const bool clicked = takeActivate(it) || it.clicked;
     const bool lit = it.over || it.focused;
@@ -130,7 +127,7 @@ void Ui::rowLabel(const SDL_FRect& row, std::string_view label, float right) {
 }
 
 bool Ui::toggle(const SDL_FRect& row, std::string_view label, bool& value) {
-    recordDrawn("toggle", label, row);
+    noteSpot("toggle", label, row);
     const Interaction it = interactRow(row);
     if (it.over) {
         autoDescribe(row, label);
@@ -180,7 +177,7 @@ bool Ui::toggle(const SDL_FRect& row, std::string_view label, bool& value) {
 
 bool Ui::sliderImpl(const SDL_FRect& row, std::string_view label, float& fraction, std::string_view valueText,
                     float keyStep) {
-    recordDrawn("slider", label, row);
+    noteSpot("slider", label, row);
     const float before = fraction;
     const Interaction it = interactRow(row);
     const float s = labelScale;
@@ -272,7 +269,7 @@ float Ui::choiceHeight(const SDL_FRect& row, std::string_view label,
 
 bool Ui::choice(const SDL_FRect& row, std::string_view label, int& index,
                 const std::vector<std::string>& texts) {
-    recordDrawn("choice", label, row);
+    noteSpot("choice", label, row);
     const Interaction it = interactRow(row);
     if (it.over) autoDescribe(row, label);
     if (texts.empty()) return false;

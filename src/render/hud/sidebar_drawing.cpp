@@ -182,9 +182,10 @@ void Sidebar::layOut(const ListFrame& frame, const std::vector<Item>& before) {
     scrollBy(0);
 }
 
-// When entries above the visible ones come or go, the visible ones stay under the pointer.
+// When entries above the visible ones come or go, the visible ones stay under the pointer. A list that was
+// not scrolled goes on showing its first ones.
 void Sidebar::keepPlace(const std::vector<Item>& before, float top) {
-    if (tab != drawnTab_ || before.size() == laidOut.size()) return;
+    if (tab != drawnTab_ || drawnOffset_ == 0 || before.size() == laidOut.size()) return;
     for (const Item& old : before) {
         if (old.rect.y + old.rect.h <= top) continue;
         const auto now = std::ranges::find_if(laidOut, [&](const Item& item) {

@@ -21,6 +21,7 @@ namespace {
 // Pages here are drawn with the renderer's own letters, 8 pixels wide and high at scale 1.
 class UiTest : public testing::Test {
 protected:
+    UiTest() { ui.strayTaps.patience = 0; }
     ~UiTest() override { render::gDrawnItems = nullptr; }
 
     void key(SDL_Keycode code, SDL_Keymod mod = SDL_KMOD_NONE) {
@@ -141,6 +142,39 @@ TEST_F(UiTest, ClicksOfALongFrameCountEachInItsPlace) {
     for (int i = 0; i < 5; ++i) frame(page);
     EXPECT_THAT(clicks, ElementsAre(2, 1));
     EXPECT_EQ(ui.mouseX, 300);
+}
+
+TEST_F(UiTest, AHurriedSecondTapHitsNothingNew) {
+    constexpr std::uint64_t kPatience = 60'000'000;
+    ui.strayTaps.patience = kPatience;
+    int opened = 0, deleted = 0, step = 0;
+    const auto page = [&] {
+        ui.notePage("test", opened > 0);
+        if (opened > 0) {
+            deleted += ui.button({0, 0, 200, 40}, "Back"); // the same words on another page
+        } else {
+            opened += ui.button({0, 0, 200, 40}, "Back");
+            step += ui.button({0, 300, 20, 20}, "+");
+        }
+    };
+    const auto taps = [&](int count, float x, float y) {
+        for (int i = 0; i < count; ++i) {
+            button(true, x, y, SDL_TOUCH_MOUSEID);
+            button(false, x, y, SDL_TOUCH_MOUSEID);
+            for (int frames = 0; frames < 3; ++frames) frame(page);
+        }
+    };
+    frame(page);
+    taps(5, 10, 310);
+    EXPECT_EQ(step, 5); // what stays can be pressed as fast as one likes
+    taps(3, 50, 20);
+    EXPECT_EQ(opened, 1);
+    EXPECT_EQ(deleted, 0);
+    taps(1, 150, 20); // somewhere else
+    EXPECT_EQ(deleted, 1);
+    SDL_DelayNS(kPatience + 1'000'000);
+    taps(1, 150, 20);
+    EXPECT_EQ(deleted, 2);
 }
 
 TEST_F(UiTest, BackspaceGoesBackOnlyOutsideTextInput) {
