@@ -213,7 +213,8 @@ TEST_F(Program, ATabletHasItsButtonsFromTheFirstFrame) {
     }
 }
 
-// Of two films a click ends the first and a key the second: the next click is for the page.
+// Of two films a click ends the first and a key the second: the next click is for the page, once it can be
+// seen.
 TEST_F(Program, TheFirstClickAfterTheFilmsCounts) {
     constexpr double kGivesUp = 40;
     std::vector<render::DrawnItem> drawn;
@@ -227,24 +228,28 @@ TEST_F(Program, TheFirstClickAfterTheFilmsCounts) {
 
     static SDL_FPoint onQuit;
     onQuit = {quit->rect.x + quit->rect.w / 2, quit->rect.y + quit->rect.h / 2};
+    static const auto click = [] {
+        for (const Uint32 type : {SDL_EVENT_MOUSE_BUTTON_DOWN, SDL_EVENT_MOUSE_BUTTON_UP}) {
+            SDL_Event event{};
+            event.type = type;
+            event.button.button = SDL_BUTTON_LEFT;
+            event.button.x = onQuit.x;
+            event.button.y = onQuit.y;
+            SDL_PushEvent(&event);
+        }
+    };
     const auto player = [](void*, int, SDL_LogPriority, const char* line) {
-        const auto click = [] {
-            for (const Uint32 type : {SDL_EVENT_MOUSE_BUTTON_DOWN, SDL_EVENT_MOUSE_BUTTON_UP}) {
-                SDL_Event event{};
-                event.type = type;
-                event.button.button = SDL_BUTTON_LEFT;
-                event.button.x = onQuit.x;
-                event.button.y = onQuit.y;
-                SDL_PushEvent(&event);
-            }
-        };
         if (std::string_view(line).starts_with("Movie mve_intro1: ")) click();
         if (!std::string_view(line).starts_with("Movie mve_intro2: ")) return;
         SDL_Event escape{};
         escape.type = SDL_EVENT_KEY_DOWN;
         escape.key.key = SDLK_ESCAPE;
         SDL_PushEvent(&escape);
-        click();
+        const auto later = [](void*, SDL_TimerID, Uint32) {
+            click();
+            return Uint32{0};
+        };
+        SDL_AddTimer(2000, later, nullptr);
     };
     SDL_SetLogOutputFunction(player, nullptr);
     set("VYR_QUIT_AFTER", std::to_string(kGivesUp));

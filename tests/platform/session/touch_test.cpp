@@ -262,6 +262,26 @@ void Fingers::buildSomething(int layout) {
     EXPECT_EQ(session->phone.drawerOpen, phone) << "it comes back";
 }
 
+TEST_F(Fingers, SendNobodyAwayWithASecondTapOnResume) {
+    play(2);
+    game::Unit& unit = tank();
+    unit.selected = 1;
+    const auto ordersOfATap = [&](SDL_FPoint at) {
+        game::OrderStamper().collect(*session->world);
+        finger(SDL_EVENT_FINGER_DOWN, at);
+        finger(SDL_EVENT_FINGER_UP, at);
+        return game::OrderStamper().collect(*session->world).size();
+    };
+    session->setPaused(true);
+    const SDL_FPoint resume = find("Resume", "button");
+    ui.strayTaps.patience = 60'000'000'000;
+    press(resume);
+    ASSERT_FALSE(session->paused);
+    EXPECT_EQ(ordersOfATap(resume), 0u);
+    ui.strayTaps.patience = 0;
+    EXPECT_EQ(ordersOfATap(resume), 1u);
+}
+
 TEST_F(Fingers, BringTheLastRowsAboveTheButtonsInTheOriginalLook) {
     settings.graphics = Settings::kOriginalLook;
     play(2);

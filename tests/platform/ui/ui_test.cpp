@@ -1,6 +1,7 @@
 #include "platform/ui/ui.h"
 
 #include "platform/base/mouse_events.h"
+#include "platform/ui/text_fields.h"
 #include "platform/ui/widget_page.h"
 #include "render/drawn_items.h"
 #include "support/test_screen.h"
@@ -175,6 +176,31 @@ TEST_F(UiTest, AHurriedSecondTapHitsNothingNew) {
     SDL_DelayNS(kPatience + 1'000'000);
     taps(1, 150, 20);
     EXPECT_EQ(deleted, 2);
+}
+
+// The player may put the system's keyboard away while the field stays chosen.
+TEST_F(UiTest, ATapOnItsFieldBringsTheKeyboardBack) {
+    SDL_SetHint(SDL_HINT_VIDEO_DRIVER, "offscreen");
+    ASSERT_TRUE(SDL_Init(SDL_INIT_VIDEO));
+    SDL_Window* window = SDL_CreateWindow("keyboard", 640, 400, SDL_WINDOW_HIDDEN);
+    TextFields fields(window);
+    std::string name;
+    const auto page = [&] {
+        fields.beginPage(ui);
+        fields.field(ui, {20, 300, 200, 30}, "Name", name, 0, 20);
+    };
+    frame(page);
+    for (int i = 0; i < 2; ++i) {
+        click(50, 310, page);
+        EXPECT_TRUE(SDL_TextInputActive(window));
+        SDL_StopTextInput(window);
+    }
+    SDL_Rect area{};
+    SDL_GetTextInputArea(window, &area, nullptr);
+    EXPECT_EQ(area.y, 300);
+    EXPECT_EQ(area.h, 30);
+    SDL_DestroyWindow(window);
+    SDL_QuitSubSystem(SDL_INIT_VIDEO);
 }
 
 TEST_F(UiTest, BackspaceGoesBackOnlyOutsideTextInput) {
