@@ -183,10 +183,11 @@ void LobbyPages::seatTable(const View& view) {
     }
     if ((moved || pageOpened_) && ui_.focus >= first && ui_.focus < end) ui_.focus = end;
     int removed = -1;
-    for (int row = 1; row < std::ssize(view.state.rows); ++row)
-        if (ui_.button(at(402, kRowsTop + kRowStep * static_cast<float>(row), 14, 16), "x",
-                       ButtonStyle::Quiet))
-            removed = row;
+    for (int row = 1; row < std::ssize(view.state.rows); ++row) {
+        const SDL_FRect place = at(402, kRowsTop + kRowStep * static_cast<float>(row), 14, 16);
+        if (ui_.button(place, "x", ButtonStyle::Quiet)) removed = row;
+        ui_.noteSpot("remove", std::to_string(seatsShown_), place); // then the next player stands there
+    }
     if (removed > 0) connect_->lobbyHost->removeRow(removed);
     if (computers && ui_.button(at(26, 204, 120, 16), std::string("+ ") + tr("Computer player"),
                                 ButtonStyle::Normal, connect_->lobbyHost->roomForComputer()))
@@ -196,7 +197,11 @@ void LobbyPages::seatTable(const View& view) {
 bool LobbyPages::cell(const View& view, float x, float y, float w, const std::string& text, bool clickable,
                       Colour colour) {
     const SDL_FRect rect = at(x, y, w, 16);
-    if (clickable) return ui_.button(rect, text);
+    if (clickable) {
+        const bool clicked = ui_.button(rect, text);
+        ui_.noteSpot("cell", {}, rect); // its value may be stepped through
+        return clicked;
+    }
     const float room = rect.w - 3 * view.scale,
                 s = view.scale *
                     std::clamp(room / std::max(ui_.textWidth(text, view.scale), 1.0f), 0.85f, 1.0f);
