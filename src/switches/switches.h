@@ -198,7 +198,7 @@ inline constexpr Switch kEnvironment[] = {
     {"VYR_SHROUD_TARGET", "0 to 1", "brightness that they bring"},
     {"VYR_SHROUD_UNIT_LIGHT", "0", "units do not brighten it"},
     {"VYR_SOUND_LOG", "1", "logs every sound"},
-    {"VYR_SPAWN_AT", "tick:x:y:type;...", "buildings that appear"},
+    {"VYR_SPAWN_AT", "tick:side:type:x:y;...", "buildings that appear"},
     {"VYR_SPEECH_LOG", "1", "logs what is said, and why not"},
     {"VYR_SPLAT_LOG", "any", "prints how resource clumps are drawn"},
     {"VYR_SPRITE_ASYNC", "0", "sprites are made when they are needed only"},
