@@ -56,7 +56,7 @@ constexpr Step kSteps[] = {
     {Goal::Destroy, 0, 2, 4, 6, 4000, 6, 4, 2, 5, false,
      "Now the % build tanks of their own. Take the middle of the field first, then their factories.",
      "The starport sells what the factory cannot build yet."},
-    {Goal::Earn, 12000, 2, 4, 7, 6000, 7, 5, 1, 4, false,
+    {Goal::Earn, 12000, 2, 3, 7, 6000, 7, 5, 1, 4, false,
      "The fields here are the richest of all. Put 12000 credits aside while the % try to stop us.",
      "Carryalls lift harvesters over long ways."},
     {Goal::Destroy, 0, 2, 5, 8, 9000, 6, 5, 2, 5, false,

@@ -212,8 +212,8 @@ void Commander::train() {
         else if (traits.cost > world.unitTemplate(*same).cost)
             *same = type;
     }
-    // He who has to save stops when he is strong enough.
-    if (savings && strength > resistance * 6 / 10 + 1500) return;
+    // He who has to save stops when he is strong enough, and does not match an army that stays at home.
+    if (savings && strength > std::min(resistance * 6 / 10 + 1500, 8000)) return;
     const bool tanks = count(kHeavyFactory) > 0;
     if (tanks && !savings && side.upgradeSlot.type < 0)
         for (const game::BuildOption& option : world.upgradableBuildings(me))
