@@ -240,7 +240,6 @@ struct alignas(64) Unit {
     i32 z = 0; // 16.16 pixels above ground
     i32 stepX = 0, stepY = 0;
     i32 destX = 0, destY = 0;
-    Errand aside;
     i32 orderCellX = 0, orderCellY = 0; // a guard's post, a harvester's field
     i32 nextSpot = 0, spot = 0;
     i32 facing = 0, turretFacing = 0, turretWanted = 0;
@@ -258,6 +257,7 @@ struct alignas(64) Unit {
     u8 rightfulSide = 0;
     u8 dropMark = 0; // set by the map or copied from a delivery; scripts read it as the unit's tag
     u32 creationTick = 0;
+    Errand aside;
 
     // Modern vehicle movement; saved only while that rule is on.
     i32 modernLastX = 0, modernLastY = 0;
