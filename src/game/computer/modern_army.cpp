@@ -465,7 +465,8 @@ void ModernAiController::sendTo(Unit& unit, int x, int y) {
     case UnitState::AttackUnit:
     case UnitState::AttackBuilding: world.retargetAttackMove(side, slot, x, y); return;
     case UnitState::Moving:
-        if (ordered) world.orderAttackMove(side, slot, x, y);
+        // Who is beside its new place already comes to rest there.
+        if (ordered && cellsFrom(unit, x, y) >= 2) world.orderAttackMove(side, slot, x, y);
         return;
     default: return;
     }
