@@ -536,7 +536,6 @@ void SaveAccess::load(World& world, SaveReader& in, u32 version) {
     // What is remembered of the map for quick searches belongs to the world that was here.
     world.openCells = {};
     world.modernVehicleIndex.clear();
-    world.modernIndexTick = -1;
     world.routeCells.clear();
     world.routeStamp = 0;
     world.formationEntries.clear();

@@ -1,17 +1,14 @@
-// The classic way ground units move: from cell to cell along a short stored route, reserving the next cell.
-//
-// How a crowd moves, under either movement:
-//  1. Whoever finds the next cell taken waits a little, then looks for a way round that is not much longer.
-//  2. Two friends who stand in each other's way change places, if that takes neither of them farther off.
-//  3. Whoever is parked steps aside when asked, and takes up what it was told before.
-//  4. Whoever has lost 250 ticks presses on: it takes the shortest way over the ground, as if nobody stood
-//     there, and changes places with every friend on it.
-//  5. If its goal is taken, it drives to the nearest free place that is as good: near where it was sent, on
-//     the field, or in range of its target.
-//  6. If a friend sent to the same goal stands before it, it is he who drives on, and it takes his place.
-//  7. It stops when no place nearer to the goal is free. A guard kept from its post guards where it stands.
-//  8. An enemy in the way, or the wall without a way round it, is shot.
-// The first three are in this file, modern_steering.cpp and orders.cpp, the rest in passing.cpp.
+// Movement begins in moveUnit. The classic one, from cell to cell, is in this file. How a crowd moves:
+//  1. A blocked unit waits a little, then looks for a way round that is not much longer.
+//  2. It changes places with a friend in its way if that brings the friend nearer to his own goal.
+//  3. It asks a parked friend to step aside. He takes up his order again afterwards.
+//  4. After 250 ticks lost on its way it takes the shortest way, whoever stands there. Parked and fighting
+//     friends now change places with it, too.
+//  5. If its goal is taken, it goes to the nearest free place that is as good, or stays if none is nearer.
+//  6. A friend ahead who was sent to the same goal drives on in its stead, and it takes his place.
+//  7. An armed unit shoots an enemy in its way, and an enemy's wall if the way round is very long.
+// 1 and 3: getNextSquare and, for modern vehicles, modernHeldUp in modern_steering.cpp. The rest:
+// passing.cpp.
 #include "game/world/world.h"
 
 #include <algorithm>
@@ -62,7 +59,7 @@ void advanceAxis(int& position, int target, int speed, int half) {
         position -= speed;
 }
 
-// The same limits for units that move by their template's speed.
+// The limits of stepTicks for a whole cell, for units that move by their template's speed.
 constexpr int kSlowest = (32 << 16) / 256 + 1;
 constexpr int kFastest = 16 << 16;
 
@@ -274,7 +271,7 @@ static void prepareSearch(World& world, const Unit& u, int level) {
 }
 
 // Chooses the next cell of a unit that stands at a cell's centre; its own cell means that it must wait. A
-// blocked unit waits, plans again, tolerates friends in the way, pushes them, attacks enemies, and gives up.
+// blocked unit waits, plans again, asks friends to step aside, attacks enemies, and at last presses on or stops.
 void World::getNextSquare(Unit& u) {
     const int side = static_cast<int>(u.side);
     const int level = u.passLevel;

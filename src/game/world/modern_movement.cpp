@@ -103,7 +103,6 @@ void World::clearModernSteering(Unit& u) {
 
 void World::modernIndexVehicles() {
     modernVehicleIndex.assign(cells.size(), 0);
-    modernIndexTick = static_cast<int>(ticks);
     if (modernMovement != 1) return;
     openCells.prepare(cells, width, height);
     int vehicles = 0;

@@ -1,9 +1,6 @@
-// How friendly units get past each other where there is no room: those who stand in two neighbouring cells
-// change places at once and then cross, so that at no time two vehicles hold one cell. And what becomes of a
-// unit that has long been held up on its way: it takes the shortest way over the ground, cell by cell, and
-// changes places with every friend who stands there, until it has got as near to its goal as the crowd lets
-// it. Two columns so meet in a narrow passage, and nobody parked in a door keeps others from their goal.
-// An armed unit without a way round an enemy's wall shoots its way through.
+// How friends change places, and how a unit that has long been held up presses on. The rules for a crowd
+// stand at the head of ground_movement.cpp. Two who change places swap their cells at once and then cross, so
+// that no two vehicles ever hold one cell.
 #include "game/world/world.h"
 
 #include <algorithm>
@@ -68,7 +65,7 @@ static bool isAtRest(const World& world, const Unit& u) {
     return world.isModernVehicle(u) ? u.modernSpeed == 0 && u.halfSteps == 0 : u.stepsLeft == 0;
 }
 
-// Whether a friend of `asker` can step aside to a neighbouring cell without a detour.
+// Whether the unit lets a friend have its cell and goes to the neighbouring cell x, y instead.
 static bool letsPass(const World& world, const Unit& u, const Unit& asker, int x, int y) {
     if (world.alliance[asker.side][u.side] != 0 || world.alliance[u.side][asker.side] != 0 ||
         !isAtRest(world, u))
@@ -283,6 +280,7 @@ bool World::modernCross(Unit& u) {
 
 // ---------------------------------------------------------------- Pressing on
 
+// Whoever begins to press on by these lost ticks drops its route.
 void World::countDelay(Unit& u, int ticksLost) {
     if (u.heldUp < kPatience && u.heldUp + ticksLost >= kPatience && travels(u)) {
         u.routeLen = 0;
@@ -305,6 +303,7 @@ bool World::closesUp(Unit& u) {
     return true;
 }
 
+// Whether the unit has been held up for so long that it takes the shortest way, whoever stands there.
 bool World::pressesOn(const Unit& u) const {
     return u.heldUp >= (u.modernSpeed ? kMostPatience : kPatience) && travels(u) &&
            templateOf(u).kind != kind::Worm;
@@ -383,7 +382,6 @@ static bool findPlace(World& world, const Unit& u, PathPoint near, int nearEnoug
         const Unit* other = world.getUnitOnTile(x * 32, y * 32, side, slot, false);
         return other && travels(*other) && (other->destX != x || other->destY != y);
     };
-    // It leaves its place only for one that is clearly nearer.
     int best = -1;
     for (std::size_t head = 0; head < queue.size(); ++head) {
         const int cell = queue[head], steps = world.routeCells[cell].cost;
@@ -637,7 +635,7 @@ static bool modernHasLeft(const World& world, const Unit& u, int x, int y) {
     return true;
 }
 
-// The same for a modern vehicle: a tick of standing, turning toward the next cell or setting out for it.
+// Pressing on under the modern movement: a tick of standing, turning toward the next cell or setting out.
 bool World::modernPressOn(Unit& u) {
     const int x0 = cellCentre(u.cellX), y0 = cellCentre(u.cellY);
     u.modernHeading =

@@ -186,7 +186,7 @@ inline constexpr u32 Flies = Airborne | Carried; // either: the unit is in the a
 inline constexpr u32 OffMap = 0x400140;          // any of these: the unit is no target and holds no cell
 } // namespace unit
 
-// What a unit was about while it makes way, drives round a crowd or shoots something out of its way.
+// What a unit was about while it makes way, seeks a place to fire from or clears its way by shots.
 struct Errand {
     i16 x = -1, y = -1; // where it was going; -1: its order needs no place
     u16 targetSlot = kNoSlot;
@@ -235,7 +235,7 @@ struct alignas(64) Unit {
     u8 stillTicks = 0xff;  // 8-tick rounds on its own cell
     u8 deathTicks = 0;     // how long a dead unit stays
     u8 trackedSide = 0xff; // the last attacker
-    u8 halfSteps = 0;      // half the tick count of the current cell step
+    u8 halfSteps = 0;      // half the ticks of the current step; all that are left while a modern vehicle changes places
     u32 trackedSlot = kNoSlot;
     i32 z = 0; // 16.16 pixels above ground
     i32 stepX = 0, stepY = 0;
@@ -251,7 +251,7 @@ struct alignas(64) Unit {
     u16 pathLen = 0;
     u16 heldUp = 0;             // ticks lost on its way since its last order
     i16 sentX = -1, sentY = -1; // where it was sent; -1 once all who were sent there rest
-    i32 waitTimer = 0;
+    i32 waitTimer = 0;          // until a blocked unit plans again; of a modern vehicle: vain detours
     u8 waiting = 0;
     u8 deviateLeft = 0; // 8-tick rounds; for a delivered unit the number of its delivery
     u8 rightfulSide = 0;
@@ -288,10 +288,10 @@ constexpr bool travels(const Unit& u) {
 }
 
 namespace modernflag {
-inline constexpr u8 Stopping = 0x1;
-inline constexpr u8 RouteCut = 0x2;
-inline constexpr u8 AvoidCrowd = 0x4;
-inline constexpr u8 PullingOver = 0x8;
+inline constexpr u8 Stopping = 0x1;    // stays where it comes to rest
+inline constexpr u8 RouteCut = 0x2;    // the route ends before the destination
+inline constexpr u8 AvoidCrowd = 0x4;  // plans round all vehicles near by
+inline constexpr u8 PullingOver = 0x8; // makes room for an oncoming vehicle
 inline constexpr u8 KeepsRight = 0x10; // while it crosses to the cell of an oncoming unit
 } // namespace modernflag
 

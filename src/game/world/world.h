@@ -262,13 +262,13 @@ public:
     u8 modernMovement = 0, buildTopRow = 0, starportRetry = 0, modernAi = 0;
     std::array<ModernAiState, kSides> modernArmies{};
     std::vector<i32> modernVehicleIndex; // per cell: (side << 16 | slot) + 1, 0 for none
-    i32 modernIndexTick = -1;
     i32 modernCrowd = 1000;     // among more vehicles than this, long routes are planned with less care
     bool modernCrowded = false; // whether there are; found anew with the index
-    std::vector<RouteCell> routeCells; // scratch of the route planner, like the two below
-    u16 routeStamp = 0;
     std::vector<FormationEntry> formationEntries;
-    RouteQueue routeOpen; // scratch of the route planner, kept for its memory; not part of the state
+    // Scratch of the route planner, kept for its memory; not part of the state.
+    std::vector<RouteCell> routeCells;
+    u16 routeStamp = 0;
+    RouteQueue routeOpen;
     std::vector<i32> routePath;
 
     ExtMission mission;
