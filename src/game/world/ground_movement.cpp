@@ -271,7 +271,7 @@ static void prepareSearch(World& world, const Unit& u, int level) {
 }
 
 // Chooses the next cell of a unit that stands at a cell's centre; its own cell means that it must wait. A
-// blocked unit waits, plans again, asks friends to step aside, attacks enemies, and at last presses on or stops.
+// blocked unit waits, plans again, asks friends to step aside, attacks enemies, and at last presses on.
 void World::getNextSquare(Unit& u) {
     const int side = static_cast<int>(u.side);
     const int level = u.passLevel;

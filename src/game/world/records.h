@@ -235,7 +235,7 @@ struct alignas(64) Unit {
     u8 stillTicks = 0xff;  // 8-tick rounds on its own cell
     u8 deathTicks = 0;     // how long a dead unit stays
     u8 trackedSide = 0xff; // the last attacker
-    u8 halfSteps = 0;      // half the ticks of the current step; all that are left while a modern vehicle changes places
+    u8 halfSteps = 0;      // half the ticks of the current step; of a modern vehicle that crosses: all
     u32 trackedSlot = kNoSlot;
     i32 z = 0; // 16.16 pixels above ground
     i32 stepX = 0, stepY = 0;
