@@ -170,16 +170,18 @@ void Session::showPausePage(const std::string& name) {
 void Session::drawEndPrompt(Ui& ui) {
     if (netPlay_ && netPlay_->drawEndWaiting(ui)) return;
     const ModernText modern(ui);
-    ui.notePage("end");
     const std::uint64_t now = SDL_GetTicks();
     if (pause_.endShownAt == 0) pause_.endShownAt = now;
-    if (now - pause_.endShownAt < kPromptDelay) { // keys of the last fight must not end the game
+    const bool early = now - pause_.endShownAt < kPromptDelay;
+    ui.notePage("end", early);
+    if (early) { // keys of the last fight must not end the game
         ui.activate = ui.back = false;
         return;
     }
     if (classicPages() && !data->isMission && endState() == End::Lost) return drawReplayPrompt(ui);
     // Nor may what came before anybody could read the prompt.
-    const bool seen = std::exchange(pause_.endPromptShown, true);
+    const bool seen = pause_.endPromptShown;
+    pause_.endPromptShown |= !ui.held;
     const float s = pageTextScale();
     const char* text = tr("Click or press Enter to return to the menu");
     const float w = ui.textWidth(text, s) + 40, h = ui.textHeight(s) + 18;
