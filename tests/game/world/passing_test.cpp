@@ -283,9 +283,15 @@ TEST_P(Passing, WhoMakesWayRemembersItsOrder) {
         }
         game.run(300);
         EXPECT_EQ(u.state, state) << i;
-        if (i == 0) EXPECT_EQ(u.targetSlot, static_cast<u32>(target));
-        if (i == 1) EXPECT_EQ(u.targetSlot, static_cast<u32>(yard));
-        if (i == 2) EXPECT_EQ(u.destX, 60);
+        if (i == 0) {
+            EXPECT_EQ(u.targetSlot, static_cast<u32>(target));
+        }
+        if (i == 1) {
+            EXPECT_EQ(u.targetSlot, static_cast<u32>(yard));
+        }
+        if (i == 2) {
+            EXPECT_EQ(u.destX, 60);
+        }
     }
 }
 
