@@ -3,6 +3,9 @@
 
 #include <gtest/gtest.h>
 
+#include <chrono>
+#include <thread>
+
 using namespace vyr;
 
 namespace {
@@ -11,6 +14,7 @@ namespace {
 void press(test::Desk& desk, float stageX, float stageY) {
     desk.click(stageX + (test::Desk::kWidth - 640) / 2.0f, stageY + (test::Desk::kHeight - 400) / 2.0f);
     desk.frames(3);
+    std::this_thread::sleep_for(std::chrono::milliseconds(500)); // the player looks at what has appeared
 }
 
 } // namespace
