@@ -77,17 +77,19 @@ bool move(const fs::path& from, const fs::path& to, std::string& error) {
     return false;
 }
 
+// Puts a replaced pack back when its successor never came into its place.
+void restore(const fs::path& old) {
+    const std::string name = old.filename();
+    std::error_code unknown;
+    if (!name.starts_with(kOldMark) || !fs::is_directory(old, unknown)) return;
+    const fs::path pack = old.parent_path() / name.substr(kOldMark.size());
+    std::string error;
+    if (!fs::exists(pack, unknown) && !unknown && move(old, pack, error)) ArtPack::invalidate();
+}
+
 } // namespace
 
 void ArtPackDownloader::restoreReplacedPacks() {
-    const auto restore = [](const fs::path& old) {
-        const std::string name = old.filename();
-        std::error_code unknown;
-        if (!name.starts_with(kOldMark) || !fs::is_directory(old, unknown)) return;
-        const fs::path pack = old.parent_path() / name.substr(kOldMark.size());
-        std::string error;
-        if (!fs::exists(pack, unknown) && !unknown && move(old, pack, error)) ArtPack::invalidate();
-    };
     std::error_code failed;
     std::vector<fs::path> folders;
     if (const std::string packs = ArtPack::userDir(); !packs.empty())
@@ -150,7 +152,7 @@ bool ArtPackDownloader::install(const Manifest& item, const fs::path& zip) {
     const fs::path staging = parent / (".install-" + item.name);
     const fs::path old = parent / (std::string(kOldMark) + destination.filename().string());
     safefs::ensureDir(parent);
-    restoreReplacedPacks();
+    restore(old);
     std::error_code ignored;
     safefs::removeTree(staging);
     safefs::removeTree(old);
