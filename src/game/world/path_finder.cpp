@@ -92,6 +92,20 @@ void append(PathFinder::Buf& buf, PathPoint p) {
     buf.points[buf.count++] = p;
 }
 
+// Ends a trace, whose cells follow from `first` on, beside a crossing that it passed.
+TraceEnd endAt(PathPoint crossing, PathFinder::Buf& buf, int first, int mark, PathPoint start) {
+    buf.mark = mark;
+    int last = first;
+    for (;; ++last) {
+        if (buf.points[last] == start) buf.mark = last + 1;
+        if (distance(buf.points[last], crossing) <= 1) break;
+    }
+    buf.count = last + 1;
+    if (buf.count >= PathFinder::kMostPoints) return kGaveUp;
+    append(buf, crossing);
+    return kReached;
+}
+
 // One trace along the edge of an obstacle. It passes its origin several times before it gives up; the way of
 // the first round is then repeated without looking at the cells again.
 struct Trace {
@@ -186,24 +200,6 @@ void PathFinder::scanLine(PathPoint from, PathPoint to, const SearchGround& pass
         const bool free = passable(p.x, p.y);
         if (blocked && free) add(p);
         blocked = !free;
-    }
-}
-
-int PathFinder::singleTrace(PathPoint from, PathPoint target, int dir, Buf& buf, PathPoint start, int side,
-                            const SearchGround& passable) {
-    Trace trace{.buf = buf, .turn = side == 0 ? 1 : -1, .dir = dir, .at = from, .visits = {}};
-    for (;;) {
-        if (!trace.advance(start, passable)) return kStuck;
-        append(buf, trace.at);
-        if (buf.count >= kMostPoints) return kGaveUp;
-        if (trace.at == start) buf.mark = buf.count;
-        if (distance(trace.at, target) <= 1) {
-            if (!passable(target.x, target.y)) return kGaveUp;
-            append(buf, target);
-            return kReached;
-        }
-        if (trace.circles(from)) return kGaveUp;
-        trace.turnToObstacle();
     }
 }
 
@@ -337,7 +333,7 @@ PathFinder::Result PathFinder::findPath(int startX, int startY, int goalX, int g
 
         int reached = crossing;
         if (statusA == kGaveUp && statusB == kGaveUp) {
-            // Did a trace pass over a crossing farther along the line?
+            // Did a trace pass over a crossing farther along the line? Then its way ends there.
             const auto passed = [](const Buf& buf, int from, PathPoint p) {
                 return std::find(buf.points.begin() + from, buf.points.begin() + buf.count, p) !=
                        buf.points.begin() + buf.count;
@@ -351,16 +347,8 @@ PathFinder::Result PathFinder::findPath(int startX, int startY, int goalX, int g
                 found = true;
                 reached = k;
                 target = later;
-                if (inA) {
-                    a.count = countA;
-                    a.mark = markA;
-                    statusA = singleTrace(cur, target, dir, a, start, 0, passable);
-                }
-                if (inB) {
-                    b.count = countB;
-                    b.mark = markB;
-                    statusB = singleTrace(cur, target, dir, b, start, 1, passable);
-                }
+                if (inA) statusA = endAt(target, a, countA, markA, start);
+                if (inB) statusB = endAt(target, b, countB, markB, start);
             }
             if (!found) {
                 // Go on from the point of either trace that came nearest to the goal.

@@ -80,8 +80,6 @@ private:
     void scanLine(PathPoint from, PathPoint to, const SearchGround& passable);
     void dualTrace(PathPoint from, PathPoint target, int dir, PathPoint start, const SearchGround& passable,
                    int& statusA, int& statusB);
-    static int singleTrace(PathPoint from, PathPoint target, int dir, Buf& buf, PathPoint start, int side,
-                           const SearchGround& passable);
     Result pickPartial(bool improvedA, bool improvedB, int bestA, int bestB, int indexA, int indexB,
                        PathPoint start);
     Result emptyRoute(Buf& buf, PathPoint start, PathStatus status, int distance);

@@ -13,25 +13,32 @@ void UnitGrid::build(const std::array<Side, kSides>& sides, int width, int heigh
     blocks.assign(static_cast<std::size_t>(columns) * static_cast<std::size_t>(rows), {});
     added.clear();
     addedSides = addedBuildings = 0;
-    blockOf.clear();
+    listed.clear();
 
-    // Counted first, then sorted into the blocks. What flies outside the map counts for its border.
+    // Listed first, then sorted into the blocks. What flies outside the map counts for its border.
+    u32 order = 0;
     for (const Side& side : sides) {
-        for (const Unit& unit : liveUnits(side)) {
+        const u8 sideBit = static_cast<u8>(1 << side.index);
+        for (int slot = side.first(SlotKind::Unit); slot >= 0; slot = side.next(slot)) {
+            const Unit& unit = side.units[static_cast<std::size_t>(slot)];
             const int column = std::clamp(pixelOf(unit.x) >> kBlockShift, 0, columns - 1);
             const int row = std::clamp(pixelOf(unit.y) >> kBlockShift, 0, rows - 1);
-            const u32 block = static_cast<u32>(row * columns + column);
-            blockOf.push_back(block);
-            ++blocks[block].end;
+            const u32 index = static_cast<u32>(row * columns + column);
             const bool worm = unit.state >= UnitState::WormWandering && unit.state <= UnitState::WormSleeping;
-            blocks[block].sides |= worm ? 0xff : static_cast<u8>(1 << side.index);
-            blocks[block].worm |= worm;
+            const bool flies =
+                (unit.flags & (unit::Airborne | unit::Carried)) != 0 || unit.state == UnitState::Carried;
+            Block& block = blocks[index];
+            ++block.end;
+            block.sides |= worm ? 0xff : sideBit;
+            block.worm |= worm;
+            listed.push_back({{order++, static_cast<u16>(slot), static_cast<u8>(side.index), flies,
+                               static_cast<i16>(unit.cellX), static_cast<i16>(unit.cellY)},
+                              index});
         }
         for (const Building& building : liveBuildings(side)) {
             const int column = std::clamp(building.cellX * 32 >> kBlockShift, 0, columns - 1);
             const int row = std::clamp(building.cellY * 32 >> kBlockShift, 0, rows - 1);
-            blocks[static_cast<std::size_t>(row * columns + column)].buildingSides |=
-                static_cast<u8>(1 << side.index);
+            blocks[static_cast<std::size_t>(row * columns + column)].buildingSides |= sideBit;
         }
     }
     regionColumns = (columns >> kRegionShift) + 1;
@@ -49,21 +56,8 @@ void UnitGrid::build(const std::array<Side, kSides>& sides, int width, int heigh
             region.buildings |= block.buildingSides;
         }
     }
-    entries.resize(blockOf.size());
-    u32 order = 0;
-    for (const Side& side : sides) {
-        for (int slot = side.first(SlotKind::Unit); slot >= 0; slot = side.next(slot)) {
-            const Unit& unit = side.units[static_cast<std::size_t>(slot)];
-            entries[blocks[blockOf[order]].end++] = {order,
-                                                     static_cast<u16>(slot),
-                                                     static_cast<u8>(side.index),
-                                                     (unit.flags & (unit::Airborne | unit::Carried)) != 0 ||
-                                                         unit.state == UnitState::Carried,
-                                                     static_cast<i16>(unit.cellX),
-                                                     static_cast<i16>(unit.cellY)};
-            ++order;
-        }
-    }
+    entries.resize(listed.size());
+    for (const Listed& unit : listed) entries[blocks[unit.block].end++] = unit.entry;
     built = true;
 }
 

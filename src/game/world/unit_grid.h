@@ -74,6 +74,10 @@ private:
         bool flies; // or is carried
         i16 x, y;   // its cell
     };
+    struct Listed {
+        Entry entry;
+        u32 block;
+    };
     struct Block {
         u32 first = 0, end = 0;
         u8 sides = 0, buildingSides = 0;
@@ -101,7 +105,7 @@ private:
     std::vector<Presence> regions; // the same for four by four blocks, to rule out whole areas at once
     std::vector<Entry> entries;
     std::vector<Entry> added;
-    std::vector<u32> blockOf; // scratch of build()
+    std::vector<Listed> listed; // scratch of build()
     u32 addedSides = 0, addedBuildings = 0;
 };
 
