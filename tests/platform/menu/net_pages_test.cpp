@@ -23,6 +23,11 @@ namespace {
 
 struct Guest : test::MenuPages {
     void TestBody() override {}
+    void join() {
+        click("Multiplayer");
+        click("Join on LAN");
+        click("Join game");
+    }
 };
 
 class Lobbies : public test::MenuPages {
@@ -34,6 +39,11 @@ public:
         guest.settings.playerName = "Ben";
         settings.mpPort = test::ownPort();
         guest.settings.mpLastIp = "127.0.0.1:" + std::to_string(test::ownPort());
+    }
+    void host() {
+        click("Multiplayer");
+        click("Host on LAN");
+        click("Host game");
     }
     // Both menus run until it is so; a busy machine takes its time.
     bool awaitThat(const std::function<bool()>& done) {
@@ -61,13 +71,9 @@ public:
 } // namespace
 
 TEST_F(Lobbies, AGameIsHostedJoinedAndStarted) {
-    click("Multiplayer");
-    click("Host on LAN");
-    click("Host game");
+    host();
     ASSERT_EQ(menu.page, MenuPage::Lobby);
-    guest.click("Multiplayer");
-    guest.click("Join on LAN");
-    guest.click("Join game");
+    guest.join();
     ASSERT_TRUE(await(*this, "Ben"));
     ASSERT_TRUE(await(guest, "Press Ready when you are set."));
     EXPECT_TRUE(find("waiting for Ben to be ready"));
@@ -88,9 +94,7 @@ TEST_F(Lobbies, EnterRemovesNobodyWhoWasNotChosen) {
     click("Host on LAN");
     click("Three Wells");
     click("Host game");
-    guest.click("Multiplayer");
-    guest.click("Join on LAN");
-    guest.click("Join game");
+    guest.join();
     click("+ Computer player");
     ASSERT_TRUE(await(*this, "Ben"));
     key(SDL_SCANCODE_RETURN);
@@ -102,12 +106,8 @@ TEST_F(Lobbies, EnterRemovesNobodyWhoWasNotChosen) {
 // The host's own row has no buttons in a mission: the first one on the page is the partner's "x".
 TEST_F(Lobbies, NobodyIsRemovedByEnterAfterALookAtAnotherPage) {
     settings.mpMode = 2;
-    click("Multiplayer");
-    click("Host on LAN");
-    click("Host game");
-    guest.click("Multiplayer");
-    guest.click("Join on LAN");
-    guest.click("Join game");
+    host();
+    guest.join();
     ASSERT_TRUE(await(*this, "Ben"));
     click("Briefing");
     frame();
@@ -119,9 +119,7 @@ TEST_F(Lobbies, NobodyIsRemovedByEnterAfterALookAtAnotherPage) {
 }
 
 TEST_F(Lobbies, EnterInAListChoosesTheMap) {
-    click("Multiplayer");
-    click("Host on LAN");
-    click("Host game");
+    host();
     frame();
     const auto row = [this] {
         return std::ranges::find_if(drawn, [](const auto& item) { return item.text.starts_with("Map: "); });
@@ -140,12 +138,8 @@ TEST_F(Lobbies, EnterInAListChoosesTheMap) {
 // Everybody reads the briefing, also who was just writing to the others.
 TEST_F(Lobbies, AMissionBeginsWithItsBriefing) {
     settings.mpMode = 2;
-    click("Multiplayer");
-    click("Host on LAN");
-    click("Host game");
-    guest.click("Multiplayer");
-    guest.click("Join on LAN");
-    guest.click("Join game");
+    host();
+    guest.join();
     ASSERT_TRUE(await(guest, "Press Ready when you are set."));
     guest.click("Ready");
     guest.click("Say");
@@ -163,9 +157,7 @@ TEST_F(Lobbies, AMissionBeginsWithItsBriefing) {
 // Numbers that no row offers give way to what the rows show.
 TEST_F(Lobbies, ARuleIsWhatItsRowShows) {
     settings.skirmishCredits = 4750;
-    click("Multiplayer");
-    click("Host on LAN");
-    click("Host game");
+    host();
     click("Crates");
     EXPECT_TRUE(settings.skirmishCrates);
     EXPECT_EQ(settings.skirmishCredits, 4500);
@@ -184,12 +176,8 @@ TEST_F(Lobbies, AMapFromTheHostIsPictured) {
     fs::copy_file(sample / "data/maps/2PLAY1.MAP", own / "data/maps/2ANN.MAP");
     setMpDownloadsRoot((dir / "received").string());
     menu.setData((own / "data").string());
-    click("Multiplayer");
-    click("Host on LAN");
-    click("Host game");
-    guest.click("Multiplayer");
-    guest.click("Join on LAN");
-    guest.click("Join game");
+    host();
+    guest.join();
     ASSERT_TRUE(await(guest, "Press Ready when you are set."));
     ASSERT_TRUE(await(guest, "OK")); // the same files
     EXPECT_TRUE(awaitThat([&] { return render::redOf(guest.screen.pixel(1052, 212)) > 100; })) << "sand";
@@ -198,12 +186,8 @@ TEST_F(Lobbies, AMapFromTheHostIsPictured) {
 }
 
 TEST_F(Lobbies, ALostHostIsTold) {
-    click("Multiplayer");
-    click("Host on LAN");
-    click("Host game");
-    guest.click("Multiplayer");
-    guest.click("Join on LAN");
-    guest.click("Join game");
+    host();
+    guest.join();
     ASSERT_TRUE(await(*this, "Ben"));
     click("Leave");
     EXPECT_EQ(menu.page, MenuPage::Multiplayer);
@@ -219,9 +203,7 @@ TEST_F(Lobbies, AFilmPlaysWithAndWithoutALobby) {
     ASSERT_TRUE(movies.play("mve_intro1", 0, true));
     menu.pollNetDuringMovie();
     EXPECT_TRUE(movies.playing());
-    click("Multiplayer");
-    click("Host on LAN");
-    click("Host game");
+    host();
     menu.pollNetDuringMovie();
     EXPECT_TRUE(movies.playing());
     menu.setMovies(nullptr);

@@ -36,8 +36,7 @@ public:
     bool missionInto(net::LobbySettings& settings, int index); // false: it cannot be played together
     std::string summary(bool mission, int index);
 
-    // Both in pixels. The list returns whether its entry was chosen by Enter or a double
-    // click.
+    // Both in pixels. The list returns whether its entry was chosen by Enter or a double click.
     bool list(const SDL_FRect& rect, const std::vector<Entry>& entries, int& selected, float& scroll);
     void preview(const std::string& name, bool mission, const SDL_FRect& frame);
     void preview(const net::LobbySettings& settings, const SDL_FRect& frame); // also of files from the host
