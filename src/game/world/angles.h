@@ -38,6 +38,13 @@ constexpr i64 distance2(int x0, int y0, int x1, int y1) {
     return i64{x0 - x1} * (x0 - x1) + i64{y0 - y1} * (y0 - y1);
 }
 
+// The steps to a cell's neighbours: north, east, south, west, then the diagonals clockwise from north-east.
+struct CellStep {
+    int dx, dy;
+};
+inline constexpr CellStep kNeighbours[8] = {{0, -1}, {1, 0}, {0, 1},  {-1, 0},
+                                            {1, -1}, {1, 1}, {-1, 1}, {-1, -1}};
+
 // Moves a cell one step along a facing 0, 4, 8 .. 28; any other facing leaves it.
 void stepInDirection(int& x, int& y, int facing);
 

@@ -34,7 +34,7 @@ Unit* World::changeUnitOwner(int from, int to, int slot, bool keepState) {
     Cell* next = old.flags & unit::HoldsNextCell ? cellAt(old.nextCellX, old.nextCellY) : nullptr;
 
     if (templateOf(old).isInfantry) {
-        leaveSpots(old);
+        leaveCells(old);
         old.flags |= kRetired;
         unitAdjustState(old, UnitState::Dead);
         return nullptr;

@@ -435,11 +435,7 @@ static void setDownCargo(World& world, Unit& u, Unit& cargo, PickupRequest& requ
 }
 
 static void liftCargo(World& world, Unit& u, Unit& cargo, PickupRequest& request) {
-    if (Cell* cell = world.cellAt(cargo.cellX, cargo.cellY)) {
-        cell->flags &= ~(world.templateOf(cargo).isInfantry ? 0x20u << cargo.spot : cell::Vehicle);
-        if (cell->flags & cell::Infantry) cell->flags = (cell->flags & ~7u) | (cell->flags >> 25 & 7);
-        world.cellChanged(*cell);
-    }
+    world.leaveCell(cargo, cargo.cellX, cargo.cellY, cargo.spot);
     u.flags = (u.flags | unit::Carried) & ~0x4000000u;
     cargo.selected = false;
     cargo.flags |= unit::Carried;

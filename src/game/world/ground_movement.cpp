@@ -19,7 +19,7 @@ namespace vyr::game {
 namespace {
 
 constexpr int kStoredSteps = 12;
-constexpr int kDetour = 32; // ticks that a route which ends on the way counts for
+constexpr int kDeadEnd = 32; // ticks that a route which ends on the way counts for
 
 // The five places of soldiers inside a cell, in pixels.
 constexpr struct { int x, y; } kSpotOffset[5] = {{16, 21}, {23, 14}, {23, 26}, {7, 26}, {7, 14}};
@@ -108,33 +108,35 @@ void World::reserveCell(Unit& u, bool mark) {
     cellChanged(*cell);
 }
 
-// Takes a soldier's marks off the cells it holds.
-void World::leaveSpots(const Unit& u) {
-    const auto leave = [this](int x, int y, int spot) {
-        Cell* cell = cellAt(x, y);
-        if (!cell) return;
+// Takes the unit's mark off a cell. Soldiers over whom a vehicle has driven have the cell back.
+void World::leaveCell(const Unit& u, int x, int y, int spot) {
+    Cell* cell = cellAt(x, y);
+    if (!cell) return;
+    const auto& traits = templateOf(u);
+    if (traits.isInfantry) {
         cell->flags &= ~cell::infantrySpot(spot);
-        cellChanged(*cell);
-    };
-    leave(u.cellX, u.cellY, u.spot);
-    if (u.flags & unit::HoldsNextCell) leave(u.nextCellX, u.nextCellY, u.nextSpot);
+    } else if (traits.kind == kind::Worm) {
+        cell->flags &= ~cell::Worm;
+    } else {
+        cell->flags &= ~cell::Vehicle;
+        if (cell->flags & cell::Infantry)
+            cell->flags =
+                (cell->flags & ~cell::Side) | (cell->flags & cell::InfantrySide) >> cell::InfantrySideShift;
+    }
+    cellChanged(*cell);
+}
+
+void World::leaveCells(const Unit& u) {
+    leaveCell(u, u.cellX, u.cellY, u.spot);
+    if (u.flags & unit::HoldsNextCell) leaveCell(u, u.nextCellX, u.nextCellY, u.nextSpot);
 }
 
 // Halfway through a step the old cell is left and the next one becomes the unit's own.
 static void enterNextCell(World& world, Unit& u, bool clearOld) {
     u.halfSteps = 0;
-    if (Cell* cell = world.cellAt(u.cellX, u.cellY); cell && clearOld) {
-        const auto& traits = world.templateOf(u);
-        if (traits.isInfantry) {
-            cell->flags &= ~cell::infantrySpot(u.spot);
-            u.spot = u.nextSpot;
-        } else if (traits.kind == kind::Worm) {
-            cell->flags &= ~cell::Worm;
-        } else {
-            cell->flags &= ~cell::Vehicle;
-            if (cell->flags & cell::Infantry) cell->flags = (cell->flags & ~7u) | (cell->flags >> 25 & 7);
-        }
-        world.cellChanged(*cell);
+    if (clearOld) {
+        world.leaveCell(u, u.cellX, u.cellY, u.spot);
+        u.spot = u.nextSpot;
     }
     u.cellX = u.nextCellX;
     u.cellY = u.nextCellY;
@@ -154,7 +156,7 @@ static bool isCrossed(const World& world, const Unit& u) {
 }
 
 bool World::moveUnit(Unit& u) {
-    if (modernMovement && isModernVehicle(u)) return moveUnitModern(u);
+    if (isModernVehicle(u)) return moveUnitModern(u);
     const auto& traits = templateOf(u);
     const int side = static_cast<int>(u.side);
     const bool worm = traits.kind == kind::Worm;
@@ -405,7 +407,7 @@ void World::getNextSquare(Unit& u) {
         u.pathLen = 0;
         return wait();
     }
-    if (!path.found) countDelay(u, kDetour);
+    if (!path.found) countDelay(u, kDeadEnd);
     if (path.count == 0) return wait();
     if (strict(path.points[0].x, path.points[0].y)) {
         next(path.points[0].x, path.points[0].y);
@@ -428,7 +430,7 @@ void World::askUnitsOnTileToMoveAway(const Unit* asker, int x, int y) {
         // On its way to a field it never steps aside: the question would only make it begin its wait anew.
         if (u->state == UnitState::MovingToHarvest) continue;
         if (u != asker && u->state != UnitState::Moving && u->state != UnitState::LeavingBuilding &&
-            u->state != UnitState::AwaitingAirlift && static_cast<int>(u->state) != 20)
+            u->state != UnitState::AwaitingAirlift && u->state != UnitState::Unused20)
             unitAdjustState(*u, UnitState::MovingAway);
     }
 }
@@ -479,7 +481,7 @@ void World::crushInfantry(Unit& u, int crusherSide, int crusherSlot) {
     destroyUnit(u);
     playNamed("S_CRUSHMAN", 0, u.cellX, u.cellY);
     u.flags |= unit::Gone;
-    leaveSpots(u);
+    leaveCells(u);
 }
 
 bool World::moveUnitSimple(Unit& u, bool clearOld, bool markNew) {

@@ -359,7 +359,7 @@ bool World::airliftRequestPoint(const Unit& u) const {
     if ((u.flags & unit::HoldsNextCell) || unitTileOccupiedByBuilding(u) || standsOnDock(*this, u))
         return false;
     if (u.stepsLeft == 0) return true;
-    return modernMovement == 1 && isModernVehicle(u) && modernNearCellCentre(u);
+    return isModernVehicle(u) && modernNearCellCentre(u);
 }
 
 int World::pickupQueuePos(const Side& s, const Unit& u) const {
@@ -391,7 +391,7 @@ bool World::addToPickupQueue(Side& s, Unit& u, int entry, int value) {
 }
 
 void World::airliftRequested(Unit& u) {
-    if (!modernMovement || !isModernVehicle(u)) return;
+    if (!isModernVehicle(u)) return;
     clearModernSteering(u);
     u.halfSteps = u.stepsLeft = 0;
 }

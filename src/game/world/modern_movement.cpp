@@ -9,33 +9,21 @@ namespace vyr::game {
 
 namespace {
 
-constexpr int kStraight = 10;
-constexpr int kDiagonal = 14;
 constexpr int kMostWaypoints = 16;
 // In a crowd a long route minds only the vehicles within so many cells: the others will have driven on before
 // it gets there, and whoever has not is met with a new plan.
 constexpr int kCrowdSight = 8;
-constexpr int kFewDetours = 4;
 constexpr int kParked = 100;
 constexpr int kWaitsInDoor = 127; // for whoever stands before it, perhaps for this very vehicle
 constexpr int kStuck = 48;        // ticks held up after which a wholly new route is due
 
-// North, east, south, west, then the diagonals clockwise from north-east.
-constexpr int kDx[8] = {0, 1, 0, -1, 1, 1, -1, -1};
-constexpr int kDy[8] = {-1, 0, 1, 0, -1, 1, 1, -1};
-// The straight neighbours beside each diagonal.
+// The straight ones of kNeighbours beside each diagonal.
 constexpr int kBeside[4][2] = {{0, 1}, {1, 2}, {2, 3}, {3, 0}};
 
 // The neighbours to look at after a step in each direction, a bit each. The others were reached as cheaply
 // from the cell before; the straight ones among them are known to be open wherever that matters.
 constexpr int kOnward[8] = {0b10011011, 0b00110111, 0b01101110, 0b11001101,
                             0b10110011, 0b01110110, 0b11101100, 0b11011001};
-
-int estimate(int x0, int y0, int x1, int y1) {
-    const int dx = std::abs(x0 - x1);
-    const int dy = std::abs(y0 - y1);
-    return 10 * std::max(dx, dy) + 4 * std::min(dx, dy);
-}
 
 // One axis of a straight line that is looked at in equal steps: the cells which 10 pixels to either side of
 // the point cover. A point lies at start + (end - start) * i / steps, rounded toward the start; to save the
@@ -296,7 +284,7 @@ static int modernSearch(World& world, Unit& u, bool& retry, bool nearby) {
     const int goalY = std::clamp(u.destY, 0, world.height - 1);
     const int start = startY * world.width + startX;
     const int goal = goalY * world.width + goalX;
-    const int h0 = estimate(startX, startY, goalX, goalY);
+    const int h0 = leastCost(startX, startY, goalX, goalY);
     int achievable = 0;
     if (start != goal && !world.modernStaticPass(goalX, goalY, u)) {
         if (avoidCrowd) {
@@ -307,7 +295,7 @@ static int modernSearch(World& world, Unit& u, bool& retry, bool nearby) {
         for (int y = std::max(goalY - 2, 0); y <= std::min(goalY + 2, world.height - 1); ++y)
             for (int x = std::max(goalX - 2, 0); x <= std::min(goalX + 2, world.width - 1); ++x)
                 if (world.modernStaticPass(x, y, u))
-                    achievable = std::min(achievable, estimate(x, y, goalX, goalY));
+                    achievable = std::min(achievable, leastCost(x, y, goalX, goalY));
     }
 
     const int sight = modernSight(world, u);
@@ -348,15 +336,15 @@ static int modernSearch(World& world, Unit& u, bool& retry, bool nearby) {
         if (achievable != 0 && bestH == achievable && f >= bestH + bestCost) return best;
 
         const int from = world.routeCells[static_cast<size_t>(cell)].from;
-        const bool leavesBuilding =
-            startClosed && from >= 0 && cell - kDy[from] * world.width - kDx[from] == start;
+        const bool leavesBuilding = startClosed && from >= 0 &&
+                                    cell - kNeighbours[from].dy * world.width - kNeighbours[from].dx == start;
         const int onward = from < 0 || leavesBuilding ? 0xff : kOnward[from];
         bool passable[4];
         for (int i = 0; i < 8; ++i) {
             if (i < 4) passable[i] = !(onward >> i & 1);
             if (!(onward >> i & 1)) continue;
-            const int nx = x + kDx[i];
-            const int ny = y + kDy[i];
+            const int nx = x + kNeighbours[i].dx;
+            const int ny = y + kNeighbours[i].dy;
             if (nx < 0 || ny < 0 || nx >= world.width || ny >= world.height) continue;
             const int next = ny * world.width + nx;
             World::RouteCell& info = visit(nx, ny, next);
@@ -368,7 +356,7 @@ static int modernSearch(World& world, Unit& u, bool& retry, bool nearby) {
                 continue;
             info.cost = newCost;
             info.from = static_cast<i8>(i);
-            const int left = estimate(nx, ny, goalX, goalY);
+            const int left = leastCost(nx, ny, goalX, goalY);
             world.routeOpen.push({newCost + left, left, static_cast<u8>(nx), static_cast<u8>(ny)});
         }
     }
@@ -412,7 +400,7 @@ static bool modernStoreRoute(World& world, Unit& u, int reached) {
         path.push_back(cell);
         const int from = world.routeCells[static_cast<size_t>(cell)].from;
         if (from < 0) break;
-        cell -= kDy[from] * world.width + kDx[from];
+        cell -= kNeighbours[from].dy * world.width + kNeighbours[from].dx;
     }
     std::ranges::reverse(path);
     const int k = static_cast<int>(path.size());
@@ -559,14 +547,10 @@ bool World::modernWantsStop(const Unit& u) const {
 
 void World::modernEnterCell(Unit& u, int x, int y) {
     const bool indexed = modernVehicleIndex.size() == cells.size();
-    if (Cell* old = cellAt(u.cellX, u.cellY)) {
-        const Unit* other = modernVehicleAt(u.cellX, u.cellY);
-        if (!other || other == &u) {
-            if (old->flags & cell::Infantry) old->flags = (old->flags & ~7u) | (old->flags >> 25 & 7);
-            old->flags &= ~cell::Vehicle;
-            cellChanged(*old);
-            if (indexed) modernVehicleIndex[static_cast<size_t>(u.cellY * width + u.cellX)] = 0;
-        }
+    if (const Unit* other = modernVehicleAt(u.cellX, u.cellY); !other || other == &u) {
+        leaveCell(u, u.cellX, u.cellY, u.spot);
+        if (indexed && cellAt(u.cellX, u.cellY))
+            modernVehicleIndex[static_cast<size_t>(u.cellY * width + u.cellX)] = 0;
     }
     Cell& cell = cells[static_cast<size_t>(y * width + x)];
     cell.flags = (cell.flags & ~7u) | u.side | cell::Vehicle;

@@ -11,17 +11,14 @@ namespace vyr::game {
 namespace {
 
 constexpr int kPixel = 1 << 16;
-constexpr int kDx[8] = {0, 1, 0, -1, 1, 1, -1, -1};
-constexpr int kDy[8] = {-1, 0, 1, 0, -1, 1, 1, -1};
 constexpr int kSharpTurn = 10920; // about 60 degrees
 constexpr int kLongWait = 72;
 constexpr i64 kClosest = 18 * kPixel;     // between the middles of two vehicles
 constexpr i64 kClosestLong = 25 * kPixel; // if one of them has a long body
 constexpr int kPassWait = 16;             // before it tries to change places
 constexpr int kDetour = 16;               // ticks
-constexpr int kFewDetours = 4;            // round one vehicle after the other
 constexpr i16 kReplanWait = 8;            // ticks at least between two routes to a moving target
-constexpr int kNearEnough = 8;            // of so many cells on the way, the target may be one off
+constexpr int kMayBeOff = 8;              // of so many cells on the way, the target may be one off
 
 i64 isqrt(i64 value) {
     return squareRoot(static_cast<u64>(std::max<i64>(value, 0)));
@@ -59,7 +56,7 @@ void followTarget(const World& world, Unit& u) {
     if (x < 0) return;
     world.modernAttackApproach(u, x, y, x, y);
     // From far away, the way to somewhere near will do.
-    if (underWay && kNearEnough * cellsApart(x, y, goalX, goalY) <= left) {
+    if (underWay && kMayBeOff * cellsApart(x, y, goalX, goalY) <= left) {
         u.modernReplanTimer = kReplanWait + 1;
         return goOn();
     }
@@ -110,8 +107,7 @@ bool World::modernCanYield(const Unit& u) {
     case UnitState::Moving:
     case UnitState::MovingAway:
     case UnitState::MovingToHarvest:
-    case UnitState::MovingToRefinery:
-    case UnitState::WormWandering: return true;
+    case UnitState::MovingToRefinery: return true;
     default: return false;
     }
 }
@@ -140,7 +136,6 @@ bool World::moveUnitModern(Unit& u) {
     if (u.modernWait != 0 && (((ticks ^ u.slot) & 7) == 0 || u.targetSlot != kNoSlot) &&
         !unitIsHiddenStealth(u) && u.state == UnitState::Moving && unitAutoTarget(u) &&
         (u.flags & unit::FreshOrder)) {
-        u.halfSteps = 0;
         u.stepsLeft = u.modernSpeed != 0;
         u.stepX = u.modernAnchorX;
         u.stepY = u.modernAnchorY;
@@ -241,7 +236,6 @@ bool World::moveUnitModern(Unit& u) {
         u.modernAnchorY = u.y;
         return modernStop(u, u.x, u.y, u.destX != u.cellX || u.destY != u.cellY);
     }
-    u.halfSteps = 0;
     u.stepX = u.modernAnchorX;
     u.stepY = u.modernAnchorY;
     const bool means = u.modernSpeed != 0 ||
@@ -441,7 +435,7 @@ static void modernCheckLane(World& world, Unit& u, ModernDrive& d) {
             const i64 ry = i64{other->y} - u.y;
             const i64 forward = (rx * sine - ry * cosine) >> 16;
             const i64 across = std::abs(rx * cosine + ry * sine) >> 16;
-            const int half = other->modernSpeed != 0 ? 20 : other->stepsLeft != 0 ? 20 : 12;
+            const int half = other->modernSpeed != 0 || other->stepsLeft != 0 ? 20 : 12;
             if (forward <= 10 * kPixel || forward >= 48 * kPixel || across >= half * kPixel) continue;
             bool follows = false;
             const i64 room =
@@ -753,14 +747,15 @@ bool World::modernPullOver(Unit& u, const Unit& other) {
         const int wx = from % kWindow;
         const int wy = from / kWindow;
         for (int i = 0; i < 8; ++i) {
-            const int nx = wx + kDx[i];
-            const int ny = wy + kDy[i];
+            const auto [dx, dy] = kNeighbours[i];
+            const int nx = wx + dx;
+            const int ny = wy + dy;
             if (nx < 0 || ny < 0 || nx >= kWindow || ny >= kWindow) continue;
             const int next = ny * kWindow + nx;
             const int x = u.cellX + nx - 8;
             const int y = u.cellY + ny - 8;
             if (parent[next] != -1 || !open(x, y)) continue;
-            if (i >= 4 && !(open(x - kDx[i], y) && open(x, y - kDy[i]))) continue;
+            if (i >= 4 && !(open(x - dx, y) && open(x, y - dy))) continue;
             parent[next] = static_cast<i16>(from);
             depth[next] = static_cast<u8>(depth[from] + 1);
             if (!clearOfWay(x * 32 + 16, y * 32 + 16) || modernGoalTaken(x, y, u, false)) {

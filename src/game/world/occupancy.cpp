@@ -234,7 +234,7 @@ bool World::unitIsHiddenStealth(const Unit& u) const {
 }
 
 bool World::unitCanTakeOrders(const Unit* u, bool airliftOk) const {
-    return u && u->state != UnitState::LeavingBuilding && static_cast<int>(u->state) != 20 &&
+    return u && u->state != UnitState::LeavingBuilding && u->state != UnitState::Unused20 &&
            (airliftOk || u->state != UnitState::AwaitingAirlift) && !(u->flags & unit::OffMap);
 }
 

@@ -62,7 +62,7 @@ void move(World& world, Unit& unit, const Order& order) {
     }
     if (!enter(world, unit, UnitState::Moving)) return;
     World::sendTo(unit, order.x, order.y);
-    if (world.modernMovement && world.isModernVehicle(unit))
+    if (world.isModernVehicle(unit))
         world.formationEntries.push_back({order.side, order.slot, order.x, order.y});
 }
 

@@ -30,8 +30,6 @@ constexpr int kNearEnough = 8; // steps from where a unit was sent
 constexpr int kSameErrand = 2; // cells between two goals
 constexpr int kLookAround = 60; // six steps
 
-constexpr PathPoint kNeighbours[8] = {{0, -1}, {1, 0}, {0, 1}, {-1, 0}, {1, -1}, {1, 1}, {-1, 1}, {-1, -1}};
-
 bool isParked(const Unit& u) {
     return u.state == UnitState::Idle || u.state == UnitState::Guarding;
 }
@@ -102,7 +100,7 @@ static void startCrossing(World& world, Unit& u) {
         u.modernFlags &= ~(modernflag::AvoidCrowd | modernflag::PullingOver);
         const PathPoint way{u.cellX - (u.x >> 21), u.cellY - (u.y >> 21)};
         for (int i = 0; i < 8; ++i)
-            if (kNeighbours[i].x == way.x && kNeighbours[i].y == way.y)
+            if (kNeighbours[i].dx == way.x && kNeighbours[i].dy == way.y)
                 u.modernFlags =
                     static_cast<u8>((u.modernFlags & 0xf) | modernflag::KeepsRight | i << kWayShift);
         world.modernVehicleIndex[world.cellIndex(u.cellX, u.cellY)] =
@@ -456,10 +454,7 @@ bool World::seekFiringPlace(Unit& u) {
 bool World::findShortestWay(Unit& u) {
     const u16 stamp = nextSearch();
     const bool breaksIn = templateOf(u).primaryWeapon != -1 && groundPass(*this, u.destX, u.destY, u);
-    const auto left = [&u](int x, int y) {
-        const int dx = std::abs(x - u.destX), dy = std::abs(y - u.destY);
-        return 10 * std::max(dx, dy) + 4 * std::min(dx, dy);
-    };
+    const auto left = [&u](int x, int y) { return leastCost(x, y, u.destX, u.destY); };
     const bool steers = isModernVehicle(u);
     const int start = u.cellY * width + u.cellX;
     // Sent to a wall, it need not go round it to get a little nearer: once it is near it only looks around.
@@ -500,7 +495,8 @@ bool World::findShortestWay(Unit& u) {
             if (info.stamp != stamp)
                 info = {
                     .cost = INT32_MAX, .stamp = stamp, .enter = static_cast<i8>(enter(nx, ny)), .from = -1};
-            int newCost = cost + (info.enter == kWall ? kBreakIn : info.enter) + (i < 4 ? 10 : 14);
+            int newCost =
+                cost + (info.enter == kWall ? kBreakIn : info.enter) + (i < 4 ? kStraight : kDiagonal);
             if (info.enter < 0 || info.cost <= newCost) continue;
             if (i >= 4 && steers && !(groundPass(*this, nx, y, u) && groundPass(*this, x, ny, u))) {
                 newCost += kSqueeze;

@@ -125,7 +125,7 @@ bool World::canDeployMcv(int side, int unitSlot) const {
 
 void World::updateDeploying(Unit& u) {
     if (u.stepsLeft) {
-        const bool modern = modernMovement && isModernVehicle(u);
+        const bool modern = isModernVehicle(u);
         u.destX = modern ? u.cellX : u.orderCellX;
         u.destY = modern ? u.cellY : u.orderCellY;
         moveUnit(u);

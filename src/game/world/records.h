@@ -294,6 +294,8 @@ inline constexpr u8 AvoidCrowd = 0x4;  // plans round all vehicles near by
 inline constexpr u8 PullingOver = 0x8; // makes room for an oncoming vehicle
 inline constexpr u8 KeepsRight = 0x10; // while it crosses to the cell of an oncoming unit
 } // namespace modernflag
+// After so many vain ones, a modern vehicle no longer tries a detour round one vehicle after the other.
+inline constexpr int kFewDetours = 4;
 
 // The template's `buildingClass`.
 namespace buildingclass {

@@ -6,10 +6,20 @@
 #include "game/world/types.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <functional>
 #include <vector>
 
 namespace vyr::game {
+
+inline constexpr int kStraight = 10; // what a step costs
+inline constexpr int kDiagonal = 14;
+
+// What the way from one cell to another costs at least.
+inline int leastCost(int x0, int y0, int x1, int y1) {
+    const int dx = std::abs(x0 - x1), dy = std::abs(y0 - y1);
+    return kStraight * std::max(dx, dy) + (kDiagonal - kStraight) * std::min(dx, dy);
+}
 
 class RouteQueue {
 public:

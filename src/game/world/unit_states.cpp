@@ -51,17 +51,6 @@ void World::restartInState(Unit& u, UnitState state) {
     u.state = state;
 }
 
-void World::resumeUnit(Unit& u) {
-    clearMovement(u);
-    if (u.state == UnitState::Idle || isProtected(u.state)) return;
-    if (u.resumeState == UnitState::None) {
-        u.state = UnitState::Idle;
-        return;
-    }
-    u.state = u.resumeState == UnitState::AwaitingAirlift ? UnitState::Idle : u.resumeState;
-    u.resumeState = UnitState::None;
-}
-
 // Whether the unit's target is still there and can be aimed at.
 static bool unitTargetLives(const World& world, const Unit& u) {
     if (u.targetSide > 7) return false;
@@ -367,7 +356,7 @@ void World::updateGuarding(Unit& u) {
 void World::updateLeavingBuilding(Unit& u) {
     const auto& traits = templateOf(u);
     if (traits.kind == kind::Carryall) {
-        resumeUnit(u);
+        unitAdjustState(u, UnitState::Idle);
         return;
     }
     const int side = static_cast<int>(u.side);
@@ -464,7 +453,6 @@ void World::updateMovingAway(Unit& u) {
 
 bool World::updateDead(Unit& u) {
     const int side = static_cast<int>(u.side);
-    const auto& traits = templateOf(u);
     if (u.deathTicks == 46 && unitNamed(static_cast<int>(u.type), formats::names::kGrenadier))
         damageTiles(u.cellX * 32, u.cellY * 32, 0, 33, side, kNoSlot, false);
     if (u.deathTicks != 0) {
@@ -479,22 +467,7 @@ bool World::updateDead(Unit& u) {
     }
     if (u.flags & unit::Airborne) markFlyer(u.cellX, u.cellY, false);
     if (u.flags & (unit::Airborne | unit::Gone)) return false;
-    const bool across = u.flags & unit::HoldsNextCell;
-    const auto leave = [&](int x, int y, int spot) {
-        Cell* cell = cellAt(x, y);
-        if (!cell) return;
-        if (traits.isInfantry) {
-            cell->flags &= ~cell::infantrySpot(spot);
-        } else if (traits.kind == kind::Worm) {
-            cell->flags &= ~cell::Worm;
-        } else {
-            cell->flags &= ~cell::Vehicle;
-            if (cell->flags & cell::Infantry) cell->flags = (cell->flags & ~7u) | (cell->flags >> 25 & 7);
-        }
-        cellChanged(*cell);
-    };
-    leave(u.cellX, u.cellY, u.spot);
-    if (across) leave(u.nextCellX, u.nextCellY, u.nextSpot);
+    leaveCells(u);
     return false;
 }
 
@@ -546,7 +519,7 @@ void World::updateMovingToRepairPad(Unit& u) {
         } else if (u.stepsLeft != 0) {
             moveUnit(u);
         } else {
-            resumeUnit(u);
+            unitAdjustState(u, UnitState::Idle);
         }
     }
     if (arrived) {

@@ -540,7 +540,7 @@ static void enterBuilding(World& world, Unit& unit, Building& target, int x, int
         world.unitAdjustState(unit, UnitState::Idle);
         return;
     }
-    world.leaveSpots(unit);
+    world.leaveCells(unit);
     unit.destX = entryX;
     unit.destY = entryY;
     world.unitAdjustState(unit, UnitState::Infiltrating);

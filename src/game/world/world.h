@@ -368,7 +368,6 @@ public:
     void freeUnit(Side& side, Unit& unit);
     void freeBuilding(Side& side, Building& building);
     void restartInState(Unit& unit, UnitState state);
-    void resumeUnit(Unit& unit);
     void updateIdle(Unit& unit);
     void updateGuarding(Unit& unit);
     void updateLeavingBuilding(Unit& unit);
@@ -403,7 +402,8 @@ public:
     void askUnitsOnTileToMoveAway(const Unit* asker, int x, int y);
     void crushCheck(Unit& infantry);
     void crushInfantry(Unit& infantry, int crusherSide, int crusherSlot);
-    void leaveSpots(const Unit& infantry);
+    void leaveCell(const Unit& unit, int x, int y, int spot);
+    void leaveCells(const Unit& unit); // all that it holds
     void reserveCell(Unit& unit, bool mark);
     void storeRoute(Unit& unit, const PathPoint* points, int count);
     static int stepTicks(const Unit& unit, int& speed);
