@@ -1,6 +1,7 @@
 // Movement begins in moveUnit. The classic one, from cell to cell, is in this file. How a crowd moves:
 //  1. A blocked unit waits a little, then looks for a way round that is not much longer.
-//  2. It changes places with a friend in its way if that brings the friend nearer to his own goal.
+//  2. It changes places with a friend in its way if that brings the friend nearer to his own goal; with an
+//     enemy, too, if neither of them can shoot.
 //  3. It asks a parked friend to step aside. He takes up his order again afterwards.
 //  4. After 250 ticks lost on its way it takes the shortest way, whoever stands there. Parked and fighting
 //     friends now change places with it, too.

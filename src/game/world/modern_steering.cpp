@@ -150,10 +150,11 @@ bool World::moveUnitModern(Unit& u) {
         countDelay(u, kDetour);
     }
     if (newGoal) {
-        // Whoever cannot reach a dock or a target asks anew each tick: it looks now and then.
-        if ((u.state == UnitState::MovingToRefinery || attacks(u)) && u.modernReplanTimer != 0 &&
-            u.modernRouteLen == 0 && u.modernSpeed == 0 && u.cellX == u.modernGoalX &&
-            u.cellY == u.modernGoalY) {
+        // Whoever cannot reach a dock, a repair pad or a target asks anew each tick: it looks now and then.
+        if ((u.state == UnitState::MovingToRefinery || u.state == UnitState::MovingToRepairPad ||
+             attacks(u)) &&
+            u.modernReplanTimer != 0 && u.modernRouteLen == 0 && u.modernSpeed == 0 &&
+            u.cellX == u.modernGoalX && u.cellY == u.modernGoalY) {
             u.destX = u.cellX;
             u.destY = u.cellY;
             countDelay(u, 1);
@@ -207,10 +208,8 @@ bool World::moveUnitModern(Unit& u) {
         return modernLeave(u, true);
     }
     modernChooseSpeed(*this, u, d);
-    if (d.speed > 0) {
-        modernLookAhead(*this, u, d);
-        modernCheckLane(*this, u, d);
-    }
+    if (d.speed > 0) modernLookAhead(*this, u, d);
+    if (d.speed > 0 || u.modernSpeed > 0) modernCheckLane(*this, u, d);
     if (u.modernSpeed < d.speed)
         u.modernSpeed = static_cast<int>(std::min<i64>(u.modernSpeed + d.accelerate, d.speed));
     else
@@ -610,12 +609,12 @@ static void modernHeldUp(World& world, Unit& u, const ModernDrive& d) {
             otherSide = cell ? static_cast<int>(cell->flags & 7) : side;
         }
     }
+    if (w >= kPassWait && w % 8 == 0 && travels(u) && world.changePlaces(u, bx, by)) return;
     if (world.alliance[side][otherSide & 7] == 1) {
         if (w == 30 && world.templateOf(u).primaryWeapon != -1 && u.state == UnitState::Moving)
             return world.attackBlocker(u, bx, by);
         return general();
     }
-    if (w >= kPassWait && w % 8 == 0 && travels(u) && world.changePlaces(u, bx, by)) return;
     // Whoever makes room itself disturbs nobody's rest for it, or two of them would ask each other for ever.
     if (other && other->stepsLeft == 0 && u.state != UnitState::MovingAway &&
         (other->state == UnitState::Idle || other->state == UnitState::Guarding)) {

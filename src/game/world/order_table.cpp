@@ -13,13 +13,14 @@ bool enter(World& world, Unit& unit, UnitState state) {
     return true;
 }
 
-// Whether the unit is about this attack already, or has it put aside for a moment. Told again and again, one
+// Whether the unit is about this order already, or has it put aside for a moment. Told again and again, one
 // that is held up would else begin its wait anew each time.
 bool isAbout(const Unit& unit, UnitState state, const Order& order) {
     const bool now = unit.state == state && unit.resumeState == UnitState::None;
     const bool later = unit.resumeState == state &&
                        (unit.state == UnitState::Moving || unit.state == UnitState::AttackingBlocker);
     if (!now && !later) return false;
+    if (state == UnitState::Moving) return unit.sentX == order.x && unit.sentY == order.y;
     if (state == UnitState::AttackTile)
         return now ? unit.destX == order.x && unit.destY == order.y
                    : unit.aside.x == order.x && unit.aside.y == order.y;
@@ -60,7 +61,7 @@ void move(World& world, Unit& unit, const Order& order) {
         unit.orderCellY = unit.destY = order.y;
         return;
     }
-    if (!enter(world, unit, UnitState::Moving)) return;
+    if (isAbout(unit, UnitState::Moving, order) || !enter(world, unit, UnitState::Moving)) return;
     World::sendTo(unit, order.x, order.y);
     if (world.isModernVehicle(unit))
         world.formationEntries.push_back({order.side, order.slot, order.x, order.y});
@@ -118,6 +119,7 @@ void deploy(World& world, Unit& unit, const Order&) {
 
 void guard(World& world, Unit& unit, const Order&) {
     if (!enter(world, unit, UnitState::Guarding)) return;
+    unit.sentX = unit.sentY = -1; // this place is its own
     unit.orderCellX = unit.nextCellX;
     unit.orderCellY = unit.nextCellY;
     unit.targetSlot = kNoSlot;

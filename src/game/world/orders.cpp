@@ -9,6 +9,12 @@ bool oneOf(UnitState state, std::initializer_list<UnitState> states) {
     return std::ranges::find(states, state) != states.end();
 }
 
+// In these states a unit is still on its way to where it was sent, or there.
+bool isOnJourney(UnitState state) {
+    return oneOf(state, {UnitState::Idle, UnitState::Guarding, UnitState::Moving, UnitState::MovingAway,
+                         UnitState::AttackingBlocker});
+}
+
 bool inRange(int value, int count) {
     return value >= 0 && value < count;
 }
@@ -250,7 +256,7 @@ static void takeUpOrder(Unit& unit) {
         unit.destX = aside.x;
         unit.destY = aside.y;
     }
-    if (!oneOf(unit.state, {UnitState::Idle, UnitState::Moving})) unit.sentX = unit.sentY = -1;
+    if (!isOnJourney(unit.state)) unit.sentX = unit.sentY = -1;
     unit.aside = {};
 }
 
@@ -303,9 +309,7 @@ bool World::unitAdjustState(Unit& unit, UnitState state) {
     unit.waiting = 0;
     if (state != UnitState::AttackingBlocker) unit.passLevel = 0;
     unit.flags = (unit.flags & ~unit::ReplanAfterTurn) | unit::FreshOrder;
-    if (!oneOf(state,
-               {UnitState::Idle, UnitState::Moving, UnitState::MovingAway, UnitState::AttackingBlocker}))
-        unit.sentX = unit.sentY = -1;
+    if (!isOnJourney(state)) unit.sentX = unit.sentY = -1;
 
     const UnitState now = unit.state;
     if (state == now) return true;

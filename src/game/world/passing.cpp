@@ -63,11 +63,15 @@ static bool isAtRest(const World& world, const Unit& u) {
     return world.isModernVehicle(u) ? u.modernSpeed == 0 && u.halfSteps == 0 : u.stepsLeft == 0;
 }
 
-// Whether the unit lets a friend have its cell and goes to the neighbouring cell x, y instead.
+// Whether two units never fight each other: friends, and enemies who cannot shoot.
+static bool arePeaceful(const World& world, const Unit& a, const Unit& b) {
+    return (world.alliance[a.side][b.side] == 0 && world.alliance[b.side][a.side] == 0) ||
+           (world.templateOf(a).primaryWeapon == -1 && world.templateOf(b).primaryWeapon == -1);
+}
+
+// Whether the unit lets another one have its cell and goes to the neighbouring cell x, y instead.
 static bool letsPass(const World& world, const Unit& u, const Unit& asker, int x, int y) {
-    if (world.alliance[asker.side][u.side] != 0 || world.alliance[u.side][asker.side] != 0 ||
-        !isAtRest(world, u))
-        return false;
+    if (!isAtRest(world, u) || !arePeaceful(world, u, asker)) return false;
     if (u.state == UnitState::MovingAway) return true;
     if (isParked(u) || attacks(u)) return world.pressesOn(asker);
     if (!travels(u)) return false;
@@ -205,6 +209,10 @@ bool World::changePlaces(Unit& asker, int x, int y) {
         Unit& u = *units[i];
         moveTo(u, places[1 - from].x, places[1 - from].y);
         startCrossing(*this, u);
+        if (u.state == UnitState::Guarding && sentTogether(u, asker)) {
+            u.orderCellX = u.cellX;
+            u.orderCellY = u.cellY;
+        }
         // Whoever had parked there goes back when the other one is through, unless both were sent to the same
         // place: then one cell near it is as good as the other.
         if (u.state == UnitState::Idle && unitAdjustState(u, UnitState::Moving)) {
@@ -453,7 +461,7 @@ bool World::seekFiringPlace(Unit& u) {
 // nearest to it that can be reached; false when it stands there.
 bool World::findShortestWay(Unit& u) {
     const u16 stamp = nextSearch();
-    const bool breaksIn = templateOf(u).primaryWeapon != -1 && groundPass(*this, u.destX, u.destY, u);
+    const bool breaksIn = templateOf(u).primaryWeapon != -1;
     const auto left = [&u](int x, int y) { return leastCost(x, y, u.destX, u.destY); };
     const bool steers = isModernVehicle(u);
     const int start = u.cellY * width + u.cellX;
@@ -509,6 +517,7 @@ bool World::findShortestWay(Unit& u) {
         }
     }
     u.routeLen = 0;
+    u.pathLen = 0;
     if (bestLeft != 0) { // the rest of the way is closed: the nearest cell within reach has to do
         u.destX = best % width;
         u.destY = best / width;
@@ -552,6 +561,7 @@ bool World::pressOn(Unit& u, int& x, int& y) {
         }
         if (u.destX == u.cellX && u.destY == u.cellY) return false;
     }
+    if (u.routeLen == 0 && u.pathLen == 0 && !turn) return false; // there was no way just now
     if (u.routeLen == 0 && !findShortestWay(u)) {
         if (u.state == UnitState::Moving) {
             u.destX = u.cellX;
@@ -571,9 +581,10 @@ bool World::pressOn(Unit& u, int& x, int& y) {
         if (u.pathLen) --u.pathLen;
         return true;
     }
-    if (alliance[u.side][cellAt(x, y)->flags & 7] != 0)
-        u.heldUp = 0; // an enemy in the way is met as always
-    else if (turn && !handOver(*this, u, x, y)) {
+    if (!turn) return false;
+    if (alliance[u.side][cellAt(x, y)->flags & 7] != 0) {
+        if (!changePlaces(u, x, y)) u.heldUp = 0; // an enemy in the way is met as always
+    } else if (!handOver(*this, u, x, y)) {
         const bool door = (cellAt(x, y)->flags | cellAt(u.cellX, u.cellY)->flags) & cell::Building;
         if (changePlaces(u, x, y)) return false;
         if (door) askUnitsOnTileToMoveAway(&u, x, y); // nobody rests in a building or is kept in its door

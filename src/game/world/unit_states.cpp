@@ -293,6 +293,7 @@ static void updateAttackingBlocker(World& world, Unit& u) {
 }
 
 void World::updateGuarding(Unit& u) {
+    forgetJourney(u);
     const bool eighth = ((u.slot ^ ticks) & 7) == 0;
     const auto& traits = templateOf(u);
     const int side = static_cast<int>(u.side);
@@ -506,7 +507,8 @@ void World::updateMovingToRepairPad(Unit& u) {
         const int y = (((pad->y >> 16) - traits.pixelHeight) / 32 + traits.exitY) & 0xff;
         u.destX = x;
         u.destY = y;
-        arrived = !moveUnit(u) || (u.cellX == x && u.cellY == y) ||
+        moveUnit(u); // without a way there it waits for one
+        arrived = (u.cellX == x && u.cellY == y) ||
                   ((u.flags & unit::HoldsNextCell) && u.nextCellX == x && u.nextCellY == y);
     } else {
         int x = 0, y = 0;
@@ -515,7 +517,7 @@ void World::updateMovingToRepairPad(Unit& u) {
             u.destX = x;
             u.destY = y;
             u.padSlot = nearest->slot;
-            arrived = !moveUnit(u);
+            moveUnit(u);
         } else if (u.stepsLeft != 0) {
             moveUnit(u);
         } else {

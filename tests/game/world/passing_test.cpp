@@ -127,15 +127,55 @@ TEST_P(Passing, NobodyWaitsForACarryallInADoor) {
     EXPECT_FALSE(world.airliftRequestPoint(docked)) << "others want to unload";
 }
 
+// Sent to a house as well as to free ground.
 TEST_P(Passing, ArmedUnitsFromAfarBreakIntoAWalledBase) {
-    for (int y = 15; y <= 31; ++y)
-        for (int x = 70; x <= 86; ++x)
-            if (y == 15 || y == 31 || x == 70 || x == 86) game.building(1, Wall, x, y);
-    std::vector<int> tanks;
-    for (int i = 0; i < 3; ++i) tanks.push_back(game.unit(0, Tank, 6, 22 + i));
-    for (const int tank : tanks) world.orderMove(0, tank, 78, 23);
-    game.run(3000);
-    for (const int tank : tanks) EXPECT_LE(away(tank, 78, 23), 3);
+    for (const int top : {2, 26}) {
+        for (int y = top; y <= top + 16; ++y)
+            for (int x = 70; x <= 86; ++x)
+                if (y == top || y == top + 16 || x == 70 || x == 86) game.building(1, Wall, x, y);
+        if (top == 26) game.building(1, PowerPlant, 78, top + 8);
+        std::vector<int> tanks;
+        for (int i = 0; i < 3; ++i) tanks.push_back(game.unit(0, Tank, 6, top + 7 + i));
+        for (const int tank : tanks) world.orderMove(0, tank, 78, top + 8);
+        game.run(3000);
+        for (const int tank : tanks) EXPECT_LE(away(tank, 78, top + 8), 3) << top;
+    }
+}
+
+TEST_P(Passing, WhoFindsNoWayToARepairPadWaitsForOne) {
+    const int pad = game.building(0, RepairPad, 40, 20), tank = game.unit(0, Tank, 30, 20);
+    const auto moat = [&](u32 flags) {
+        for (int y = 18; y <= 24; ++y)
+            for (int x = 38; x <= 44; ++x)
+                if (y == 18 || y == 24 || x == 38 || x == 44) {
+                    world.cellAt(x, y)->flags = flags;
+                    world.cellChanged(*world.cellAt(x, y));
+                }
+    };
+    const u32 ground = world.cellAt(38, 18)->flags;
+    moat(0);
+    game.at(0, tank).health /= 2;
+    const int damaged = game.at(0, tank).health;
+    world.sides[0].credits = 10000;
+    world.orderRepairUnit(0, tank, pad);
+    game.run(1000);
+    EXPECT_EQ(game.at(0, tank).health, damaged);
+    moat(ground);
+    game.run(1500);
+    EXPECT_GT(game.at(0, tank).health, damaged);
+}
+
+// Neither can shoot the other out of its way.
+TEST_P(Passing, HarvestersOfTwoSidesPassEachOtherInALane) {
+    for (int y = 0; y < 48; ++y)
+        for (int x = 10; x <= 40; ++x)
+            if (y != 20) world.cellAt(x, y)->flags = 0;
+    const int east = game.unit(0, Harvester, 6, 20), west = game.unit(1, Harvester, 44, 20);
+    world.orderMove(0, east, 44, 22);
+    world.orderMove(1, west, 6, 22);
+    game.run(2500);
+    EXPECT_LE(away(east, 44, 22), 2);
+    EXPECT_LE(cellsApart(game.at(1, west).cellX, game.at(1, west).cellY, 6, 22), 2);
 }
 
 TEST_P(Passing, WhoWasPushedAsideDoesNotReturnToWhereItWasOnceSent) {
