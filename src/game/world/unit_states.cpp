@@ -292,6 +292,18 @@ static void updateAttackingBlocker(World& world, Unit& u) {
     world.unitAdjustState(u, UnitState::Idle);
 }
 
+// Whether a friend has come to rest on a guard's post, and the guard is close to it.
+static bool standsByTakenPost(const World& world, const Unit& u) {
+    const int x = u.orderCellX, y = u.orderCellY;
+    if (cellsApart(x, y, u.cellX, u.cellY) > 3 || !world.onMap(x, y) || (u.flags & unit::HoldsNextCell))
+        return false;
+    int side = 0, slot = 0;
+    const Unit* there = world.getUnitOnTile(x * 32, y * 32, side, slot, false);
+    return there && there != &u && !travels(*there) && world.alliance[u.side][side] == 0 &&
+           !world.canUnitUseSquare(x, y, u, static_cast<int>(u.side), 0) &&
+           world.openGround(u.cellX, u.cellY, x, y, u);
+}
+
 void World::updateGuarding(Unit& u) {
     forgetJourney(u);
     const bool eighth = ((u.slot ^ ticks) & 7) == 0;
@@ -323,8 +335,7 @@ void World::updateGuarding(Unit& u) {
         }
         if (u.cellX == u.orderCellX && u.cellY == u.orderCellY) {
             u.heldUp = 0;
-        } else if (u.heldUp >= kLongestWayBack) {
-            // Others hold its post and what is around it.
+        } else if (u.heldUp >= kLongestWayBack || standsByTakenPost(*this, u)) {
             u.orderCellX = u.nextCellX;
             u.orderCellY = u.nextCellY;
         }
