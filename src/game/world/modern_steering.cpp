@@ -150,11 +150,9 @@ bool World::moveUnitModern(Unit& u) {
         countDelay(u, kDetour);
     }
     if (newGoal) {
-        // Whoever cannot reach a dock, a repair pad or a target asks anew each tick: it looks now and then.
-        if ((u.state == UnitState::MovingToRefinery || u.state == UnitState::MovingToRepairPad ||
-             attacks(u)) &&
-            u.modernReplanTimer != 0 && u.modernRouteLen == 0 && u.modernSpeed == 0 &&
-            u.cellX == u.modernGoalX && u.cellY == u.modernGoalY) {
+        // Whoever cannot reach a dock or a target asks anew each tick: it looks now and then.
+        if ((seeksDock(u) || attacks(u)) && u.modernReplanTimer != 0 && u.modernRouteLen == 0 &&
+            u.modernSpeed == 0 && u.cellX == u.modernGoalX && u.cellY == u.modernGoalY) {
             u.destX = u.cellX;
             u.destY = u.cellY;
             countDelay(u, 1);
@@ -589,7 +587,8 @@ static void modernHeldUp(World& world, Unit& u, const ModernDrive& d) {
     const int by = d.blockY;
     const auto general = [&] {
         if (w % 24 != 0) return;
-        if (w >= 72 && cellsApart(u.destX, u.destY, u.cellX, u.cellY) <= 2 &&
+        if (w >= 72 && u.state != UnitState::MovingToHarvest &&
+            cellsApart(u.destX, u.destY, u.cellX, u.cellY) <= 2 &&
             world.openGround(u.cellX, u.cellY, u.destX, u.destY, u)) {
             u.destX = u.cellX;
             u.destY = u.cellY;

@@ -176,15 +176,20 @@ bool World::changePlaces(Unit& asker, int x, int y) {
     const PathPoint places[2] = {{asker.cellX, asker.cellY}, {x, y}};
     if (!both[0] || !both[1] || cellsApart(asker.cellX, asker.cellY, x, y) != 1 || !isAtRest(*this, asker))
         return false;
-    // Doors are no place for it, but a repair pad on which others have parked is.
+    // Nobody is left in a door, so only those who drive on may meet there. On a repair pad others may have
+    // parked.
     const bool ontoPad = asker.state == UnitState::MovingToRepairPad && groundPass(*this, x, y, asker);
+    const bool inDoor = (both[0]->flags | (ontoPad ? 0 : both[1]->flags)) & cell::Building;
+    const auto drivesOn = [this](const Unit& u, PathPoint place) {
+        return travels(u) && groundPass(*this, place.x, place.y, u);
+    };
     std::array<Unit*, 10> units;
     std::size_t count = 0, first = 0;
     for (int i = 0; i < 2; ++i) {
         const u32 flags = both[i]->flags;
         const u32 soldiers = flags & cell::Infantry;
         const bool vehicle = flags & cell::Vehicle;
-        if (((flags & cell::Building) && !(ontoPad && i == 1)) || vehicle == (soldiers != 0)) return false;
+        if (vehicle == (soldiers != 0)) return false;
         if (!(both[1 - i]->flags & (vehicle ? cell::VehiclesPass : cell::InfantryPasses))) return false;
         u32 found = 0;
         int slot = kNoSlot;
@@ -192,6 +197,7 @@ bool World::changePlaces(Unit& asker, int x, int y) {
             const bool here = u->cellX == places[i].x && u->cellY == places[i].y;
             if (kind::isAircraft(templateOf(*u).kind) || (!here && !(u->flags & unit::HoldsNextCell)))
                 continue;
+            if (inDoor && !drivesOn(*u, places[1 - i])) return false;
             if (!here || count == units.size() ||
                 (u != &asker && !letsPass(*this, *u, asker, places[1 - i].x, places[1 - i].y)))
                 return false;
@@ -518,7 +524,7 @@ bool World::findShortestWay(Unit& u) {
     }
     u.routeLen = 0;
     u.pathLen = 0;
-    if (bestLeft != 0) { // the rest of the way is closed: the nearest cell within reach has to do
+    if (bestLeft != 0 && !seeksDock(u)) { // the rest is closed: the nearest cell within reach has to do
         u.destX = best % width;
         u.destY = best / width;
         if (u.state == UnitState::Moving) sendTo(u, u.destX, u.destY);

@@ -281,10 +281,14 @@ constexpr bool attacks(const Unit& unit) {
     return attacksObject(unit) || unit.state == UnitState::AttackTile;
 }
 
+// Drives to a refinery or a repair pad, wherever its way may have ended for now.
+constexpr bool seeksDock(const Unit& u) {
+    return u.state == UnitState::MovingToRefinery || u.state == UnitState::MovingToRepairPad;
+}
+
 // Drives to a place.
 constexpr bool travels(const Unit& u) {
-    return u.state == UnitState::Moving || u.state == UnitState::MovingToHarvest ||
-           u.state == UnitState::MovingToRefinery || u.state == UnitState::MovingToRepairPad;
+    return u.state == UnitState::Moving || u.state == UnitState::MovingToHarvest || seeksDock(u);
 }
 
 namespace modernflag {

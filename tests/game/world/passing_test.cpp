@@ -165,6 +165,26 @@ TEST_P(Passing, WhoFindsNoWayToARepairPadWaitsForOne) {
     EXPECT_GT(game.at(0, tank).health, damaged);
 }
 
+// The only way leads past a factory, over the cell where its vehicles come out.
+TEST_P(Passing, ThoseWhoMeetInADoorGetPast) {
+    game.building(0, Factory, 40, 20);
+    for (int y = 16; y < 48; ++y)
+        for (int x = 20; x <= 60; ++x)
+            if (!(y == 22 && x <= 40) && !(x == 40 && y >= 22) &&
+                !(world.cellAt(x, y)->flags & cell::Building))
+                world.cellAt(x, y)->flags = 0;
+    std::vector<int> in, out;
+    for (int i = 0; i < 3; ++i) {
+        in.push_back(game.unit(0, Tank, 28 + i, 22));
+        out.push_back(game.unit(0, Tank, 40, 32 + i));
+    }
+    for (const int tank : in) world.orderMove(0, tank, 40, 44);
+    for (const int tank : out) world.orderMove(0, tank, 14, 22);
+    game.run(4000);
+    for (const int tank : in) EXPECT_LE(away(tank, 40, 44), 3);
+    for (const int tank : out) EXPECT_LE(away(tank, 14, 22), 3);
+}
+
 // Neither can shoot the other out of its way.
 TEST_P(Passing, HarvestersOfTwoSidesPassEachOtherInALane) {
     for (int y = 0; y < 48; ++y)
