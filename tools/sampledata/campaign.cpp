@@ -41,11 +41,11 @@ constexpr Step kSteps[] = {
      "A small camp of the % stands in our way. Send out the harvester, train soldiers and drive them off "
      "the field.",
      "The enemy's camp lies in the far corner. Scouts can find it."},
-    {Goal::Earn, 7000, 1, 2, 3, 1500, 3, 3, 0, 3, false,
+    {Goal::Earn, 7000, 1, 2, 3, 1500, 3, 3, 1, 2, false,
      "We need money more than land. Put 7000 credits aside and keep the % away from the harvesters.",
      "A silo keeps what the refinery cannot hold."},
     {Goal::Destroy, 0, 1, 2, 4, 5000, 8, 6, 0, 4, false,
-     "The % have dug in behind guns. Build light vehicles, find a way round and tear the base down.",
+     "The % have dug in. Build light vehicles and tear the base down.",
      "Turrets see a long way. Come from two sides."},
     {Goal::Destroy, 0, 1, 3, 5, 5000, 7, 5, 1, 5, true,
      "Friends hold a corner of this field and cannot hold it long. Break the % together with them.",
@@ -54,13 +54,13 @@ constexpr Step kSteps[] = {
      "The % throw everything at us. Hold the shelf for ten minutes until the column is through.",
      "Walls and guns cost less than tanks."},
     {Goal::Destroy, 0, 2, 4, 6, 4000, 6, 4, 2, 5, false,
-     "Now the % build tanks of their own. Take the middle of the field first, then their factories.",
+     "The % build tanks without a pause. Take the middle of the field first, then their factories.",
      "The starport sells what the factory cannot build yet."},
-    {Goal::Earn, 12000, 2, 3, 7, 6000, 7, 5, 1, 4, false,
-     "The fields here are the richest of all. Put 12000 credits aside while the % try to stop us.",
+    {Goal::Earn, 16000, 2, 3, 7, 4000, 6, 4, 1, 2, false,
+     "The fields here are the richest of all. Put 16000 credits aside while the % try to stop us.",
      "Carryalls lift harvesters over long ways."},
     {Goal::Destroy, 0, 2, 5, 8, 9000, 6, 5, 2, 5, false,
-     "The last shelf before their capital. The % will use all they have, and so shall we.",
+     "The last shelf before the capital. The % will use all they have, and so shall we.",
      "The palace gives each house a weapon of its own."},
     {Goal::Palace, 0, 2, 5, 8, 10000, 6, 4, 2, 5, false,
      "One palace is left to the %. When it falls, this war is over.",
@@ -189,7 +189,9 @@ void writeMission(const std::filesystem::path& folder, int house, int number, in
     constexpr int kMinute = 60 * 20;
     constexpr int kClockMinute = 60 * 25; // as the players' clock counts, at whatever speed they play
 
-    Field field = makeField(number < 4 ? 64 : 80, number < 6 ? 5.5 : 7,
+    // Three sides live off the fourth battlefield, and the seventh is fought for its riches.
+    const double spice = number == 7 ? 8 : number < 4 ? 5.5 : 7;
+    Field field = makeField(number < 4 ? 64 : 80, spice,
                             static_cast<std::uint32_t>(1000 + 100 * house + 10 * number + version));
     place(field.terrain, kBase, step.ownBase, house, field.playerX, field.playerY, false);
     place(field.terrain, kPlayersArmy, step.ownBase, house, field.playerX, field.playerY, false);

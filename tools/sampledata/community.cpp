@@ -34,7 +34,7 @@ constexpr MissionRow kMissions[] = {
      // Longer than the briefing page.
      "Briefing=The line is drawn in salt. East of it nobody has ever harvested, and nobody there has "
      "ever seen our colours.__You hold the north-western corner: a yard, a refinery, barracks and "
-     "one harvester. Two tanks, a trike and three riflemen came with you. That will do for the first "
+     "two harvesters. Two tanks, a trike and three riflemen came with you. That will do for the first "
      "minutes, and for no longer.__Scouts report:_- a Morvaskar camp in the south-eastern corner, "
      "without turrets or walls;_- two fields beside our rock, one in the east, one in the south;_- "
      "the richest field of all in the middle, where everybody sees who harvests.__The Morvaskar "
@@ -112,7 +112,7 @@ constexpr FileRow kFiles[] = {
      "Briefing=Hold the well. The others are thirsty too, until their base is gone.\n"},
     {"campaigns/emperor/hall.ini",
      "[Basic]\nName=The Guard - The Hall - Mission 4\nAuthor=Corvane\nSideId=0\nBaseMap=V4V1\n"
-     "Briefing=The last of them sit in their hall and wait for you.\n"},
+     "Briefing=The last of them sit in their hall, and they will not wait for you.\n"},
 };
 
 // The same missions in other languages.
@@ -157,10 +157,11 @@ constexpr LocalRow kLocalRows[] = {
      {"Стража - Колодец - Миссия 3", "Удержите колодец. Другие тоже хотят пить, пока стоит их база."}},
     {"campaigns/emperor/hall",
      {"La Garde - La grande salle - Mission 4",
-      "Les derniers d'entre eux vous attendent dans leur grande salle."},
-     {"Die Garde - Die Halle - Mission 4", "Die Letzten von ihnen sitzen in ihrer Halle und warten auf Sie."},
-     {"La Guardia - El salón - Misión 4", "Los últimos están en su salón y te esperan."},
-     {"Стража - Чертог - Миссия 4", "Последние из них сидят в своём чертоге и ждут вас."}},
+      "Les derniers d'entre eux sont dans leur grande salle, et ils ne vous attendront pas."},
+     {"Die Garde - Die Halle - Mission 4",
+      "Die Letzten von ihnen sitzen in ihrer Halle, aber sie warten nicht auf Sie."},
+     {"La Guardia - El salón - Misión 4", "Los últimos están en su salón, pero no te esperarán."},
+     {"Стража - Чертог - Миссия 4", "Последние из них сидят в своём чертоге, но ждать вас не станут."}},
     {"data/Missions/T1",
      {"Les sables jaunes", "Tenez la crête._Puis marchez vers le sud-est."},
      {"Gelber Sand", "Halten Sie den Grat._Dann geht es nach Südosten."},
@@ -170,7 +171,7 @@ constexpr LocalRow kLocalRows[] = {
      {"Saltline - À terre - Mission 1",
       "La frontière est tracée dans le sel. À l'est, personne n'a jamais récolté et personne n'a "
       "jamais vu nos couleurs.__Vous tenez le coin nord-ouest : un chantier, une raffinerie, une "
-      "caserne et un collecteur. Deux chars, un trike et trois fusiliers vous accompagnent. Cela "
+      "caserne et deux collecteurs. Deux chars, un trike et trois fusiliers vous accompagnent. Cela "
       "suffira pour les premières minutes, pas plus.__Rapport des éclaireurs :_- un camp des "
       "Morvaskar dans le coin sud-est, sans tourelles ni murs ;_- deux champs près de notre plateau, "
       "l'un à l'est, l'autre au sud ;_- le champ le plus riche au milieu, où tout le monde voit qui "
@@ -192,7 +193,7 @@ constexpr LocalRow kLocalRows[] = {
      {"Saltline - Landung - Mission 1",
       "Die Grenze ist mit Salz gezogen. Östlich davon hat noch nie jemand geerntet, und niemand dort "
       "kennt unsere Farben.__Sie halten die nordwestliche Ecke: einen Bauhof, eine Raffinerie, eine "
-      "Kaserne und einen Sammler. Zwei Panzer, ein Trike und drei Schützen sind bei Ihnen. Das "
+      "Kaserne und zwei Sammler. Zwei Panzer, ein Trike und drei Schützen sind bei Ihnen. Das "
       "reicht für die ersten Minuten, länger nicht.__Die Späher melden:_- ein Lager der Morvaskar in "
       "der südöstlichen Ecke, ohne Türme und Mauern;_- zwei Felder neben unserem Fels, eines im "
       "Osten, eines im Süden;_- das reichste Feld in der Mitte, wo jeder sieht, wer erntet.__Die "
@@ -211,8 +212,8 @@ constexpr LocalRow kLocalRows[] = {
       "letzter Brief. Stellen Sie Wachen auf.__Viel Glück. Die Grenze gehört jetzt Ihnen."},
      {"Saltline - Desembarco - Misión 1",
       "La frontera está trazada con sal. Al este nadie ha recolectado jamás, y allí nadie conoce "
-      "nuestros colores.__Ocupas la esquina noroeste: un patio, una refinería, un cuartel y un "
-      "recolector. Te acompañan dos tanques, un triciclo y tres fusileros. Bastará para los primeros "
+      "nuestros colores.__Ocupas la esquina noroeste: un patio, una refinería, un cuartel y dos "
+      "recolectores. Te acompañan dos tanques, un triciclo y tres fusileros. Bastará para los primeros "
       "minutos, no para más.__Los exploradores informan:_- un campamento de los Morvaskar en la "
       "esquina sureste, sin torretas ni muros;_- dos campos junto a nuestra roca, uno al este y otro "
       "al sur;_- el campo más rico en el centro, donde todos ven quién recolecta.__Los Morvaskar "
@@ -230,8 +231,8 @@ constexpr LocalRow kLocalRows[] = {
       "tranquilo. Fue su última carta. Pon centinelas.__Buena suerte. La frontera es tuya."},
      {"Saltline - Высадка - Миссия 1",
       "Граница проведена солью. К востоку от неё никто никогда ничего не добывал, и наших цветов там "
-      "ещё не видели.__Вы держите северо-западный угол: строительный двор, завод, казармы и один "
-      "харвестер. С вами два танка, трайк и три стрелка. На первые минуты этого хватит, дольше - "
+      "ещё не видели.__Вы держите северо-западный угол: строительный двор, завод, казармы и два "
+      "харвестера. С вами два танка, трайк и три стрелка. На первые минуты этого хватит, дольше - "
       "нет.__Разведка докладывает:_- в юго-восточном углу лагерь дома Морваскар, без башен и стен;_- "
       "рядом с нашей грядой два поля, одно на востоке, другое на юге;_- самое богатое поле "
       "посередине, где каждый видит, кто добывает.__Дом Морваскар обучает мало солдат и ничего не "
