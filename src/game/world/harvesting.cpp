@@ -270,7 +270,7 @@ void World::updateMovingToRefinery(Unit& u) {
             u.destX = dockX;
             u.destY = dockY;
             u.homeSlot = nearest->slot;
-            if (!moveUnit(u)) {
+            if (!moveUnit(u) && u.cellX == dockX && u.cellY == dockY) {
                 u.animFrame = 0;
                 unitAdjustState(u, UnitState::EnteringRefinery);
             }

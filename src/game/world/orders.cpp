@@ -256,6 +256,10 @@ static void takeUpOrder(Unit& unit) {
         unit.destX = aside.x;
         unit.destY = aside.y;
     }
+    if (unit.state == UnitState::Guarding) { // its post is here now
+        unit.orderCellX = unit.nextCellX;
+        unit.orderCellY = unit.nextCellY;
+    }
     if (!isOnJourney(unit.state)) unit.sentX = unit.sentY = -1;
     unit.aside = {};
 }

@@ -94,6 +94,12 @@ static bool letsPass(const World& world, const Unit& u, const Unit& asker, int x
            std::tuple(asker.heldUp, asker.side, asker.slot) > std::tuple(u.heldUp, u.side, u.slot);
 }
 
+// Sends a parked unit on its way. A guard takes up its order again where it arrives.
+static bool setOut(World& world, Unit& u) {
+    if (u.state == UnitState::Guarding) World::putOrderAside(u);
+    return world.unitAdjustState(u, UnitState::Moving);
+}
+
 // Lets a unit cross to the cell that has just become its own, and takes up its route from there.
 static void startCrossing(World& world, Unit& u) {
     world.reserveCell(u, false);
@@ -215,14 +221,12 @@ bool World::changePlaces(Unit& asker, int x, int y) {
         Unit& u = *units[i];
         moveTo(u, places[1 - from].x, places[1 - from].y);
         startCrossing(*this, u);
-        if (u.state == UnitState::Guarding && sentTogether(u, asker)) {
-            u.orderCellX = u.cellX;
-            u.orderCellY = u.cellY;
-        }
         // Whoever had parked there goes back when the other one is through, unless both were sent to the same
         // place: then one cell near it is as good as the other.
-        if (u.state == UnitState::Idle && unitAdjustState(u, UnitState::Moving)) {
-            const bool goesBack = !sentTogether(u, asker) && !ontoPad;
+        const bool together = sentTogether(u, asker);
+        if ((u.state == UnitState::Idle || (u.state == UnitState::Guarding && together)) &&
+            setOut(*this, u)) {
+            const bool goesBack = !together && !ontoPad;
             u.destX = goesBack ? places[from].x : u.cellX;
             u.destY = goesBack ? places[from].y : u.cellY;
             if (!goesBack) u.heldUp = asker.heldUp; // or the two might take turns for ever
@@ -609,8 +613,8 @@ static bool handOver(World& world, Unit& u, int x, int y) {
         !groundPass(world, u.destX, u.destY, *other) || (u.destX == x && u.destY == y))
         return false;
     int ownX = x, ownY = y;
-    if (other->state == UnitState::Idle) {
-        if (!world.unitAdjustState(*other, UnitState::Moving)) return false;
+    if (isParked(*other)) {
+        if (!setOut(world, *other)) return false;
         other->heldUp = u.heldUp;
     } else {
         if (other->state != UnitState::Moving || !world.pressesOn(*other) || other->routeLen == 0)

@@ -275,7 +275,7 @@ static void updateMoving(World& world, Unit& u) {
         return;
     }
     if (world.moveUnit(u)) return;
-    if (u.resumeState <= UnitState::Idle && (world.closesUp(u) || world.makesRoom(u))) return;
+    if (u.resumeState <= UnitState::Guarding && (world.closesUp(u) || world.makesRoom(u))) return;
     world.unitAdjustState(u, UnitState::Idle);
 }
 
@@ -450,10 +450,6 @@ void World::updateMovingAway(Unit& u) {
     } else {
         u.destX = x;
         u.destY = y;
-        if (u.resumeState == UnitState::Guarding) {
-            u.orderCellX = x;
-            u.orderCellY = y;
-        }
         if (moveUnit(u)) {
             if ((u.flags & unit::HoldsNextCell) || (u.stepsLeft != 0 && isModernVehicle(u)))
                 restartInState(u, UnitState::Moving);
@@ -528,7 +524,7 @@ void World::updateMovingToRepairPad(Unit& u) {
             u.destX = x;
             u.destY = y;
             u.padSlot = nearest->slot;
-            moveUnit(u);
+            arrived = !moveUnit(u) && u.cellX == x && u.cellY == y;
         } else if (u.stepsLeft != 0) {
             moveUnit(u);
         } else {
