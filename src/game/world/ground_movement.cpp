@@ -430,7 +430,10 @@ void World::askUnitsOnTileToMoveAway(const Unit* asker, int x, int y) {
         if (u->state == UnitState::MovingAway && isModernVehicle(*u)) continue;
         // On its way to a field it never steps aside: the question would only make it begin its wait anew.
         if (u->state == UnitState::MovingToHarvest) continue;
-        if (u != asker && u->state != UnitState::Moving && u->state != UnitState::LeavingBuilding &&
+        // Whoever comes out of a building goes before those who want to drive through its door.
+        const bool comesOut = !asker || asker->state == UnitState::LeavingBuilding;
+        const bool drivesOn = u->state == UnitState::Moving && !(comesOut && pressesOn(*u));
+        if (u != asker && !drivesOn && u->state != UnitState::LeavingBuilding &&
             u->state != UnitState::AwaitingAirlift && u->state != UnitState::Unused20)
             unitAdjustState(*u, UnitState::MovingAway);
     }

@@ -180,11 +180,19 @@ bool World::nearestFreeTile(int& x, int& y, int radius) const {
     return false;
 }
 
+// A harvester has not arrived before it loads: if its way ended short of the field, it presses on at last.
+static void stayHeldUp(World& world, Unit& u, UnitState state) {
+    constexpr int kWayInVain = 16; // ticks
+    const int heldUp = u.heldUp;
+    world.unitAdjustState(u, state);
+    World::countDelay(u, heldUp + kWayInVain);
+}
+
 void World::updateMovingToHarvest(Unit& u) {
     if (moveUnit(u))
         harvesterAirliftCheck(u);
     else
-        unitAdjustState(u, UnitState::Harvesting);
+        stayHeldUp(*this, u, UnitState::Harvesting);
 }
 
 void World::updateHarvesting(Unit& u) {
@@ -216,12 +224,13 @@ void World::updateHarvesting(Unit& u) {
         if (findNearestSpice(u, fx, fy)) {
             u.orderCellX = u.destX = fx;
             u.orderCellY = u.destY = fy;
-            unitAdjustState(u, UnitState::MovingToHarvest);
+            stayHeldUp(*this, u, UnitState::MovingToHarvest);
         } else {
             unitAdjustState(u, u.cloakCounter ? UnitState::MovingToRefinery : UnitState::Idle);
         }
         return;
     }
+    u.heldUp = 0;
     harvestCell(*cell);
     updateSpiceInRegion(x - 1, y - 1, x + 2, y + 2);
     u.animTick = static_cast<u8>(vars().harvestloadspicedelay);

@@ -214,7 +214,9 @@ bool World::moveUnitModern(Unit& u) {
         u.modernSpeed = static_cast<int>(std::max<i64>(u.modernSpeed - d.brake, d.speed));
 
     const bool arrived = modernAdvance(*this, u, d);
-    if (u.modernSpeed > 0 && !d.creeps)
+    // Who creeps along another one, or only ever sets out, is held up like one who stands.
+    if (d.creeps) u.modernSpeed = 0;
+    if (u.modernSpeed > d.accelerate)
         u.modernWait = 0;
     else if (!d.wantsStop && !arrived && d.turnLeft <= kSharpTurn && d.blocked())
         modernHeldUp(*this, u, d);

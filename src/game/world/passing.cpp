@@ -69,12 +69,34 @@ static bool arePeaceful(const World& world, const Unit& a, const Unit& b) {
            (world.templateOf(a).primaryWeapon == -1 && world.templateOf(b).primaryWeapon == -1);
 }
 
+// Whether a full harvester beside its dock is the next one there: of all who could change places with the one
+// that leaves it, who has waited longest.
+static bool isNextAtDock(const World& world, const Unit& u) {
+    for (const auto [dx, dy] : kNeighbours) {
+        const int x = u.destX + dx, y = u.destY + dy;
+        int side = 0, slot = 0;
+        const Unit* other = world.getUnitOnTile(x * 32, y * 32, side, slot, false);
+        if (other && other->side == u.side && other->state == UnitState::MovingToRefinery &&
+            other->destX == u.destX && other->destY == u.destY && other->heldUp > u.heldUp &&
+            other->routeLen == 1 && world.pressesOn(*other) &&
+            !(world.cells[world.cellIndex(x, y)].flags & cell::Building))
+            return false;
+    }
+    return true;
+}
+
 // Whether the unit lets another one have its cell and goes to the neighbouring cell x, y instead.
 static bool letsPass(const World& world, const Unit& u, const Unit& asker, int x, int y) {
     if (!isAtRest(world, u) || !arePeaceful(world, u, asker)) return false;
     if (u.state == UnitState::MovingAway) return true;
     if (isParked(u) || attacks(u)) return world.pressesOn(asker);
     if (!travels(u)) return false;
+    const auto leavesDockTo = [](const Unit& empty, const Unit& full) {
+        return empty.state == UnitState::MovingToHarvest && full.state == UnitState::MovingToRefinery &&
+               full.destX == empty.cellX && full.destY == empty.cellY;
+    };
+    if (leavesDockTo(u, asker)) return isNextAtDock(world, asker);
+    if (leavesDockTo(asker, u)) return isNextAtDock(world, u);
     int wishX = u.destX, wishY = u.destY;
     if (world.isModernVehicle(u) && !world.pressesOn(u)) {
         if (u.modernRouteIndex < u.modernRouteLen) {

@@ -75,6 +75,49 @@ TEST_P(Passing, HarvestersGetOutPastParkedTanks) {
     }
 }
 
+// Eight full harvesters crowd round one dock. Whoever has waited longest is the next one, wherever it stands.
+TEST_P(Passing, NobodyWaitsForEverAtADock) {
+    const u32 refinery = static_cast<u32>(game.building(0, Refinery, 20, 20));
+    for (int y = 18; y < 28; ++y)
+        for (int x = 28; x < 40; ++x) world.cellAt(x, y)->flags |= 4 << cell::SpiceShift;
+    std::set<int> waiting;
+    for (int i = 0; i < 8; ++i) {
+        const int slot = game.unit(0, Harvester, 18 + i % 6, 23 + i / 6);
+        Unit& unit = game.at(0, slot);
+        unit.homeSlot = refinery;
+        unit.cloakCounter = 7;
+        world.unitAdjustState(unit, UnitState::MovingToRefinery);
+        waiting.insert(slot);
+    }
+    for (int tick = 0; tick < 5000 && !waiting.empty(); ++tick) {
+        game.run(1);
+        std::erase_if(waiting, [&](int slot) { return game.at(0, slot).state == UnitState::UnloadingSpice; });
+    }
+    EXPECT_TRUE(waiting.empty()) << waiting.size();
+}
+
+// Hard by each other, each wants to drive on across the other's way.
+TEST(CrossingVehicles, GoOn) {
+    for (int aside = 14; aside <= 24; aside += 2) {
+        for (int ahead = 14; ahead <= 24; ahead += 2) {
+            Game game(40, 40);
+            game.world.modernMovement = 1;
+            const int right = game.unit(0, Harvester, 19, 19), up = game.unit(1, Harvester, 20, 20);
+            Unit &first = game.at(0, right), &second = game.at(1, up);
+            first.facing = 8;
+            first.x = (20 * 32 - 7) << 16;
+            first.y = (20 * 32 - 9) << 16;
+            second.x = first.x + (aside << 16);
+            second.y = first.y + (ahead << 16);
+            game.world.orderMove(0, right, 30, 19);
+            game.world.orderMove(1, up, 20, 8);
+            game.run(900);
+            EXPECT_EQ(first.state, UnitState::Idle) << aside << ", " << ahead;
+            EXPECT_EQ(second.state, UnitState::Idle) << aside << ", " << ahead;
+        }
+    }
+}
+
 // They leave beside it, and those who find no way past shoot their way out.
 TEST_P(Passing, AnEnemyParkedBeforeTheDoorKeepsNobodyInside) {
     game.building(0, Factory, 40, 20);
