@@ -97,7 +97,12 @@ void AiController::cancelBuildingOrder(int type) {
 }
 
 void AiController::rebuildBuildings() {
-    if ((world.ticks + static_cast<u32>(side)) % 16 != 0 || own.buildableBuildings.empty()) return;
+    if ((world.ticks + static_cast<u32>(side)) % 16 != 0) return;
+    if (own.buildableBuildings.empty()) {
+        // The yard is lost: what was begun there is worth more as money.
+        if (own.buildingSlot.type != -1) cancelBuildingOrder(own.buildingSlot.type);
+        return;
+    }
     if (money() > get(mind::buildingReserve)) set(mind::ignoreBuildingReserve, 0);
     if (!get(mind::siteActive)) {
         chooseSite();

@@ -53,6 +53,7 @@ void AiController::update() {
     if (get(mind::attackApproachers)) doAttackApproachers();
     if (get(mind::repairUnitsOn) && get(mind::repairPadType) != 255 && owned(get(mind::repairPadType)) > 0)
         doRepairUnits(get(mind::newUnitsGroup), get(mind::firstGroup));
+    if (world.ticks % 64 == 0 && !canRepairUnits()) endRepairs();
 
     if (world.modernAi == 1 && get(mind::sellOffMode) == 0) {
         world.modernAiUpdate(side);
@@ -264,6 +265,21 @@ void AiController::doRepairUnits(int group1, int group2) {
     dropTarget(g);
     selectAble(g);
     repairOrder(kNoSlot);
+}
+
+// Whoever waits for repairs that nobody can pay goes home.
+void AiController::endRepairs() {
+    clearSelection();
+    bool any = false;
+    for (Unit& unit : liveUnits(own)) {
+        if (unit.state != UnitState::MovingToRepairPad && unit.state != UnitState::Repairing) continue;
+        unit.selected = any = true;
+    }
+    if (!any) return;
+    int x = 0, y = 0;
+    bestBasePosition(x, y);
+    moveOrder(x, y);
+    clearSelection();
 }
 
 void AiController::repairOrder(int targetSlot) {

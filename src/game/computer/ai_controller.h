@@ -89,6 +89,8 @@ public:
     void sellOff();
     void sendStragglers();
     void doRepairUnits(int group1, int group2);
+    bool canRepairUnits() const { return money() >= 20; }
+    void endRepairs();
     void repairOrder(int targetSlot);
 
     // ---------------------------------------------------------------- ai_groups.cpp

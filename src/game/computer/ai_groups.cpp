@@ -435,7 +435,7 @@ void AiController::monitorGroups(int offset) {
             if (unit.group == g && unit.health != static_cast<i32>(world.templateOf(unit).maxHealth))
                 repaired = false;
         }
-        if (repaired) returnToBase(g);
+        if (repaired || !canRepairUnits()) returnToBase(g);
         return;
     }
     case task::Hunt: {

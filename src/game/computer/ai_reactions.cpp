@@ -181,12 +181,11 @@ bool AiController::sendNearestUnit(int group, int x, int y) {
     u8 infantry = 0;
     Unit* best = nullptr;
     for (Unit& unit : liveUnits(own)) {
-        if (unit.group != group) continue;
+        if (unit.group != group || unit.state != UnitState::Idle) continue;
         const int dx = unit.x / (1 << 21) - x, dy = unit.y / (1 << 21) - y;
         const u32 away = static_cast<u32>(dx * dx + dy * dy);
         const u8 onFoot = world.templateOf(unit).isInfantry;
-        if ((away < nearest && unit.state == UnitState::Idle && onFoot == infantry) ||
-            (onFoot && !infantry)) {
+        if ((away < nearest && onFoot == infantry) || (onFoot && !infantry)) {
             best = &unit;
             nearest = away;
             infantry = onFoot;

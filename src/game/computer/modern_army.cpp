@@ -436,7 +436,7 @@ void ModernAiController::regroup() {
     if (state.phase == Idle) return;
     bool repairs = false;
     for (const Building& building : liveBuildings(own))
-        repairs |= world.classOf(building) == buildingclass::RepairPad;
+        repairs |= world.classOf(building) == buildingclass::RepairPad && world.credits(side) != 0;
     const auto places = formation(army, state.rallyX, state.rallyY, state.stageX, state.stageY);
     for (std::size_t i = 0; i < army.size(); ++i) {
         const Unit& unit = *army[i];

@@ -215,7 +215,16 @@ std::vector<PathPoint> ModernAiController::formation(const std::vector<Unit*>& u
                 slots.push_back(slot);
             }
         }
-        // Each slot goes to the nearest unit that has none yet.
+        // Who is on its way to a place keeps it: were it given another one at each step, it might never
+        // arrive.
+        std::erase_if(members, [&](std::size_t i) {
+            const auto slot = std::ranges::find(slots, PathPoint{units[i]->sentX, units[i]->sentY});
+            if (slot == slots.end()) return false;
+            places[i] = *slot;
+            slots.erase(slot);
+            return true;
+        });
+        // Each of the others goes to the nearest unit that has none yet.
         for (const PathPoint slot : slots) {
             const auto nearest = std::ranges::min_element(members, {}, [&](std::size_t i) {
                 return distance2(units[i]->cellX, units[i]->cellY, slot.x, slot.y);

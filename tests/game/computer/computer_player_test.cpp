@@ -145,7 +145,7 @@ TEST(ComputerPlayer, RecoversFromPovertyUnlessItIsLate) {
                 for (const Building& building : liveBuildings(own))
                     left += world->classOf(building) != buildingclass::Wall;
                 EXPECT_LE(left, 1) << loss;
-                EXPECT_LT(own.credits + own.spice, 2000) << loss; // the rest has become fighters
+                EXPECT_LT(own.credits + own.spice, 3000) << loss; // the rest has become fighters
             } else {
                 EXPECT_TRUE(player.earnsMoney()) << loss;
                 EXPECT_NE(own.primary[0], kNoSlot) << loss;
