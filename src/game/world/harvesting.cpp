@@ -259,7 +259,10 @@ void World::updateMovingToRefinery(Unit& u) {
         refineryDock(*home, dockX, dockY);
         u.destX = dockX;
         u.destY = dockY;
-        moveUnit(u);
+        if (yieldsDock(u))
+            countDelay(u, 1);
+        else
+            moveUnit(u);
         const bool docked = (u.cellX == dockX && u.cellY == dockY) ||
                             ((u.flags & unit::HoldsNextCell) && u.nextCellX == dockX && u.nextCellY == dockY);
         if (docked) {

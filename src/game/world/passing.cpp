@@ -69,8 +69,8 @@ static bool arePeaceful(const World& world, const Unit& a, const Unit& b) {
            (world.templateOf(a).primaryWeapon == -1 && world.templateOf(b).primaryWeapon == -1);
 }
 
-// Whether a full harvester beside its dock is the next one there: of all who could change places with the one
-// that leaves it, who has waited longest.
+// Whether a full harvester beside its dock is the next one there: of all who could drive onto it, who has
+// waited longest.
 static bool isNextAtDock(const World& world, const Unit& u) {
     for (const auto [dx, dy] : kNeighbours) {
         const int x = u.destX + dx, y = u.destY + dy;
@@ -83,6 +83,12 @@ static bool isNextAtDock(const World& world, const Unit& u) {
             return false;
     }
     return true;
+}
+
+// Whether a full harvester leaves the free dock beside it to one that has waited longer.
+bool World::yieldsDock(const Unit& u) const {
+    return cellsApart(u.cellX, u.cellY, u.destX, u.destY) == 1 && isAtRest(*this, u) &&
+           !(cells[cellIndex(u.destX, u.destY)].flags & cell::Units) && !isNextAtDock(*this, u);
 }
 
 // Whether the unit lets another one have its cell and goes to the neighbouring cell x, y instead.

@@ -418,6 +418,7 @@ public:
     static void countDelay(Unit& unit, int ticksLost);
     static void pressOnFromHere(Unit& unit);
     bool pressesOn(const Unit& unit) const;
+    bool yieldsDock(const Unit& unit) const;
     u16 nextSearch(); // of those that mark cells in routeCells
     void forgetJourney(Unit& unit);
     void attackBlocker(Unit& unit, int x, int y);
