@@ -123,6 +123,8 @@ std::string folderTitle(const std::string& folder) {
 
 class Builder {
 public:
+    std::vector<std::string> faults;
+
     Builder(const std::vector<CommunityMissionRef>& all, const std::string& dir)
         : missions(all), dataDir(dir), used(all.size()) {
         for (std::size_t i = 0; i < missions.size(); i++)
@@ -208,7 +210,9 @@ private:
             const std::string_view line = trim(text.substr(0, end));
             text.remove_prefix(std::min(end + 1, text.size()));
 
-            const auto mission = line.empty() ? byStem.end() : byStem.find(lowerCase(line));
+            if (line.empty()) continue;
+            const auto mission = byStem.find(lowerCase(line));
+            if (mission == byStem.end()) faults.push_back(std::format("{}: no mission {}", path, line));
             if (mission == byStem.end() || used[mission->second]) continue;
             const std::int32_t index = mission->second;
 
@@ -301,9 +305,11 @@ std::int32_t CommunityCampaign::missionCount() const {
 }
 
 std::vector<CommunityCampaign> buildCommunityCampaigns(const std::vector<CommunityMissionRef>& missions,
-                                                       const std::string& dataDir) {
+                                                       const std::string& dataDir,
+                                                       std::vector<std::string>* faults) {
     Builder builder(missions, dataDir);
     std::vector<CommunityCampaign> campaigns = builder.folderCampaigns();
+    if (faults) *faults = std::move(builder.faults);
     std::vector<CommunityCampaign> named = builder.nameCampaigns();
     std::ranges::stable_sort(named, {}, [](const auto& campaign) { return houseOrder(campaign.house); });
     std::ranges::move(named, std::back_inserter(campaigns));

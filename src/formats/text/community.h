@@ -58,9 +58,11 @@ struct CommunityCampaign {
     std::int32_t missionCount() const; // with every alternative
 };
 
-// The program's own campaigns first, each group by name.
+// The program's own campaigns first, each group by name. The faults name what an arc file has and the
+// missions lack.
 std::vector<CommunityCampaign> buildCommunityCampaigns(const std::vector<CommunityMissionRef>& missions,
-                                                       const std::string& dataDir);
+                                                       const std::string& dataDir,
+                                                       std::vector<std::string>* faults = nullptr);
 
 // --- Progress: community_progress.cpp ----------------------------------------------------------------------
 

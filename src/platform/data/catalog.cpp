@@ -144,7 +144,9 @@ public:
             missions.push_back(
                 {mission.name, mission.builtinCampaign.empty() ? mission.originalTitle : mission.title,
                  mission.author, mission.side, mission.campaignFolder, mission.builtinCampaign});
-        catalog.communityCampaigns = formats::buildCommunityCampaigns(missions, dataDir);
+        std::vector<std::string> faults;
+        catalog.communityCampaigns = formats::buildCommunityCampaigns(missions, dataDir, &faults);
+        for (const std::string& fault : faults) SDL_Log("%s", fault.c_str());
         for (formats::CommunityCampaign& campaign : catalog.communityCampaigns)
             if (!campaign.builtinFolder.empty())
                 campaign.allMissionsOpen = allMissionsOpen[campaign.builtinFolder];

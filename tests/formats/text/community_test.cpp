@@ -114,7 +114,10 @@ struct IronCoast {
 TEST(CommunityCampaigns, ComeFromArcFiles) {
     const IronCoast game("[Misc]\nArcs=3\n[ic01]\nIndex=5\nTitle=Landfall: the first day\n[IC02]\nIndex=5\n"
                          "[ic03]\nTitle=: nothing\n[IC04]\nIndex=1002\n");
-    const std::vector<CommunityCampaign> campaigns = buildCommunityCampaigns(game.missions, game.data);
+    std::vector<std::string> faults;
+    const std::vector<CommunityCampaign> campaigns =
+        buildCommunityCampaigns(game.missions, game.data, &faults);
+    EXPECT_THAT(faults, ElementsAre(testing::EndsWith("ARC1.txt: no mission unknown")));
     ASSERT_EQ(campaigns.size(), 2u);
     EXPECT_EQ(outline(campaigns[0]), "Iron Coast: Landfall=IC01+IC02 IC03=IC03+IC04 IC0B1*=IC0B1")
         << "the third mission's own step key is 1002";
