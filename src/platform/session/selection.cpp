@@ -154,18 +154,22 @@ void Session::selectNextUnit() {
 }
 
 bool Session::selectVisibleUnitsOfTypeAt(float screenX, float screenY, bool add) {
-    if (over() || input.mode != PointerMode::None || input.placing >= 0 ||
-        cheatPlacing() || !onBattlefield(screenX, screenY))
+    if (over() || input.mode != PointerMode::None || input.placing >= 0 || cheatPlacing() ||
+        !onBattlefield(screenX, screenY))
         return false;
     std::vector<game::Unit*> before;
     for (game::Unit& unit : liveUnits(ownSide()))
-        if (add && unit.selected) before.push_back(&unit);
+        if (unit.selected) before.push_back(&unit);
     selectInRect(screenX, screenY, screenX, screenY, false);
     const game::Unit* clicked = nullptr;
     for (const game::Unit& unit : liveUnits(ownSide()))
         if (!clicked && unit.selected) clicked = &unit;
-    if (!clicked || clicked->flags & game::unit::OffMap) return false;
-    for (game::Unit* unit : before) unit->selected = true;
+    const bool found = clicked && !(clicked->flags & game::unit::OffMap);
+    // Who has just been sent somewhere with the first of two taps stays selected.
+    if (!found && !before.empty()) deselectAll();
+    if (!found || add)
+        for (game::Unit* unit : before) unit->selected = true;
+    if (!found) return false;
 
     const DrawnScope drawn(smoothsMotion(), motion_, *world);
     const SDL_FRect view{camera.x, camera.y, static_cast<float>(fieldWidth) / camera.zoom,

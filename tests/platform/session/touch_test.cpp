@@ -142,6 +142,13 @@ TEST_F(Fingers, MoveTheViewAndTheUnitsInBothLayouts) {
         EXPECT_TRUE(unit.selected);
         EXPECT_TRUE(session->world->unit(0, other)->selected);
 
+        // Twice on the ground: they go there, and stay selected.
+        const SDL_FPoint ground{placeOf(unit).x + 40, placeOf(unit).y + 70};
+        tap(ground);
+        finger(SDL_EVENT_FINGER_DOWN, ground);
+        finger(SDL_EVENT_FINGER_UP, ground);
+        EXPECT_TRUE(unit.selected);
+
         const float before = session->camera.x;
         drag({600, 400}, {500, 400});
         EXPECT_GT(session->camera.x, before);
