@@ -385,9 +385,9 @@ void App::netConnectFrame() {
     ui->endFrame();
 }
 
-// A tablet's player needs them from the start.
+// Players of a phone or tablet need them from the start, in every look.
 bool App::touchButtonsShown() const {
-    return touch->fingersSeen || settings.touchLayout == 2 || runningGame->phoneLayout;
+    return touch->fingersSeen || settings.touchLayout != 0;
 }
 
 void App::gameFrame() {

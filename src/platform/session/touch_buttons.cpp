@@ -195,6 +195,7 @@ void TouchControls::runPopup(int action, Session& session, Ui& ui) {
 // --- Drawing -----------------------------------------------------------------------------------------------
 
 void TouchControls::draw(Session& session, Ui& ui) {
+    rowShown = true;
     layoutButtons(session, ui);
     const SDL_FRect field = session.touchBattlefield();
     session.touchRowShare =

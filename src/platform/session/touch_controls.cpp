@@ -198,7 +198,9 @@ void TouchControls::fingerDown(const Finger& finger, Session& session, Ui& ui) {
         gesture = Gesture::Ignore;
         return;
     }
-    pressed = stray ? -1 : buttonAt(finger.x, finger.y);
+    // The first finger in a mouse's game brings the buttons: neither it nor its second tap means them.
+    if (!rowShown) ui.strayTaps.changed(SDL_GetTicksNS());
+    pressed = stray || !rowShown ? -1 : buttonAt(finger.x, finger.y);
     if (pressed >= 0) {
         gesture = Gesture::Button;
         longFired = false;

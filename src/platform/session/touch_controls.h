@@ -116,6 +116,7 @@ private:
     bool moved = false;
     std::uint64_t gestureStartMs = 0;
     std::vector<Btn> buttons;
+    bool rowShown = false; // they have been on the screen
     float buttonSize = 48;
     float pixelRatio = 1; // pixels to a window point
     int pressed = -1;
