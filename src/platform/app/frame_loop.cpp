@@ -283,7 +283,7 @@ void App::inputEvent(SDL_Event& event) {
         runningGame->handleEvent(event);
         if (event.type == SDL_EVENT_MOUSE_MOTION) ui->handleEvent(event);
     } else {
-        if (runningGame && runningGame->overlayEvent(event)) return;
+        if (runningGame && runningGame->overlayEvent(event, ui.get())) return;
         ui->handleEvent(event);
         if (runningGame) runningGame->handleEvent(event);
     }

@@ -31,8 +31,8 @@ double seconds(std::uint64_t ns) {
 
 } // namespace
 
-bool Session::overlayEvent(const SDL_Event& event) {
-    return leave == Leave::Stay && netPlay_ && netPlay_->overlayEvent(event);
+bool Session::overlayEvent(const SDL_Event& event, Ui* menu) {
+    return leave == Leave::Stay && netPlay_ && netPlay_->overlayEvent(event, menu);
 }
 
 void Session::handleEvent(const SDL_Event& event) {
@@ -68,6 +68,11 @@ std::uint64_t Session::pressMeets(SDL_FPoint at) const {
     if (paused || over()) return 0;
     std::uint64_t what = 1 + static_cast<std::uint64_t>(touchZone(at.x, at.y));
     const auto add = [&](auto more) { what = 1000 * what + static_cast<std::uint64_t>(more) + 1; };
+    if (const SDL_Keycode key = replayButtonAt(at.x, at.y); key != SDLK_UNKNOWN) {
+        add(key);
+        add(key == SDLK_SPACE && replayView_.speed == 0); // it says "Resume" now
+        return what;
+    }
     if (classicOn()) {
         add(classic_->page);
         return what;

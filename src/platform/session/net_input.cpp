@@ -52,7 +52,7 @@ bool NetPlay::chatEvent(const SDL_Event& event) {
     return down || event.type == SDL_EVENT_KEY_UP; // no game key acts while typing
 }
 
-bool NetPlay::overlayEvent(const SDL_Event& event) {
+bool NetPlay::overlayEvent(const SDL_Event& event, Ui* menu) {
     if (chatEvent(event)) return true;
     const bool down = event.type == SDL_EVENT_KEY_DOWN;
     if ((down || event.type == SDL_EVENT_KEY_UP) && event.key.key == SDLK_TAB) {
@@ -63,7 +63,9 @@ bool NetPlay::overlayEvent(const SDL_Event& event) {
     if ((!press && event.type != SDL_EVENT_MOUSE_BUTTON_UP) || event.button.button != SDL_BUTTON_LEFT)
         return false;
     if (!press) return std::exchange(tookPress_, false);
-    return tookPress_ = click(event.button);
+    const SDL_FPoint at{event.button.x, event.button.y};
+    const bool stray = menu && onButton(at.x, at.y) && menu->strayPress(at, event.button.timestamp);
+    return tookPress_ = stray || click(event.button);
 }
 
 bool NetPlay::gameEvent(const SDL_Event& event) {

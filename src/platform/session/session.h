@@ -199,8 +199,8 @@ public:
     void handleEvent(const SDL_Event& event); // mouse positions in screen pixels
     void pointAt(SDL_FPoint place);           // moves the pointer without an event
     // True: it was for the other players of a network game. Where the toolkit gets events first, under the
-    // menu and after the end, these must not reach it.
-    bool overlayEvent(const SDL_Event& event);
+    // menu and after the end, these must not reach it: it only says whether the press is a stray one.
+    bool overlayEvent(const SDL_Event& event, Ui* menu = nullptr);
     void dropHeldInput(); // ends every drag and lets go of pressed buttons
     // For every press of a finger or the left button on the running game; true: it is to be ignored.
     bool strayPress(Ui& ui, SDL_FPoint at, std::uint64_t when);

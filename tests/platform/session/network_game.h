@@ -70,7 +70,7 @@ protected:
 
     // As the program hands them on while the menu is open or the own game has ended.
     void send(const SDL_Event& event) {
-        if (session->overlayEvent(event)) return;
+        if (session->overlayEvent(event, &ui)) return;
         ui.handleEvent(event);
         session->handleEvent(event);
     }

@@ -108,6 +108,26 @@ TEST_F(Watching, ButtonsStandInForTheKeysOnATabletAndAPhone) {
     }
 }
 
+TEST_F(Watching, AHurriedSecondTapOnPauseDoesNotResume) {
+    settings.touchLayout = 2;
+    watch(2000);
+    ui.strayTaps.patience = 60'000'000'000;
+    const auto secondTapCounts = [&](std::string_view label) {
+        const std::vector<render::DrawnItem> drawn = look();
+        const auto button = std::ranges::find_if(drawn, [&](const render::DrawnItem& item) {
+            return item.text == label && std::string_view(item.kind) == "replay";
+        });
+        if (button == drawn.end()) throw std::runtime_error("no button");
+        const SDL_FPoint middle{button->rect.x + button->rect.w / 2, button->rect.y + button->rect.h / 2};
+        EXPECT_FALSE(session->strayPress(ui, middle, SDL_GetTicksNS()));
+        click(middle, SDL_BUTTON_LEFT);
+        frames(2);
+        return !session->strayPress(ui, middle, SDL_GetTicksNS());
+    };
+    EXPECT_TRUE(secondTapCounts("+"));
+    EXPECT_FALSE(secondTapCounts("Pause"));
+}
+
 TEST_F(Watching, TheEndTellsWhetherItWasTheSameGame) {
     watch(60);
     EXPECT_EQ(ticksIn(100), 60u);
