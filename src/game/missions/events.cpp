@@ -257,6 +257,7 @@ int World::startReinforcement(int side, int x, int y, const u8* types, int count
     for (int i = 0; i < std::min(count, 39); ++i) {
         if (types[i] < kUnitTypes) d.types[used++] = types[i];
     }
+    if (used == 0 && count > 0) return -1; // nothing that exists: no empty transport comes
     d.types[used] = 255;
     *free = d;
     return static_cast<int>(free - s.deliveries.begin());

@@ -127,6 +127,13 @@ TEST(Crates, SetNewUnitsBesideTheVehicleThatTookThem) {
     }
 }
 
+TEST(Deliveries, DoNotComeWithNothing) {
+    Game game;
+    constexpr u8 unknown = 200;
+    EXPECT_EQ(game.world.startReinforcement(0, 30, 30, &unknown, 1, 0, 1), -1);
+    EXPECT_NE(game.world.sides[0].deliveries[0].active, 1);
+}
+
 TEST(Deliveries, WaitForRoomInThePool) {
     Game game;
     Side& side = game.world.sides[0];
