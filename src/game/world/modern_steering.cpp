@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <array>
 #include <cstdlib>
+#include <tuple>
 
 namespace vyr::game {
 
@@ -643,10 +644,12 @@ static void modernHeldUp(World& world, Unit& u, const ModernDrive& d) {
     const bool faces =
         modern->modernSpeed == 0 && modern->modernWait != 0 && ((2 * projection) & ~i64{1}) > dist16(rx, ry);
     if (!faces) return general();
-    // Two vehicles face each other: one of them makes room.
+    // Two vehicles face each other: one of them makes room. Who comes from a dock is let out.
     const bool canYield = World::modernCanYield(u);
-    const bool yields = canYield && (!World::modernCanYield(*modern) ||
-                                     (u.side << 16 | u.slot) > (modern->side << 16 | modern->slot));
+    const auto rank = [](const Unit& each) {
+        return std::tuple(each.state == UnitState::MovingToRefinery, each.side, each.slot);
+    };
+    const bool yields = canYield && (!World::modernCanYield(*modern) || rank(u) > rank(*modern));
     if (yields) {
         if (w >= 6 && (w - 6) % 12 == 0 && world.modernPullOver(u, *modern)) return;
         return general();

@@ -20,11 +20,12 @@ constexpr int kHardBy = 24 * (1 << 16);
 constexpr int kLeaves = 20 * (1 << 16);
 constexpr int kPatience = 250; // ticks held up after which a unit presses on
 constexpr int kMostPatience = 4 * kPatience;
-constexpr int kWeary = 3000;    // ticks held up after which it parks wherever it gets
-constexpr int kWorthIt = 2;     // cells
-constexpr int kPastParked = 30; // three steps
-constexpr i8 kWall = 127;       // marks an enemy's wall,
-constexpr int kBreakIn = 4000;  // which costs as much as a detour of 400 steps
+constexpr int kWeary = 3000;     // ticks held up after which it parks wherever it gets
+constexpr int kWorthIt = 2;      // cells
+constexpr int kPastParked = 30;  // three steps
+constexpr int kPastDocked = 120; // who unloads changes places with nobody
+constexpr i8 kWall = 127;        // marks an enemy's wall,
+constexpr int kBreakIn = 4000;   // which costs as much as a detour of 400 steps
 constexpr int kSqueeze = 400;  // between two corners: for whoever steers freely only if there is no other way
 constexpr int kNearEnough = 8; // steps from where a unit was sent
 constexpr int kSameErrand = 2; // cells between two goals
@@ -95,7 +96,7 @@ bool World::yieldsDock(const Unit& u) const {
 static bool letsPass(const World& world, const Unit& u, const Unit& asker, int x, int y) {
     if (!isAtRest(world, u) || !arePeaceful(world, u, asker)) return false;
     if (u.state == UnitState::MovingAway) return true;
-    if (isParked(u) || attacks(u)) return world.pressesOn(asker);
+    if (isParked(u) || attacks(u) || u.state == UnitState::AttackingBlocker) return world.pressesOn(asker);
     if (!travels(u)) return false;
     const auto leavesDockTo = [](const Unit& empty, const Unit& full) {
         return empty.state == UnitState::MovingToHarvest && full.state == UnitState::MovingToRefinery &&
@@ -115,7 +116,10 @@ static bool letsPass(const World& world, const Unit& u, const Unit& asker, int x
     }
     const int farther = cellsApart(x, y, wishX, wishY) - cellsApart(u.cellX, u.cellY, wishX, wishY);
     const bool sameGoal = sentTogether(u, asker) || (u.destX == asker.destX && u.destY == asker.destY);
-    if (farther < 0 || (farther == 0 && !(world.pressesOn(u) && sameGoal))) return true;
+    // Who is about to drive on would have to begin to turn anew.
+    const bool drivesOn = cellsApart(u.cellX, u.cellY, wishX, wishY) == 1 &&
+                          world.canUnitUseSquare(wishX, wishY, u, static_cast<int>(u.side), 0);
+    if (farther < 0 || (farther == 0 && !(world.pressesOn(u) && (sameGoal || drivesOn)))) return true;
     // Units that wait for each other in a ring: now and then one of them has to make way. Were it at any
     // time, two columns could push each other to and fro for ever.
     return (world.ticks & 0x1c0) == 0 && asker.heldUp >= kMostPatience &&
@@ -396,8 +400,12 @@ u16 World::nextSearch() {
 // The place nearest to a point that suits the unit and that nobody holds or is about to take; its own cell if
 // that suits it and is no more than so many steps away or none is clearly nearer. So everybody in a crowd
 // heads for a place of his own, and those in front go on to the farther ones. False when there is none.
+enum Ways { Open, BetweenCorners, ThroughWalls }; // each finds more than the one before
+static Ways usualWays(const World& world, const Unit& u) {
+    return world.isModernVehicle(u) ? Open : BetweenCorners;
+}
 template<class Suits>
-static bool findPlace(World& world, const Unit& u, PathPoint near, int nearEnough, bool squeezes, Suits suits,
+static bool findPlace(World& world, const Unit& u, PathPoint near, int nearEnough, Ways ways, Suits suits,
                       PathPoint& place) {
     const u16 stamp = world.nextSearch();
     constexpr int kClaimed = -1;
@@ -408,7 +416,7 @@ static bool findPlace(World& world, const Unit& u, PathPoint near, int nearEnoug
     auto& queue = world.routePath;
     queue.clear();
     const auto enter = [&](int x, int y, int steps) {
-        if (!groundPass(world, x, y, u)) return;
+        if (!groundPass(world, x, y, u) && !(ways == ThroughWalls && isEnemyWall(world, x, y, u))) return;
         const int cell = y * world.width + x;
         World::RouteCell& info = world.routeCells[cell];
         const bool seen = info.stamp == stamp && info.cost != kClaimed;
@@ -439,7 +447,7 @@ static bool findPlace(World& world, const Unit& u, PathPoint near, int nearEnoug
             if (best < 0 && free(x, y)) best = cell;
         }
         for (const auto [dx, dy] : kNeighbours)
-            if (!dx || !dy || squeezes ||
+            if (!dx || !dy || ways != Open ||
                 (groundPass(world, x + dx, y, u) && groundPass(world, x, y + dy, u)))
                 enter(x + dx, y + dy, steps + 1);
     }
@@ -462,7 +470,7 @@ static void findPlaceNearGoal(World& world, Unit& u, int nearEnough) {
         return !harvests || (world.cells[world.cellIndex(x, y)].flags & cell::Spice);
     };
     PathPoint place{u.cellX, u.cellY};
-    findPlace(world, u, goal, nearEnough, !world.isModernVehicle(u), suits, place);
+    findPlace(world, u, goal, nearEnough, usualWays(world, u), suits, place);
     u.destX = place.x;
     u.destY = place.y;
 }
@@ -485,12 +493,13 @@ bool World::seekFiringPlace(Unit& u) {
     };
     const PathPoint here{u.cellX, u.cellY};
     PathPoint place;
-    if (!findPlace(*this, u, here, 0, !isModernVehicle(u), firesFrom, place) &&
-        !(isModernVehicle(u) && findPlace(*this, u, here, 0, true, firesFrom, place)))
-        return false;
+    int ways = usualWays(*this, u);
+    while (!findPlace(*this, u, here, 0, static_cast<Ways>(ways), firesFrom, place))
+        if (++ways > ThroughWalls) return false;
     putOrderAside(u);
     unitAdjustState(u, UnitState::Moving);
     sendTo(u, place.x, place.y);
+    u.modernSpeed = 0; // who still rolls would look for a way of its own first
     pressOnFromHere(u);
     return true;
 }
@@ -521,7 +530,10 @@ bool World::findShortestWay(Unit& u) {
         if (!(cells[cellIndex(x, y)].flags & cell::Units)) return 0;
         int side = 0, slot = 0;
         const Unit* other = getUnitOnTile(x * 32, y * 32, side, slot, false);
-        return other && (!travels(*other) || other->heldUp >= kPatience) ? kPastParked : 0;
+        if (!other) return 0;
+        if (other->state >= UnitState::EnteringRefinery && other->state <= UnitState::LeavingRefinery)
+            return kPastDocked;
+        return !travels(*other) || other->heldUp >= kPatience ? kPastParked : 0;
     };
     routeCells[start] = {.cost = 0, .stamp = stamp, .enter = 0, .from = -1};
     routeOpen.push({bestLeft, bestLeft, static_cast<u8>(u.cellX), static_cast<u8>(u.cellY)});
@@ -580,6 +592,16 @@ bool World::findShortestWay(Unit& u) {
     return true;
 }
 
+// A harvester that cannot get to the resource it was after goes to the nearest that it can reach.
+static bool findWayOn(World& world, Unit& u) {
+    const bool found = world.findShortestWay(u);
+    if (u.state != UnitState::MovingToHarvest ||
+        (world.cells[world.cellIndex(u.destX, u.destY)].flags & cell::Spice))
+        return found;
+    findPlaceNearGoal(world, u, 0);
+    return world.findShortestWay(u);
+}
+
 // The next cell of a unit at rest that presses on; false when it stays for now. It may have changed places
 // instead, or given up its destination.
 bool World::pressOn(Unit& u, int& x, int& y) {
@@ -600,7 +622,7 @@ bool World::pressOn(Unit& u, int& x, int& y) {
         if (u.destX == u.cellX && u.destY == u.cellY) return false;
     }
     if (u.routeLen == 0 && u.pathLen == 0 && !turn) return false; // there was no way just now
-    if (u.routeLen == 0 && !findShortestWay(u)) {
+    if (u.routeLen == 0 && !findWayOn(*this, u)) {
         if (u.state == UnitState::Moving) {
             u.destX = u.cellX;
             u.destY = u.cellY;

@@ -65,7 +65,7 @@ void World::updateRally() {
         const bool sends = u && u->inUse && u->state != UnitState::Dead && rallyEnabled == 1 &&
                            ticks - static_cast<u32>(r.tick) <= kLongestWait;
         if (sends && (u->state == UnitState::LeavingBuilding || u->state == UnitState::MovingAway ||
-                      u->state == UnitState::LeavingRepairPad)) {
+                      u->state == UnitState::LeavingRepairPad || u->resumeState > UnitState::None)) {
             ++i;
             continue;
         }

@@ -422,8 +422,8 @@ static bool askNeighboursToMove(World& world, Unit& u) {
             world.cellAt(x, y) ? world.getUnitOnTile(x * 32, y * 32, otherSide, otherSlot, false) : nullptr;
         if (!other || world.alliance[side][otherSide] != 0 || !world.unitCanTakeOrders(other, false) ||
             other->state == UnitState::Moving || other->state == UnitState::MovingAway ||
-            other->state == UnitState::MovingToHarvest || other->state == UnitState::LeavingRepairPad ||
-            kind::isAircraft(world.templateOf(*other).kind))
+            other->state == UnitState::MovingToHarvest || other->state == UnitState::MovingToRefinery ||
+            other->state == UnitState::LeavingRepairPad || kind::isAircraft(world.templateOf(*other).kind))
             continue;
         asked = true;
         if (world.unitAdjustState(*other, UnitState::MovingAway)) other->heldUp = u.heldUp + kPassedOn;

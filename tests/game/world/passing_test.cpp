@@ -185,6 +185,17 @@ TEST_P(Passing, ArmedUnitsFromAfarBreakIntoAWalledBase) {
     }
 }
 
+// No place outside the walls is near enough to fire from.
+TEST_P(Passing, AttackersBreakIntoAWalledBase) {
+    for (int y = 10; y <= 34; ++y)
+        for (int x = 60; x <= 84; ++x)
+            if (y == 10 || y == 34 || x == 60 || x == 84) game.building(1, Wall, x, y);
+    const int target = game.building(1, PowerPlant, 72, 22);
+    for (int i = 0; i < 6; ++i) world.orderAttackBuilding(0, game.unit(0, Tank, 40, 18 + i), 1, target);
+    game.run(8000);
+    EXPECT_FALSE(world.building(1, target));
+}
+
 TEST_P(Passing, WhoFindsNoWayToARepairPadWaitsForOne) {
     const int pad = game.building(0, RepairPad, 40, 20), tank = game.unit(0, Tank, 30, 20);
     const auto moat = [&](u32 flags) {
@@ -326,6 +337,19 @@ TEST_P(Passing, AHarvesterRemembersItsField) {
     world.orderDockAtRefinery(0, harvester, refinery);
     for (int tick = 0; tick < 5000 && u.state != UnitState::MovingToHarvest; ++tick) game.run(1);
     EXPECT_GE(u.destX, 58);
+}
+
+TEST_P(Passing, AHarvesterLeavesAFieldThatItCannotGetTo) {
+    for (int y = 18; y <= 24; ++y)
+        for (int x = 38; x <= 44; ++x) {
+            const bool edge = y == 18 || y == 24 || x == 38 || x == 44;
+            world.cellAt(x, y)->flags = edge ? 0 : world.cellAt(x, y)->flags | 2u << cell::SpiceShift;
+            world.cellAt(x + 30, y)->flags |= 2u << cell::SpiceShift;
+        }
+    const int harvester = game.unit(0, Harvester, 36, 21);
+    world.orderMove(0, harvester, 41, 21);
+    game.run(3000);
+    EXPECT_GT(game.at(0, harvester).cloakCounter, 0);
 }
 
 // The richest cell is taken, so it takes what lies around.
