@@ -10,6 +10,7 @@
 
 #include <array>
 #include <cmath>
+#include <utility>
 
 namespace vyr::platform {
 
@@ -266,8 +267,10 @@ void Session::placementPress(float screenX, float screenY, int button) {
     const SDL_Point cell = placementTile(screenX, screenY);
     if (!beyondMap(screenX, screenY) &&
         world->canPlaceBuilding(side, input.placing, cell.x, cell.y, nullptr) &&
-        world->orderPlaceBuilding(side, input.placing, cell.x, cell.y))
+        world->orderPlaceBuilding(side, input.placing, cell.x, cell.y)) {
+        ++input.modeClicks;
         return cancelPlacement();
+    }
     vessenSpeech("CANTBUILD", true);
 }
 
@@ -279,18 +282,28 @@ void Session::pointerModeClick(float screenX, float screenY) {
     if (input.mode == PointerMode::AirStrike || input.mode == PointerMode::Weapon) {
         world->orderSpecialWeapon(side, input.weapon, x, y);
         input.mode = PointerMode::None;
+        ++input.modeClicks;
         return;
     }
     int owner = 0, slot = 0;
     if (world->buildingAt(x, y, owner, slot)) {
         if (owner != side) return;
         if (input.mode == PointerMode::Repair)
-            world->orderRepairBuilding(side, slot);
+            repairClick(slot);
         else
             world->orderSellBuilding(side, slot);
     } else if (input.mode == PointerMode::Repair) {
         if (const int type = world->orderRepairModeUnit(side, px, py); type >= 0) unitVoice(type, true);
     }
+}
+
+// A hurried second click must not stop what the first one began.
+void Session::repairClick(int buildingSlot) {
+    constexpr std::uint64_t kHurried = 400'000'000;
+    const bool again = std::exchange(input.lastRepair, buildingSlot) == buildingSlot &&
+                       input.eventNs - input.lastRepairNs < kHurried;
+    input.lastRepairNs = input.eventNs;
+    if (!again) world->orderRepairBuilding(side, buildingSlot);
 }
 
 // --- The minimap -------------------------------------------------------------------------------------------

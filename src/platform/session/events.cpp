@@ -68,6 +68,7 @@ std::uint64_t Session::pressMeets(SDL_FPoint at) const {
     if (paused || over()) return 0;
     std::uint64_t what = 1 + static_cast<std::uint64_t>(touchZone(at.x, at.y));
     const auto add = [&](auto more) { what = 1000 * what + static_cast<std::uint64_t>(more) + 1; };
+    add(input.modeClicks);
     if (const SDL_Keycode key = replayButtonAt(at.x, at.y); key != SDLK_UNKNOWN) {
         add(key);
         add(key == SDLK_SPACE && replayView_.speed == 0); // it says "Resume" now
@@ -285,6 +286,7 @@ void Session::panByScroll(const SDL_MouseWheelEvent& event) {
 
 void Session::togglePointerMode(PointerMode mode) {
     input.mode = input.mode == mode ? PointerMode::None : mode;
+    ++input.modeClicks;
     cancelPlacement();
 }
 

@@ -372,11 +372,14 @@ public:
         bool minimapDrag = false;
         bool rotating = false; // the 3D camera, by the middle button
         PointerMode mode = PointerMode::None;
+        int modeClicks = 0;      // that have changed it: the same place means something else now
         int weapon = 0;          // that is being aimed
         int placing = -1;        // the building type that waits for its place
         bool attackMove = false; // the next click is one
         int lastGroup = -1;      // recalled, and when
         std::uint64_t lastGroupNs = 0;
+        int lastRepair = -1; // the building, and when
+        std::uint64_t lastRepairNs = 0;
         // When the event came that is handled now. In a slow picture many wait for the same frame.
         std::uint64_t eventNs = 0;
         void came(const SDL_Event& event) {
@@ -522,6 +525,7 @@ private:
     game::SmartOrder leftOrder(int px, int py);
     void placementPress(float screenX, float screenY, int button);
     void pointerModeClick(float screenX, float screenY);
+    void repairClick(int buildingSlot);
     bool minimapOrder(float worldX, float worldY, bool right);
     void minimapPress(float worldX, float worldY, int button);
 

@@ -289,6 +289,58 @@ TEST_F(Fingers, SendNobodyAwayWithASecondTapOnResume) {
     EXPECT_EQ(ordersOfATap(resume), 1u);
 }
 
+TEST_F(Fingers, UndoNothingAndSendNobodyAwayWithASecondTap) {
+    play(2);
+    game::World& world = *session->world;
+    const auto ordersOf = [&](int taps, SDL_FPoint at) {
+        ui.strayTaps = {};
+        std::size_t orders = 0;
+        for (int i = 0; i < taps; ++i) {
+            game::OrderStamper().collect(world);
+            finger(SDL_EVENT_FINGER_DOWN, at);
+            finger(SDL_EVENT_FINGER_UP, at);
+            orders += game::OrderStamper().collect(world).size();
+            draw();
+        }
+        return orders;
+    };
+    ordersOf(2, find("Repair", "button"));
+    EXPECT_EQ(session->input.mode, render::PointerMode::Repair);
+
+    game::Unit& unit = tank();
+    const int x = game::pixelOf(unit.x) / 32, y = game::pixelOf(unit.y) / 32;
+    constexpr int kWindTrap = 6;
+    game::Building* damaged = world.building(0, world.addBuilding(0, kWindTrap, x + 2, y, true, true, false));
+    ASSERT_TRUE(damaged);
+    damaged->health /= 2;
+    EXPECT_EQ(ordersOf(2, onScreen(x * 32 + 80, y * 32 + 16)), 1u) << "a second order stops the repair";
+
+    unit.selected = 1;
+    const SDL_FPoint target = onScreen(x * 32, y * 32 + 130);
+    const auto strike = [&](int taps) {
+        session->input.mode = render::PointerMode::Weapon;
+        session->input.weapon = game::kind::Missile;
+        return ordersOf(taps, target);
+    };
+    EXPECT_EQ(strike(2), strike(1)) << "who is selected must not go there";
+}
+
+// They come with the first finger when a game began with the mouse.
+TEST_F(Fingers, PressNoButtonThatWasNotThereYet) {
+    play(2);
+    const SDL_FPoint menu = find("Menu", "touch");
+    TouchControls unseen(settings);
+    for (const SDL_EventType type : {SDL_EVENT_FINGER_DOWN, SDL_EVENT_FINGER_UP}) {
+        SDL_Event event{};
+        event.type = type;
+        event.tfinger.fingerID = 1;
+        event.tfinger.x = menu.x / kWidth;
+        event.tfinger.y = menu.y / kHeight;
+        unseen.handleEvent(event, *session, ui, window.get());
+    }
+    EXPECT_FALSE(session->paused);
+}
+
 TEST_F(Fingers, BringTheLastRowsAboveTheButtonsInTheOriginalLook) {
     settings.graphics = Settings::kOriginalLook;
     play(2);
