@@ -44,7 +44,7 @@ constexpr Step kSteps[] = {
     {Goal::Earn, 7000, 1, 2, 3, 1500, 3, 3, 1, 2, false,
      "We need money more than land. Put 7000 credits aside and keep the % away from the harvesters.",
      "A silo keeps what the refinery cannot hold."},
-    {Goal::Destroy, 0, 1, 2, 4, 5000, 8, 6, 0, 4, false,
+    {Goal::Destroy, 0, 1, 2, 4, 7000, 8, 6, 0, 4, false,
      "The % have dug in. Build light vehicles and tear the base down.",
      "Turrets see a long way. Come from two sides."},
     {Goal::Destroy, 0, 1, 3, 5, 5000, 7, 5, 1, 5, true,
@@ -53,7 +53,7 @@ constexpr Step kSteps[] = {
     {Goal::Hold, 10, 1, 3, 5, 4000, 2, 2, 2, 2, false,
      "The % throw everything at us. Hold the shelf for ten minutes until the column is through.",
      "Walls and guns cost less than tanks."},
-    {Goal::Destroy, 0, 2, 4, 6, 4000, 6, 4, 2, 5, false,
+    {Goal::Destroy, 0, 2, 4, 6, 6000, 6, 4, 2, 5, false,
      "The % build tanks without a pause. Take the middle of the field first, then their factories.",
      "The starport sells what the factory cannot build yet."},
     {Goal::Earn, 16000, 2, 3, 7, 4000, 6, 4, 1, 2, false,
@@ -189,8 +189,8 @@ void writeMission(const std::filesystem::path& folder, int house, int number, in
     constexpr int kMinute = 60 * 20;
     constexpr int kClockMinute = 60 * 25; // as the players' clock counts, at whatever speed they play
 
-    // Three sides live off the fourth battlefield, and the seventh is fought for its riches.
-    const double spice = number == 7 ? 8 : number < 4 ? 5.5 : 7;
+    // No field is empty before a long battle ends, and the seventh is fought for its riches.
+    const double spice = number == 7 ? 8 : number < 3 ? 5.5 : 7;
     Field field = makeField(number < 4 ? 64 : 80, spice,
                             static_cast<std::uint32_t>(1000 + 100 * house + 10 * number + version));
     place(field.terrain, kBase, step.ownBase, house, field.playerX, field.playerY, false);
