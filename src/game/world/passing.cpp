@@ -397,13 +397,15 @@ u16 World::nextSearch() {
     return routeStamp;
 }
 
-// The place nearest to a point that suits the unit and that nobody holds or is about to take; its own cell if
-// that suits it and is no more than so many steps away or none is clearly nearer. So everybody in a crowd
-// heads for a place of his own, and those in front go on to the farther ones. False when there is none.
-enum Ways { Open, BetweenCorners, ThroughWalls }; // each finds more than the one before
+// The cells that a search for a place goes through; each of these finds more than the one before.
+enum Ways { Open, BetweenCorners, ThroughWalls };
 static Ways usualWays(const World& world, const Unit& u) {
     return world.isModernVehicle(u) ? Open : BetweenCorners;
 }
+
+// The place nearest to a point that suits the unit and that nobody holds or is about to take; its own cell if
+// that suits it and is no more than so many steps away or none is clearly nearer. So everybody in a crowd
+// heads for a place of his own, and those in front go on to the farther ones. False when there is none.
 template<class Suits>
 static bool findPlace(World& world, const Unit& u, PathPoint near, int nearEnough, Ways ways, Suits suits,
                       PathPoint& place) {
