@@ -1,15 +1,15 @@
-// Movement begins in moveUnit. The classic one, from cell to cell, is in this file. How a crowd moves:
-//  1. A blocked unit waits a little, then looks for a way round that is not much longer.
-//  2. It changes places with a friend in its way if that brings the friend nearer to his own goal; with an
-//     enemy, too, if neither of them can shoot.
-//  3. It asks a parked friend to step aside. He takes up his order again afterwards.
-//  4. After 250 ticks lost on its way it takes the shortest way, whoever stands there. Parked and fighting
-//     friends now change places with it, too.
-//  5. If its goal is taken, it goes to the nearest free place that is as good, or stays if none is nearer.
-//  6. A friend ahead who was sent to the same goal drives on in its stead, and it takes his place.
-//  7. An armed unit shoots an enemy in its way, and an enemy's wall if the way round is very long.
-// 1 and 3: getNextSquare and, for modern vehicles, modernHeldUp in modern_steering.cpp. The rest:
-// passing.cpp.
+// Soldiers go from cell to cell, and so do vehicles under the classic movement: that is in this file. Modern
+// vehicles steer freely: modern_steering.cpp. Both begin in moveUnit. How a crowd moves:
+//  1. Whoever is blocked takes a way round if it is not much longer; if it is, he waits and looks again.
+//  2. Two who stand change places if he who is in the way comes nearer to his own next waypoint.
+//  3. Where there is no way, parked friends are asked to step aside. They take up their order again.
+//  4. Who has lost 250 ticks presses on: he takes the shortest way, whoever stands there. Now parked and
+//     fighting friends change places with him, too. An attacker seeks another place to fire from.
+//  5. If his goal is taken by then, he goes to the nearest free place that is as good, if one is nearer.
+//  6. A friend ahead who was sent to the same goal drives on in his stead, and he takes that one's place.
+//  7. Armed units shoot enemies whom they can't get past, and a wall if the way round it is very long.
+//  8. Of two modern vehicles that face each other one pulls over. At a dock the longest wait comes first.
+// Rules 1 and 3 are in getNextSquare and, for modern vehicles, in modernHeldUp; the others in passing.cpp.
 #include "game/world/world.h"
 
 #include <algorithm>
@@ -84,7 +84,8 @@ void World::startStep(Unit& u) {
     u.halfSteps = u.stepsLeft >> 1;
 }
 
-// Marks the next cell as the unit's; soldiers also choose their place in it.
+// Sets the point in its next cell that a unit makes for; soldiers choose a place there. With `mark`, the cell
+// becomes the unit's.
 void World::reserveCell(Unit& u, bool mark) {
     const auto& traits = templateOf(u);
     Cell* cell = cellAt(u.nextCellX, u.nextCellY);
@@ -274,7 +275,7 @@ static void prepareSearch(World& world, const Unit& u, int level) {
 }
 
 // Chooses the next cell of a unit that stands at a cell's centre; its own cell means that it must wait. A
-// blocked unit waits, plans again, asks friends to step aside, attacks enemies, and at last presses on.
+// blocked unit plans again, waits, asks friends to step aside, attacks enemies, and at last presses on.
 void World::getNextSquare(Unit& u) {
     const int side = static_cast<int>(u.side);
     const int level = u.passLevel;

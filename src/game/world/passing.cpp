@@ -281,13 +281,13 @@ bool World::changePlaces(Unit& asker, int x, int y) {
     return true;
 }
 
-// The unit waits before a cell of its route: whoever stands there changes places with it when that makes
-// nobody's route longer.
+// The unit waits before a cell of its route: whoever stands there changes places with it if he lets it pass.
 bool World::passWhoeverWaits(Unit& u) {
     return travels(u) && changePlaces(u, u.routeX[u.routeLen - 1], u.routeY[u.routeLen - 1]);
 }
 
-// The same for one who comes the other way; it may still have to finish its step.
+// The same for one who comes the other way. True, too, while he still has to finish his step: he is worth
+// waiting for.
 bool World::passOncoming(Unit& u) {
     if (passWhoeverWaits(u)) return true;
     const int x = u.routeX[u.routeLen - 1], y = u.routeY[u.routeLen - 1];
