@@ -33,9 +33,10 @@ protected:
         session->world->revealMap();
         draw();
     }
-    void finger(SDL_EventType type, SDL_FPoint at, int id = 1) {
+    void finger(SDL_EventType type, SDL_FPoint at, int id = 1, std::uint64_t when = 0) { // 0: now
         SDL_Event event{};
         event.type = type;
+        event.common.timestamp = when;
         event.tfinger.fingerID = static_cast<SDL_FingerID>(id);
         event.tfinger.x = at.x / kWidth;
         event.tfinger.y = at.y / kHeight;
@@ -295,10 +296,12 @@ TEST_F(Fingers, UndoNothingAndSendNobodyAwayWithASecondTap) {
     const auto ordersOf = [&](int taps, SDL_FPoint at) {
         ui.strayTaps = {};
         std::size_t orders = 0;
-        for (int i = 0; i < taps; ++i) {
+        const std::uint64_t first = SDL_GetTicksNS();
+        for (int i = 0; i < taps; ++i) { // a tenth of a second apart, however long a picture takes
+            const std::uint64_t when = first + static_cast<std::uint64_t>(i) * 100'000'000;
             game::OrderStamper().collect(world);
-            finger(SDL_EVENT_FINGER_DOWN, at);
-            finger(SDL_EVENT_FINGER_UP, at);
+            finger(SDL_EVENT_FINGER_DOWN, at, 1, when);
+            finger(SDL_EVENT_FINGER_UP, at, 1, when);
             orders += game::OrderStamper().collect(world).size();
             draw();
         }
