@@ -124,7 +124,8 @@ void writeDeath(const std::filesystem::path& folder, const UnitRow& row) {
 void writeModelPack(const std::filesystem::path& pack) {
     writeFile(pack / "pack.ini", "name=Sample models\nscale=1\nversion=1\n");
     writeFile(pack / "models.ini", "[CRATE]\nscale=1\n[OUTPOST]\nglow=blink\n");
-    std::filesystem::create_directories(pack / "DATA");
+    // A pack gives models only when it has this folder; an empty one may get lost when the game is copied.
+    writeFile(pack / "DATA" / "hotspots.txt", "");
     const auto write = [&](const char* folder, std::string_view key, const Nodes& nodes) {
         writeFile(pack / "models" / folder / (std::string(key) + ".glb"), glbFile(nodes));
     };

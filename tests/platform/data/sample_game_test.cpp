@@ -6,6 +6,9 @@
 #include "platform/data/game_data.h"
 #include "platform/data/game_text.h"
 #include "platform/data/language.h"
+#include "render/sprites/art_pack.h"
+#include "render3d/scenery/ground_clutter.h"
+#include "render3d/terrain/photo_terrain.h"
 #include "support/temp_dir.h"
 
 #include <gmock/gmock.h>
@@ -42,6 +45,17 @@ TEST(SampleGame, EverythingListedCanBeLoaded) {
     for (const SkirmishMap& map : catalog.skirmishMaps) add(map.mapFile, true);
     EXPECT_GT(games.size(), 80u);
     for (const GameStart& start : games) EXPECT_NO_THROW(loadGameData(kData, start)) << start.map;
+}
+
+// A look that lacks its pack is not offered, or is plainer, without an error.
+TEST(SampleGame, BringsThePacksOfEveryLook) {
+    render::ArtPack::setExclusiveDir(kRoot + "/artpacks");
+    EXPECT_TRUE(Settings::modelPackInstalled());
+    EXPECT_NE(render3d::PhotoTerrain::packDir(), "");
+    EXPECT_NE(render3d::GroundClutter::packDir(), "");
+    const auto pictures = render::ArtPack::open("sample");
+    EXPECT_TRUE(pictures && !pictures->frames.empty());
+    render::ArtPack::setExclusiveDir("");
 }
 
 TEST(SampleGame, CommunityMissionsFormTheirCampaigns) {
