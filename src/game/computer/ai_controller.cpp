@@ -31,6 +31,18 @@ void World::aiDeliveryDone(int side, int delivery) {
     player.gSB(g, group::OnArrival, player.own.deliveries[static_cast<u32>(number % 10)].value);
 }
 
+// What is gone from the base that the mission gave it is due to be built anew.
+void World::aiBuildingLost(const Building& building) {
+    AiController player(*this, static_cast<int>(building.side));
+    const int count = std::min<int>(player.get(mind::basePlanCount), kMostPlanned);
+    for (int i = 0; i < count; ++i) {
+        PlannedBuilding planned = player.get(mind::basePlan, i);
+        if (planned.x != building.cellX || planned.y != building.cellY) continue;
+        planned.present = 0;
+        player.set(mind::basePlan, planned, i);
+    }
+}
+
 // The order of these steps, and of the random draws within them, is part of the simulation.
 void AiController::update() {
     if (!get(mind::active)) return;

@@ -264,6 +264,7 @@ public:
 
     int canAIPlaceBuilding(int type, int x, int y,
                            bool unitsMayLeave = false) const; // 0 no, else 1 + free space
+    bool isPlanned(int type, int x, int y) const;
     bool canAIPlaceConcrete(int type, int x, int y) const;
     bool concreteAlready(int x, int y) const;
     bool noFriendlyUnits(int type, int x, int y) const;

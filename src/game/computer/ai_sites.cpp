@@ -80,12 +80,22 @@ int AiController::canAIPlaceBuilding(int type, int x, int y, bool unitsMayLeave)
         }))
         return 0;
     int open = 0;
-    bool near = false;
+    bool near = isPlanned(type, x, y);
     everyCell(mask, [&](int column, int row) {
         near |= ownThingsNear(x + column, y + row, false, open);
         return true;
     });
     return near ? open + 1 : 0;
+}
+
+// Missions put turrets farther out than a side may build. They may stand there again.
+bool AiController::isPlanned(int type, int x, int y) const {
+    const int count = std::min<int>(get(mind::basePlanCount), kMostPlanned);
+    for (int i = 0; i < count; ++i) {
+        const PlannedBuilding planned = get(mind::basePlan, i);
+        if (planned.type == type && planned.x == x && planned.y == y) return true;
+    }
+    return false;
 }
 
 bool AiController::canAIPlaceConcrete(int type, int x, int y) const {
@@ -136,7 +146,7 @@ bool AiController::findAlternativePlace(int& x, int& y) const {
     return found;
 }
 
-// Where a lost building of the type stood, or close by.
+// Where a lost building of the type stood, or close by. Its own units leave a site once it is chosen.
 bool AiController::findNewPosition(int& x, int& y, int type) {
     if (own.first(SlotKind::Building) == -1) return false;
     const int count = std::min<int>(get(mind::basePlanCount), kMostPlanned);
@@ -150,7 +160,7 @@ bool AiController::findNewPosition(int& x, int& y, int type) {
         if (!lost(planned)) continue;
         nearX = planned.x;
         nearY = planned.y;
-        if (!canAIPlaceBuilding(type, nearX, nearY)) continue;
+        if (!canAIPlaceBuilding(type, nearX, nearY, true)) continue;
         x = nearX;
         y = nearY;
         found = true;

@@ -88,17 +88,6 @@ void AiController::monitorBuildings() {
         world.sellBuilding(side, static_cast<int>(building.slot));
         building.flags |= building::SaleOrdered;
     }
-    const int count = std::min<int>(get(mind::basePlanCount), kMostPlanned);
-    for (int i = 0; i < count; ++i) {
-        PlannedBuilding planned = get(mind::basePlan, i);
-        if (!planned.present || planned.slot >= own.buildings.size() ||
-            own.holds(planned.slot, SlotKind::Unit) || own.buildings[planned.slot].state != UnitState::Dead)
-            continue;
-        planned.present = 0;
-        planned.unused4 = 0;
-        if (planned.type < kBuildingTypes) planned.unused8 = get(mind::lostBuildingValues, planned.type);
-        set(mind::basePlan, planned, i);
-    }
 }
 
 void AiController::doRepairs() {

@@ -267,8 +267,13 @@ bool World::updateBuilding(Building& b) {
         if (!(b.flags & building::StaysWhenDestroyed) && b.deathTimer == 25) releaseSurvivors(b);
         if (b.deathTimer != 0) --b.deathTimer;
         if (b.deathTimer != 0) break;
-        if (traits.group == special(Special::BlastGroup) && special(Special::BlastWeapon) != 255)
-            damageTiles(b.x >> 16, b.y >> 16, 0, special(Special::BlastWeapon), side, kNoSlot, false);
+        if (!(b.flags & building::RefundHalf)) { // sold
+            if (aiActive(side)) aiBuildingLost(b);
+            const bool captured = b.flags & building::Hidden;
+            if (!captured && traits.group == special(Special::BlastGroup) &&
+                special(Special::BlastWeapon) != 255)
+                damageTiles(b.x >> 16, b.y >> 16, 0, special(Special::BlastWeapon), side, kNoSlot, false);
+        }
         reassignPrimary(sides[side], b);
         if (!(b.flags & building::StaysWhenDestroyed)) removeBuildingFromMap(b);
         return false;

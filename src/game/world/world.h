@@ -705,6 +705,7 @@ public:
     int nextUpgradeCost(int side, int type) const;
     const char* trainingWord(int type) const;
     Building* findUnitExitBuilding(int type, int side, int& x, int& y, int& toX, int& toY, bool needFreeExit);
+    void clearExit(int type, int side);
 
     // ---------------------------------------------------------------- auto_queue.cpp
 
@@ -808,6 +809,7 @@ public:
     void aiUpdate(int side);
     void aiActivate(int side);
     void aiDeliveryDone(int side, int delivery);
+    void aiBuildingLost(const Building& building);
     int aiBestSideToAttack(int side);
 
     // ---------------------------------------------------------------- ../computer/modern_army.cpp

@@ -235,6 +235,30 @@ TEST(ComputerPlayer, RebuildsWhatItLost) {
     }
 }
 
+// However it was lost, though one of its own stands there, and though it lies far out.
+TEST(ComputerPlayer, RebuildsWhatWasTakenFromIt) {
+    for (const bool captured : {false, true}) {
+        Keeper keeper;
+        World& world = keeper.game.world;
+        const int lost = keeper.game.building(0, GunTurret, 20, 10);
+        keeper.own.templateAvailable[GunTurret] = 1;
+        keeper.wake();
+        keeper.run(20);
+        int owner = 0, slot = lost;
+        if (captured) {
+            ASSERT_TRUE(world.captureBuilding(0, 1, lost));
+            keeper.run(20);
+            owner = 1;
+            slot = world.sides[1].first(SlotKind::Building);
+        }
+        world.destroyBuilding(keeper.game.buildingAt(owner, slot), true);
+        keeper.run(40);
+        keeper.game.unit(0, Tank, 20, 10);
+        keeper.run(3000);
+        EXPECT_EQ(keeper.own.groupCount[GunTurret], 1) << (captured ? "captured" : "destroyed");
+    }
+}
+
 // A building without a place must not hold up the others.
 TEST(ComputerPlayer, BuildsWhatHasAPlace) {
     Keeper keeper;
@@ -245,7 +269,8 @@ TEST(ComputerPlayer, BuildsWhatHasAPlace) {
     for (const int lost : {blocked, free})
         keeper.game.world.destroyBuilding(keeper.game.buildingAt(0, lost), false);
     for (int y = 25; y < 36; ++y) {
-        for (int x = 25; x < 36; ++x) keeper.game.world.cells[keeper.game.world.cellIndex(x, y)].flags = 0;
+        for (int x = 25; x < 36; ++x)
+            keeper.game.world.cells[keeper.game.world.cellIndex(x, y)].flags = cell::Crate;
     }
     keeper.run(4000);
     EXPECT_EQ(keeper.own.groupCount[PowerPlant], 0);
