@@ -177,12 +177,21 @@ static void spawnSkirmishPlayers(World& world, const SkirmishSetup& setup,
     if (mcv < 0 || world.startPositions.empty()) return;
 
     const int positions = static_cast<int>(world.startPositions.size());
+    std::array<int, kSides> starts;
+    starts.fill(-1);
+    // A chosen place is not given to those who leave theirs to the game.
+    for (int player = 0; player < std::min<int>(kSides, static_cast<int>(setup.players.size())); ++player) {
+        const int wanted = setup.players[player].startPosition;
+        if (wanted < 0 || wanted >= positions || world.startTaken[wanted]) continue;
+        starts[player] = wanted;
+        world.startTaken[wanted] = 1;
+    }
     const auto chooseStart = [&](int player) {
-        if (player < static_cast<int>(setup.players.size())) {
-            const int wanted = setup.players[player].startPosition;
-            if (wanted >= 0 && wanted < positions && !world.startTaken[wanted]) return wanted;
+        if (player == 0) {
+            int drawn = world.draw() % std::max(static_cast<int>(std::ranges::count(world.startTaken, 0)), 1);
+            for (int i = 0; i < positions; ++i)
+                if (!world.startTaken[i] && drawn-- == 0) return i;
         }
-        if (player == 0) return world.draw() % positions;
         // The free position farthest from everybody.
         int best = 0;
         i64 bestDistance = -1;
@@ -204,7 +213,7 @@ static void spawnSkirmishPlayers(World& world, const SkirmishSetup& setup,
 
     int wormsPlaced = 0;
     for (int player = 0; player < std::min(players, kSides); ++player) {
-        const int start = chooseStart(player);
+        const int start = starts[player] >= 0 ? starts[player] : chooseStart(player);
         world.startTaken[start] = 1;
         const int startX = world.startPositions[start].x, startY = world.startPositions[start].y;
         int mcvX = startX, mcvY = startY;

@@ -105,6 +105,16 @@ TEST(World, ASkirmishSeatsItsPlayersFarApart) {
     };
     EXPECT_LT(mcv(0).cellX, 10);
     EXPECT_GT(mcv(1).cellX, 20) << "the corner farthest from player 0";
+
+    // Who leaves his place to the game gets none that another one chose.
+    setup.players = {{.house = 0, .colour = 1}, {.house = 1, .colour = 2, .startPosition = 2}};
+    for (setup.seed = 1; setup.seed < 9; ++setup.seed) {
+        const World other(map.file, map.mission, map.attributes, map.codes, data().rules(), setup);
+        const Side& side = other.sides[1];
+        const Unit& second = side.units[side.first(SlotKind::Unit)];
+        EXPECT_LT(second.cellX, 10);
+        EXPECT_GT(second.cellY, 20);
+    }
 }
 
 TEST(World, AMapTooLargeForEightBitCellsIsRefused) {
