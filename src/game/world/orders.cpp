@@ -160,6 +160,7 @@ void World::processOrder(const Order& order) {
 
     Unit* told = unit(order.side, order.slot);
     if (!told) return;
+    if (skirmish && kindOf(*told) == kind::Worm) return; // of the eighth player's side, but not his to lead
     if (!attackMoves.empty()) cancelAttackMove(order.side, order.slot);
     // Who waits for an airlift already is on its way to be repaired.
     if (order.type == OrderType::Stop || unitCanTakeOrders(told, order.type != OrderType::RepairUnit))
@@ -183,25 +184,30 @@ void World::processBuildingAttackOrder(const Order& order) {
 }
 
 void World::specialWeapon(int side, int weaponKind, int x, int y) {
+    const bool saboteur = weaponKind == kind::Saboteur;
+    const bool soldiers = saboteur || weaponKind == kind::StealthInfantry;
+    const int soldier = special(saboteur ? Special::SaboteurType : Special::StealthInfantryType);
+    if (cells.empty() || (soldiers && !inRange(soldier, kUnitTypes))) return;
+    // Soldiers whose door is taken stay ready, and so does everything while the side has no room for more.
+    int exitX = 0, exitY = 0, toX = 0, toY = 0;
+    const bool leaves = sides[side].hasRoom(poolsGrow == 1) &&
+                        (!soldiers || findUnitExitBuilding(soldier, side, exitX, exitY, toX, toY, true));
     bool ready = false;
     for (ProductionSlot& slot : sides[side].unitSlots) {
         if (!inRange(slot.type, kUnitTypes) || slot.progress != kProgressDone) continue;
         if (unitTemplate(slot.type).kind != weaponKind) continue;
-        slot.type = -1;
+        if (leaves) slot.type = -1;
         slot.orderPending = 0;
         ready = true;
     }
-    if (!ready || cells.empty()) return;
+    if (!ready) return;
+    if (!leaves) {
+        if (soldiers) clearExit(soldier, side);
+        return;
+    }
     x = std::clamp(x, 0, width - 1);
     y = std::clamp(y, 0, height - 1);
 
-    const auto release = [&](Special typeByte, int count) {
-        const int type = special(typeByte);
-        int exitX = 0, exitY = 0, toX = 0, toY = 0;
-        if (!inRange(type, kUnitTypes) || !findUnitExitBuilding(type, side, exitX, exitY, toX, toY, true))
-            return;
-        for (int i = 0; i < count; ++i) addUnit(side, type, exitX, exitY, toX, toY, 0, 0);
-    };
     switch (weaponKind) {
     case kind::Bomber: {
         int homeX = 0, homeY = 0;
@@ -216,8 +222,11 @@ void World::specialWeapon(int side, int weaponKind, int x, int y) {
         launchZazivUvur(side, std::clamp(x + offX, 0, width - 1), std::clamp(y + offY, 0, height - 1));
         return;
     }
-    case kind::StealthInfantry: return release(Special::StealthInfantryType, vars().numberofdalvis);
-    case kind::Saboteur: return release(Special::SaboteurType, 1);
+    case kind::StealthInfantry:
+    case kind::Saboteur:
+        for (int i = saboteur ? 1 : vars().numberofdalvis; i > 0; --i)
+            addUnit(side, soldier, exitX, exitY, toX, toY, 0, 0);
+        return;
     default: return;
     }
 }

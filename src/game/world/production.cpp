@@ -120,12 +120,7 @@ static void deliverUnit(World& world, int side, ProductionSlot& slot) {
     int x = 0, y = 0, toX = 0, toY = 0;
     Building* factory = world.findUnitExitBuilding(slot.type, side, x, y, toX, toY, true);
     if (!factory) {
-        // Friends who rest in the door are asked to leave it.
-        if ((world.ticks & 15) != 0 || !world.findUnitExitBuilding(slot.type, side, x, y, toX, toY, false))
-            return;
-        const Cell* door = world.cellAt(x, y);
-        if (door && world.alliance[side][door->flags & cell::Side] == 0)
-            world.askUnitsOnTileToMoveAway(nullptr, x, y);
+        if ((world.ticks & 15) == 0) world.clearExit(slot.type, side);
         return;
     }
     const int unit = world.addUnit(side, slot.type, x, y, toX, toY, 0, 0);
@@ -208,6 +203,14 @@ Building* World::findUnitExitBuilding(int type, int side, int& x, int& y, int& t
         if (templateOf(s.buildings[slot]).group == group && accepts(s.buildings[slot]))
             return &s.buildings[slot];
     return nullptr;
+}
+
+// Friends who rest in the door are asked to leave it.
+void World::clearExit(int type, int side) {
+    int x = 0, y = 0, toX = 0, toY = 0;
+    if (!findUnitExitBuilding(type, side, x, y, toX, toY, false)) return;
+    const Cell* door = cellAt(x, y);
+    if (door && alliance[side][door->flags & cell::Side] == 0) askUnitsOnTileToMoveAway(nullptr, x, y);
 }
 
 void World::buildingPick(int side, int type) {

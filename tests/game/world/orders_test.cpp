@@ -98,6 +98,22 @@ TEST(Orders, ToStopDoNotKeepAFlyerBeyondTheEdge) {
     EXPECT_EQ(carryall.state, UnitState::Idle);
 }
 
+TEST(Orders, SoldiersOfThePalaceWaitForAFreeDoor) {
+    Data rules;
+    rules.templates.unit(Saboteur).builtAt = Palace;
+    Game game(64, 64, 0, rules);
+    game.building(0, Palace, 10, 10);
+    game.unit(0, Tank, 10, 13);
+    Side& side = game.world.sides[0];
+    side.unitSlots[0].type = Saboteur;
+    side.unitSlots[0].progress = kProgressDone;
+    for (const int come : {0, 1}) {
+        EXPECT_TRUE(game.world.orderSpecialWeapon(0, kind::Saboteur, 0, 0));
+        game.run(100);
+        EXPECT_EQ(side.unitsAlive[Saboteur], come);
+    }
+}
+
 TEST(Orders, OneFunctionCarriesOutEach) {
     for (i32 type = 0; type < static_cast<i32>(OrderType::End); ++type) {
         const OrderRow& row = rowOf(static_cast<OrderType>(type));
