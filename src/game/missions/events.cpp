@@ -180,7 +180,10 @@ void World::executeEvent(const MisEvent& event) {
         break;
     case eventkind::AttackInterval: writeField(block, mind::attackInterval, event.value); break;
     case eventkind::Credits: s.startCredits = event.value; break;
-    case eventkind::TechLevel: s.techLevel = event.value & 0xff; break;
+    case eventkind::TechLevel:
+        s.techLevel = event.value & 0xff;
+        updateIcons(side);
+        break;
     case eventkind::Win: missionOutcome(true); break;
     case eventkind::Lose: missionOutcome(false); break;
     case eventkind::Reveal: revealCircle(event.x, event.y, event.count); break;

@@ -117,6 +117,7 @@ void World::resetEnemyForSide(int side, int enemy) {
     Side& s = sides[static_cast<u32>(side) & 7];
     enemy &= 0xff;
     for (Unit& u : liveUnits(s)) {
+        if (kindOf(u) == kind::Carryall) continue; // its target is what it lifts
         if (static_cast<int>(u.targetSide) != enemy || u.targetSlot == kNoSlot) continue;
         u.targetSide = 255;
         u.targetSlot = kNoSlot;

@@ -352,7 +352,8 @@ static void landDelivery(World& world, Unit& u) {
             world.unitAdjustState(u, UnitState::FlyingUp);
             return;
         }
-    } else if (u.z > kLowest && !world.canUnitUseSquare(u.nextCellX, u.nextCellY, u, side, 0)) {
+    } else if (u.z > kLowest && (!world.canUnitUseSquare(u.nextCellX, u.nextCellY, u, side, 0) ||
+                                 world.cellAt(u.nextCellX, u.nextCellY)->flags & cell::Building)) {
         int x = u.nextCellX;
         int y = u.nextCellY;
         world.nearestFreeTile(x, y, 8);

@@ -49,6 +49,9 @@ TEST(MissionEvents, EachKindDoesItsWork) {
     const int tank = game.unit(1, Tank, 30, 30);
     game.at(1, tank).targetSide = 2;
     game.at(1, tank).targetSlot = 5;
+    const int carryall = game.unit(1, Carryall, 31, 30);
+    game.at(1, carryall).targetSide = 2;
+    game.at(1, carryall).targetSlot = 5;
     const auto run = [&](EventFields fields) {
         loadClassic(world, {condition({}), condition({.kind = 9})}, {event(fields)});
         world.executeEvent(world.events[0]);
@@ -57,6 +60,7 @@ TEST(MissionEvents, EachKindDoesItsWork) {
     EXPECT_FALSE(world.hostile(1, 2));
     EXPECT_TRUE(world.hostile(2, 1));
     EXPECT_EQ(game.at(1, tank).targetSlot, u32{kNoSlot}) << "friends are no targets";
+    EXPECT_EQ(game.at(1, carryall).targetSlot, 5) << "what it lifts is none either";
     run({.kind = 4, .v = {0, 1}});
     EXPECT_EQ(world.ai[1][30], 1);
     run({.kind = 6, .v = {0, 1}, .value = 70000});

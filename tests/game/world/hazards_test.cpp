@@ -134,6 +134,16 @@ TEST(Deliveries, DoNotComeWithNothing) {
     EXPECT_NE(game.world.sides[0].deliveries[0].active, 1);
 }
 
+// Vehicles may drive onto a repair pad, but nothing is set down there.
+TEST(Deliveries, ComeDownBesideBuildings) {
+    Game game;
+    game.building(0, RepairPad, 30, 30);
+    constexpr u8 type = Tank;
+    ASSERT_EQ(game.world.startReinforcement(0, 30, 30, &type, 1, 0, 1), 0);
+    game.run(3000);
+    EXPECT_EQ(game.world.sides[0].unitsAlive[Tank], 1);
+}
+
 TEST(Deliveries, WaitForRoomInThePool) {
     Game game;
     Side& side = game.world.sides[0];
