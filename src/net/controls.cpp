@@ -133,10 +133,53 @@ void NetSession::startSaves() {
         player.save = false;
         player.savedAt = currentTick;
         ++player.saves;
-        if (!std::exchange(savePending, true))
-            events.push_back(
-                {.kind = NetEvent::SaveDue, .player = i, .value2 = static_cast<int>(currentTick)});
+        startSave(i);
     }
+}
+
+void NetSession::startSave(int player) {
+    saveAsked_ = false;
+    if (!std::exchange(savePending, true))
+        events.push_back(
+            {.kind = NetEvent::SaveDue, .player = player, .value2 = static_cast<int>(currentTick)});
+}
+
+// No tick carries the wish while the game is paused or waits for somebody. But all stand at the same one
+// then, or soon will, and save there. Whoever hears of it when his game has gone on asks for another save,
+// for all.
+void NetSession::saveWhereItStands(u64 now) {
+    if (!saveAsked_) saveAskedMs_ = now;
+    const bool stands = (paused || waitedMs(now) >= waitNoticeMs) && correctedAfter_ == kNever;
+    if (stands && saveAsked_) {
+        std::erase_if(pendingControls_, [](const NetControl& each) { return each.kind == NetControl::Save; });
+        sendChat(std::string(kSaveHere) + std::to_string(currentTick));
+        saveTick_ = currentTick;
+        saver_ = localPlayer;
+    }
+    if (saveTick_ > currentTick || (saveTick_ == currentTick && !stands)) return;
+    if (std::exchange(saveTick_, kNever) == currentTick)
+        startSave(saver_);
+    else
+        requestSave();
+}
+
+bool NetSession::requestSave() {
+    if (state != Running || saveAsked_) return false;
+    saveAsked_ = true;
+    queue(NetControl::Save, 0);
+    return true;
+}
+
+bool NetSession::awaitsSave(u64 now) const {
+    constexpr u64 kLongestMs = 10'000;
+    return state == Running && (saveAsked_ || savePending) && now - saveAskedMs_ < kLongestMs;
+}
+
+void NetSession::saved(bool written) {
+    savePending = false;
+    if (!written) return;
+    local().saveHeld = currentTick;
+    sendChat(std::string(kSaveHeld) + std::to_string(currentTick));
 }
 
 // --- The rest ----------------------------------------------------------------------------------------------
@@ -144,12 +187,6 @@ void NetSession::startSaves() {
 void NetSession::surrender() {
     if (state == Running && !queued({NetControl::Surrender}))
         queue(NetControl::Surrender, start.sideOf(localPlayer));
-}
-
-bool NetSession::requestSave() {
-    if (state != Running || queued({NetControl::Save})) return false;
-    queue(NetControl::Save, 0);
-    return true;
 }
 
 void NetSession::sendMovieDone() {

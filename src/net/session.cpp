@@ -85,6 +85,7 @@ void NetSession::poll(u64 now) {
         }
     }
     if (std::exchange(pauseStartPending_, false)) pauseStartMs_ = now;
+    if (state == Running) saveWhereItStands(now);
     if (state == Running) checkDropped(now);
     if (state == Running) compareOrders(now);
     if (state == Running) checkDifference(now);

@@ -19,6 +19,7 @@
 #include <map>
 #include <optional>
 #include <string>
+#include <string_view>
 #include <utility>
 #include <vector>
 
@@ -137,6 +138,8 @@ public:
     void requestResume();
     void surrender();
     bool requestSave();
+    bool awaitsSave(u64 now) const; // the local player asked for it a moment ago
+    void saved(bool written);       // by the owner, when he has dealt with SaveDue
     void sendMovieDone();
     bool drop(int player);
     void leave(u64 now);
@@ -177,6 +180,7 @@ public:
         double spareTicks = 0;        // by which his orders lately came too early at least
         std::vector<std::string> chat;
         u32 resumeMark = 0; // the number of the pause that the player last asked to end
+        u32 saveHeld = 0;   // the tick of the newest save that the player has
         int source = -1;    // whose word alone counts for the player's orders: he told others something else
         u32 doubt = 0;      // the first batch that others handed on and the player has not confirmed; 0: none
         u32 promisedTick = 0; // for which the source has to deliver what it said to hold; 0: it has
@@ -246,13 +250,16 @@ public:
     int pausedBy = -1;
     int voteRequester = -1;   // of the open request for a pause
     bool voted = false;       // the local player, on it
-    bool savePending = false; // the owner writes the save for this tick and clears it
+    bool savePending = false; // until the owner has written the save for this tick
 
     DesyncReport report;
     u32 desyncTick = 0;
     int checksPassed = 0;
 
 private:
+    // Lines that are no chat, with a tick behind them: save the game there; this player has that save.
+    static constexpr std::string_view kSaveHere = "\1SAVE ", kSaveHeld = "\1SAVED ";
+
     struct Packet;
 
     bool human(int player) const { return player >= 0 && player < humans_; }
@@ -321,6 +328,8 @@ private:
     void checkResume();
     void checkPauseLimit(u64 now);
     void startSaves();
+    void startSave(int player);
+    void saveWhereItStands(u64 now);
     void resolveVote();
     void declineVote(int player);
 
@@ -372,6 +381,10 @@ private:
     u64 pauseStartMs_ = 0;
     bool pauseStartPending_ = false;
     u32 voteTick_ = 0;
+    bool saveAsked_ = false; // by the local player
+    u64 saveAskedMs_ = 0;
+    u32 saveTick_ = kNever; // at which a game that stands still is to be saved
+    int saver_ = -1;        // who asked for it
     std::array<bool, game::kSides> takenOver_{};
     u64 leaveStartMs_ = 0;
 

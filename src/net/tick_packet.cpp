@@ -327,6 +327,20 @@ void NetSession::takeChat(const LinkState& link, const Packet& packet, u64 now) 
         if (held.size() >= kLinesAtOnce + (now - startMs_) / kMsPerLine) continue;          // later
         held.push_back(line.text);
         dirty_ = true;
+        u32 tick = 0;
+        const auto says = [&](std::string_view what) {
+            return line.text.starts_with(what) &&
+                   std::sscanf(line.text.c_str() + what.size(), "%u", &tick) == 1;
+        };
+        if (says(kSaveHeld)) {
+            players[line.author].saveHeld = tick;
+            continue;
+        }
+        if (says(kSaveHere)) {
+            saveTick_ = tick;
+            saver_ = line.author;
+            continue;
+        }
         NetEvent event{.kind = NetEvent::Chat, .player = line.author, .text = line.text};
         if (line.text.starts_with(kPing)) {
             event = {.kind = NetEvent::Ping, .player = line.author};

@@ -1,9 +1,13 @@
 // Whole games in lockstep over a bad network, on worlds with real units.
 #include "lockstep.h"
 
+#include "game/saves/mp_save.h"
+#include "game/saves/save_file.h"
+
 #include <gmock/gmock.h>
 
 #include <filesystem>
+#include <set>
 
 using namespace vyr;
 using namespace vyr::net;
@@ -213,6 +217,51 @@ TEST_F(Lockstep, ChatPingsSavesAndSurrenderReachAll) {
     for (const Peer& peer : peers) {
         EXPECT_TRUE(peer.session->savePending);
         EXPECT_EQ(peer.game->world.ticks, saved + 5 * rate);
+    }
+}
+
+// Who asks may leave as soon as he has it.
+TEST_F(Lockstep, AllGetOneSaveInWhateverStateTheGameIs) {
+    enum State { Runs, Paused, PausedJustAfter, ResumedJustThen, WaitsForOne, WaitsForOneWhoComesBack };
+    for (const State state :
+         {Runs, Paused, PausedJustAfter, ResumedJustThen, WaitsForOne, WaitsForOneWhoComesBack}) {
+        SCOPED_TRACE(state);
+        begin(4);
+        network->delay = 30;
+        std::vector<std::set<std::pair<u32, u64>>> saves(4);
+        const auto play = [&](int player, game::World& world) {
+            NetSession& session = *peers[player].session;
+            wander(player, world);
+            if (!session.savePending) return;
+            const auto file = game::encodeMpSave(session.resumeStart(), game::writeSharedSaveFile({}, world));
+            saves[player].emplace(world.ticks, game::decodeMpSave(file).id);
+            session.saved(true);
+        };
+        const bool pauses = state == Paused || state == ResumedJustThen,
+                   waits = state == WaitsForOne || state == WaitsForOneWhoComesBack;
+        ASSERT_TRUE(run(100, play));
+        if (pauses) peers[0].session->requestPause();
+        if (waits) (*network)[3].unplugged = true;
+        run(pauses || waits ? 1000 : 110, play, 1500);
+
+        ASSERT_TRUE(peers[1].session->requestSave());
+        if (state == PausedJustAfter) peers[0].session->requestPause();
+        if (state == ResumedJustThen) peers[2].session->requestResume();
+        for (int i = 0; i < 20 && peers[1].session->awaitsSave(network->now); ++i) run(10'000, play, 100);
+        EXPECT_FALSE(saves[1].empty());
+        if (state != ResumedJustThen && state != WaitsForOneWhoComesBack)
+            peers[1].session->leave(network->now);
+        run(10'000, play, 1000);
+        (*network)[3].unplugged = state == WaitsForOne;
+        run(10'000, play, 2000);
+
+        std::set<std::pair<u32, u64>> common = saves[1];
+        for (const int player : {0, 2, 3})
+            if (player != 3 || state != WaitsForOne)
+                std::erase_if(common, [&](const auto& save) { return !saves[player].contains(save); });
+        EXPECT_FALSE(common.empty());
+        const NetSession& first = *peers[0].session;
+        EXPECT_EQ(first.players[3].saveHeld == first.players[0].saveHeld, state != WaitsForOne);
     }
 }
 

@@ -64,6 +64,11 @@ void scalePointer(SDL_Event& event, float scale) {
     }
 }
 
+// Whoever asks everybody to save and leaves at once gets the save, too.
+bool awaitsSave(const Session* game) {
+    return game && game->netGame && game->netGame->session->awaitsSave(net::clockMs());
+}
+
 const std::string& nameOf(const GameStart& start) {
     return start.title.empty() ? start.map : start.title;
 }
@@ -179,7 +184,10 @@ void App::pollEvents() {
     const float scale = windowToPixels(window);
     for (SDL_Event event; SDL_PollEvent(&event);) {
         scalePointer(event, scale);
-        if (event.type == SDL_EVENT_QUIT) keepRunning = false;
+        if (event.type == SDL_EVENT_QUIT && awaitsSave(runningGame.get()))
+            runningGame->leave = Session::Leave::Quit;
+        else if (event.type == SDL_EVENT_QUIT)
+            keepRunning = false;
         windowEvent(event);
         if (interactive && !handleFullscreenShortcut(event)) inputEvent(event);
     }
@@ -500,7 +508,7 @@ void App::takeGameNotice() {
 
 // What the running game asked for on its way out.
 void App::gameLeft() {
-    const Session::Leave leave = runningGame->leave;
+    const Session::Leave leave = awaitsSave(runningGame.get()) ? Session::Leave::Stay : runningGame->leave;
     if (leave == Session::Leave::Quit) keepRunning = false;
     if (leave != Session::Leave::ToMenu && leave != Session::Leave::LoadSlot) return;
 

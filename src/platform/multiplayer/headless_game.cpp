@@ -178,7 +178,7 @@ int HeadlessGame::play() {
         const std::uint64_t now = net::clockMs();
         session_->poll(now);
         if (options_.mpLeave > 0 && world_->ticks >= static_cast<std::uint32_t>(options_.mpLeave) &&
-            session_->state == NetSession::Running)
+            session_->state == NetSession::Running && !session_->awaitsSave(now))
             return leave();
         int ticks = 0;
         for (; ticks < 20 && world_->ticks < endTick_ && session_->canTick(*world_); ++ticks) tick();
@@ -302,7 +302,7 @@ void HeadlessGame::save(const NetEvent& event) {
     if (!path.empty()) saveHash_ = readMpSave(path).id;
     SDL_Log("mp: saved after tick %u (asked by %s): %s", savedAt_, session_->playerName(event.player).c_str(),
             path.empty() ? error.c_str() : path.c_str());
-    session_->savePending = false;
+    session_->saved(!path.empty());
 }
 
 int HeadlessGame::leave() {

@@ -323,7 +323,8 @@ void NetPlay::drawMenu(Ui& ui) {
         }
     }
     if (row(tr("Save the game (everybody)"), plays)) {
-        if (session_.requestSave()) notify(tr("Save requested"), 3);
+        session_.requestSave();
+        if (session_.awaitsSave(now)) notify(tr("Save requested"), 3);
         game_.setPaused(false);
     }
     if (row(tr("Leave the game"))) game_.leave = Session::Leave::ToMenu;

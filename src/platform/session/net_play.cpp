@@ -109,6 +109,7 @@ void NetPlay::notify(std::string text, int seconds) {
 
 void NetPlay::takeEvents() {
     for (const NetEvent& event : session_.takeEvents()) takeEvent(event);
+    tellWhoLacksSave();
     const std::uint64_t now = net::clockMs();
     std::erase_if(notices_, [now](const Notice& notice) { return notice.until < now; });
     if (notices_.size() > kMostNotices)
@@ -212,7 +213,7 @@ void NetPlay::save(int asker) {
     game_.saveView(meta);
     std::string error;
     const std::string path = writeMpSave(session_.resumeStart(), meta, *game_.world, error);
-    session_.savePending = false;
+    session_.saved(!path.empty());
     if (path.empty()) {
         notify(trf("The game could not be saved: %s", error.c_str()), 8);
         SDL_Log("Multiplayer: save failed: %s", error.c_str());
@@ -221,8 +222,22 @@ void NetPlay::save(int asker) {
     const char* name = session_.playerName(asker).c_str();
     notify(trf("Game saved (asked by %s): %s", name, std::filesystem::path(path).filename().string().c_str()),
            8);
+    savedMs_ = net::clockMs();
     game_.vessenSpeech("GAMESAVED", true);
     SDL_Log("Multiplayer: saved after tick %u (asked by %s): %s", game_.world->ticks, name, path.c_str());
+}
+
+// Others may be out of reach, or have no room for it.
+void NetPlay::tellWhoLacksSave() {
+    constexpr std::uint64_t kAnswerMs = 3000;
+    if (savedMs_ == 0 || net::clockMs() - savedMs_ < kAnswerMs) return;
+    savedMs_ = 0;
+    const auto held = [this](int player) {
+        return session_.players[static_cast<std::size_t>(player)].saveHeld;
+    };
+    for (int i = 0; i < session_.start.humanCount(); ++i)
+        if (session_.activeAt(i, NetSession::kNever) && held(i) != held(session_.localPlayer))
+            notify(trf("%s does not have this saved game", session_.playerName(i).c_str()), 8);
 }
 
 void NetPlay::markOrders() {

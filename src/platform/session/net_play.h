@@ -80,6 +80,7 @@ private:
     std::string leaverText(const net::NetEvent& event) const;
     void stopped(const net::NetEvent& event);
     void save(int asker);
+    void tellWhoLacksSave();
     void testHooks();
     void markOrders();
     void updateEndFilm();
@@ -109,6 +110,7 @@ private:
     EndPhase endPhase_ = EndPhase::Playing;
     std::uint64_t endPhaseSince_ = 0;
     std::uint64_t surrenderAskedAt_ = 0; // 0: not
+    std::uint64_t savedMs_ = 0; // until the others had time to say that they have the save; 0: they had
     bool showBoard_ = false;
     bool tookPress_ = false; // of the left button; its release is the overlay's too
     bool chatOpen_ = false;
