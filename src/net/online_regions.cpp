@@ -69,6 +69,7 @@ bool resolveRoom(const std::string& text, const std::vector<OnlineRegion>& regio
         return true;
     }
     const OnlineRegion* home = find(regions, region.empty() ? preferredRegion : region);
+    if (!home && regions.size() == 1 && regions[0].code.empty()) home = &regions[0]; // the only one it can be
     if (!home && !region.empty()) {
         std::string known;
         for (const OnlineRegion& each : regions)
@@ -82,7 +83,7 @@ bool resolveRoom(const std::string& text, const std::vector<OnlineRegion>& regio
     }
     if (!home) home = &regions.front();
     server = home->server;
-    region = home->code;
+    if (region.empty()) region = home->code;
     return true;
 }
 

@@ -29,6 +29,7 @@ TEST(OnlineRegions, ACodeOrALinkLeadsToAServer) {
              Case{"ABCDEF", "US=a,EU=b", "EU", "b", "EU", ""},
              Case{"ABCDEF", "US=a,EU=b", "XX", "a", "US", ""},
              Case{"corvane://join/XX-ABCDEF?server=c", "US=a", "", "c", "XX", ""},
+             Case{"EU-ABCDEF", "a", "", "a", "EU", ""},
              Case{"XX-ABCDEF", "US=a,b", "", "", "",
                   "Unknown region \"XX\" in the room code (this game knows: US, b)"},
              Case{"what?", "US=a", "", "", "", "Not a room code or invite link: \"what?\" (e.g. EU-K7QZ3M)"},

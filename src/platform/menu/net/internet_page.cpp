@@ -204,8 +204,9 @@ void NetPages::joinRoom(const std::string& homeRegion) {
     fields_.stop();
     const std::string name = playerName();
     std::string server, code, region, error;
-    if (net::resolveRoom(settings_.mpRoomCode, onlineRegionsOf(settings_), homeRegion, server, code, region,
-                         error))
+    std::vector<net::OnlineRegion> known; // also by the codes that servers gave themselves
+    for (const RegionDirectory::Region& each : regions().regions) known.push_back(each.region);
+    if (net::resolveRoom(settings_.mpRoomCode, known, homeRegion, server, code, region, error))
         begin(NetConnect::joinOnline(server, corvane::displayRoomCode(region, code), joinPassword_, name,
                                      formats::rulesFingerprint(menu_.dataDir_), net::clockMs(), error,
                                      settings_.mpRelayOnly));
