@@ -154,7 +154,6 @@ bool NetPages::roomList(const RegionDirectory& directory) {
     const SDL_FRect list = at(28, 114, 400, 184);
     const float t = menu_.bodyScale_;
     if (games.empty()) {
-        roomRow_ = 0;
         ui_.panel(list, render::rgba(30, 20, 13, 214));
         const float inset = 10 * ui_.labelScale;
         SDL_FRect area{list.x + inset, list.y + inset, list.w - 2 * inset, list.h - 2 * inset};
@@ -174,17 +173,18 @@ bool NetPages::roomList(const RegionDirectory& directory) {
         return false;
     }
     std::vector<ListRow> rows;
-    for (const RegionDirectory::Game& game : games)
-        rows.push_back(rowOf(game, directory.regions[game.region]));
-    roomRow_ = std::clamp(roomRow_, 0, static_cast<int>(rows.size()) - 1);
-    const int activated = ui_.list(list, rows, roomRow_, roomScroll_);
-    if (activated < 0 && !(ui_.released && !ui_.touchScrolled && ui_.hovered(list))) return false;
-
-    const RegionDirectory::Game& game = games[activated < 0 ? roomRow_ : activated];
-    settings_.mpRoomCode =
-        corvane::displayRoomCode(directory.regions[game.region].region.code, game.room.code);
+    std::vector<std::string> codes;
+    int row = -1; // the game whose code is joined
+    for (const RegionDirectory::Game& game : games) {
+        const RegionDirectory::Region& region = directory.regions[game.region];
+        codes.push_back(corvane::displayRoomCode(region.region.code, game.room.code));
+        if (codes.back() == settings_.mpRoomCode) row = static_cast<int>(rows.size());
+        rows.push_back(rowOf(game, region));
+    }
+    const int before = row, activated = ui_.list(list, rows, row, roomScroll_);
+    if (row != before) settings_.mpRoomCode = codes[row];
     if (activated < 0) return false;
-    const bool locked = (game.room.flags & corvane::kPasswordSet) && joinPassword_.empty();
+    const bool locked = (games[activated].room.flags & corvane::kPasswordSet) && joinPassword_.empty();
     if (locked) menu_.showNotice(tr("This game needs a password: type it, then press Join"));
     return !locked;
 }

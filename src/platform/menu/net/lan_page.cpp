@@ -183,7 +183,6 @@ void NetPages::joinTab() {
     list.y += lower;
     list.h -= lower;
     ui_.text(tr("Games on this network"), list.x, list.y - caption, theme::kDim, t);
-    lanRow_ = std::clamp(lanRow_, 0, std::max(static_cast<int>(rows.size()) - 1, 0));
     int activated = -1;
     if (rows.empty()) {
         ui_.panel(list, theme::kPanel);
@@ -194,11 +193,12 @@ void NetPages::joinTab() {
                    : "LAN discovery is not available here; type the host's address."),
             {list.x + inset, list.y + inset, list.w - 2 * inset, list.h - 2 * inset}, theme::kDim, t);
     } else {
-        const int before = lanRow_;
-        activated = ui_.list(list, rows, lanRow_, lanScroll_);
-        const bool picked = activated >= 0 || lanRow_ != before || (ui_.released && ui_.hovered(list));
-        if ((picked && rows[lanRow_].enabled) || (settings_.mpLastIp.empty() && !fields_.editing(Address)))
-            settings_.mpLastIp = scanner_->found[lanRow_].game.address;
+        int row = static_cast<int>(rows.size()) - 1; // the game at the address that is joined; -1: none
+        while (row >= 0 && scanner_->found[row].game.address != settings_.mpLastIp) --row;
+        const int before = row;
+        activated = ui_.list(list, rows, row, lanScroll_);
+        if (row != before || (settings_.mpLastIp.empty() && !fields_.editing(Address)))
+            settings_.mpLastIp = scanner_->found[std::max(row, 0)].game.address;
     }
 
     if (ui_.button(at(28, 337, 110, 20), tr("Refresh"), ButtonStyle::Normal, !connect_)) scanner_->ask();

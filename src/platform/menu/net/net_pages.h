@@ -95,13 +95,11 @@ private:
     bool picksForRoom_ = false; // the Host tab chooses the map of an online room
     float listScroll_ = 0;
     std::string portText_;
-    int lanRow_ = 0;
     float lanScroll_ = 0;
 
     std::unique_ptr<net::RegionDirectory> directory_;
     std::string regionList_; // the setting that it was made from
     int roomFilter_ = 0;     // 0: all regions
-    int roomRow_ = 0;
     float roomScroll_ = 0;
     std::string hostPassword_, joinPassword_; // never stored
 
