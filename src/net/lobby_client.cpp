@@ -104,6 +104,7 @@ void LobbyClient::takeState(LobbyStateMsg message, u64 now) {
     // Who is always ready has no page for a briefing or a film.
     want.movieDone = state.moviesActive && (autoReady || want.movieDone || row.movieDone);
     want.briefed = state.briefingActive && (autoReady || want.briefed || row.briefed);
+    if (autoReady || !want.ready) readyFor_ = state.revision;
 }
 
 void LobbyClient::send(u64 now) {
@@ -113,7 +114,7 @@ void LobbyClient::send(u64 now) {
     } else {
         if (!dirty && now - lastSent_ < 300) return;
         if (dirty) holdUntil_ = now + 1500;
-        LobbyClientMsg message{.row = want, .readyRevision = state.revision, .chatSeq = chatAck_};
+        LobbyClientMsg message{.row = want, .readyRevision = readyFor_, .chatSeq = chatAck_};
         message.chat.assign(outbox_.begin() + chatAck_, outbox_.end());
         transport_.send(hostPeer_, encodeLobbyClient(message));
         dirty = false;

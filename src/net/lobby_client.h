@@ -52,6 +52,7 @@ private:
     u64 lastSent_ = 0, lastHeard_ = 0;
     u64 holdUntil_ = 0; // the host's older view does not undo what was just chosen
     bool adopted_ = false;
+    u32 readyFor_ = 0;                // the newest state that the player saw before he got ready
     std::vector<std::string> outbox_; // every line written
     u32 chatAck_ = 0;                 // lines that the host has
     std::function<u64(const LobbySettings&)> contentResolver_;

@@ -81,6 +81,15 @@ void LobbyHost::eraseRow(int row) {
     touch();
 }
 
+int LobbyHost::mostHumans() const {
+    const LobbySettings& s = state.settings;
+    if (autoStartHumans > 0) return autoStartHumans;
+    if (s.savedGame != 0) return s.mapPlayers;
+    if (s.mode == LobbyMode::CoopMission) return 4;
+    const int computers = static_cast<int>(state.rows.size()) - humanCount();
+    return (s.mode == LobbyMode::CoopSkirmish ? LobbyState::kMostRows : s.mapPlayers) - computers;
+}
+
 // In a co-op skirmish all humans share one place.
 bool LobbyHost::roomForComputer() const {
     const LobbySettings& s = state.settings;
@@ -104,10 +113,12 @@ void LobbyHost::fitToMap() {
 
 bool LobbyHost::addComputer() {
     if (!roomForComputer()) return false;
-    const int computers = static_cast<int>(state.rows.size()) - humanCount();
+    const auto name = [](int number) { return "Computer " + std::to_string(number); };
+    int number = 1;
+    while (std::ranges::contains(state.rows, name(number), &LobbyPlayer::name)) ++number;
     LobbyPlayer& row = state.rows.emplace_back();
     row.human = false;
-    row.name = "Computer " + std::to_string(computers + 1);
+    row.name = name(number);
     row.ready = true;
     clients_.emplace_back();
     touch();
@@ -190,8 +201,6 @@ void LobbyHost::receive(int peer, Bytes datagram, u64 now) {
 }
 
 std::string LobbyHost::refusal(int peer, const HelloMsg& hello) const {
-    const LobbySettings& s = state.settings;
-    const int rows = static_cast<int>(state.rows.size());
     if (hello.protocol != kProtocol)
         return std::format("version mismatch: the host runs network protocol {}, you run {} (use the same "
                            "Corvane build)",
@@ -202,10 +211,7 @@ std::string LobbyHost::refusal(int peer, const HelloMsg& hello) const {
                            rulesHash_, hello.rulesFingerprint);
     if (started) return "the game has already started";
     if (std::ranges::contains(removedPeers_, peer)) return "the host removed you from the game";
-    if (rows >= LobbyState::kMostRows || (s.mode == LobbyMode::CoopMission && humanCount() > 3) ||
-        (s.mode == LobbyMode::Versus && rows >= s.mapPlayers))
-        return "the game is full";
-    return "";
+    return humanCount() >= mostHumans() ? "the game is full" : "";
 }
 
 void LobbyHost::hello(int peer, Bytes datagram, u64 now) {
@@ -314,7 +320,7 @@ std::vector<u8> LobbyHost::beacon(u16 port) const {
                          .title = title.empty() ? file : title,
                          .mode = static_cast<u8>(s.mode),
                          .players = humanCount(),
-                         .maxPlayers = mission ? 4 : s.mapPlayers});
+                         .maxPlayers = mostHumans()});
 }
 
 // --- Briefing, films and the start -------------------------------------------------------------------------

@@ -23,6 +23,7 @@ public:
     void setContentResolver(ContentResolver resolver);
     // The pages changed the state. Other settings make everybody confirm again.
     void changed(bool settings);
+    int mostHumans() const; // that the lobby takes, the host among them
     bool roomForComputer() const;
     bool addComputer();
     void fitToMap(); // after another was chosen: surplus computer players and start positions go

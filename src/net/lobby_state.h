@@ -121,7 +121,7 @@ LobbyStateMsg decodeLobbyState(Bytes datagram);
 
 struct LobbyClientMsg {
     LobbyPlayer row;       // that the player wants
-    u32 readyRevision = 0; // of the newest state he has seen
+    u32 readyRevision = 0; // of the newest state he saw before he got ready
     u32 chatSeq = 0;       // number of the first line
     std::vector<std::string> chat{};
 };

@@ -1,5 +1,6 @@
 // Hosts and joined players in one lobby, from the first knock to the start.
 #include "fake_network.h"
+#include "net/lan_discovery.h"
 #include "net/lobby_client.h"
 #include "net/lobby_host.h"
 #include "net/lobby_rules.h"
@@ -130,6 +131,43 @@ TEST_F(Lobby, PlayersJoinChatAndStart) {
     EXPECT_EQ(atHost.links.size(), 2u);
     ASSERT_EQ(second.links.size(), 1u); // nobody said how to reach the other
     EXPECT_EQ(second.start.players[3].human, false);
+}
+
+TEST_F(Lobby, WhoGotReadyForOtherRulesIsNotReady) {
+    open(1);
+    ready();
+    ASSERT_TRUE(host->state.rows[1].ready);
+    clients[0]->say("less money, please");
+    run(100);
+    host->state.settings.credits = 1000;
+    host->changed(true);
+    run(3000);
+    EXPECT_FALSE(host->state.rows[1].ready);
+    ready();
+    EXPECT_TRUE(host->state.rows[1].ready);
+}
+
+TEST_F(Lobby, TheListNamesThePlacesThatThereAre) {
+    struct Case {
+        LobbyMode mode;
+        int mapPlayers, computers, places;
+    };
+    for (const auto [mode, mapPlayers, computers, places] : {Case{LobbyMode::Versus, 4, 2, 2},
+                                                             {LobbyMode::CoopSkirmish, 3, 2, 6},
+                                                             {LobbyMode::CoopMission, 3, 0, 4}}) {
+        SCOPED_TRACE(static_cast<int>(mode));
+        clients.clear();
+        network = std::make_unique<FakeNetwork>(9);
+        LobbySettings settings;
+        settings.mode = mode;
+        settings.mapPlayers = mapPlayers;
+        host = std::make_unique<LobbyHost>((*network)[0], settings, LobbyPlayer{}, 77);
+        for (int i = 0; i < computers; ++i) EXPECT_TRUE(host->addComputer());
+        EXPECT_EQ(decodeBeacon(host->beacon(1)).maxPlayers, places);
+        for (int i = 1; i <= 8; ++i) join(i);
+        run(500);
+        EXPECT_EQ(decodeBeacon(host->beacon(1)).players, places);
+    }
 }
 
 TEST_F(Lobby, WishesFollowTheRules) {

@@ -94,7 +94,7 @@ void NetConnect::describeRoom(std::vector<std::uint8_t> houses, bool joinable) {
     const int humans = static_cast<int>(houses.size());
     houses.resize(std::min(houses.size(), corvane::kMaxRoster));
     online->setRoomDetails(static_cast<std::uint8_t>(settings.mode), onlineRoomMap(settings), houses);
-    online->updateRoom(humans, settings.mapPlayers, joinable);
+    online->updateRoom(humans, lobbyHost->mostHumans(), joinable);
 }
 
 std::string NetConnect::inviteLink() const {
