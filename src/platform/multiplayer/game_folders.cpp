@@ -95,9 +95,16 @@ MpSaveEntry readMpSave(const std::string& path) {
     return entry;
 }
 
-std::vector<MpSaveEntry> listMpSaves() {
+std::vector<MpSaveEntry> listMpSaves(const std::vector<MpSaveEntry>& known) {
     std::vector<MpSaveEntry> saves;
-    for (const std::string& path : filesWith(mpSavesDir(), kSaveEnding)) saves.push_back(readMpSave(path));
+    for (const std::string& path : filesWith(mpSavesDir(), kSaveEnding)) {
+        std::error_code ignored;
+        const fs::file_time_type written = fs::last_write_time(path, ignored);
+        const auto same = std::ranges::find_if(
+            known, [&](const MpSaveEntry& entry) { return entry.path == path && entry.written == written; });
+        saves.push_back(same == known.end() ? readMpSave(path) : *same);
+        saves.back().written = written;
+    }
     newestFirst(saves, [](const MpSaveEntry& entry) { return entry.meta.savedAt; });
     return saves;
 }

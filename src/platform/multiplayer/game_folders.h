@@ -5,6 +5,7 @@
 #include "game/saves/replay.h"
 
 #include <cstdint>
+#include <filesystem>
 #include <span>
 #include <string>
 #include <vector>
@@ -24,11 +25,13 @@ struct MpSaveEntry {
     game::MpStart start;
     game::SaveMeta meta;
     std::uint64_t id = 0;
+    std::filesystem::file_time_type written{};
 };
 std::string mpSavesDir(); // empty: there is no user folder
 std::string mpSaveFileName(const game::MpStart& start);
 MpSaveEntry readMpSave(const std::string& path);
-std::vector<MpSaveEntry> listMpSaves(); // the newest first
+// The newest first. Of those known from before only the changed ones are read again.
+std::vector<MpSaveEntry> listMpSaves(const std::vector<MpSaveEntry>& known = {});
 std::string findMpSave(std::uint64_t id);
 // The world as it is now; `start` is the record to go on with. The path, or nothing with a reason.
 std::string writeMpSave(const game::MpStart& start, game::SaveMeta meta, const game::World& world,

@@ -127,7 +127,7 @@ std::string coopReason(const net::LobbySettings& s, int mode) {
 float LobbyPages::savedGameRow(float y) {
     const std::uint64_t now = net::clockMs();
     if (savesReadAt_ == 0 || now - savesReadAt_ > 3000) {
-        saves_ = listMpSaves();
+        saves_ = listMpSaves(saves_);
         savesReadAt_ = now;
     }
     std::vector<std::string> texts{tr("New game")};
