@@ -53,8 +53,9 @@ bool NetPlay::chatEvent(const SDL_Event& event) {
 }
 
 bool NetPlay::overlayEvent(const SDL_Event& event, Ui* menu) {
-    if (chatEvent(event)) return true;
     const bool down = event.type == SDL_EVENT_KEY_DOWN;
+    if (event.type == SDL_EVENT_KEY_UP && event.key.key == SDLK_TAB) showBoard_ = false; // also while typing
+    if (chatEvent(event)) return true;
     if ((down || event.type == SDL_EVENT_KEY_UP) && event.key.key == SDLK_TAB) {
         showBoard_ = down;
         return true;
