@@ -22,12 +22,9 @@ void AiController::doSpecialWeapons() {
     const auto ready = [&](int weaponKind, int& slot) {
         return itemReady(weaponKind, slot) && !own.unitSlots[static_cast<u32>(slot)].orderPending;
     };
-    const auto release = [&](int weaponKind, Special what) {
-        const int type = world.special(what);
-        int slot = 0, x = 0, y = 0, toX = 0, toY = 0;
-        if (type < kUnitTypes && ready(weaponKind, slot) &&
-            world.findUnitExitBuilding(type, side, x, y, toX, toY, true))
-            fire(weaponKind, slot, 0, 0);
+    const auto release = [&](int weaponKind) {
+        int slot = 0;
+        if (ready(weaponKind, slot)) fire(weaponKind, slot, 0, 0); // clears the door if somebody rests there
     };
     const auto launch = [&](int weaponKind) {
         int slot = 0, targetKind = 0, x = 0, y = 0;
@@ -36,8 +33,8 @@ void AiController::doSpecialWeapons() {
     };
     switch (clock / 32 % 8) {
     case 0: sendEngineers(targetSide); return;
-    case 1: release(kind::Saboteur, Special::SaboteurType); return;
-    case 2: release(kind::StealthInfantry, Special::StealthInfantryType); return;
+    case 1: release(kind::Saboteur); return;
+    case 2: release(kind::StealthInfantry); return;
     case 3: launch(kind::Bomber); return;
     case 4: launch(kind::Missile); return;
     default: return;
