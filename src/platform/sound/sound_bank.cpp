@@ -54,10 +54,11 @@ SoundBank::SoundBank(const std::string& dataDir) : dataDir_(dataDir), log_(isOn(
         const std::string table =
             findFileNoCase(formats::dataSubdir(dataDir, names::kUiData), names::kSampleTable);
         if (!table.empty()) baseTable_ = loadTable(table);
-        std::string archive = findFileNoCase(voicesDir_, names::kSoundArchive);
-        if (archive.empty())
-            archive = findFileNoCase(formats::dataSubdir(dataDir, names::kEffects), names::kSoundArchive);
+        const std::string archive =
+            findFileNoCase(formats::dataSubdir(dataDir, names::kEffects), names::kSoundArchive);
         if (!archive.empty()) archive_ = formats::SoundArchive::load(archive);
+        const std::string voices = findFileNoCase(voicesDir_, names::kSoundArchive);
+        if (!voices.empty()) voices_ = formats::SoundArchive::load(voices);
     } catch (const std::exception& error) {
         SDL_Log("Sound data unavailable: %s", error.what());
     }
@@ -147,8 +148,8 @@ const SoundBank::Resolved& SoundBank::resolve(const Sample& sample) {
     return clips_.emplace(key, std::move(found)).first->second;
 }
 
-// The mission's own folder, then the console's disc, then the archive, then loose files; translated voices
-// before the others.
+// The mission's own folder, then the console's disc, then translated voices, then the game's own sounds; of
+// each the archive before loose files.
 SoundBank::Resolved SoundBank::find(const Sample& sample) {
     if (sample.isPath) return {formats::loadAud(sample.file), sample.file};
     if (!isPlainName(sample.file)) return {};
@@ -166,16 +167,21 @@ SoundBank::Resolved SoundBank::find(const Sample& sample) {
             const auto place = formats::ps1::speechSlotFor(sample.file);
             return {std::move(clip), "ps1:" + place->bank + "#" + std::to_string(place->slot)};
         }
-    if (archive_ && archive_->contains(inArchive)) return {archive_->clip(inArchive), "SOUND.RS"};
 
-    // A silent file only holds the place of one in a later folder.
-    const std::string lastFolder = formats::dataSubdir(dataDir_, names::kEnglishEffects);
-    for (const std::string& folder :
-         {voicesDir_, formats::dataSubdir(dataDir_, names::kEffects), lastFolder}) {
+    const std::string english = formats::dataSubdir(dataDir_, names::kEnglishEffects);
+    const struct {
+        const formats::SoundArchive* archive;
+        std::string folder;
+    } places[]{{voices_ ? &*voices_ : nullptr, voicesDir_ == english ? "" : voicesDir_},
+               {archive_ ? &*archive_ : nullptr, formats::dataSubdir(dataDir_, names::kEffects)},
+               {nullptr, english}};
+    for (const auto& [archive, folder] : places) {
+        if (archive && archive->contains(inArchive)) return {archive->clip(inArchive), "SOUND.RS"};
         const std::string path = findFileNoCase(folder, loose);
         if (path.empty()) continue;
         AudClip clip = formats::loadAud(path);
-        if (folder == lastFolder || !nearlySilent(clip)) return {std::move(clip), path};
+        // A silent file only holds the place of one in a later folder.
+        if (folder == english || !nearlySilent(clip)) return {std::move(clip), path};
     }
     return {};
 }

@@ -65,6 +65,7 @@ private:
     Table baseTable_;
     Table table_; // written only while no thread runs
     std::optional<formats::SoundArchive> archive_;
+    std::optional<formats::SoundArchive> voices_; // of the language in use
     std::string overlay_;
     std::optional<formats::SoundArchive> overlayArchive_;
 

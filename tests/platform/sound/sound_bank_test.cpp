@@ -72,6 +72,23 @@ TEST_F(SoundBankTest, LooksForSoundsInTheirOrder) {
     EXPECT_EQ(bank.sourceOf("LOST"), "");
 }
 
+TEST_F(SoundBankTest, TranslatedLinesReplaceTheGamesOwnAndNothingElse) {
+    writeTable("data", {{"BUTTON", "click"}, {"READY", "ready"}, {"GUARD", "guard"}});
+    writeArchive("data", {{"click", 100}, {"ready", 101}, {"guard", 102}});
+    writeArchive("french", {{"ready", 201}});
+    std::filesystem::create_directories(root / "data/GAMESFXFre");
+    std::filesystem::rename(root / "french/GAMESFX/sound.rs", root / "data/GAMESFXFre/sound.rs");
+    writeAud("data/GAMESFXFre/guard.aud", noise(202));
+    platform::Settings settings;
+    settings.languageVoices = "fr";
+    platform::applyLanguage(settings, dataDir);
+    SoundBank bank(dataDir);
+    platform::applyLanguage({}, dataDir);
+    EXPECT_EQ(lengthOf(bank, "BUTTON"), 100);
+    EXPECT_EQ(lengthOf(bank, "READY"), 201);
+    EXPECT_EQ(lengthOf(bank, "GUARD"), 202);
+}
+
 TEST_F(SoundBankTest, AMissionBringsSoundsOfItsOwn) {
     writeTable("data", {{"BUTTON", "click"}, {"HUM", "hum"}});
     writeArchive("data", {{"click", 100}, {"hum", 101}});
