@@ -50,10 +50,36 @@ fs::path packDir(const std::string& name) {
     return {};
 }
 
+std::string sceneMap(const std::string& dataDir) {
+    for (const char* folder : {names::kMaps, names::kMissions})
+        if (std::string map =
+                formats::findFileNoCase(formats::dataSubdir(dataDir, folder), names::kPreviewMap);
+            !map.empty())
+            return map;
+    return {};
+}
+
 const char* lookWord(const Settings& settings) {
     return settings.graphics == Settings::k3dLook         ? "3d"
            : settings.graphics == Settings::kEnhancedLook ? "enhanced"
                                                           : "original";
+}
+
+// What else shows. The usual choices add nothing, so that a shipped set need not name them.
+std::string otherChoices(const Settings& settings) {
+    const bool in3d = settings.graphics == Settings::k3dLook;
+    const auto shown = [in3d](const Settings& s) {
+        std::vector<int> values{s.shroudLook, s.infantryScale, s.effectsIntensity, s.dustHaze};
+        if (in3d)
+            values.insert(values.end(),
+                          {s.reimagined, s.naturalGrade, s.aerialHaze, s.infantry3d, s.groundDetail,
+                           s.photoTerrain, s.mapSurroundings, s.mapSurroundingsFull, s.ambientOcclusion});
+        return values;
+    };
+    Settings usual;
+    usual.reimagined = settings.terrain3d != 0 && settings.deviceProfile != "lite";
+    const std::vector<int> values = shown(settings);
+    return values == shown(usual) ? "" : std::format("|{}", values);
 }
 
 } // namespace
@@ -110,11 +136,9 @@ std::string packFingerprint(const std::string& packDir) {
 PreviewSurroundings PreviewSurroundings::gather(const std::string& dataDir, std::int32_t generation) {
     PreviewSurroundings found;
     found.generation = generation;
-    const std::string maps = formats::dataSubdir(dataDir, names::kMaps);
-    std::string map = formats::findFileNoCase(maps, names::kPreviewMap);
-    if (map.empty())
-        map = formats::findFileNoCase(formats::dataSubdir(dataDir, names::kMissions), names::kPreviewMap);
-    const std::string mission = formats::findFileNoCase(maps, names::kPreviewMission);
+    const std::string map = sceneMap(dataDir);
+    const std::string mission =
+        formats::findFileNoCase(formats::dataSubdir(dataDir, names::kMaps), names::kPreviewMission);
     found.mapHash = map.empty()
                         ? "none"
                         : previewHash(contentOf(map) + "|" + (mission.empty() ? "" : contentOf(mission)));
@@ -141,8 +165,7 @@ void PreviewKeys::forgetOldStamps() {
     const std::uint64_t now = SDL_GetTicks();
     if (!mapStamp_.empty() && now - stampedAt_ <= 2000) return;
     stampedAt_ = now;
-    mapStamp_ =
-        stampOf(formats::findFileNoCase(formats::dataSubdir(dataDir, names::kMaps), names::kPreviewMap));
+    mapStamp_ = stampOf(sceneMap(dataDir));
     artStamps_.clear();
     modelStamps_.clear();
 }
@@ -175,6 +198,7 @@ std::string PreviewKeys::local(const Settings& s, PreviewShot shot) {
     key += std::format("|{}|{}{}{}{}{}{}{}{}", artPackStamp(s.artPack.empty() ? "upscaled" : s.artPack),
                        s.effects, s.shroud, s.healthBars, s.panelTransparency, s.timeOfDay, s.lighting,
                        static_cast<int>(s.hdr), s.deviceProfile);
+    key += otherChoices(s);
     if (s.graphics != Settings::k3dLook) return key + std::format("|t{}", s.terrain2d);
     return key + std::format("|{}{}m{}a{}|{}:{}", s.terrain3d, static_cast<int>(s.shadows3d), s.msaa, s.aniso,
                              s.models3d == 1 ? "ps1" : "new",
@@ -194,6 +218,7 @@ std::string PreviewKeys::shipped(const Settings& s, PreviewShot shot) const {
                        art == "original" || art == "upscaled" ? art : packed(art), s.effects, s.shroud,
                        s.healthBars, s.panelTransparency, s.timeOfDay, s.lighting, static_cast<int>(s.hdr),
                        s.deviceProfile == "lite" ? "lite" : "");
+    key += otherChoices(s);
     const char* lacking = surroundings.terrainAssets ? "" : "-noassets";
     if (s.graphics != Settings::k3dLook)
         return key + std::format("|t2d{}{}", s.terrain2d, s.terrain2d >= 2 ? lacking : "");

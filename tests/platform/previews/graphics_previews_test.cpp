@@ -101,9 +101,13 @@ TEST_F(GraphicsPreviewsTest, KeysNameWhatShowsAndNothingElse) {
         return previews.samePicture(user, other, PreviewShot::Battle);
     };
     EXPECT_FALSE(same([](Settings& s) { s.effects = 0; }));
+    EXPECT_FALSE(same([](Settings& s) { s.infantryScale = 150; }));
     EXPECT_FALSE(same([](Settings& s) { s.graphics = Settings::kOriginalLook; }));
     EXPECT_TRUE(same([](Settings& s) { s.terrain3d = 0; })); // of the 3D look
+    EXPECT_TRUE(same([](Settings& s) { s.naturalGrade = true; }));
     EXPECT_TRUE(same([](Settings& s) { s.musicVolume = 0; }));
+    user.graphics = Settings::k3dLook;
+    EXPECT_FALSE(same([](Settings& s) { s.naturalGrade = true; }));
     user.graphics = Settings::kOriginalLook;
     EXPECT_TRUE(same([](Settings& s) { s.effects = 0; }));
     user.language = "de"; // to draw a scene in another one would leave the menu in that
