@@ -32,6 +32,10 @@ std::span<const std::uint8_t> bytesOf(const std::string& text) {
     return {reinterpret_cast<const std::uint8_t*>(text.data()), text.size()};
 }
 
+std::string inTheWay(const std::string& voices) {
+    return "a voice set that was not downloaded is already in " + voices + " - move it away first";
+}
+
 // A line break in a manifest's value must not become a line of its own.
 std::string recordOf(const ArtPackManifest& item) {
     std::string record = "; written by the Corvane art pack download (platform/artpack_download)\n";
@@ -106,23 +110,22 @@ bool ArtPackDownloader::installItem(const Manifest& item) {
         return fail(State::Failed, "this art pack needs Corvane " + item.minEngine + " or newer");
     if (ArtPack::userDir().empty()) return fail(State::Failed, "no writable app data folder");
     const std::string destination = installDir(item);
-    if (foreignVoiceSet(item, destination))
-        return fail(State::Failed, "a voice set that was not downloaded is already in " + destination +
-                                       " - move it away first");
+    if (foreignVoiceSet(item, destination)) return fail(State::Failed, inTheWay(destination));
     const fs::path folder = fs::path(ArtPack::userDir()) / ".download";
     std::string error;
     if (!safefs::ensureDir(folder, &error))
         return fail(State::Failed, "cannot create " + folder.string() + ": " + error);
 
-    // The archive and what comes out of it lie side by side for a while.
+    // The archive and what comes out of it lie side by side for a while. What has arrived of it has its room.
     constexpr std::uint64_t kSpare = 64 << 20;
-    std::error_code unknown, ignored;
+    const fs::path partial = folder / std::format("{}-{}.zip.part", item.name, item.sha256.substr(0, 16));
+    std::error_code unknown, none, ignored;
     const fs::space_info disk = fs::space(folder, unknown);
-    if (!unknown && disk.available < 2 * item.size + kSpare)
+    const std::uint64_t size = fs::file_size(partial, none), arrived = none ? 0 : std::min(size, item.size);
+    if (!unknown && disk.available + arrived < 2 * item.size + kSpare)
         return fail(State::Failed,
                     "not enough free disk space (needs about " + formatBytes(2 * item.size) + ")");
 
-    const fs::path partial = folder / std::format("{}-{}.zip.part", item.name, item.sha256.substr(0, 16));
     if (!downloadZip(item, partial) || !verify(item, partial) || !install(item, partial)) return false;
     fs::remove(partial, ignored);
     fs::remove(folder, ignored); // when nothing else waits there
@@ -177,6 +180,7 @@ bool ArtPackDownloader::install(const Manifest& item, const fs::path& zip) {
     if (!manifestText.empty())
         safefs::writeFileVerified(staging / "artpack-manifest.json", bytesOf(manifestText), error);
 
+    if (foreignVoiceSet(item, destination)) return failed(inTheWay(destination)); // it came meanwhile
     const bool replaces = fs::exists(destination, ignored);
     if (replaces && !move(destination, old, error))
         return failed(
