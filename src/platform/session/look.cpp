@@ -81,6 +81,7 @@ void Session::syncArt() {
         if (std::string beside = render::ArtPack::threeDPack(settings_.modelPack); !beside.empty())
             wanted = std::move(beside);
     if (wanted == artChoice_ && (!artPack_ || artPack_->isCurrent())) return;
+    if (wanted == artChoice_) atlasKey_.clear(); // the pack was replaced, and its tiles of the ground with it
     artChoice_ = wanted;
     sprites_->setArtPack(nullptr);
     artPack_.reset();
