@@ -82,6 +82,7 @@ int App::frameLoop() {
     if (interactive) watchdog::start();
     while (keepRunning && pass()) {
     }
+    menu->takeNewArt(); // what came while a game ran
     persistSettings();
     return exitCode;
 }

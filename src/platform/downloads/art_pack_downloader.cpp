@@ -193,7 +193,6 @@ void ArtPackDownloader::work(const Names& names) {
     }
 
     Names done;
-    std::string mainPack;
     for (const Manifest* item : items) {
         change([&](Status& status) {
             status.currentName = item->name;
@@ -203,7 +202,9 @@ void ArtPackDownloader::work(const Names& names) {
         });
         if (!installItem(*item)) return;
         done.push_back(item->name);
-        if (!item->isExtra) mainPack = item->name;
+        if (item->isExtra) continue;
+        const std::scoped_lock lock(mutex_); // it is used whatever becomes of the others
+        installedName_ = item->name;
     }
     const std::scoped_lock lock(mutex_);
     status_.state = State::Done;
@@ -211,7 +212,6 @@ void ArtPackDownloader::work(const Names& names) {
     status_.currentName.clear();
     status_.currentTitle.clear();
     status_.installedNames = std::move(done);
-    if (!mainPack.empty()) installedName_ = mainPack;
 }
 
 // --- What to offer -----------------------------------------------------------------------------------------

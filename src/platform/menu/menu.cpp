@@ -157,10 +157,15 @@ void Menu::pollNetDuringMovie() {
     net_->pollDuringMovie();
 }
 
+void Menu::takeNewArt() {
+    downloads_->poll();
+    welcome_->fulfilWish();
+}
+
 MenuResult Menu::frame() {
     if (dataDir_.empty()) page = MenuPage::DataDir;
     followLook();
-    downloads_->poll();
+    takeNewArt();
     welcome_->poll();
     ui_.beginFrame();
     // The older game's pages are set in its own typeface, the campaign's as long as the battlefield has its
@@ -236,7 +241,7 @@ void Menu::drawNotice() {
                    tr("OK"), ButtonStyle::Emphasised);
     ui_.focus = focus;
     // A click or key meant for the page must not close what has just appeared over it.
-    const bool early = SDL_GetTicks() - noticeShownAt_ <= 300;
+    const bool early = SDL_GetTicks() - noticeShownAt_ < noticeStays;
     const bool key = std::exchange(ui_.activate, false) | std::exchange(ui_.back, false);
     if ((clicked || key) && !early) notice_.clear();
     ui_.navX = ui_.navY = ui_.tab = 0;

@@ -99,6 +99,7 @@ public:
     void setData(const std::string& dataDir);
 
     MenuResult frame();
+    void takeNewArt(); // chooses an art pack that has just been installed; frame() does so, too
     void open(MenuPage page);
     void showNotice(const std::string& text);
 
@@ -138,6 +139,7 @@ public:
     void forcePhoneUi(float pixelsPerPoint) { phoneDp_ = pixelsPerPoint; }
 
     MenuPage page = MenuPage::Main;
+    std::uint64_t noticeStays = 300; // ms in which nothing closes a new notice
     std::string pageMessage;
     bool dirty = false; // a page changed settings
     std::vector<std::string> lookedIn;

@@ -35,11 +35,14 @@ bool WelcomePage::due() const {
            (menu_.page == MenuPage::Original && !stack.empty() && stack.back() == pages::kMain);
 }
 
+void WelcomePage::fulfilWish() {
+    if (menu_.settings_.graphicsPreset != insteadOf_) wished_ = -1; // another look was chosen on another page
+    if (wished_ < 0 || !menu_.downloads_->modelsInstalled()) return;
+    menu_.settings_.applyPreset(static_cast<Preset>(std::exchange(wished_, -1)));
+    menu_.dirty = true;
+}
+
 void WelcomePage::poll() {
-    if (wished_ >= 0 && menu_.downloads_->modelsInstalled()) {
-        menu_.settings_.applyPreset(static_cast<Preset>(std::exchange(wished_, -1)));
-        menu_.dirty = true;
-    }
     if (!due()) return;
     SDL_Log("First run: welcome page");
     step_ = 0;
@@ -83,6 +86,7 @@ void WelcomePage::card(int card, const SDL_FRect& rect, const CardSizes& sizes, 
     if (ui_.hotspot(rect, &hovered)) {
         wished_ = waits && wished_ != card ? card : -1;
         if (!waits) settings.applyPreset(static_cast<Preset>(card));
+        insteadOf_ = settings.graphicsPreset;
         menu_.dirty = true;
     }
 

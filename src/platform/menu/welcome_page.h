@@ -14,7 +14,8 @@ class WelcomePage {
 public:
     explicit WelcomePage(Menu& menu);
 
-    void poll(); // once a frame: opens the page, and chooses the look that waited for its models
+    void poll();       // once a frame: opens the page
+    void fulfilWish(); // chooses the look that waited for its models, once they are there
     MenuResult frame();
     bool openByName(const std::string& name); // "welcome...", in a state made up for pictures
 
@@ -51,7 +52,8 @@ private:
     Menu& menu_;
     Ui& ui_;
     int wished_ = -1; // preset that waits for its 3D models
-    int step_ = 0;    // of the phone's layout: 0 looks, 1 downloads
+    Settings::GraphicsPreset insteadOf_ = Settings::GraphicsPreset::None; // chosen when it was wished
+    int step_ = 0; // of the phone's layout: 0 looks, 1 downloads
     float scroll_ = 0;
     bool askedForPack_ = false; // so a failed look for it is worth telling
     // Of this frame

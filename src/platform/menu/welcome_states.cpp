@@ -36,6 +36,7 @@ bool WelcomePage::openByName(const std::string& wanted) {
     if (!menu_.downloads_->pretend(name)) return false;
     wished_ = name == "welcome-downloading" ? static_cast<int>(Settings::GraphicsPreset::ThreeD) : -1;
     if (name != "welcome-live") menu_.settings_.applyPreset(Settings::GraphicsPreset::Enhanced);
+    insteadOf_ = menu_.settings_.graphicsPreset;
     if (name.starts_with("welcome-graphics")) {
         overrideRedesignArtPackInstalled(0);
         return menu_.openGraphics(name.ends_with("custom") ? "custom" : "enhanced");

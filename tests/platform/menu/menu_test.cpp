@@ -6,7 +6,6 @@
 #include <gtest/gtest.h>
 
 #include <fstream>
-#include <thread>
 
 using namespace vyr;
 using namespace vyr::platform;
@@ -112,6 +111,7 @@ TEST_F(MainMenu, ASecondTapLeadsNoFurtherThanTheFirst) {
 TEST_F(MainMenu, ANoticeKeepsInputFromThePageUntilItIsClosed) {
     menu.open(MenuPage::Main);
     frame();
+    menu.noticeStays = 1'000'000;
     menu.showNotice("Something went wrong.");
     EXPECT_EQ(key(SDL_SCANCODE_ESCAPE).action, MenuResult::Action::None); // meant for the page
     click("OK");
@@ -120,7 +120,7 @@ TEST_F(MainMenu, ANoticeKeepsInputFromThePageUntilItIsClosed) {
     EXPECT_TRUE(find("Something went wrong."));
     EXPECT_EQ(menu.page, MenuPage::Main);
 
-    std::this_thread::sleep_for(std::chrono::milliseconds(350));
+    menu.noticeStays = 0;
     EXPECT_EQ(key(SDL_SCANCODE_ESCAPE).action, MenuResult::Action::None);
     frame();
     EXPECT_FALSE(find("Something went wrong."));

@@ -48,6 +48,20 @@ TEST_F(WelcomePages, A3dLookWaitsForItsModels) {
     EXPECT_EQ(settings.activePreset(), Settings::GraphicsPreset::Original);
 }
 
+TEST_F(WelcomePages, TheWishedLookComesWithItsModelsUnlessAnotherWasChosen) {
+    for (const bool another : {false, true}) {
+        menu.openByName("welcome");
+        click("3D");
+        menu.open(MenuPage::Graphics);
+        if (another) click("Original");
+        frame();
+        menu.openByName("artpack-done");
+        frame();
+        EXPECT_EQ(settings.graphicsPreset,
+                  another ? Settings::GraphicsPreset::Original : Settings::GraphicsPreset::ThreeD);
+    }
+}
+
 TEST_F(WelcomePages, EveryStateSaysWhatGoesOn) {
     constexpr struct {
         const char *page, *text;
