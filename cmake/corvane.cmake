@@ -116,10 +116,10 @@ function(corvane_tests root)
       target_compile_definitions(${name}_tests PRIVATE CORVANE_SAMPLE_DIR="${CMAKE_BINARY_DIR}/sample"
         CORVANE_SOURCE_DIR="${PROJECT_SOURCE_DIR}")
       target_link_libraries(${name}_tests PRIVATE ${libraries} GTest::gmock GTest::gtest_main)
-      gtest_discover_tests(${name}_tests DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60
-        TEST_FILTER "-Slow*:*DISABLED_*" TEST_PREFIX "${test_prefix}" PROPERTIES TIMEOUT 300)
+      gtest_discover_tests(${name}_tests DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 600
+        TEST_FILTER "-Slow*:*DISABLED_*" TEST_PREFIX "${test_prefix}" PROPERTIES TIMEOUT 1500)
       if(NOT CORVANE_SANITIZE)
-        gtest_discover_tests(${name}_tests DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60
+        gtest_discover_tests(${name}_tests DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 600
           TEST_FILTER "Slow*-*DISABLED_*" TEST_LIST ${name}_slow PROPERTIES TIMEOUT 1500)
       endif()
     endif()

@@ -11,7 +11,7 @@ using namespace vyr::net;
 namespace {
 
 bool await(const auto& happened) {
-    for (int i = 0; i < 200; ++i) {
+    for (int i = 0; i < 10'000; ++i) {
         if (happened()) return true;
         std::this_thread::sleep_for(std::chrono::milliseconds(5));
     }

@@ -5,7 +5,6 @@
 #include "platform/base/output_size.h"
 
 #include <SDL3/SDL_log.h>
-#include <SDL3/SDL_timer.h>
 
 #include <algorithm>
 #include <cmath>
@@ -191,12 +190,11 @@ void MoviePlayer::showDueFrames() {
     }
 }
 
-void MoviePlayer::render(bool smooth) {
+void MoviePlayer::render(bool smooth, std::uint64_t now) {
     SDL_SetRenderDrawColor(renderer_, 0, 0, 0, 255);
     SDL_RenderClear(renderer_);
     if (!decoder_) return;
 
-    const std::uint64_t now = SDL_GetTicksNS();
     decodeAhead();
     // Time starts once the first picture is on the screen: that may take a while when the program starts.
     if (shownFrame_ >= 0) {

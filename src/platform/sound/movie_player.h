@@ -7,6 +7,7 @@
 
 #include <SDL3/SDL_events.h>
 #include <SDL3/SDL_render.h>
+#include <SDL3/SDL_timer.h>
 
 #include <cstdint>
 #include <deque>
@@ -47,7 +48,7 @@ public:
     void stop();
     bool playing() const { return decoder_ != nullptr; }
     void handleEvent(const SDL_Event& event); // Enter, Escape, Space and clicks end the film
-    void render(bool smooth);                 // fills the whole target
+    void render(bool smooth, std::uint64_t now = SDL_GetTicksNS()); // fills the whole target
 
     int shownFrame() const { return shownFrame_; } // -1: none yet
     // Where the picture goes: as large as fits, in whole multiples of its size unless it is drawn smoothly.

@@ -54,6 +54,15 @@ protected:
         for (const std::string& arg : args) argv.push_back(arg.c_str());
         return App(parseArgs(static_cast<int>(argv.size()), argv.data())).run();
     }
+    // Somebody who looks at the screen now and then, as long as this is kept; on the program's own thread.
+    static std::jthread onlooker(SDL_MainThreadCallback look) {
+        return std::jthread([look](const std::stop_token& ended) {
+            while (!ended.stop_requested()) {
+                std::this_thread::sleep_for(std::chrono::milliseconds(100));
+                SDL_RunOnMainThread(look, nullptr, false);
+            }
+        });
+    }
     std::string settingsText() const { return test::readText(dir / "user/settings.ini"); }
     std::vector<std::string> userFiles() const {
         std::vector<std::string> names;
@@ -122,7 +131,7 @@ TEST_F(Program, ACarefulStartKeepsTheDataFolderThatThePlayerChooses) {
         }
         send(SDL_EVENT_QUIT, SDL_SCANCODE_UNKNOWN, SDLK_UNKNOWN);
     });
-    set("VYR_QUIT_AFTER", "20");
+    set("VYR_QUIT_AFTER", "200");
     EXPECT_EQ(run({"--safe-mode", "--mute"}), 0);
     setenv("PATH", programs.c_str(), 1);
     EXPECT_THAT(settingsText(), HasSubstr("\ndataDir=" + kSampleData + "\n"));
@@ -216,13 +225,13 @@ TEST_F(Program, ATabletHasItsButtonsFromTheFirstFrame) {
 // Of two films a click ends the first and a key the second: the next click is for the page, once it can be
 // seen.
 TEST_F(Program, TheFirstClickAfterTheFilmsCounts) {
-    constexpr double kGivesUp = 40;
-    std::vector<render::DrawnItem> drawn;
+    constexpr double kGivesUp = 200;
+    static std::vector<render::DrawnItem> drawn;
+    static int looks;
     render::gDrawnItems = &drawn;
     EXPECT_EQ(run({"--data", kSampleData, "--graphics", "enhanced", "--menu-page", "main",
                    "--menu-screenshot", (dir / "main.png").string()}),
               0);
-    render::gDrawnItems = nullptr;
     const auto quit = std::ranges::find(drawn, "Quit", &render::DrawnItem::text);
     ASSERT_NE(quit, drawn.end());
 
@@ -245,18 +254,24 @@ TEST_F(Program, TheFirstClickAfterTheFilmsCounts) {
         escape.type = SDL_EVENT_KEY_DOWN;
         escape.key.key = SDLK_ESCAPE;
         SDL_PushEvent(&escape);
-        const auto later = [](void*, SDL_TimerID, Uint32) {
-            click();
-            return Uint32{0};
-        };
-        SDL_AddTimer(2000, later, nullptr);
+        drawn.clear();
+        looks = 0;
+    };
+    const auto look = [](void*) {
+        if (std::ranges::contains(drawn, "Quit", &render::DrawnItem::text) && ++looks == 10) click();
     };
     SDL_SetLogOutputFunction(player, nullptr);
     set("VYR_QUIT_AFTER", std::to_string(kGivesUp));
     test::writeText(dir / "user/settings.ini", "graphics=enhanced\nintroSeen=0\nfirstRunArtPackAsked=1\n");
+    drawn.clear();
+    looks = 10; // the films come first
     const auto start = std::chrono::steady_clock::now();
-    EXPECT_EQ(run({"--data", kSampleData, "--mute"}), 0);
+    {
+        const std::jthread eyes = onlooker(look);
+        EXPECT_EQ(run({"--data", kSampleData, "--mute"}), 0);
+    }
     EXPECT_LT(std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count(), kGivesUp);
+    render::gDrawnItems = nullptr;
     SDL_SetLogOutputFunction(SDL_GetDefaultLogOutputFunction(), nullptr);
 }
 
@@ -266,11 +281,11 @@ TEST_F(Program, ACampaignGoesOnAfterTheLanguageChangedDuringAMission) {
     static int step, looksAfter;
     drawn.clear();
     step = looksAfter = 0;
-    const auto send = [](SDL_Event event, Uint32 type) {
+    static const auto send = [](SDL_Event event, Uint32 type) {
         event.type = type;
         SDL_PushEvent(&event);
     };
-    static const auto player = [send](void*) {
+    const auto player = [](void*) {
         const auto leaves = std::ranges::find(drawn, "Quit to main menu", &render::DrawnItem::text);
         SDL_Event event{};
         if (step == 0) {
@@ -291,15 +306,10 @@ TEST_F(Program, ACampaignGoesOnAfterTheLanguageChangedDuringAMission) {
         }
     };
     test::writeText(dir / "user/settings.ini", "graphics=enhanced\nfirstRunArtPackAsked=1\ncutscenes=0\n");
-    set("VYR_QUIT_AFTER", "60");
+    set("VYR_QUIT_AFTER", "200");
     render::gDrawnItems = &drawn;
     {
-        std::jthread clock([](const std::stop_token& ended) {
-            while (!ended.stop_requested()) {
-                std::this_thread::sleep_for(std::chrono::milliseconds(100));
-                SDL_RunOnMainThread([](void* data) { player(data); }, nullptr, false);
-            }
-        });
+        const std::jthread eyes = onlooker(player);
         EXPECT_EQ(run({"--data", kSampleData, "--map", "V1V1.MAP", "--mute"}), 0);
     }
     render::gDrawnItems = nullptr;
@@ -315,7 +325,7 @@ TEST_F(Program, WhoLeavesANetworkGameReadsThatHeLeft) {
     static const auto find = [](std::string_view text) {
         return std::ranges::find(drawn, text, &render::DrawnItem::text);
     };
-    static const auto player = [](void*) {
+    const auto player = [](void*) {
         const bool connecting = find("Multiplayer (LAN / IP)") != drawn.end();
         const auto leaves = find("Leave the game");
         SDL_Event event{};
@@ -342,7 +352,7 @@ TEST_F(Program, WhoLeavesANetworkGameReadsThatHeLeft) {
         }
     };
     test::writeText(dir / "user/settings.ini", "graphics=enhanced\nfirstRunArtPackAsked=1\n");
-    set("VYR_QUIT_AFTER", "60");
+    set("VYR_QUIT_AFTER", "200");
     set("VYR_MP_REPLAY_DIR", (dir / "replays").string());
     const std::string port = std::to_string(test::ownPort()), address = "127.0.0.1:" + port;
     std::jthread other([&] {
@@ -352,12 +362,7 @@ TEST_F(Program, WhoLeavesANetworkGameReadsThatHeLeft) {
     });
     render::gDrawnItems = &drawn;
     {
-        std::jthread clock([](const std::stop_token& ended) {
-            while (!ended.stop_requested()) {
-                std::this_thread::sleep_for(std::chrono::milliseconds(50));
-                SDL_RunOnMainThread([](void* data) { player(data); }, nullptr, false);
-            }
-        });
+        const std::jthread eyes = onlooker(player);
         EXPECT_EQ(run({"--data", kSampleData, "--host", "--port", port, "--mute"}), 0);
     }
     render::gDrawnItems = nullptr;

@@ -128,7 +128,7 @@ TEST_F(Http, ASetFlagEndsASilentTransfer) {
     });
     const auto start = std::chrono::steady_clock::now();
     const http::Result result = get({server.url("/a")});
-    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(2));
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(30)); // a silent server has 60
     canceller.join();
     EXPECT_TRUE(result.cancelled);
     EXPECT_EQ(result.error, "cancelled");

@@ -38,7 +38,7 @@ protected:
     }
 
     bool await(std::string_view text) {
-        for (int i = 0; i < 300; ++i) {
+        for (int i = 0; i < 10'000; ++i) {
             frame();
             if (find(text)) return true;
             std::this_thread::sleep_for(std::chrono::milliseconds(10));

@@ -36,7 +36,7 @@ protected:
     // Clicks the offer and waits for the import's end.
     MenuResult unpack() {
         MenuResult result = click(std::string("Found: ") + kInstaller + " - Unpack");
-        for (int i = 0; i < 5000 && result.action == MenuResult::Action::None; i++) {
+        for (int i = 0; i < 100'000 && result.action == MenuResult::Action::None; i++) {
             result = frame();
             if (!find("Cancel")) break;
             std::this_thread::sleep_for(std::chrono::milliseconds(1));

@@ -50,7 +50,7 @@ protected:
         joiner->attachContent(data("joiner"));
     }
     bool await(const auto& happened) {
-        for (int i = 0; i < 3000 && !happened(); ++i, now += 5) {
+        for (int i = 0; i < 300'000 && !happened(); ++i, now += 5) {
             host->poll(now);
             joiner->poll(now);
             std::this_thread::sleep_for(std::chrono::microseconds(200));

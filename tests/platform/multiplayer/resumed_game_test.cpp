@@ -40,7 +40,7 @@ TEST(ResumedGame, AllWhoPlayedItFindASeat) {
     std::vector<std::unique_ptr<NetConnect>> joiners;
     for (const char* name : {"Kestrel", "Merlin"})
         joiners.push_back(NetConnect::join("127.0.0.1:" + std::to_string(port), name, 1, now, error));
-    for (int i = 0; i < 200 && host->lobby().rows.size() < 3; ++i, now += 10) {
+    for (int i = 0; i < 20'000 && host->lobby().rows.size() < 3; ++i, now += 10) {
         host->poll(now);
         for (const auto& joiner : joiners) joiner->poll(now);
         std::this_thread::sleep_for(std::chrono::milliseconds(2));

@@ -46,12 +46,13 @@ TEST(Audio, VolumeAndPanAreHeard) {
 TEST(Audio, ManySoundsPlayWithoutClicksOrGaps) {
     constexpr int kMusic = 6000, kTone = 1500;
     Recording recording;
-    const formats::AudClip music = test::level(kMusic, 4000), sound = test::tone(110, 400, kTone);
+    const formats::AudClip music = test::level(kMusic, 30'000), sound = test::tone(110, 400, kTone);
     recording.audio->playMusic(music, 1);
     for (int i = 0; i < 64; ++i) {
         recording.audio->startChannel(i % 6, &sound, i, 127, 127);
         recording.runFor(7);
     }
+    EXPECT_TRUE(recording.runUntil([&] { return recording.seconds() > 0.4; }));
     EXPECT_TRUE(recording.audio->musicPlaying());
     const std::vector<Recording::Frame> heard = recording.heard();
     const auto start = std::ranges::find_if(heard, [](const auto& frame) { return frame.left != 0; });
@@ -99,7 +100,7 @@ TEST(Audio, ADeviceThatStandsStillIsOpenedAgainUnlessItIsPaused) {
 TEST(SlowAudio, MixingTakesLittleTime) {
     constexpr int kMilliseconds = 3000, kRate = 22050; // like the game's own sounds
     Recording recording;
-    const formats::AudClip clip = test::tone(300, kMilliseconds + 500, 3000, kRate);
+    const formats::AudClip clip = test::tone(300, 10 * kMilliseconds, 3000, kRate);
     recording.audio->playMusic(clip, 1);
     recording.audio->openMovieAudio(kRate, 1, 1);
     recording.audio->queueMovieAudio(clip.samples);

@@ -6,6 +6,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <atomic>
 
 using namespace vyr;
 using platform::MoviePlayer;
@@ -42,6 +43,44 @@ struct TestMovie : platform::MovieDecoder {
     }
 };
 
+// A sound device that plays as far as the test lets it, however fast the machine is.
+class Speaker {
+public:
+    Speaker() {
+        SDL_SetHintWithPriority(SDL_HINT_AUDIO_DRIVER, "dummy", SDL_HINT_OVERRIDE);
+        SDL_SetHint(SDL_HINT_AUDIO_DUMMY_TIMESCALE, "0.01");
+        audio.emplace();
+        const formats::AudClip clip = test::level(0, 1000);
+        audio->startChannel(0, &clip, 0, 0, 64);
+        device_ = SDL_GetAudioStreamDevice(audio->channels[0].stream.get());
+        SDL_PauseAudioDevice(device_);
+        SDL_SetAudioPostmixCallback(device_, heard, this);
+    }
+    void playUntil(double seconds) {
+        while (seconds_ < seconds) {
+            SDL_ResumeAudioDevice(device_);
+            while (!SDL_AudioDevicePaused(device_)) SDL_DelayNS(50'000);
+        }
+    }
+
+    std::optional<platform::Audio> audio;
+
+private:
+    static void SDLCALL heard(void* data, const SDL_AudioSpec* format, float*, int bytes) {
+        auto& self = *static_cast<Speaker*>(data);
+        self.seconds_ =
+            self.seconds_ + static_cast<double>(bytes) / SDL_AUDIO_FRAMESIZE(*format) / format->freq;
+        SDL_PauseAudioDevice(self.device_);
+    }
+
+    SDL_AudioDeviceID device_ = 0;
+    std::atomic<double> seconds_ = 0;
+};
+
+std::uint64_t at(double seconds) {
+    return 1'000'000'000 + static_cast<std::uint64_t>(seconds * 1e9);
+}
+
 } // namespace
 
 TEST(MoviePlayer, EveryFilmEndsInTime) {
@@ -65,51 +104,45 @@ TEST(MoviePlayer, EveryFilmEndsInTime) {
                           {"the device stands still", 22050, 0.6, DeviceStandsStill, 0.85}}) {
         SCOPED_TRACE(c.name);
         test::TestScreen screen(64, 40);
-        test::Recording recording(c.trouble == DeviceStandsStill ? 60 : 1);
-        if (c.trouble == DeviceStandsStill) recording.runFor(50); // its one buffer is on the way
-        platform::Audio* audio = c.trouble == NoAudio ? nullptr : &*recording.audio;
+        Speaker speaker;
         MoviePlayer player(screen.renderer);
-        ASSERT_TRUE(player.start(std::make_unique<TestMovie>(kFrames, c.rate, c.soundSeconds), audio, 1));
-        const std::uint64_t start = SDL_GetTicksNS();
-        const auto seconds = [&] { return static_cast<double>(SDL_GetTicksNS() - start) / 1e9; };
+        ASSERT_TRUE(player.start(std::make_unique<TestMovie>(kFrames, c.rate, c.soundSeconds),
+                                 c.trouble == NoAudio ? nullptr : &*speaker.audio, 1));
         int shown = -1, longestStep = 0;
-        double last = 0, longestWait = 0; // a busy machine is no fault of the player's
-        bool removed = false;
-        while (player.playing() && seconds() < 5) {
-            if (c.trouble == DeviceRemoved && !removed && seconds() > 0.3) {
-                recording.audio->deviceEvent(true);
-                removed = true;
+        double seconds = 0;
+        bool plays = c.trouble != DeviceStandsStill;
+        for (; player.playing() && seconds < 5; seconds += 0.004) {
+            if (c.trouble == DeviceRemoved && plays && seconds > 0.3) {
+                speaker.audio->deviceEvent(true);
+                plays = false;
             }
-            player.render(true);
-            const double now = seconds();
-            longestWait = std::max(longestWait, now - std::exchange(last, now));
+            if (plays) speaker.playUntil(seconds);
+            player.render(true, at(seconds));
             if (!player.playing()) break;
             longestStep = std::max(longestStep, player.shownFrame() - shown);
             shown = player.shownFrame();
-            SDL_Delay(4);
         }
-        EXPECT_NEAR(seconds(), c.length, 0.15 + longestWait);
+        EXPECT_NEAR(seconds, c.length, 0.05);
         EXPECT_EQ(shown, kFrames - 1);
-        EXPECT_LE(longestStep, 7 + static_cast<int>(longestWait * kFps));
+        EXPECT_LE(longestStep, 3);
     }
 }
 
 TEST(MoviePlayer, PicturesKeepToTheSound) {
     test::TestScreen screen(64, 40);
-    test::Recording recording;
-    recording.runFor(50);
+    Speaker speaker;
     MoviePlayer player(screen.renderer);
-    ASSERT_TRUE(player.start(std::make_unique<TestMovie>(kFps, 22050, 1), &*recording.audio, 1));
-    player.render(true);
-    SDL_Delay(300); // the sound waits until the first picture is on the screen
-    const double start = recording.seconds();
-    while (player.playing() && player.shownFrame() < kFps - 1) {
+    ASSERT_TRUE(player.start(std::make_unique<TestMovie>(kFps, 22050, 1), &*speaker.audio, 1));
+    player.render(true, at(0));
+    constexpr double kStart = 0.3; // the sound waits until the first picture is on the screen
+    speaker.playUntil(kStart);
+    for (double seconds = kStart; player.shownFrame() < kFps - 1;) {
+        player.render(true, at(seconds));
+        ASSERT_TRUE(player.playing());
+        EXPECT_NEAR(static_cast<double>(player.shownFrame()) / kFps, seconds - kStart, 0.04);
         // A slow frame now and then must not lead them apart.
-        SDL_Delay(player.shownFrame() % 20 == 19 ? 120 : 4);
-        player.render(true);
-        if (player.playing()) {
-            EXPECT_NEAR(static_cast<double>(player.shownFrame()) / kFps, recording.seconds() - start, 0.067);
-        }
+        seconds += player.shownFrame() % 20 == 19 ? 0.12 : 0.004;
+        speaker.playUntil(seconds);
     }
 }
 

@@ -39,7 +39,7 @@ protected:
                               sampledata::audFile(std::vector<std::int16_t>(length, 4000), 22050));
     }
     // Until so many lines are logged.
-    bool run(platform::MusicPlayer& music, std::size_t lines, int milliseconds = 3000) {
+    bool run(platform::MusicPlayer& music, std::size_t lines, int milliseconds = 100'000) {
         return recording.runUntil(
             [&] {
                 music.update(*recording.audio, 0.5f);

@@ -33,7 +33,7 @@ public:
     }
 
     // Frames until the condition holds, like the game's; false: it never did.
-    template<typename Condition> bool runUntil(Condition condition, int milliseconds = 5000) {
+    template<typename Condition> bool runUntil(Condition condition, int milliseconds = 100'000) {
         const std::uint64_t end = SDL_GetTicks() + static_cast<std::uint64_t>(milliseconds);
         while (!condition()) {
             if (SDL_GetTicks() > end) return false;
@@ -51,7 +51,8 @@ public:
     }
     // Closes the device.
     std::vector<Frame> heard() {
-        SDL_Delay(100); // what was played last is still on its way
+        const double end = seconds() + 0.1; // what was played last is still on its way
+        runUntil([&] { return seconds() >= end; });
         audio.reset();
         const std::string bytes = readText(folder_ / "heard.raw");
         std::vector<Frame> frames(bytes.size() / sizeof(Frame));

@@ -146,8 +146,7 @@ TEST_F(UiTest, ClicksOfALongFrameCountEachInItsPlace) {
 }
 
 TEST_F(UiTest, AHurriedSecondTapHitsNothingNew) {
-    constexpr std::uint64_t kPatience = 60'000'000;
-    ui.strayTaps.patience = kPatience;
+    ui.strayTaps.patience = 60'000'000'000;
     int opened = 0, deleted = 0, step = 0;
     const auto page = [&] {
         ui.notePage("test", opened > 0);
@@ -173,7 +172,7 @@ TEST_F(UiTest, AHurriedSecondTapHitsNothingNew) {
     EXPECT_EQ(deleted, 0);
     taps(1, 150, 20); // somewhere else
     EXPECT_EQ(deleted, 1);
-    SDL_DelayNS(kPatience + 1'000'000);
+    ui.strayTaps.patience = 0; // its time is over
     taps(1, 150, 20);
     EXPECT_EQ(deleted, 2);
 }

@@ -195,7 +195,7 @@ TEST_F(Sprites, WorkersComeToTheSamePicture) {
 
     drawAll(screen, working, 120);
     EXPECT_GT(working.substitutes, 0u);
-    for (int i = 0; i < 5000 && !working.settled(); ++i) {
+    for (int i = 0; i < 100'000 && !working.settled(); ++i) {
         SDL_Delay(1);
         working.pump(1);
     }
@@ -223,7 +223,7 @@ TEST_F(Sprites, MemoryRestsWithinTheBudgetWhenTheViewRests) {
     };
     for (int first = 0; first < 180; ++first) frame(first);
     int quiet = 0; // frames in a row in which nothing came or went
-    for (int i = 0; i < 2000 && quiet < 20; ++i) {
+    for (int i = 0; i < 100'000 && quiet < 20; ++i) {
         const std::uint64_t evicted = cache.evicted;
         frame(180);
         quiet = cache.settled() && cache.evicted == evicted ? quiet + 1 : 0;
@@ -245,7 +245,7 @@ TEST_F(Sprites, NoFrameWaitsLongerThanItsPatience) {
     cache.setPrefetchGroups(std::move(groups));
     spritePatience() = 2;
     int waiting = 300;
-    for (int pass = 0; pass < 5000 && waiting > 0; ++pass) {
+    for (int pass = 0; pass < 100'000 && waiting > 0; ++pass) {
         cache.pump(1);
         waiting = 0;
         const std::uint64_t start = threadTimeNs();

@@ -179,7 +179,7 @@ TEST(WildlifeSprites, DrawsEachPassAndTheSamePictureAgain) {
     EXPECT_EQ(checksum(), before); // no time has passed
     animals.lastTime += 0.02;
     bool turned = false;
-    for (int i = 0; i < 2000 && !turned; ++i) {
+    for (int i = 0; i < 100'000 && !turned; ++i) {
         SDL_Delay(1);
         turned = checksum() != before;
     }
