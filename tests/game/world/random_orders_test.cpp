@@ -4,7 +4,7 @@
 
 #include <gtest/gtest.h>
 
-#include <chrono>
+#include <ctime>
 #include <random>
 
 using namespace testworld;
@@ -58,10 +58,10 @@ void giveOrders(int count, int perTick, unsigned seed, bool multiplayer) {
     Orders orders(seed);
     for (int given = 0; given < count;) {
         for (int i = 0; i < perTick; ++i, ++given) game.world.pending.push_back(orders.next());
-        const auto start = std::chrono::steady_clock::now();
+        const std::clock_t start = std::clock(); // of this process alone
         game.world.tick();
         game.world.messages.clear();
-        ASSERT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(1));
+        ASSERT_LT(std::clock() - start, CLOCKS_PER_SEC);
         const auto faults = findFaults(game.world);
         ASSERT_TRUE(faults.empty()) << "seed " << seed << ", tick " << game.world.ticks << ": "
                                     << faults.front();
