@@ -157,8 +157,17 @@ struct Picker {
                !(building->flags & game::building::Primary);
     }
 
+    // Only units that the player does not see stand there.
+    bool looksEmpty() const {
+        if (building || !(ground.flags & cell::Units) ||
+            static_cast<int>(ground.flags & cell::Side) == q.side)
+            return false;
+        int side = 0, unitSlot = 0;
+        return !world.getUnitOnTile(x * 32, y * 32, side, unitSlot, true);
+    }
+
     Cursor withoutUnits() const {
-        if (!(ground.flags & cell::Occupied)) return Cursor::Arrow;
+        if (!(ground.flags & cell::Occupied) || looksEmpty()) return Cursor::Arrow;
         const int holder = static_cast<int>(ground.flags & cell::Side);
         if (const Building* turret = world.selectedBarrelBuilding(q.side)) {
             if (!q.ctrl && !world.hostile(q.side, holder)) return selectable(Cursor::Arrow);
@@ -176,10 +185,7 @@ struct Picker {
             if (own() && building->selected) return canBecomePrimary() ? Cursor::Deploy : Cursor::Arrow;
             return selectable(Cursor::Arrow);
         }
-        if (ground.flags & cell::Wall) return selectable(Cursor::Arrow);
-        if (!(ground.flags & cell::Units) || holder == q.side) return Cursor::Select;
-        int side = 0, unitSlot = 0;
-        return world.getUnitOnTile(x * 32, y * 32, side, unitSlot, true) ? Cursor::Select : Cursor::Arrow;
+        return selectable(Cursor::Arrow);
     }
 };
 
