@@ -126,8 +126,10 @@ bool Session::handleClassicEvent(SDL_Event& event) {
     const bool left = event.button.button == SDL_BUTTON_LEFT, right = event.button.button == SDL_BUTTON_RIGHT;
     const bool running = !over();
     picturePointer_ = {x, y};
-    if (right) input.mode = PointerMode::None;
+    // On the map a right press that puts a tool away does nothing else.
+    const bool putAway = right && std::exchange(input.mode, PointerMode::None) != PointerMode::None;
     if (classic_->inBattlefield(x, y)) {
+        if (putAway && running) return true;
         event.button.y -= top;
         if (!left || !running || input.mode == PointerMode::None || input.placing >= 0) return false;
         pointerModeClick(event.button.x, event.button.y);
@@ -137,7 +139,7 @@ bool Session::handleClassicEvent(SDL_Event& event) {
     if (right) cancelPlacement();
     if (modernControls() && classic_->radarToWorld(x, y, *world, side, worldX, worldY)) {
         const auto middleX = static_cast<float>(worldX + 16), middleY = static_cast<float>(worldY + 16);
-        if (right && radarOn()) {
+        if (right && !putAway && radarOn()) {
             minimapOrder(middleX, middleY, true);
         } else if (left && radarOn() && attackMoveActive() && anyUnitSelected()) {
             minimapOrder(middleX, middleY, false);
