@@ -226,8 +226,9 @@ void Session::applyCameraMove(double seconds) {
         x = move.x.at(e) * 32;
         y = move.y.at(e) * 32;
     }
-    if (move.zoom.on) camera.zoom = move.zoom.at(e) * density;
-    centreViewOn(x, y);
+    if (move.zoom.on && !classicOn()) camera.zoom = move.zoom.at(e) * density;
+    camera.x = x - w / camera.zoom;
+    camera.y = y - h / camera.zoom;
 }
 
 } // namespace vyr::platform

@@ -135,6 +135,7 @@ void Session::centreViewOn(float worldX, float worldY) {
 void Session::glideViewOn(float worldX, float worldY) {
     if (!settings_.smoothCamera || classicOn() || in3d()) {
         smoother.gliding = false;
+        smoother.velocityX = smoother.velocityY = {}; // nor does it coast away from there
         return centreViewOn(worldX, worldY);
     }
     const float w = static_cast<float>(fieldWidth) / camera.zoom,
