@@ -160,8 +160,8 @@ void MapRenderer::drawClassicUnitSelection(const game::Unit& unit, const Camera&
     } else {
         digit = -6;
     }
-    if (const int group = groupOf(unit); group <= 9)
-        drawMark(kDigits + group, left + 2, bottom + digit, camera);
+    if (const int group = groupOf(unit); group >= 1 && group <= 10)
+        drawMark(kDigits + group % 10, left + 2, bottom + digit, camera);
     if (unit.state == game::UnitState::AwaitingAirlift) drawMark(kAirliftMark, left + 2, top + 6, camera);
 }
 
