@@ -74,6 +74,7 @@ private:
             return state && !overrides.passive && !disabled(widget);
         }
         bool tapped() const { return ui.released && !ui.touchScrolled; }
+        bool down() const { return ui.held || ui.pressed; } // a quick click begins and ends in one frame
         // In a colour of the pages; nothing for a colour that is missing.
         void fill(const SDL_FRect& rect, const std::string& colour) const;
         void outline(const SDL_FRect& rect, const std::string& colour) const;

@@ -153,7 +153,7 @@ void UilView::valueBar(const Drawing& at, const UilWidget& widget) {
         if (dragging_ == widget.name && at.ui.held) {
             const float share = std::clamp((at.x - dragOffset_ - bar.x) / std::max(track, 1.0f), 0.0f, 1.0f);
             wanted = static_cast<int>(std::round(share * span / static_cast<float>(step))) * step + minimum;
-        } else if (armed_ == widget.name && dragging_.empty() && at.over(bar) && at.ui.held &&
+        } else if (armed_ == widget.name && dragging_.empty() && at.over(bar) && at.down() &&
                    now >= repeatAt_) {
             if (at.x < knobLeft) wanted -= step;
             if (at.x > knobLeft + knob) wanted += step;
@@ -235,8 +235,8 @@ void UilView::list(const Drawing& at, const UilWidget& widget) {
                 armed_ = widget.name;
             }
         }
-        upPressed = ui.held && armed_ == upName && at.over(upBox);
-        downPressed = ui.held && armed_ == downName && at.over(downBox);
+        upPressed = at.down() && armed_ == upName && at.over(upBox);
+        downPressed = at.down() && armed_ == downName && at.over(downBox);
         if ((upPressed || downPressed) && now >= repeatAt_) {
             list.top += upPressed ? -1 : 1;
             repeatAt_ = now + (repeatAt_ == 0 ? kFirstRepeat : kRepeat);
@@ -259,7 +259,7 @@ void UilView::list(const Drawing& at, const UilWidget& widget) {
 
         if (list.selectable && at.tapped() && armed_ == widget.name && at.over(area)) {
             const int row = static_cast<int>((at.y - box.y - 2) / rowHeight) + list.top;
-            if (row >= 0 && row < rows) {
+            if (row >= 0 && row < std::min(list.top + visible, rows)) { // below them is an empty strip
                 list.selected = row;
                 events.rowSelected = widget.name;
                 if (lastClickList_ == widget.name && lastClickRow_ == row &&
