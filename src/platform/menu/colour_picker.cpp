@@ -143,13 +143,11 @@ ColourPicker::Result ColourPicker::draw(Ui& ui,
         ui.text(tr("Nearest colour allowed"), text.x, text.y, theme::kText, s);
         if (ui.button(place(300, 292, 110, 22), tr("Use it"))) open(verdict.nearest, -1);
     }
-    Result result = Result::Choosing;
-    if (ui.button(place(520, 367, 104, 22), tr("Apply"), ButtonStyle::Emphasised, allowed) ||
-        (allowed && std::exchange(ui.activate, false)))
-        result = Result::Apply;
+    const bool apply = ui.button(place(520, 367, 104, 22), tr("Apply"), ButtonStyle::Emphasised, allowed);
     if (ui.button(place(20, 367, 100, 22), tr("Cancel")) || std::exchange(ui.back, false))
-        result = Result::Cancel;
-    return result;
+        return Result::Cancel;
+    // Enter applies unless it was for one of the buttons.
+    return apply || (allowed && std::exchange(ui.activate, false)) ? Result::Apply : Result::Choosing;
 }
 
 } // namespace vyr::platform

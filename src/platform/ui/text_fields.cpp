@@ -23,6 +23,10 @@ void typeInto(SDL_Window* window, const SDL_FRect& place, bool asked) {
     if (asked && !SDL_TextInputActive(window)) SDL_StartTextInput(window);
 }
 
+static std::size_t lettersIn(const std::string& text) {
+    return static_cast<std::size_t>(std::ranges::count_if(text, [](char c) { return (c & 0xc0) != 0x80; }));
+}
+
 void TextFields::beginPage(Ui& ui) {
     submit_ = false;
     if (focus_ < 0) return;
@@ -42,8 +46,7 @@ void TextFields::edit(Ui& ui, std::string& value, Length longest) {
         while (last > 0 && (value[last] & 0xc0) == 0x80) --last;
         value.resize(last);
     }
-    auto letters =
-        static_cast<std::size_t>(std::ranges::count_if(value, [](char c) { return (c & 0xc0) != 0x80; }));
+    std::size_t letters = lettersIn(value);
     const std::string typed =
         formats::lang::toUtf8(std::exchange(ui.textInput, {}), formats::lang::activeCodepage());
     for (std::size_t at = 0; at < typed.size();) {
@@ -86,7 +89,7 @@ bool TextFields::field(Ui& ui, const SDL_FRect& rect, std::string_view label, st
     if (look != Placeholder && !label.empty())
         x = rect.x + std::max(14 * s + ui.textWidth(label, s), 0.34f * rect.w);
 
-    std::string shown = look == Masked ? std::string(value.size(), '*') : value;
+    std::string shown = look == Masked ? std::string(lettersIn(value), '*') : value;
     while (!shown.empty() && ui.textWidth(shown + "_", s) > rect.x + rect.w - 6 * s - x) { // its end shows
         std::size_t next = 1;
         while (next < shown.size() && (shown[next] & 0xc0) == 0x80) ++next;

@@ -147,11 +147,9 @@ bool GameChoice::list(const SDL_FRect& rect, const std::vector<Entry>& entries, 
     const int before = rowOf[selected];
     int row = before;
     const bool chosen = menu_.ui_.list(rect, rows, row, scroll) >= 0;
-    for (const int step = row < before ? -1 : 1; row >= 0 && row < std::ssize(rows); row += step) {
-        if (entryOf[row] < 0) continue;
-        selected = entryOf[row];
-        break;
-    }
+    const int step = row < before && row > 0 ? -1 : 1; // above the first heading is nothing
+    while (entryOf[row] < 0) row += step;
+    selected = entryOf[row];
     return chosen;
 }
 

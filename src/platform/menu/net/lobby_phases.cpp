@@ -85,22 +85,26 @@ void LobbyPages::briefingPage(const net::LobbyState& state, bool shared) {
     net::LobbyHost* host = connect_->lobbyHost.get();
     const int me = host ? 0 : connect_->lobbyClient->you;
     if (pageOpened_) ui_.focus = ui_.widgetCount; // on "Continue"
-    if (me >= 0 && state.rows[me].briefed) {
+    bool continues = false;
+    const bool briefed = me >= 0 && state.rows[me].briefed;
+    if (briefed) {
         ui_.nextId(); // Enter pressed once more is not meant for the next button
         const std::string names = joined(briefingWaitingFor(state));
         const SDL_FRect line = at(56, 338, 0, 0);
         ui_.text(ui_.ellipsize(names.empty() ? tr("Starting...") : trf("Waiting for %s...", names.c_str()),
                                width, t),
                  line.x, line.y, theme::kAccent, t);
-    } else if (ui_.button(at(460, 362, 140, 24), tr("Continue"), ButtonStyle::Emphasised) ||
-               std::exchange(ui_.activate, false)) {
+    } else {
+        continues = ui_.button(at(460, 362, 140, 24), tr("Continue"), ButtonStyle::Emphasised);
+    }
+    if (host && ui_.button(at(310, 362, 130, 24), tr("Cancel briefing"))) host->cancelBriefing();
+    if (!host && ui_.button(at(170, 362, 100, 24), tr("Leave"))) left = true;
+    if (continues || (!briefed && std::exchange(ui_.activate, false))) { // Enter, unless it was for a button
         if (host)
             host->hostBriefed();
         else
             markOwnRow(&net::LobbyPlayer::briefed);
     }
-    if (host && ui_.button(at(310, 362, 130, 24), tr("Cancel briefing"))) host->cancelBriefing();
-    if (!host && ui_.button(at(170, 362, 100, 24), tr("Leave"))) left = true;
     ui_.back = false;
 }
 
@@ -198,10 +202,9 @@ void LobbyPages::pickerPage() {
         ui_.wrapped(games_.summary(mission, pickerRow_) + "\n" + list[pickerRow_].group,
                     at(372, 188, 250, 80), theme::kDim, menu_.bodyScale_);
     }
-    const bool choose =
-        ui_.button(at(520, 367, 104, 22), tr("Choose"), ButtonStyle::Emphasised, !list.empty()) ||
-        std::exchange(ui_.activate, false) || picked;
+    bool choose = ui_.button(at(520, 367, 104, 22), tr("Choose"), ButtonStyle::Emphasised, !list.empty());
     const bool cancel = ui_.button(at(20, 367, 100, 22), tr("Cancel")) || std::exchange(ui_.back, false);
+    choose |= picked || std::exchange(ui_.activate, false); // Enter, unless it was for "Cancel"
     if (!choose && !cancel) return;
     aside = Aside::None;
     if (!choose || list.empty()) return;
