@@ -3,6 +3,7 @@
 #include "platform/multiplayer/start_records.h"
 #include "platform/session/net_play.h"
 #include "platform/session/session.h"
+#include "render/hud/classic_sidebar.h"
 #include "render3d/core/renderer3d.h"
 
 #include <stdexcept>
@@ -40,6 +41,7 @@ void Session::forgetOldWorld() {
     messages.clear();
     input = Input{.x = input.x, .y = input.y};
     feedback_.clear();
+    if (classic_) classic_->page = render::ClassicSidebar::Page::Strips;
     pause_.endShownAt = 0;
     pause_.endPromptShown = false;
 }

@@ -7,6 +7,7 @@
 #include <SDL3/SDL_mouse.h>
 
 #include <algorithm>
+#include <cmath>
 
 namespace vyr::render {
 
@@ -55,6 +56,17 @@ int ClassicSidebar::buttonAt(int x, int y) const {
             return static_cast<int>(i);
     }
     return -1;
+}
+
+int ClassicSidebar::pressMeets(float x, float y) const {
+    if (const int button = buttonAt(static_cast<int>(x), static_cast<int>(y)); button >= 0) return 1 + button;
+    constexpr int kPage = 1000, kStrip = 100; // more than there are types
+    const int list = kPage * (1 + static_cast<int>(page));
+    if (page != Page::Strips || !inStrips(x, y)) return list;
+    const bool units = x >= unitStrip();
+    const std::vector<int>& types = shownTypes_[units];
+    const auto row = static_cast<std::size_t>(y - kStripTop) / kRowHeight;
+    return row < types.size() ? list + kStrip * (1 + units) + types[row] : list;
 }
 
 ClassicAction ClassicSidebar::mouseDown(float x, float y, int button, const game::World& world, int side,
@@ -175,6 +187,10 @@ void ClassicSidebar::scrollStrip(bool units, bool down, bool wholePage, const ga
 
 void ClassicSidebar::wheel(float x, float y, float amount, const game::World& world, int side) {
     if (amount == 0 || page != Page::Strips || !inStrips(x, y)) return;
+    // A wheel turns by whole notches, a trackpad tells of every small part of one.
+    turned_ = amount * turned_ < 0 ? amount : turned_ + amount;
+    if (std::abs(turned_) < 0.999f) return;
+    turned_ = 0;
     scrollStrip(x >= unitStrip(), amount < 0, false, world, side);
 }
 

@@ -9,6 +9,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <ranges>
 
 namespace vyr::render {
 
@@ -97,7 +98,24 @@ void ClassicSidebar::draw(const World& world, int side, int cameraX, int cameraY
         drawText(text, moreWidth_ + 420, 24);
     }
     int y = 24;
-    for (auto line = messages.rbegin(); line != messages.rend(); ++line, y += 20) drawText(*line, 8, y);
+    for (std::string_view text : messages | std::views::reverse) {
+        for (; !text.empty(); y += 20) { // the timer and the panels stay free
+            const int end = y == 24 && world.missionTimer >= 0 ? moreWidth_ + 420 : width_ - kColumn;
+            const std::size_t length = lineLength(text, end - 16);
+            drawText(text.substr(0, length), 8, y);
+            text.remove_prefix(std::min(length + 1, text.size()));
+        }
+    }
+}
+
+std::size_t ClassicSidebar::lineLength(std::string_view text, int width) const {
+    std::size_t length = text.size();
+    while (textWidth(text.substr(0, length)) > width) {
+        const std::size_t space = text.substr(0, length).rfind(' ');
+        if (space == std::string_view::npos || space == 0) break; // a single word
+        length = space;
+    }
+    return length;
 }
 
 void ClassicSidebar::drawBackdrop() const {
@@ -249,6 +267,9 @@ void ClassicSidebar::drawStrip(const World& world, int side, bool units) {
     const bool still = first == shown;
     const int from = !still && first > shown ? first - 1 : first, x = moreWidth_ + (units ? 563 : 501);
     shown = first;
+    shownTypes_[units].assign(static_cast<std::size_t>(rows_), -1);
+    for (int row = 0; row < std::min(rows_, count - first); ++row)
+        shownTypes_[units][static_cast<std::size_t>(row)] = list[static_cast<std::size_t>(first + row)].type;
     for (int row = 0; row < rows_ + !still; ++row) {
         const int y = kStripTop - (still ? 0 : kRowHeight / 2) + kRowHeight * row, entry = from + row;
         if (entry < 0 || entry >= count)

@@ -102,6 +102,9 @@ public:
     void mouseUp() { pressed_ = -1; }
     // What a press on the build list there orders; None: there is nothing, or it takes no order now.
     ClassicAction listPress(float x, float y, bool rightButton, const game::World& world, int side) const;
+    // A number for what a press there is for: a button, or what an icon builds.
+    int pressMeets(float x, float y) const;
+    int scrolled() const { return scroll_[0] + scroll_[1]; } // tells when a strip moves
     void wheel(float x, float y, float amount, const game::World& world, int side);
     bool radarToWorld(float x, float y, const game::World& world, int side, int& worldX, int& worldY) const;
 
@@ -147,6 +150,7 @@ private:
     const Picture& workIcon(int slot, int frame, int house, int progress);
     void drawText(std::string_view text, int x, int y, const Colour* tint = nullptr) const;
     int textWidth(std::string_view text) const;
+    std::size_t lineLength(std::string_view text, int width) const; // bytes, up to a space
     int lineHeight() const;
     std::string lookUp(std::string_view key) const; // the key itself where there is no text
 
@@ -216,6 +220,7 @@ private:
     int pressed_ = -1;
     bool upgrading_ = false;
     std::array<int, 2> scroll_{}, shownScroll_{}; // first rows of the strips, now and when drawn last
+    std::array<std::vector<int>, 2> shownTypes_;  // in the rows of the strips
     int radarOffFrames_ = 1;
     int pulse_ = 0;
     std::uint64_t pulseMs_ = 0;
@@ -224,6 +229,7 @@ private:
     SDL_Point hover_{-1, -1};
     std::uint64_t hoverMs_ = 0;
     bool tipShown_ = false;
+    float turned_ = 0; // part of a wheel's notch that has not moved a strip yet
 };
 
 } // namespace vyr::render
