@@ -108,7 +108,7 @@ private:
     static bool appEventWatch(void* app, SDL_Event* event);
     void enterBackground(bool background);
     void drawBranch();
-    void seeFilm();
+    StrayTaps::Meets filmNumber() const;
     void movieFrame();
     bool touchButtonsShown() const;
     void gameFrame();

@@ -237,9 +237,10 @@ static bool onScreen(const SDL_TouchFingerEvent& finger) {
 void App::inputEvent(SDL_Event& event) {
     const bool press = event.type == SDL_EVENT_MOUSE_BUTTON_DOWN;
     if (movies->playing()) {
-        seeFilm();
+        const StrayTaps::Meets film = filmNumber();
+        ui->see(film);
         if (press || event.type == SDL_EVENT_MOUSE_BUTTON_UP) swallowMouseUp = press;
-        if (!press || !ui->strayPress({event.button.x, event.button.y}, event.button.timestamp))
+        if (!press || !ui->strayPress({event.button.x, event.button.y}, event.button.timestamp, film))
             movies->handleEvent(event);
         return;
     }
@@ -327,7 +328,7 @@ void App::enterBackground(bool background) {
 
 void App::drawBranch() {
     if (movies->playing()) {
-        seeFilm();
+        ui->see(filmNumber());
         filmWasLast = true;
         return movieFrame();
     }
@@ -343,9 +344,8 @@ void App::drawBranch() {
 }
 
 // A press ends one film and not the next one, too.
-void App::seeFilm() {
-    ui->strayTaps.see(StrayTaps::Game, 1'000'000 + static_cast<std::uint64_t>(movies->started),
-                      SDL_GetTicksNS());
+StrayTaps::Meets App::filmNumber() const {
+    return [number = 1'000'000 + static_cast<std::uint64_t>(movies->started)](SDL_FPoint) { return number; };
 }
 
 void App::movieFrame() {

@@ -268,7 +268,7 @@ void Session::placementPress(float screenX, float screenY, int button) {
     if (!beyondMap(screenX, screenY) &&
         world->canPlaceBuilding(side, input.placing, cell.x, cell.y, nullptr) &&
         world->orderPlaceBuilding(side, input.placing, cell.x, cell.y)) {
-        ++input.modeClicks;
+        ++input.doneThere;
         return cancelPlacement();
     }
     vessenSpeech("CANTBUILD", true);
@@ -282,28 +282,19 @@ void Session::pointerModeClick(float screenX, float screenY) {
     if (input.mode == PointerMode::AirStrike || input.mode == PointerMode::Weapon) {
         world->orderSpecialWeapon(side, input.weapon, x, y);
         input.mode = PointerMode::None;
-        ++input.modeClicks;
+        ++input.doneThere;
         return;
     }
     int owner = 0, slot = 0;
     if (world->buildingAt(x, y, owner, slot)) {
         if (owner != side) return;
-        if (input.mode == PointerMode::Repair)
-            repairClick(slot);
-        else
+        if (input.mode == PointerMode::Sell)
             world->orderSellBuilding(side, slot);
+        else if (!input.pressedAgain("repair", slot))
+            world->orderRepairBuilding(side, slot);
     } else if (input.mode == PointerMode::Repair) {
         if (const int type = world->orderRepairModeUnit(side, px, py); type >= 0) unitVoice(type, true);
     }
-}
-
-// A hurried second click must not stop what the first one began.
-void Session::repairClick(int buildingSlot) {
-    constexpr std::uint64_t kHurried = 400'000'000;
-    const bool again = std::exchange(input.lastRepair, buildingSlot) == buildingSlot &&
-                       input.eventNs - input.lastRepairNs < kHurried;
-    input.lastRepairNs = input.eventNs;
-    if (!again) world->orderRepairBuilding(side, buildingSlot);
 }
 
 // --- The minimap -------------------------------------------------------------------------------------------

@@ -15,6 +15,7 @@
 #include <cmath>
 #include <cstdio>
 #include <cstdlib>
+#include <numeric>
 #include <sstream>
 
 namespace vyr::platform {
@@ -66,37 +67,44 @@ void Session::handleEvent(const SDL_Event& event) {
 // Icons count by what they build, not by how far it has come: those are pressed in a row.
 std::uint64_t Session::pressMeets(SDL_FPoint at) const {
     if (paused || over()) return 0;
-    std::uint64_t what = 1 + static_cast<std::uint64_t>(touchZone(at.x, at.y));
+    const TouchZone zone = touchZone(at.x, at.y);
+    std::uint64_t what = 1 + static_cast<std::uint64_t>(zone);
     const auto add = [&](auto more) { what = 1000 * what + static_cast<std::uint64_t>(more) + 1; };
-    add(input.modeClicks);
-    if (const SDL_Keycode key = replayButtonAt(at.x, at.y); key != SDLK_UNKNOWN) {
+    if (zone == TouchZone::Battlefield) {
+        add(input.doneThere);
+    } else if (const SDL_Keycode key = replayButtonAt(at.x, at.y); key != SDLK_UNKNOWN) {
         add(key);
-        add(key == SDLK_SPACE && replayView_.speed == 0); // it says "Resume" now
-        return what;
-    }
-    if (classicOn()) {
-        add(classic_->page);
-        return what;
-    }
-    if (phoneLayout) {
+    } else if (classicOn()) {
+        const SDL_FPoint place = toPicture(at.x, at.y);
+        add(classic_->pressMeets(place.x, place.y));
+    } else if (phoneLayout && zone == TouchZone::PhoneElement) {
         const auto [kind, type] = phoneHud_->hit(at.x, at.y, SDL_BUTTON_LEFT);
         add(kind);
         add(kind == render::PhoneHud::Kind::DrawerTab ? phone.drawerOpen : type);
-    }
-    if (const render::Sidebar::Item* item =
-            sidebarLive(at.x, at.y) ? sidebar_->itemAt(at.x, at.y) : nullptr) {
+    } else if (const render::Sidebar::Item* item =
+                   sidebarLive(at.x, at.y) ? sidebar_->itemAt(at.x, at.y) : nullptr) {
         add(item->kind);
         add(item->type);
     }
     return what;
 }
 
+float Session::listScroll() const {
+    return classicOn() ? static_cast<float>(classic_->scrolled())
+                       : std::accumulate(sidebar_->scrollY.begin(), sidebar_->scrollY.end(), 0.0f);
+}
+
+bool Session::Input::pressedAgain(std::string_view what, int which) {
+    constexpr std::uint64_t kHurried = 400'000'000;
+    const bool again = lastSwitch == std::pair(what, which) && eventNs < lastSwitchNs + kHurried;
+    lastSwitch = {what, which};
+    lastSwitchNs = eventNs;
+    return again;
+}
+
 bool Session::strayPress(Ui& ui, SDL_FPoint at, std::uint64_t when) {
-    StrayTaps& taps = ui.strayTaps;
-    taps.see(StrayTaps::Game, pressMeets(taps.last()), SDL_GetTicksNS());
-    const bool stray = ui.strayPress(at, when);
-    taps.know(StrayTaps::Game, pressMeets(at));
-    return stray;
+    input.eventNs = when;
+    return ui.strayPress(at, when, [this](SDL_FPoint place) { return pressMeets(place); });
 }
 
 void Session::pointAt(SDL_FPoint place) {
@@ -285,8 +293,8 @@ void Session::panByScroll(const SDL_MouseWheelEvent& event) {
 // --- The panels --------------------------------------------------------------------------------------------
 
 void Session::togglePointerMode(PointerMode mode) {
+    if (input.pressedAgain("tool", static_cast<int>(mode))) return;
     input.mode = input.mode == mode ? PointerMode::None : mode;
-    ++input.modeClicks;
     cancelPlacement();
 }
 

@@ -372,19 +372,21 @@ public:
         bool minimapDrag = false;
         bool rotating = false; // the 3D camera, by the middle button
         PointerMode mode = PointerMode::None;
-        int modeClicks = 0;      // that have changed it: the same place means something else now
+        int doneThere = 0;       // strikes and placed buildings: the next press there means something else
         int weapon = 0;          // that is being aimed
         int placing = -1;        // the building type that waits for its place
         bool attackMove = false; // the next click is one
         int lastGroup = -1;      // recalled, and when
         std::uint64_t lastGroupNs = 0;
-        int lastRepair = -1; // the building, and when
-        std::uint64_t lastRepairNs = 0;
         // When the event came that is handled now. In a slow picture many wait for the same frame.
         std::uint64_t eventNs = 0;
         void came(const SDL_Event& event) {
             eventNs = event.common.timestamp ? event.common.timestamp : SDL_GetTicksNS();
         }
+        // For presses that a second one undoes: a hurried second one is not meant.
+        bool pressedAgain(std::string_view what, int which = 0);
+        std::pair<std::string_view, int> lastSwitch{};
+        std::uint64_t lastSwitchNs = 0;
     };
     Input input;
 
@@ -474,6 +476,7 @@ private:
 
     // events.cpp
     std::uint64_t pressMeets(SDL_FPoint at) const; // for StrayTaps
+    float listScroll() const;                      // of all build lists together: it tells when one moves
     void dragView(float dx, float dy);
     void endViewDrag(); // the view glides on
     void routeEvent(const SDL_Event& event);
@@ -525,7 +528,6 @@ private:
     game::SmartOrder leftOrder(int px, int py);
     void placementPress(float screenX, float screenY, int button);
     void pointerModeClick(float screenX, float screenY);
-    void repairClick(int buildingSlot);
     bool minimapOrder(float worldX, float worldY, bool right);
     void minimapPress(float worldX, float worldY, int button);
 
@@ -752,6 +754,7 @@ private:
     bool mouseMoved_ = false;
     render::Cursor lastCursor_ = render::Cursor::Arrow;
     float prefetchX_ = 0, prefetchY_ = 0;
+    float shownScroll_ = 0; // listScroll() of the last frame
     int radarOffFrames_ = 65;
     int lastAutoSave_ = -1; // tick
     bool wonSaveDone_ = false, loadedWon_ = false;

@@ -152,7 +152,9 @@ void Session::touchCommand(TouchCommand command) {
         cancelPlacement();
         deselectAll();
         break;
-    case TouchCommand::TacticalPause: toggleTacticalPause(); break;
+    case TouchCommand::TacticalPause:
+        if (!input.pressedAgain("pause")) toggleTacticalPause();
+        break;
     }
 }
 

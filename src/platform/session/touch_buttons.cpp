@@ -124,10 +124,8 @@ int TouchControls::buttonAt(float x, float y) const {
     return nearest;
 }
 
-void TouchControls::pressButton(int kind, Session& session, Ui& ui) {
+void TouchControls::pressButton(int kind, Session& session) {
     using enum Session::TouchCommand;
-    // These have another meaning the next time.
-    if (kind == kMenu || kind == kPause) ui.strayTaps.changed(SDL_GetTicksNS());
     switch (kind) {
     case kMenu: session.touchCommand(Back); break;
     case kStop: session.touchCommand(Stop); break;

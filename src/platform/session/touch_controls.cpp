@@ -31,6 +31,11 @@ float length(float dx, float dy) {
     return std::hypot(dx, dy);
 }
 
+// When the event came that is handled now, however late.
+std::uint64_t msOf(const Session& session) {
+    return session.input.eventNs / 1'000'000;
+}
+
 } // namespace
 
 TouchControls::Finger* TouchControls::find(SDL_FingerID id) {
@@ -60,7 +65,7 @@ void TouchControls::releasePeek(Session& session) {
 // --- Mouse events for the game -----------------------------------------------------------------------------
 
 void TouchControls::send(Session& session, Ui& ui, SDL_Event event) {
-    event.common.timestamp = SDL_GetTicksNS();
+    event.common.timestamp = session.input.eventNs; // when the finger did it
     session.handleEvent(event);
     if (event.type == SDL_EVENT_MOUSE_MOTION) ui.handleEvent(event);
 }
@@ -115,7 +120,7 @@ bool TouchControls::mousePress(float x, float y, Session& session, Ui& ui) {
         peekHeld = true;
         session.classicPeekPress(true);
     } else {
-        pressButton(kind, session, ui);
+        pressButton(kind, session);
     }
     return true;
 }
@@ -137,16 +142,14 @@ bool TouchControls::handleEvent(const SDL_Event& event, Session& session, Ui& ui
     layoutButtons(session, ui);
     if (down) {
         session.touchActivity();
-        fingers.push_back({event.tfinger.fingerID, x, y, x, y, session.input.eventNs / 1'000'000});
+        fingers.push_back({event.tfinger.fingerID, x, y, x, y, msOf(session)});
         fingerDown(fingers.back(), session, ui);
         return true;
     }
     Finger* known = find(event.tfinger.fingerID);
     if (!known) return true;
     // In a slow picture a finger may rest and move on before anybody looked.
-    const bool held = session.input.eventNs / 1'000'000 >= known->downMs + kHold;
-    if (held && !cancelled && (gesture == Gesture::Pending || gesture == Gesture::Button))
-        update(session, ui);
+    if (!cancelled && (gesture == Gesture::Pending || gesture == Gesture::Button)) checkHeld(session, ui);
     known->x = x;
     known->y = y;
     if (length(x - known->x0, y - known->y0) > kMoved * pixelRatio) moved = true;
@@ -328,7 +331,7 @@ void TouchControls::fingerUp(const Finger& finger, bool first, bool cancelled, S
 }
 
 void TouchControls::endMultiTap(bool cancelled, Session& session) {
-    if (cancelled || moved || SDL_GetTicks() - gestureStartMs > kQuickTap) return;
+    if (cancelled || moved || msOf(session) - gestureStartMs > kQuickTap) return;
     if (maxFingers == 4) settings.perfOverlay = !settings.perfOverlay;
     if (maxFingers == 3) session.touchCommand(Session::TouchCommand::Deselect);
 }
@@ -337,7 +340,7 @@ void TouchControls::endGesture(const Finger& finger, bool cancelled, Session& se
     const float dx = finger.x - finger.x0, dy = finger.y - finger.y0;
     switch (gesture) {
     case Gesture::Pending:
-        if (!cancelled && !stray) tap(session, ui, finger.x0, finger.y0, SDL_GetTicks());
+        if (!cancelled && !stray) tap(session, ui, finger.x0, finger.y0, msOf(session));
         break;
     case Gesture::Pan: session.touchPanEnd(!cancelled); break;
     case Gesture::Pointer: endPointer(finger, session, ui); break;
@@ -362,7 +365,7 @@ void TouchControls::endGesture(const Finger& finger, bool cancelled, Session& se
     case Gesture::Button:
         releasePeek(session);
         if (!cancelled && !longFired && pressed >= 0)
-            pressButton(buttons[static_cast<std::size_t>(pressed)].kind, session, ui);
+            pressButton(buttons[static_cast<std::size_t>(pressed)].kind, session);
         pressed = -1;
         break;
     case Gesture::Popup:
@@ -425,10 +428,15 @@ void TouchControls::tap(Session& session, Ui& ui, float x, float y, std::uint64_
 
 // --- Held fingers ------------------------------------------------------------------------------------------
 
-void TouchControls::update(Session& session, Ui& ui) {
+void TouchControls::update(Session& session, Ui& ui, std::uint64_t now) {
+    session.input.eventNs = now;
     if (std::exchange(peekReleasePending, false)) session.classicPeekPress(false);
     if (std::exchange(pointerTaken, false) && session.touchInput) leavePointer(session, ui); // by a menu
-    if (stray || fingers.size() != 1 || SDL_GetTicks() - fingers[0].downMs < kHold) return;
+    checkHeld(session, ui);
+}
+
+void TouchControls::checkHeld(Session& session, Ui& ui) {
+    if (stray || fingers.size() != 1 || msOf(session) < fingers[0].downMs + kHold) return;
     const Finger finger = fingers[0];
     if (gesture == Gesture::Button && pressed >= 0 && !longFired) {
         const int group = buttons[static_cast<std::size_t>(pressed)].kind - kFirstGroup + 1;

@@ -11,6 +11,7 @@
 
 #include <SDL3/SDL_events.h>
 #include <SDL3/SDL_rect.h>
+#include <SDL3/SDL_timer.h>
 
 #include <cstdint>
 #include <string>
@@ -26,7 +27,7 @@ public:
     bool mousePress(float x, float y, Session& session, Ui& ui);
     void mouseRelease();
     bool handleEvent(const SDL_Event& event, Session& session, Ui& ui, SDL_Window* window);
-    void update(Session& session, Ui& ui);
+    void update(Session& session, Ui& ui, std::uint64_t now = SDL_GetTicksNS());
     void draw(Session& session, Ui& ui);
     void reset();
 
@@ -85,6 +86,7 @@ private:
     void click(Session& session, Ui& ui, float x, float y, int which, SDL_Keymod modifiers = SDL_KMOD_NONE);
     void hideMouse(Session& session, Ui& ui);
     void leavePointer(Session& session, Ui& ui);
+    void checkHeld(Session& session, Ui& ui);
     void endPointer(const Finger& finger, Session& session, Ui& ui);
     void releasePeek(Session& session);
 
@@ -93,7 +95,7 @@ private:
     void layoutPhoneRow(Session& session, float screenHeight);
     void layoutTabletRow(Session& session, float windowSide);
     int buttonAt(float x, float y) const;
-    void pressButton(int kind, Session& session, Ui& ui);
+    void pressButton(int kind, Session& session);
     void openPopup(Session& session, Ui& ui, float x, float y, int type);
     void runPopup(int action, Session& session, Ui& ui);
     void drawPhoneRow(Session& session);

@@ -13,6 +13,7 @@
 #include <SDL3/SDL_touch.h>
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <cstdio>
 #include <cstdlib>
@@ -189,6 +190,7 @@ void Ui::beginFrame() {
     if (inScroll) closeScroll(); // left open by a page that threw
     spots_.clear();
     page_ = 0;
+    below = {};
     widgetCount = 0;
     hotId = -1;
     if (render::gDrawnItems) render::gDrawnItems->clear();
@@ -223,11 +225,8 @@ void Ui::endFrame() {
     const bool moves = wheel != 0 || touchPending != 0 || inertia != 0 || keyDown;
     std::swap(shownSpots_, spots_);
     shownPage_ = page_;
-    const std::uint64_t under = pressMeets(strayTaps.last());
-    if (moves)
-        strayTaps.know(StrayTaps::Pages, under);
-    else
-        strayTaps.see(StrayTaps::Pages, under, SDL_GetTicksNS());
+    see(std::exchange(below, {}));
+    if (std::exchange(movesBelow, false) || moves) strayTaps.know();
     strayTaps.frameDrawn();
 
     if (focusHold > 0) --focusHold;
@@ -274,27 +273,33 @@ void Ui::notePage(std::string_view name, std::uint64_t state) {
     page_ = mixed(mixed(page_, name), state);
 }
 
-void Ui::noteSpot(const char* kind, std::string_view label, const SDL_FRect& rect) {
+void Ui::noteSpot(const char* kind, std::string_view label, const SDL_FRect& rect, std::uint64_t state) {
     render::recordDrawn(kind, label, rect);
     SDL_FRect seen = rect;
     if (inScroll && !SDL_GetRectIntersectionFloat(&rect, &scrollView, &seen)) return;
-    spots_.push_back({seen, mixed(mixed(0, kind), label)});
+    const auto place = std::bit_cast<std::uint64_t>(SDL_FPoint{rect.x, rect.y});
+    spots_.push_back({seen, mixed(mixed(mixed(0, kind), place), state)});
 }
 
-std::uint64_t Ui::pressMeets(SDL_FPoint at) const {
-    for (const Spot& spot : shownSpots_ | std::views::reverse)
-        if (render::covers(spot.rect, at.x, at.y)) return mixed(shownPage_, spot.what);
-    return shownPage_;
+StrayTaps::Meets Ui::pressMeets(const StrayTaps::Meets& under) const {
+    return [this, &under](SDL_FPoint at) {
+        const std::uint64_t whole = mixed(shownPage_, under ? under(at) : 0);
+        for (const Spot& spot : shownSpots_ | std::views::reverse)
+            if (render::covers(spot.rect, at.x, at.y)) return mixed(whole, spot.what);
+        return whole;
+    };
+}
+
+void Ui::see(const StrayTaps::Meets& under) {
+    strayTaps.see(pressMeets(under), SDL_GetTicksNS());
 }
 
 float Ui::fingerWidth() const {
     return 40 * (pointSize > 0 ? pointSize : windowToPixels(SDL_GetRenderWindow(renderer)));
 }
 
-bool Ui::strayPress(SDL_FPoint at, std::uint64_t when) {
-    const bool stray = strayTaps.stray(at, fingerWidth(), when);
-    strayTaps.know(StrayTaps::Pages, pressMeets(at));
-    return stray;
+bool Ui::strayPress(SDL_FPoint at, std::uint64_t when, const StrayTaps::Meets& under) {
+    return strayTaps.stray(at, fingerWidth(), when, pressMeets(under));
 }
 
 bool Ui::touchStartedIn(const SDL_FRect& rect) const {

@@ -69,14 +69,20 @@ public:
     bool pressAndRelease(std::int32_t id, bool over);
     void noteFocus(std::int32_t id, const SDL_FRect& rect);
 
-    // For stray taps. Which page is drawn: a number of its own for each that another can take the place of.
+    // For stray taps, to which a thing is known by its page and its place on it. Which page is drawn: a
+    // number of its own for each that another can take the place of.
     void notePage(std::string_view name, std::uint64_t state = 0);
-    // Everything that can be pressed, the upper one last.
-    void noteSpot(const char* kind, std::string_view label, const SDL_FRect& rect);
-    // For presses that do not come through handleEvent; true: it is to be ignored.
-    bool strayPress(SDL_FPoint at, std::uint64_t when);
+    // Everything that can be pressed, the upper one last. Another state: a press there does something else
+    // now.
+    void noteSpot(const char* kind, std::string_view label, const SDL_FRect& rect, std::uint64_t state = 0);
+    // For presses that do not come through handleEvent; true: it is to be ignored. `under`: what lies under
+    // the program's own pages.
+    bool strayPress(SDL_FPoint at, std::uint64_t when, const StrayTaps::Meets& under = {});
+    void see(const StrayTaps::Meets& under); // for frames without any page
     StrayTaps strayTaps;
-    float pointSize = 0; // pixels of a window point; 0: as the window says
+    StrayTaps::Meets below;  // of this frame
+    bool movesBelow = false; // the player has just scrolled there
+    float pointSize = 0;     // pixels of a window point; 0: as the window says
 
     // --- Drawing and text: ui_drawing.cpp ------------------------------------------------------------------
     void fill(const SDL_FRect& rect, Colour colour);
@@ -279,7 +285,7 @@ private:
                  bool focused, bool listHovered);
 
     float fingerWidth() const;
-    std::uint64_t pressMeets(SDL_FPoint at) const;
+    StrayTaps::Meets pressMeets(const StrayTaps::Meets& under) const;
 
     std::vector<SDL_Event> waiting_;        // mouse events for the next frames
     std::optional<SDL_FPoint> testPointer_; // stands in for the mouse

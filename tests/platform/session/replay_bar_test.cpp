@@ -111,21 +111,15 @@ TEST_F(Watching, ButtonsStandInForTheKeysOnATabletAndAPhone) {
 TEST_F(Watching, AHurriedSecondTapOnPauseDoesNotResume) {
     settings.touchLayout = 2;
     watch(2000);
-    ui.strayTaps.patience = 60'000'000'000;
-    const auto secondTapCounts = [&](std::string_view label) {
-        const std::vector<render::DrawnItem> drawn = look();
-        const auto button = std::ranges::find_if(drawn, [&](const render::DrawnItem& item) {
-            return item.text == label && std::string_view(item.kind) == "replay";
-        });
-        if (button == drawn.end()) throw std::runtime_error("no button");
-        const SDL_FPoint middle{button->rect.x + button->rect.w / 2, button->rect.y + button->rect.h / 2};
-        EXPECT_FALSE(session->strayPress(ui, middle, SDL_GetTicksNS()));
-        click(middle, SDL_BUTTON_LEFT);
-        frames(2);
-        return !session->strayPress(ui, middle, SDL_GetTicksNS());
-    };
-    EXPECT_TRUE(secondTapCounts("+"));
-    EXPECT_FALSE(secondTapCounts("Pause"));
+    const std::vector<render::DrawnItem> drawn = look();
+    const auto pause = std::ranges::find(drawn, "Pause", &render::DrawnItem::text);
+    ASSERT_NE(pause, drawn.end());
+    for (const std::uint64_t ms : {1000, 1200}) {
+        SDL_Event press = mouseButtonEvent(true, pause->rect.x + 5, pause->rect.y + 5);
+        press.common.timestamp = ms * 1'000'000;
+        session->handleEvent(press);
+    }
+    EXPECT_EQ(ticksIn(20), 0u);
 }
 
 TEST_F(Watching, TheEndTellsWhetherItWasTheSameGame) {

@@ -33,18 +33,22 @@ protected:
         session->world->revealMap();
         draw();
     }
-    void finger(SDL_EventType type, SDL_FPoint at, int id = 1, std::uint64_t when = 0) { // 0: now
+    void finger(SDL_EventType type, SDL_FPoint at, int id = 1) {
         SDL_Event event{};
         event.type = type;
-        event.common.timestamp = when;
+        event.common.timestamp = clock;
         event.tfinger.fingerID = static_cast<SDL_FingerID>(id);
         event.tfinger.x = at.x / kWidth;
         event.tfinger.y = at.y / kHeight;
         EXPECT_TRUE(controls.handleEvent(event, *session, ui, window.get()));
     }
+    void wait(std::uint64_t ms) { clock += ms * 1'000'000; }
     void tap(SDL_FPoint at) {
-        if (std::hypot(at.x - lastTap.x, at.y - lastTap.y) < 50) SDL_Delay(360); // no double tap
-        lastTap = at;
+        wait(500);
+        tapAgain(at);
+    }
+    void tapAgain(SDL_FPoint at) { // at once
+        wait(100);
         finger(SDL_EVENT_FINGER_DOWN, at);
         finger(SDL_EVENT_FINGER_UP, at);
     }
@@ -57,7 +61,7 @@ protected:
             draw();
         }
     }
-    void drag(SDL_FPoint from, SDL_FPoint to, int holdMs = 0) {
+    void drag(SDL_FPoint from, SDL_FPoint to, std::uint64_t holdMs = 0) {
         finger(SDL_EVENT_FINGER_DOWN, from);
         if (holdMs) hold(holdMs);
         for (int i = 1; i <= 4; ++i) {
@@ -67,9 +71,9 @@ protected:
         }
         finger(SDL_EVENT_FINGER_UP, to);
     }
-    void hold(int ms) {
-        SDL_Delay(static_cast<Uint32>(ms));
-        controls.update(*session, ui);
+    void hold(std::uint64_t ms) {
+        wait(ms);
+        controls.update(*session, ui, clock);
     }
     void draw() {
         drawn.clear();
@@ -106,7 +110,7 @@ protected:
     };
     std::unique_ptr<SDL_Window, WindowCloser> window;
     TouchControls controls{settings};
-    SDL_FPoint lastTap{};
+    std::uint64_t clock = SDL_GetTicksNS(); // of the fingers, which are as quick on a slow machine
     std::vector<render::DrawnItem> drawn;
 };
 
@@ -138,16 +142,14 @@ TEST_F(Fingers, MoveTheViewAndTheUnitsInBothLayouts) {
             demoAddUnit(*session->world, 0, static_cast<int>(unit.type), unit.cellX + 1, unit.cellY);
         ASSERT_GE(other, 0);
         tap(placeOf(unit));
-        finger(SDL_EVENT_FINGER_DOWN, placeOf(unit));
-        finger(SDL_EVENT_FINGER_UP, placeOf(unit));
+        tapAgain(placeOf(unit));
         EXPECT_TRUE(unit.selected);
         EXPECT_TRUE(session->world->unit(0, other)->selected);
 
         // Twice on the ground: they go there, and stay selected.
         const SDL_FPoint ground{placeOf(unit).x + 40, placeOf(unit).y + 70};
         tap(ground);
-        finger(SDL_EVENT_FINGER_DOWN, ground);
-        finger(SDL_EVENT_FINGER_UP, ground);
+        tapAgain(ground);
         EXPECT_TRUE(unit.selected);
 
         const float before = session->camera.x;
@@ -177,7 +179,7 @@ TEST_F(Fingers, MoveTheViewAndTheUnitsInBothLayouts) {
         for (int i = 0; i < 2; ++i) {
             finger(SDL_EVENT_FINGER_DOWN, group);
             if (layout == 1) // a slow picture: nobody looks while it is held
-                SDL_Delay(460);
+                wait(460);
             else
                 hold(460);
             finger(SDL_EVENT_FINGER_UP, group);
@@ -276,8 +278,7 @@ TEST_F(Fingers, SendNobodyAwayWithASecondTapOnResume) {
     unit.selected = 1;
     const auto ordersOfATap = [&](SDL_FPoint at) {
         game::OrderStamper().collect(*session->world);
-        finger(SDL_EVENT_FINGER_DOWN, at);
-        finger(SDL_EVENT_FINGER_UP, at);
+        tapAgain(at);
         return game::OrderStamper().collect(*session->world).size();
     };
     session->setPaused(true);
@@ -295,13 +296,12 @@ TEST_F(Fingers, UndoNothingAndSendNobodyAwayWithASecondTap) {
     game::World& world = *session->world;
     const auto ordersOf = [&](int taps, SDL_FPoint at) {
         ui.strayTaps = {};
+        ui.strayTaps.patience = 60'000'000'000;
         std::size_t orders = 0;
-        const std::uint64_t first = SDL_GetTicksNS();
-        for (int i = 0; i < taps; ++i) { // a tenth of a second apart, however long a picture takes
-            const std::uint64_t when = first + static_cast<std::uint64_t>(i) * 100'000'000;
+        wait(500);
+        for (int i = 0; i < taps; ++i) {
             game::OrderStamper().collect(world);
-            finger(SDL_EVENT_FINGER_DOWN, at, 1, when);
-            finger(SDL_EVENT_FINGER_UP, at, 1, when);
+            tapAgain(at);
             orders += game::OrderStamper().collect(world).size();
             draw();
         }

@@ -154,7 +154,8 @@ TEST_F(UiTest, AHurriedSecondTapHitsNothingNew) {
             deleted += ui.button({0, 0, 200, 40}, "Back"); // the same words on another page
         } else {
             opened += ui.button({0, 0, 200, 40}, "Back");
-            step += ui.button({0, 300, 20, 20}, "+");
+            step += ui.button({0, 300, 20, 20}, "+" + std::to_string(step));
+            step += ui.button({22, 300, 20, 20}, "+");
         }
     };
     const auto taps = [&](int count, float x, float y) {
@@ -165,15 +166,15 @@ TEST_F(UiTest, AHurriedSecondTapHitsNothingNew) {
         }
     };
     frame(page);
-    taps(5, 10, 310);
-    EXPECT_EQ(step, 5); // what stays can be pressed as fast as one likes
+    taps(3, 10, 310); // what stays can be pressed as fast as one likes, and so can its neighbour
+    taps(2, 32, 310);
+    EXPECT_EQ(step, 5);
     taps(3, 50, 20);
     EXPECT_EQ(opened, 1);
     EXPECT_EQ(deleted, 0);
     taps(1, 150, 20); // somewhere else
     EXPECT_EQ(deleted, 1);
-    ui.strayTaps.patience = 0; // its time is over
-    taps(1, 150, 20);
+    taps(1, 150, 20); // where it was by then
     EXPECT_EQ(deleted, 2);
 }
 

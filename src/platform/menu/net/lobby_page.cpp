@@ -186,7 +186,8 @@ void LobbyPages::seatTable(const View& view) {
     for (int row = 1; row < std::ssize(view.state.rows); ++row) {
         const SDL_FRect place = at(402, kRowsTop + kRowStep * static_cast<float>(row), 14, 16);
         if (ui_.button(place, "x", ButtonStyle::Quiet)) removed = row;
-        ui_.noteSpot("remove", std::to_string(seatsShown_), place); // then the next player stands there
+        // Then the next player stands there.
+        ui_.noteSpot("remove", {}, place, static_cast<std::uint64_t>(seatsShown_));
     }
     if (removed > 0) connect_->lobbyHost->removeRow(removed);
     if (computers && ui_.button(at(26, 204, 120, 16), std::string("+ ") + tr("Computer player"),
@@ -197,11 +198,7 @@ void LobbyPages::seatTable(const View& view) {
 bool LobbyPages::cell(const View& view, float x, float y, float w, const std::string& text, bool clickable,
                       Colour colour) {
     const SDL_FRect rect = at(x, y, w, 16);
-    if (clickable) {
-        const bool clicked = ui_.button(rect, text);
-        ui_.noteSpot("cell", {}, rect); // its value may be stepped through
-        return clicked;
-    }
+    if (clickable) return ui_.button(rect, text);
     const float room = rect.w - 3 * view.scale,
                 s = view.scale *
                     std::clamp(room / std::max(ui_.textWidth(text, view.scale), 1.0f), 0.85f, 1.0f);
@@ -423,6 +420,7 @@ void LobbyPages::bottomBar(const View& view) {
             want.ready = !want.ready;
             connect_->lobbyClient->dirty = true;
         }
+        ui_.noteSpot("ready", {}, main, want.ready);
     }
     left |= leave;
 }
