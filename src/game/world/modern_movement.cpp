@@ -273,6 +273,47 @@ bool World::modernPlan(Unit& u) {
     }
 }
 
+// Two vehicles for which this is the same may enter the same cells: see modernBuildingPass.
+static u64 rightsOfWay(const Unit& u) {
+    const auto rights = [&u](u32 what, u32 which) { return u64{which} << 32 | what << 4 | (u.side + 1); };
+    switch (u.state) {
+    case UnitState::AttackTile:
+    case UnitState::AttackingBlocker: return rights(1, static_cast<u32>(u.destY << 16 | u.destX));
+    case UnitState::AttackBuilding: return rights(2, u.targetSide << 16 | u.targetSlot);
+    case UnitState::MovingToRepairPad: return rights(3, u.padSlot);
+    default: return rights(0, 0);
+    }
+}
+
+// A group sent where none of it can go searches the whole map once: its others take the nearest cell that the
+// first one could have reached.
+static void keepWithinReach(const World& world, const Unit& u, int& goalX, int& goalY) {
+    const CellBits& reach = world.withinReach;
+    if (world.withinReachOf != rightsOfWay(u) || !reach.at(u.cellX, u.cellY) || reach.at(goalX, goalY))
+        return;
+    const int x0 = goalX, y0 = goalY;
+    std::pair nearest{INT32_MAX, 0}; // to the goal, and of these to the vehicle
+    for (int ring = 1; kStraight * ring <= nearest.first; ++ring)
+        for (int y = y0 - ring; y <= y0 + ring; ++y)
+            for (int x = x0 - ring; x <= x0 + ring; x += std::abs(y - y0) == ring ? 1 : 2 * ring) {
+                if (!reach.at(x, y)) continue;
+                const std::pair cost{leastCost(x, y, x0, y0), leastCost(x, y, u.cellX, u.cellY)};
+                if (cost >= nearest) continue;
+                nearest = cost;
+                goalX = x;
+                goalY = y;
+            }
+}
+
+static void noteWithinReach(World& world, const Unit& u) {
+    world.withinReachOf = rightsOfWay(u);
+    world.withinReach.resize(world.width, world.height);
+    const World::RouteCell* cell = world.routeCells.data();
+    for (int y = 0; y < world.height; ++y)
+        for (int x = 0; x < world.width; ++x, ++cell)
+            if (cell->stamp == world.routeStamp && cell->cost != INT32_MAX) world.withinReach.set(x, y, true);
+}
+
 // Best-first search to the unit's destination; gives the best cell reached. `retry` asks for another search
 // without keeping clear of the crowd.
 static int modernSearch(World& world, Unit& u, bool& retry, bool nearby) {
@@ -280,8 +321,9 @@ static int modernSearch(World& world, Unit& u, bool& retry, bool nearby) {
     const bool avoidCrowd = u.modernFlags & modernflag::AvoidCrowd;
     const int startX = u.cellX;
     const int startY = u.cellY;
-    const int goalX = std::clamp(u.destX, 0, world.width - 1);
-    const int goalY = std::clamp(u.destY, 0, world.height - 1);
+    int goalX = std::clamp(u.destX, 0, world.width - 1);
+    int goalY = std::clamp(u.destY, 0, world.height - 1);
+    keepWithinReach(world, u, goalX, goalY);
     const int start = startY * world.width + startX;
     const int goal = goalY * world.width + goalX;
     const int h0 = leastCost(startX, startY, goalX, goalY);
@@ -361,6 +403,7 @@ static int modernSearch(World& world, Unit& u, bool& retry, bool nearby) {
         }
     }
     retry = avoidCrowd;
+    if (!retry && !nearby) noteWithinReach(world, u);
     return best;
 }
 

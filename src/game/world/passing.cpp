@@ -497,7 +497,10 @@ bool World::seekFiringPlace(Unit& u) {
     PathPoint place;
     int ways = usualWays(*this, u);
     while (!findPlace(*this, u, here, 0, static_cast<Ways>(ways), firesFrom, place))
-        if (++ways > ThroughWalls) return false;
+        if (++ways > ThroughWalls) {
+            u.heldUp = 0; // there is none: it need not look again soon
+            return false;
+        }
     putOrderAside(u);
     unitAdjustState(u, UnitState::Moving);
     sendTo(u, place.x, place.y);

@@ -55,6 +55,7 @@ void World::modelUpdate() {
     u32 fastest = 0;
     for (int type = 0; type < kUnitTypes; ++type) fastest = std::max(fastest, unitTemplate(type).speed >> 16);
     unitGrid.build(sides, width, height, static_cast<int>(std::min(fastest, 1000u)));
+    withinReachOf = 0;
     updateAttackMoves();
 
     for (Side& side : sides) {

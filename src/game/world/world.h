@@ -266,6 +266,8 @@ public:
     bool modernCrowded = false; // whether there are; found anew with the index
     std::vector<FormationEntry> formationEntries;
     // Scratch of the route planner, kept for its memory; not part of the state.
+    CellBits withinReach;  // for the last vehicle of this tick that found no way to its goal,
+    u64 withinReachOf = 0; // and for all with its rights of way; 0: there was none
     std::vector<RouteCell> routeCells;
     u16 routeStamp = 0;
     RouteQueue routeOpen;
@@ -367,6 +369,7 @@ public:
     bool updateUnit(Unit& unit); // false: the slot is to be freed
     void freeUnit(Side& side, Unit& unit);
     void freeBuilding(Side& side, Building& building);
+    void forget(int side, int slot);
     void restartInState(Unit& unit, UnitState state);
     void updateIdle(Unit& unit);
     void updateGuarding(Unit& unit);

@@ -136,11 +136,14 @@ TEST_P(Movement, AnUnreachableGoalEndsTheJourney) {
     for (int y = 28; y <= 32; ++y)
         for (int x = 38; x <= 42; ++x)
             if (y == 28 || y == 32 || x == 38 || x == 42) game.world.cellAt(x, y)->flags = 0;
-    const int tank = game.unit(0, testworld::Tank, 10, 30);
-    game.world.orderMove(0, tank, 40, 30);
+    std::vector<int> tanks;
+    for (int y = 26; y < 34; y += 2) tanks.push_back(game.unit(0, testworld::Tank, 10, y));
+    for (const int tank : tanks) game.world.orderMove(0, tank, 40, 30);
     game.run(4000);
-    EXPECT_EQ(game.at(0, tank).state, UnitState::Idle);
-    EXPECT_GT(game.at(0, tank).cellX, 30);
+    for (const int tank : tanks) {
+        EXPECT_EQ(game.at(0, tank).state, UnitState::Idle);
+        EXPECT_GT(game.at(0, tank).cellX, 30);
+    }
 }
 
 TEST_P(Movement, VehiclesOverrunEnemyInfantryButNotTheirOwn) {
