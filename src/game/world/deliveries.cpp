@@ -309,7 +309,10 @@ void World::updateCarryallIdle(Unit& u) {
     }
     const int entry = pickupEntryFor(s, u);
     if (entry == -1) {
-        if (((ticks ^ u.slot) & 7) == 0) u.turretFacing = (u.turretFacing + 1) & 31;
+        if (!onMap(cellOf(u.x), cellOf(u.y))) // back to where its player can see it
+            u.turretFacing = headingOf(width * 16 - pixelOf(u.x), height * 16 - pixelOf(u.y)) >> 11 & 31;
+        else if (((ticks ^ u.slot) & 7) == 0)
+            u.turretFacing = (u.turretFacing + 1) & 31;
         flyUnit(u, true);
         return;
     }

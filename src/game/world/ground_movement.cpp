@@ -493,6 +493,7 @@ bool World::moveUnitSimple(Unit& u, bool clearOld, bool markNew) {
     const auto& traits = templateOf(u);
     const int side = static_cast<int>(u.side);
     if (((ticks ^ u.slot) & 15) == 0) countDelay(u, 1); // for those who go in circles
+    u.modernSpeed = 0;                                  // it may have rolled onto a repair pad
     if (u.stepsLeft == 0) {
         if (u.cellX == u.destX && u.cellY == u.destY) return false;
         if (u.state != UnitState::Infiltrating && !canUnitUseSquare(u.destX, u.destY, u, side, 0))

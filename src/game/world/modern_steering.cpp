@@ -123,6 +123,7 @@ bool World::modernLeave(Unit& u, bool result) {
 
 bool World::modernStop(Unit& u, int x, int y, bool result) {
     if (!result) u.modernWait = 0; // parked, and no longer held up by anybody
+    u.modernSpeed = 0;             // others wait for who still drives
     u.halfSteps = u.stepsLeft = 0;
     u.stepX = x;
     u.stepY = y;

@@ -212,6 +212,7 @@ void World::freeUnit(Side& s, Unit& u) {
     if (!attackMoves.empty()) cancelAttackMove(s.index, static_cast<int>(u.slot));
     u.state = UnitState::None;
     --s.unitsAlive[u.type];
+    forget(s.index, static_cast<int>(u.slot));
     s.freeObject(static_cast<int>(u.slot));
 }
 
@@ -223,8 +224,29 @@ void World::freeBuilding(Side& s, Building& b) {
             price -= unitCost(special(Special::HarvesterType), s.index);
         s.creditsDrip += std::max(price, 0) / 2;
     }
+    forget(s.index, static_cast<int>(b.slot));
     s.freeObject(static_cast<int>(b.slot));
     updateIcons(s.index);
+}
+
+// Whoever remembers a unit or building that is gone forgets it: its slot will soon be somebody else's.
+void World::forget(int side, int slot) {
+    const auto drop = [&](auto ofSide, auto& remembered) {
+        if (std::cmp_equal(remembered, slot) && std::cmp_equal(ofSide, side)) remembered = kNoSlot;
+    };
+    for (Side& s : sides) {
+        for (Unit& u : liveUnits(s)) {
+            if (!(u.flags & unit::Airborne)) drop(u.targetSide, u.targetSlot); // there flyers keep passengers
+            drop(u.trackedSide, u.trackedSlot);
+            drop(u.aside.targetSide, u.aside.targetSlot);
+            drop(u.side, u.homeSlot);
+            drop(u.side, u.padSlot);
+        }
+        for (Building& b : liveBuildings(s)) {
+            drop(b.targetSide, b.targetSlot);
+            drop(b.attackerSide, b.attackerSlot);
+        }
+    }
 }
 
 void World::updateIdle(Unit& u) {
@@ -591,11 +613,26 @@ void World::updateRepairing(Unit& u) {
     }
 }
 
+// The first free cell off the building on which a unit stands, straight ahead if possible.
+static bool findWayOff(const World& world, const Unit& u, int& outX, int& outY) {
+    if (!world.unitTileOccupiedByBuilding(u)) return false;
+    for (const int turn : {0, 4, 28, 8, 24, 12, 20, 16}) {
+        outX = u.cellX;
+        outY = u.cellY;
+        do {
+            stepInDirection(outX, outY, (u.facing + turn) & 0x1c);
+            if (!world.canUnitUseSquare(outX, outY, u, static_cast<int>(u.side), 0)) break;
+            if (!(world.cellAt(outX, outY)->flags & cell::Building)) return true;
+        } while (true);
+    }
+    return false;
+}
+
 void World::updateLeavingRepairPad(Unit& u) {
     const int side = static_cast<int>(u.side);
     if (u.animTick != 0) --u.animTick;
     int x = 0, y = 0;
-    if (findFreeAdjacentSquare(u.cellX, u.cellY, u, side, x, y, 0)) {
+    if (findWayOff(*this, u, x, y) || findFreeAdjacentSquare(u.cellX, u.cellY, u, side, x, y, 0)) {
         u.destX = x;
         u.destY = y;
         if (!kind::isAircraft(templateOf(u).kind)) restartInState(u, UnitState::LeavingBuilding);

@@ -422,6 +422,30 @@ TEST_P(Passing, WhoMakesWayRemembersItsOrder) {
     }
 }
 
+// Its target dies meanwhile, and the enemy gets a new unit far away, in the same slot.
+TEST_P(Passing, WhoMakesWayForgetsWhoIsGone) {
+    const int tank = game.unit(0, Tank, 10, 10), target = game.unit(1, Mcv, 13, 10);
+    world.orderAttackUnit(0, tank, 1, target);
+    game.run(30);
+    world.unitAdjustState(game.at(0, tank), UnitState::MovingAway);
+    world.destroyUnit(game.at(1, target));
+    game.run(12);
+    ASSERT_EQ(game.unit(1, Mcv, 80, 40), target);
+    game.run(600);
+    EXPECT_LE(away(tank, 10, 10), 2);
+}
+
+// Whoever has to get past them would wait until they have driven on.
+TEST_P(Passing, UnhurtVehiclesSentToARepairPadLeaveItAndStand) {
+    const int pad = game.building(0, RepairPad, 20, 20);
+    const int tank = game.unit(0, Tank, 10, 21);
+    world.orderRepairUnit(0, tank, pad);
+    game.run(600);
+    EXPECT_EQ(game.at(0, tank).state, UnitState::Idle);
+    EXPECT_EQ(game.at(0, tank).modernSpeed, 0);
+    EXPECT_EQ(away(tank, 21, 21), 2);
+}
+
 // Each could also go round a house, to the same side as the other.
 TEST_P(Passing, TwoWhoMeetBetweenHousesPassAtOnce) {
     constexpr int kHouses[][4]{{3, 5, 10, 15}, {6, 8, 10, 11}, {7, 8, 14, 15},   {10, 12, 14, 15},
