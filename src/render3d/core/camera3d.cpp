@@ -75,6 +75,14 @@ bool Camera3D::project(Vec3 point, float& screenX, float& screenY) const {
     return true;
 }
 
+bool Camera3D::sees(Vec3 point, float reach, float marginPixels) const {
+    constexpr float kOblique = 1.5f; // away from the middle of the picture things look larger
+    const float margin = std::max(marginPixels, kOblique * reach * pixelsAt(depthOf(point)));
+    float x = 0, y = 0;
+    return project(point, x, y) && x >= -margin && y >= -margin && x <= static_cast<float>(width) + margin &&
+           y <= static_cast<float>(height) + margin;
+}
+
 void Camera3D::ray(float screenX, float screenY, Vec3& origin, Vec3& direction) const {
     const float t = std::tan(kHalfView), w = static_cast<float>(width),
                 h = static_cast<float>(std::max(height, 1));

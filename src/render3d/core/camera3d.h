@@ -40,6 +40,8 @@ struct Camera3D {
     float pixelsAt(float depth) const { return depth > 0.001f ? focal / depth : focal; } // per world pixel
     // False, and nothing written, for points behind the camera.
     bool project(Vec3 point, float& screenX, float& screenY) const;
+    // Whether anything so far around a point, in world pixels, lies in the picture or so close to it.
+    bool sees(Vec3 point, float reach, float marginPixels) const;
     void ray(float screenX, float screenY, Vec3& origin, Vec3& direction) const;
     // On the plane through the focus; a point far away for what lies above the horizon.
     void groundPoint(float screenX, float screenY, float& x, float& y) const;

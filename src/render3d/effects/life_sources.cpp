@@ -9,6 +9,7 @@
 #include <SDL3/SDL_log.h>
 
 #include <algorithm>
+#include <cmath>
 
 namespace vyr::render3d {
 
@@ -69,11 +70,9 @@ std::span<const LifeSources::Source> LifeSources::collect(const game::World& wor
 
             const View3D::Footprint place = view.footprint(building);
             const float x = place.centreX(), z = place.centreY();
-            float screenX = 0, screenY = 0;
-            if (view.pointHidden(x, z) ||
-                !view.camera.project({x, view.terrain.height(x, z), z}, screenX, screenY) || screenX < -200 ||
-                screenX > static_cast<float>(view.camera.width) + 200 || screenY < -200 ||
-                screenY > static_cast<float>(view.camera.height) + 300)
+            const float reach = std::hypot(place.width(), place.depth()) / 2 +
+                                view.hook->buildingModelHeight(static_cast<int>(building.type));
+            if (view.pointHidden(x, z) || !view.camera.sees({x, view.terrain.height(x, z), z}, reach, 300))
                 continue;
             const std::uint32_t key = building.side << 26 ^ building.slot << 12 ^
                                       static_cast<std::uint32_t>(building.creationTick) * 0x9E3779B1u;

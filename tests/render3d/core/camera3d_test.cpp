@@ -51,6 +51,25 @@ TEST(Camera3D, FindsItsWayBack) {
         }
 }
 
+// A tower whose foot is far below the picture's edge may still fill much of it.
+TEST(Camera3D, SeesWhatReachesIntoThePicture) {
+    constexpr float kHigh = 60;
+    const Camera3D camera = cameraAt({0, 0, 5, 0, Camera3D::tiltForZoom(5)});
+    int shown = 0;
+    for (int step = -60; step <= 60; ++step)
+        for (const Vec3 foot :
+             {Vec3{0, 0, 5.0f * static_cast<float>(step)}, {5.0f * static_cast<float>(step), 0, 0}}) {
+            float x = 0, y = 0;
+            if (!camera.project(foot + Vec3{0, kHigh, 0}, x, y) || x < 0 || y < 0 || x > 800 || y > 600)
+                continue;
+            ++shown;
+            EXPECT_TRUE(camera.sees(foot, kHigh, 0)) << foot.x << ' ' << foot.z;
+        }
+    EXPECT_GT(shown, 10);
+    EXPECT_FALSE(camera.sees({0, 0, 2000}, kHigh, 0));
+    EXPECT_FALSE(camera.sees({2000, 0, 0}, kHigh, 0));
+}
+
 TEST(Camera3D, ShowsNothingBehindIt) {
     const Camera3D camera = cameraAt({0, 0, 1, 0, 0.6f});
     float x = -1, y = -1;

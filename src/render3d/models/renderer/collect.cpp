@@ -88,8 +88,8 @@ void ModelRenderer::addBuilding(const ModelFrame& frame, const game::Building& b
         !placeBuilding(frame.view->terrain, building, place))
         return;
     const Vec3 at{place.model[12], place.ground, place.model[14]};
-    if (!inView(frame.view->camera, at, 600)) return;
     const GpuModel& model = models_[static_cast<std::size_t>(index)];
+    if (!frame.view->camera.sees(at, model.reach, 600)) return;
     const formats::BuildingTemplate& traits = library_->templates.building(static_cast<int>(building.type));
 
     Draw draw;
@@ -191,11 +191,11 @@ void ModelRenderer::addUnit(const ModelFrame& frame, const game::Unit& unit, int
     const bool cloaked = unit.flags & game::unit::Cloaked;
     turnSoldier(unit, type);
     if ((cloaked && static_cast<int>(unit.side) != frame.view->viewerSide) ||
-        !placeUnit(frame.view->terrain, world, unit, type, lift, flyer, place) ||
-        !inView(frame.view->camera, place.at, 400))
+        !placeUnit(frame.view->terrain, world, unit, type, lift, flyer, place))
         return;
     const int index = library_->unitModel[static_cast<std::size_t>(type)];
     const GpuModel& model = models_[static_cast<std::size_t>(index)];
+    if (!frame.view->camera.sees(place.at, model.reach, 400)) return;
     const float ground = flyer ? frame.view->terrain.height(place.at.x, place.at.z) : place.at.y - lift;
 
     Draw draw;
@@ -285,7 +285,7 @@ void ModelRenderer::addCrates(const ModelFrame& frame) {
             continue;
         const float x = 32 * static_cast<float>(crate.x) + 16, z = 32 * static_cast<float>(crate.y) + 16,
                     ground = frame.view->terrain.height(x, z);
-        if (!inView(frame.view->camera, {x, 0, z}, 200)) continue;
+        if (!frame.view->camera.sees({x, 0, z}, 0, 200)) continue;
         const std::uint32_t hash =
             static_cast<std::uint32_t>(crate.x) * 73856093u ^ static_cast<std::uint32_t>(crate.y) * 19349663u;
         const float turn = (static_cast<float>(hash % 1000) / 1000 - 0.5f) / 2,
@@ -302,12 +302,6 @@ void ModelRenderer::addCrates(const ModelFrame& frame) {
 }
 
 // --- Shared ------------------------------------------------------------------------------------------------
-
-bool ModelRenderer::inView(const Camera3D& camera, Vec3 at, float margin) {
-    float x = 0, y = 0;
-    return camera.project(at, x, y) && x >= -margin && y >= -margin &&
-           x <= static_cast<float>(camera.width) + margin && y <= static_cast<float>(camera.height) + margin;
-}
 
 std::array<float, 3> ModelRenderer::colourOf(int slot) const {
     const std::uint32_t colour = colours_[static_cast<std::size_t>(std::clamp(slot, 0, 15))][8];

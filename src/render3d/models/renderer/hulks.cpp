@@ -74,7 +74,7 @@ void ModelRenderer::addWrecks(const ModelFrame& frame) {
             continue;
         const Wrecks::HulkPose pose = Wrecks::pose(hulk);
         const Vec3 at = hulk.crashing ? pose.at : Vec3{hulk.model[12], hulk.model[13], hulk.model[14]};
-        if (!inView(frame.view->camera, at, 400)) continue;
+        if (!frame.view->camera.sees(at, models_[static_cast<std::size_t>(index)].reach, 400)) continue;
         if (hulk.crashing)
             addCrashing(frame, hulk, pose, index);
         else

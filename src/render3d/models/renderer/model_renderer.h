@@ -111,7 +111,7 @@ private:
         Range body, turret, blob, rider;
         Range simpleBody, simpleTurret, simpleRider;
         std::vector<Range> poses;
-        float top = 0, bottom = 0;
+        float top = 0, bottom = 0, reach = 0; // the last from its origin, in all directions
         bool simplified = false, riderOnTurret = false, ownShadow = false, pointSampled = false,
              glows = false, consoleLit = false;
         GpuTexture albedo, material, relief;
@@ -226,7 +226,6 @@ private:
     bool beatWings(const game::Unit& unit, int type, Draw& draw) const;
     void addCrates(const ModelFrame& frame);
     void linkToBuilding(const game::Unit& unit, Draw& draw);
-    static bool inView(const Camera3D& camera, Vec3 at, float margin);
     std::array<float, 3> colourOf(int slot) const;
     void colour(Draw& draw, int slot, bool building, bool damaged) const;
     bool smallOnScreen(const ModelFrame& frame, int model, Vec3 at) const;

@@ -296,6 +296,7 @@ void ModelRenderer::plan() {
         for (const MeshPart* part : {&model.body, &model.turret, &model.housePart})
             for (const MeshVertex& v : part->vertices) {
                 made.top = std::max(made.top, v.position.y);
+                made.reach = std::max(made.reach, formats::length(v.position));
                 bottom = std::min(bottom, v.position.y);
             }
         made.bottom = bottom < 1e30f ? bottom : 0;
