@@ -44,6 +44,7 @@ void raiseHidden(Terrain& terrain, const View3D& view) {
             for (float* height : {&terrain.heights[v], &terrain.baseHeights[v], &terrain.vertices[v].pos.y})
                 *height += 60;
         }
+    terrain.topHeight += 60;
     SDL_Log("VYR_LEAK_HIDDEN_BUMP: hidden ground raised");
 }
 

@@ -118,10 +118,6 @@ bool Renderer3D::submit(SDL_GPUCommandBuffer* commands, std::uint64_t start) {
 void Renderer3D::updateGround(const game::World& world, const Options3D& options, float dt, bool& snap) {
     constexpr std::uint64_t kSpiceEvery = 400'000'000; // ns
     Terrain& terrain = view.terrain;
-    const auto raiseCeiling = [&] {
-        for (const TerrainVertex& vertex : terrain.undrawnRows())
-            maxHeight_ = std::max(maxHeight_, vertex.pos.y);
-    };
     const GroundLook wanted = wantedGround(options);
     groundOcclusion_ = wanted.reimagined && options.naturalGrade;
     const bool occlusionChanged = wanted.designed && designed_->setGroundOcclusion(groundOcclusion_);
@@ -133,7 +129,6 @@ void Renderer3D::updateGround(const game::World& world, const Options3D& options
             designed_->beginsAgain = true;
             designed_->update(world, nullptr);
         }
-        raiseCeiling();
         terrainChanged_ = snap = true;
     } else if (!sameLook || terrainWorld_ != &world) {
         const std::uint64_t start = SDL_GetTicksNS();
@@ -142,8 +137,6 @@ void Renderer3D::updateGround(const game::World& world, const Options3D& options
         groundAtlas_ = atlas_;
         groundKey_ = groundKey(world);
         const char* name = buildGround(world);
-        maxHeight_ = 0;
-        raiseCeiling();
         SDL_Log("3D: terrain (%s) %dx%d vertices, %zu triangles in %.0f ms", name, terrain.vertsX,
                 terrain.vertsY, terrain.indices.size() / 3,
                 static_cast<double>(SDL_GetTicksNS() - start) / 1e6);
@@ -159,12 +152,8 @@ void Renderer3D::updateGround(const game::World& world, const Options3D& options
     } else if (occlusionChanged) {
         designed_->update(world, nullptr);
     }
-    if (terrain.updateFoundations(world, dt)) {
+    if (terrain.updateFoundations(world, dt) || (!terrainChanged_ && terrain.refine()))
         terrainChanged_ = true;
-        raiseCeiling();
-    } else if (!terrainChanged_ && terrain.refine()) {
-        terrainChanged_ = true;
-    }
 
     const int count = atlas_ ? atlas_->count : 0;
     for (std::size_t i = 0; i < tileOfCell_.size(); ++i) {
@@ -224,7 +213,7 @@ Mat4 Renderer3D::fitLight(float& depthRange) const {
     const float margin = view.surround.empty() ? 64 : Surround::kMargin;
     const float mapWidth = 32 * static_cast<float>(view.terrain.mapWidth),
                 mapHeight = 32 * static_cast<float>(view.terrain.mapHeight);
-    const float ceiling = std::max(maxHeight_, view.surround.topHeight) + 64;
+    const float ceiling = std::max(view.terrain.topHeight, view.surround.topHeight) + 64;
     std::array<Vec3, 8> slab;
     for (std::size_t i = 0; i < 4; ++i) {
         Vec3 origin, way;

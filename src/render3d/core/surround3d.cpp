@@ -37,7 +37,7 @@ bool Renderer3D::seesSurround() const {
     constexpr float kShadow = 96; // world pixels
     const float width = 32 * static_cast<float>(view.terrain.mapWidth) - kShadow,
                 height = 32 * static_cast<float>(view.terrain.mapHeight) - kShadow,
-                top = std::max(maxHeight_, view.surround.topHeight);
+                top = std::max(view.terrain.topHeight, view.surround.topHeight);
     for (int i = 0; i < 8; ++i) {
         Vec3 origin, way;
         view.camera.ray(i % 2 ? static_cast<float>(view.camera.width) : 0,

@@ -280,6 +280,7 @@ void Terrain::commit(int x, int y, float h, VertexBox* changed) {
             easeOffset_[v] = 0;
     }
     heights[v] = vertices[v].pos.y = h;
+    topHeight = std::max(topHeight, h);
 }
 
 bool Terrain::applyFoundations(VertexBox box, VertexBox* changed) {
@@ -516,6 +517,7 @@ bool Terrain::stepFoundationEase(float dt) {
             if (std::abs(velocity) < 0.2f && std::abs(offset) < 0.02f) offset = velocity = 0;
             heights[v] += offset - before;
             vertices[v].pos.y = heights[v];
+            topHeight = std::max(topHeight, heights[v]);
             touched.add(x, y);
             if (offset != 0 || velocity != 0) moving.add(x, y);
         }

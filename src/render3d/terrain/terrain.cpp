@@ -244,6 +244,7 @@ void Terrain::layOutMesh() {
     vertsY = mapHeight * vertsPerCell + 1;
     const std::size_t count = static_cast<std::size_t>(vertsX) * static_cast<std::size_t>(vertsY);
     heights.assign(count, 0);
+    topHeight = 0;
     baseHeights.assign(count, 0);
     preSpiceHeights_.assign(designed && guideActive && reimagined ? count : 0, 0);
     vertices.assign(count, {});
@@ -371,9 +372,8 @@ float Terrain::markFade(float x, float y, float h) const {
 
 bool Terrain::raycast(Vec3 origin, Vec3 dir, Vec3& hit) const {
     if (!(dir.y < -0.00001f)) return false;
-    float top = 0;
-    for (const float h : heights) top = std::max(top, h);
-    const float start = origin.y > top ? (origin.y - top) / -dir.y : 0, end = (1 + origin.y) / -dir.y;
+    const float start = origin.y > topHeight ? (origin.y - topHeight) / -dir.y : 0,
+                end = (1 + origin.y) / -dir.y;
     const auto above = [&](float t) {
         return origin.y + t * dir.y > height(origin.x + t * dir.x, origin.z + t * dir.z);
     };

@@ -124,6 +124,7 @@ public:
     std::vector<std::uint8_t> cellClass, spiceLevel;
     std::vector<float> elevation;
     std::vector<float> heights, baseHeights; // with and without pads
+    float topHeight = 0;                     // no ground has been higher since it was built
     std::vector<std::uint8_t> blockFine;
     std::vector<Foundation> foundations;
 

@@ -87,6 +87,7 @@ TEST(Terrain, TellsWhichRowsChanged) {
         draw();
     }
     EXPECT_FALSE(terrain.updateFoundations(world, 0.02f));
+    EXPECT_GE(terrain.topHeight, std::ranges::max(terrain.heights));
     for (const int y : {2, 27})
         EXPECT_NEAR(terrain.height(500, 32 * y + 30), terrain.foundationAt(14, y, -1), 0.01f);
     for (std::size_t i = 0; i < drawn.size(); ++i) {
