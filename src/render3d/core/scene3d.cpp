@@ -9,6 +9,7 @@
 #include "render/battlefield/soft_shroud.h"
 #include "render/sprites/tile_atlas.h"
 #include "render3d/core/switches.h"
+#include "render3d/terrain/designed_terrain.h"
 #include "render3d/terrain/value_noise.h"
 
 #include <algorithm>
@@ -108,9 +109,11 @@ void Scene3D::addCraters(const game::World& world) {
         effects_->craterDecals(world, *atlas, 0, 0, world.width, world.height, view_.shroudShown, craters_);
         for (std::size_t layer = 0; layer < 2; ++layer)
             for (const render::Effects::CraterDecal& crater : craters_) {
-                const SDL_FColor ground = render::floatColour(crater.ground);
+                const SDL_FColor tile = render::floatColour(crater.ground);
+                Rgb ground{tile.r, tile.g, tile.b};
+                if (view_.terrain.reimagined) ground = DesignedTerrain::paled(ground, options_->naturalGrade);
                 Cards::Look look;
-                look.tint = layer ? Tint{1, 1, 1, crater.strength} : Tint{ground.r, ground.g, ground.b, 1};
+                look.tint = layer ? Tint{1, 1, 1, crater.strength} : Tint{ground[0], ground[1], ground[2], 1};
                 look.uv = {crater.u0, crater.v0[layer], crater.u1, crater.v1[layer]};
                 cards.groundQuad(texture, {crater.x, crater.y}, crater.size / 2, crater.size / 2, 0, look,
                                  true);

@@ -83,14 +83,8 @@ std::array<Float4, 8> rockColours(const std::array<Float4, DesignedTerrain::kRoc
     std::array<Float4, 8> result{};
     std::ranges::copy(tints, result.begin());
     if (!frame.reimagined) return result;
-    const float saturation = frame.realistic ? 0.36f : 0.45f, bright = frame.realistic ? 1.06f : 1.15f;
-    const std::array<float, 3> warm =
-        frame.realistic ? std::array{1.03f, 0.985f, 0.9f} : std::array{1.05f, 0.98f, 0.86f};
-    for (Float4& tint : result) {
-        const float mean = (tint[0] + tint[1] + tint[2]) / 3;
-        for (std::size_t i = 0; i < 3; ++i)
-            tint[i] = ((tint[i] - mean) * saturation + mean) * warm[i] * bright;
-    }
+    for (Float4& tint : result)
+        std::ranges::copy(DesignedTerrain::paled({tint[0], tint[1], tint[2]}, frame.realistic), tint.begin());
     return result;
 }
 
@@ -122,6 +116,15 @@ template<class T> std::span<const std::byte> bytesOf(const std::vector<T>& list)
 } // namespace
 
 // --- Before the passes -------------------------------------------------------------------------------------
+
+Rgb DesignedTerrain::paled(Rgb colour, bool realistic) {
+    const float saturation = realistic ? 0.36f : 0.45f, bright = realistic ? 1.06f : 1.15f,
+                mean = (colour[0] + colour[1] + colour[2]) / 3;
+    const Rgb warm = realistic ? Rgb{1.03f, 0.985f, 0.9f} : Rgb{1.05f, 0.98f, 0.86f};
+    for (std::size_t i = 0; i < 3; ++i)
+        colour[i] = ((colour[i] - mean) * saturation + mean) * warm[i] * bright;
+    return colour;
+}
 
 void DesignedTerrain::cullRocks(const Mat4& viewProj, const Mat4* lightViewProj) {
     viewCulled = lightCulled = culledUploadPending = false;

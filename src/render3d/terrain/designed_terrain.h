@@ -136,6 +136,8 @@ public:
 
     // ---------------------------------------------------------------- designed_drawing.cpp
 
+    // A colour of the map's tiles as the reimagined ground has it.
+    static Rgb paled(Rgb colour, bool realistic);
     void cullRocks(const Mat4& viewProj, const Mat4* lightViewProj);
     void prepare(SDL_GPUCommandBuffer* commands);
     void submitted(bool done); // what prepare recorded into; false: it was lost
