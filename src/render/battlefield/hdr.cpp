@@ -169,6 +169,16 @@ bool Hdr::compose(SDL_Texture* scene, int w, int h, SDL_Texture* bloom, float bl
     return draw(renderer_, composeState_.get(), u, scene, frameIn(*scene, w, h), target);
 }
 
+bool Hdr::composeMesh(SDL_Texture* scene, std::span<const SDL_Vertex> vertices,
+                      std::span<const int> indices) {
+    const bool drawn =
+        composeState_ && SDL_SetGPURenderState(renderer_, composeState_.get()) &&
+        SDL_RenderGeometry(renderer_, scene, vertices.data(), static_cast<int>(vertices.size()),
+                           indices.data(), static_cast<int>(indices.size()));
+    SDL_SetGPURenderState(renderer_, nullptr);
+    return drawn;
+}
+
 bool Hdr::presentCanvas(SDL_Texture* canvas, const SDL_FRect& target, bool extended,
                         const DisplayAdjust& adjust) {
     if (!canvas || !available()) return false;

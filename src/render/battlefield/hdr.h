@@ -8,6 +8,8 @@
 #include <SDL3/SDL_rect.h>
 #include <SDL3/SDL_render.h>
 
+#include <span>
+
 namespace vyr::render {
 
 struct DisplayAdjust {
@@ -50,6 +52,8 @@ public:
     // Draws the scene's top left w x h pixels, with the halo (may be null), onto the current target.
     bool compose(SDL_Texture* scene, int w, int h, SDL_Texture* bloom, float bloomStrength,
                  const SDL_FRect& target, bool toneMap, const Grade& grade);
+    // Parts of the scene composed last once more, through a mesh over its texture.
+    bool composeMesh(SDL_Texture* scene, std::span<const SDL_Vertex> vertices, std::span<const int> indices);
     bool presentCanvas(SDL_Texture* canvas, const SDL_FRect& target, bool extended,
                        const DisplayAdjust& adjust);
 

@@ -20,33 +20,37 @@ void Renderer3D::compose(int width, int height, const Options3D& options) {
     const render::Rgb tint =
         light && !light->neutral ? render::Bloom::nightTint(light->sun) : render::Rgb{1, 1, 1};
 
-    bool shown = false;
-    if (hdr) {
-        SDL_Texture* bloom = halo ? options.bloom->compute(sceneView_.get(), frameWidth_, frameHeight_,
-                                                           air_.bloomThreshold, &tint)
-                                  : nullptr;
-        shown = options.hdr->compose(sceneView_.get(), frameWidth_, frameHeight_, bloom,
-                                     halo ? air_.bloom : 0, target, light != nullptr, air_.pictureGrade);
-    } else if (options.grading && air_.pictureGrade.desaturation > 0) {
-        shown = options.grading->compose(sceneView_.get(), frameWidth_, frameHeight_, nullptr, 0, target,
-                                         false, air_.pictureGrade);
-    }
+    render::Hdr* composer = hdr                                  ? options.hdr
+                            : air_.pictureGrade.desaturation > 0 ? options.grading
+                                                                 : nullptr;
+    SDL_Texture* bloom = hdr && halo ? options.bloom->compute(sceneView_.get(), frameWidth_, frameHeight_,
+                                                              air_.bloomThreshold, &tint)
+                                     : nullptr;
+    const bool shown = composer && composer->compose(sceneView_.get(), frameWidth_, frameHeight_, bloom,
+                                                     air_.bloom, target, hdr && light, air_.pictureGrade);
     if (!shown) SDL_RenderTexture(renderer_, sceneView_.get(), &source, &target);
-    drawRefraction(width, height, options);
+    drawRefraction(width, height, options, shown ? composer : nullptr);
     if (!hdr && halo)
         options.bloom->apply(sceneView_.get(), frameWidth_, frameHeight_, target, air_.bloom,
                              air_.bloomThreshold, &tint);
     if (light) glare_.draw(renderer_, view.camera, sun_, *light, hdr, width, height);
 }
 
-// Parts of the picture once more, through distorted meshes.
-void Renderer3D::drawRefraction(int width, int height, const Options3D& options) {
+// Parts of the picture once more, through distorted meshes, in the colours that the composer gave it (null:
+// its own).
+void Renderer3D::drawRefraction(int width, int height, const Options3D& options, render::Hdr* composer) {
     const auto w = static_cast<float>(width), h = static_cast<float>(height);
     // The part of the scene's texture that this frame fills
     const float across = static_cast<float>(frameWidth_) / static_cast<float>(targetWidth_),
                 down = static_cast<float>(frameHeight_) / static_cast<float>(targetHeight_);
     std::vector<SDL_Vertex> vertices;
     std::vector<int> indices;
+    const auto draw = [&] {
+        if (indices.empty() || (composer && composer->composeMesh(sceneView_.get(), vertices, indices)))
+            return;
+        SDL_RenderGeometry(renderer_, sceneView_.get(), vertices.data(), static_cast<int>(vertices.size()),
+                           indices.data(), static_cast<int>(indices.size()));
+    };
     if (options.effects && options.effects->hasHaze) {
         const render::TextureStateGuard guard(sceneView_.get());
         SDL_SetTextureScaleMode(sceneView_.get(), SDL_SCALEMODE_LINEAR);
@@ -58,10 +62,7 @@ void Renderer3D::drawRefraction(int width, int height, const Options3D& options)
             w, h, true);
         for (SDL_Vertex& vertex : vertices)
             vertex.tex_coord = {vertex.tex_coord.x * across, vertex.tex_coord.y * down};
-        if (!indices.empty())
-            SDL_RenderGeometry(renderer_, sceneView_.get(), vertices.data(),
-                               static_cast<int>(vertices.size()), indices.data(),
-                               static_cast<int>(indices.size()));
+        draw();
     }
     vertices.clear();
     indices.clear();
@@ -84,9 +85,7 @@ void Renderer3D::drawRefraction(int width, int height, const Options3D& options)
             if (k > 0) indices.insert(indices.end(), {first, first + k, first + k + 1});
         }
     }
-    if (!indices.empty())
-        SDL_RenderGeometry(renderer_, sceneView_.get(), vertices.data(), static_cast<int>(vertices.size()),
-                           indices.data(), static_cast<int>(indices.size()));
+    draw();
 }
 
 } // namespace vyr::render3d

@@ -190,7 +190,7 @@ private:
 
     // composition.cpp
     void compose(int width, int height, const Options3D& options);
-    void drawRefraction(int width, int height, const Options3D& options);
+    void drawRefraction(int width, int height, const Options3D& options, render::Hdr* composer);
 
     SDL_Renderer* renderer_;
     SDL_GPUDevice* device_;
