@@ -46,13 +46,20 @@ bool Cards::push(SDL_GPUTexture* texture, Vec3 position, const Shape& shape, con
     card.pipe = look.pipe;
     card.billboard = true;
     const float angle = rotation * std::numbers::pi_v<float> / 180, c = std::cos(angle), s = std::sin(angle);
+    // Beyond the map all is dark, but what stands on it may rise over its edge.
+    const SDL_FPoint end{32 * static_cast<float>(view.terrain.mapWidth),
+                         32 * static_cast<float>(view.terrain.mapHeight)};
+    const bool onMap = position.x >= 0 && position.z >= 0 && position.x < end.x && position.z < end.y;
+    const auto covering = [&](float at, float length) {
+        return onMap ? std::clamp(at, 0.5f, length - 0.5f) : at;
+    };
     for (std::size_t k = 0; k < 4; ++k) {
         const float dx = k % 2 ? width : 0, dy = k / 2 ? height : 0;
         card.corner[k] = position + camera.right * ((x + dx) * c - (y + dy) * s) -
                          camera.up * ((x + dx) * s + (y + dy) * c);
         card.spos[k] = position + Vec3{0, 3, 0};
-        card.groundX[k] = ground.x + dx;
-        card.groundZ[k] = ground.y + dy;
+        card.groundX[k] = covering(ground.x + dx, end.x);
+        card.groundZ[k] = covering(ground.y + dy, end.y);
     }
     card.uv = look.uv;
     card.color = look.tint;
