@@ -41,10 +41,11 @@ void Scene3D::collect(const game::World& world, const Options3D& options, const 
     view_.softShroud = &shroud;
     view_.flyersBeyond =
         options.shroudOn && options.sandstormHaze && !view_.surround.empty() && !isSet("VYR_SANDSTORM_OFF");
-    ghosts.update(world, dt,
+    const float seconds = clock_.advance(world.ticks, dt);
+    ghosts.update(world, seconds,
                   view_.flyersBeyond ? [&](float x, float y) { return view_.flyerSeen(x, y); }
                                      : FlyerGhosts::Fade());
-    view_.flight.beginFrame(dt);
+    view_.flight.beginFrame(seconds);
     for (const FlyerGhosts::Ghost& ghost : ghosts.ghosts)
         view_.flight.adopt(ghost.unit.side << 16 | ghost.slot, FlightSmoother::keyOf(ghost.unit));
 

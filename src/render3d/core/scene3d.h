@@ -10,6 +10,7 @@
 #include "render/sprites/sprite_cache.h"
 #include "render3d/core/cards.h"
 #include "render3d/core/flyer_ghosts.h"
+#include "render3d/core/game_clock.h"
 #include "render3d/core/options3d.h"
 #include "render3d/models/track_marks.h"
 #include "render3d/scenery/wildlife3d.h"
@@ -140,6 +141,8 @@ private:
     const Options3D* options_ = nullptr;
     const render::Effects* effects_ = nullptr;
     int yawStep_ = 0; // the camera's, 32 to a turn
+
+    GameClock clock_;
 
     std::vector<AirPoint> airPoints_;
     std::unordered_set<std::uint64_t> noted_; // logged once

@@ -11,6 +11,7 @@
 
 #include "render/effects/effects.h"
 #include "render3d/core/frame_light.h"
+#include "render3d/core/game_clock.h"
 #include "render3d/core/gpu_objects.h"
 #include "render3d/effects/wrecks.h"
 #include "render3d/terrain/terrain.h"
@@ -378,7 +379,6 @@ private:
     void addDustShadow(const Part& part, const Frame& frame, const Terrain& terrain);
 
     // update.cpp
-    float advanceClock(const game::World& game, float dt);
     void startWrecks(const Effects& effects, const Terrain& terrain, const Hidden& hidden);
     void show(const Effects::FxEvent& event, const Terrain& terrain);
     void collapse(const Effects::FxEvent& event, const Terrain& terrain);
@@ -396,8 +396,7 @@ private:
                     const GpuPipeline& pipe) const;
 
     std::uint32_t rng_ = 0x2545f491;
-    std::uint32_t lastTick_ = 0;
-    float stall_ = 0;                 // seconds since the last tick
+    GameClock clock_;
     std::vector<std::uint8_t> taken_; // by event: a wreck's blast stands for it
     std::vector<std::size_t> order_;  // scratch, like the next
     std::vector<Effects::SmokeSource> sources_;

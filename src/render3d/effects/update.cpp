@@ -39,7 +39,13 @@ void CinematicFx::reset() {
 void CinematicFx::update(const Effects& effects, const game::World& game, const Terrain& terrain, float dt,
                          const Hidden& hidden) {
     parts.reserve(kMostParts); // emitters add to it while it is walked
-    frameDt = advanceClock(game, dt);
+    ++frameNo;
+    if (game.ticks < clock_.tick) { // an earlier game was loaded
+        placed.clear();
+        tracks.clear();
+        primed = false;
+    }
+    frameDt = clock_.advance(game.ticks, dt);
     world = &game;
     const Effects::Budget budget = effects.budget();
     intensity = budget.level;
@@ -80,25 +86,6 @@ void CinematicFx::update(const Effects& effects, const game::World& game, const 
         move(terrain);
     }
     world = nullptr;
-}
-
-// How long the frame is; nothing moves while the game stands still.
-float CinematicFx::advanceClock(const game::World& game, float dt) {
-    constexpr float kPatience = 0.2f; // a slow machine also waits for its ticks
-    ++frameNo;
-    if (game.ticks < lastTick_) { // an earlier game was loaded
-        placed.clear();
-        tracks.clear();
-        primed = false;
-    }
-    const float step = std::clamp(dt, 0.0f, 0.1f);
-    if (game.ticks != lastTick_) {
-        stall_ = 0;
-        lastTick_ = game.ticks;
-        return step;
-    }
-    stall_ += step;
-    return stall_ > kPatience ? 0 : step;
 }
 
 // --- What happened -----------------------------------------------------------------------------------------

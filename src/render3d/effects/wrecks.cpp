@@ -64,7 +64,7 @@ float Wrecks::rnd() {
 void Wrecks::reset() {
     for (Hulk& hulk : hulks) hulk.active = false;
     count = 0;
-    stall_ = 0;
+    clock_ = {};
 }
 
 Wrecks::Hulk* Wrecks::owner(int side, int slot) {
@@ -218,15 +218,8 @@ void Wrecks::crashOf(Hulk& hulk, const game::World& world, View3D& view, const U
 
 void Wrecks::update(const game::World& world, View3D& view, std::span<const FxEvent> events, float seconds,
                     const HasModel& hasModel) {
-    if (world.ticks < lastTick_) reset(); // another game, or an earlier moment of it
-    seconds = std::clamp(seconds, 0.0f, 0.1f);
-    if (world.ticks == lastTick_) {
-        stall_ += seconds;
-        if (stall_ > 0.2f) seconds = 0; // paused
-    } else {
-        stall_ = 0;
-        lastTick_ = world.ticks;
-    }
+    if (world.ticks < clock_.tick) reset(); // another game, or an earlier moment of it
+    seconds = clock_.advance(world.ticks, seconds);
 
     for (const FxEvent& event : events)
         if (event.kind == FxEvent::Kind::GroundFire && !view.pointHidden(event.x, event.y))

@@ -4,6 +4,7 @@
 
 #include "formats/data/vectors.h"
 #include "render/effects/effects.h"
+#include "render3d/core/game_clock.h"
 
 #include <array>
 #include <cstdint>
@@ -106,8 +107,7 @@ private:
 
     int serial_ = 0;
     std::uint32_t random_ = 0x9e3779b9;
-    std::uint32_t lastTick_ = 0;
-    float stall_ = 0; // seconds since the last tick
+    GameClock clock_;
 };
 
 } // namespace vyr::render3d

@@ -17,7 +17,6 @@ namespace {
 
 constexpr std::size_t kMostNodes = 255, kMostSpinners = 32;
 constexpr double kTurn = 2 * std::numbers::pi;
-constexpr float kFrozenAfter = 0.2f; // seconds without a tick: the game is paused
 
 std::uint32_t mixed(std::uint32_t h) {
     h ^= h >> 16;
@@ -185,14 +184,9 @@ void BuildingLife::addModel(const formats::Model3D& model, std::size_t index) {
 
 void BuildingLife::beginFrame(const game::World& world, float seconds, float night) {
     ++frame_;
-    step_ = std::clamp(seconds, 0.0f, 0.1f);
-    if (world.ticks < tick_)
+    if (world.ticks < gameClock_.tick)
         for (auto& side : states_) side.clear();
-    if (world.ticks != tick_)
-        stalled_ = 0;
-    else if ((stalled_ += step_) > kFrozenAfter)
-        step_ = 0;
-    tick_ = world.ticks;
+    step_ = gameClock_.advance(world.ticks, seconds);
     clock_ += static_cast<double>(step_);
     night_ = std::clamp((night - 0.35f) / 0.45f, 0.0f, 1.0f);
 }

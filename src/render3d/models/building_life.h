@@ -5,6 +5,7 @@
 
 #include "formats/data/model3d.h"
 #include "game/world/world.h"
+#include "render3d/core/game_clock.h"
 
 #include <array>
 #include <cstddef>
@@ -65,11 +66,10 @@ private:
 
     std::vector<Moving> models_{};
     std::array<std::vector<State>, game::kSides> states_{}; // by slot
+    GameClock gameClock_;
     double clock_ = 0;
-    float step_ = 0;    // seconds of this frame
-    float stalled_ = 0; // since the last tick
+    float step_ = 0; // seconds of this frame
     float night_ = 0;
-    std::uint32_t tick_ = 0;
     std::uint32_t frame_ = 0;
 };
 
