@@ -265,7 +265,12 @@ bool ModelLibrary::loadPending(const game::World& world) {
     for (const game::Side& side : world.sides) {
         const bool lookForBarracks = !rodededBarracksTried_ && side.house == kRodeded && !overlayDir_.empty();
         if (!pendingTypes && !lookForBarracks) continue;
-        for (const game::Unit& unit : liveUnits(side)) add(appearedUnits, unitPending_, unit.type);
+        for (const game::Unit& unit : liveUnits(side)) {
+            add(appearedUnits, unitPending_, unit.type);
+            if (unit.flags & game::unit::ShowsCargo)
+                add(appearedUnits, unitPending_,
+                    side.deliveries[unit.stillTicks % side.deliveries.size()].types[0]);
+        }
         for (const game::Building& building : liveBuildings(side)) {
             add(appearedBuildings, buildingPending_, building.type);
             if (barracks < 0 && lookForBarracks && isBarracksType(static_cast<int>(building.type)))

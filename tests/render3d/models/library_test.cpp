@@ -87,6 +87,12 @@ TEST_F(Library, ReadsAtFirstWhatTheWorldNeedsAndTheRestWhenItAppears) {
     EXPECT_EQ(library.decks.at(3).heights.at(46 * 20 + 20), 0); // the roof is too high to stand on
     EXPECT_FALSE(library.loadPending(game.world));
 
+    const int slot = game.unit(0, testworld::Harvester, 7, 7);
+    game::Unit& carrier = game.world.sides[0].units[static_cast<std::size_t>(slot)];
+    carrier.flags |= game::unit::ShowsCargo;
+    game.world.sides[0].deliveries[carrier.stillTicks % 10].types[0] = testworld::Infantry;
+    EXPECT_TRUE(library.loadPending(game.world));
+
     EXPECT_FALSE(library.spriteInfantry(testworld::Infantry));
     library.infantryAsSprites = true;
     EXPECT_FALSE(library.hasUnitModel(testworld::Infantry));
