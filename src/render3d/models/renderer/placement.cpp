@@ -332,7 +332,8 @@ bool ModelRenderer::placeUnit(const Terrain& terrain, const game::World& world, 
     const int index = library_->unitModel[static_cast<std::size_t>(type)];
     if (!uploaded(index)) return false;
     float x = static_cast<float>(unit.x) / 65536, z = static_cast<float>(unit.y) / 65536;
-    const int cellX = render::cellOfPixel(x), cellY = render::cellOfPixel(z);
+    const float fromX = x, fromZ = z; // what it stands on does not change as it docks
+    const Facings facings = facingsOf(unit, type);
     if (flyer)
         towardsLanding(unit, x, z);
     else
@@ -342,7 +343,15 @@ bool ModelRenderer::placeUnit(const Terrain& terrain, const game::World& world, 
         if (const auto floor = flyerFloors_.find(unit.side << 16 | unit.slot); floor != flyerFloors_.end())
             ground = floor->second;
     } else {
-        ground += deckAt(world, x, z, cellX, cellY);
+        // Over its length, so that it does not fall off the edge of a deck at once.
+        const float heading = facings.body * kFacing;
+        constexpr std::array<float, 5> kAlong{-8, -4, 0, 4, 8};
+        for (const float way : kAlong) {
+            const float dx = way * std::sin(heading), dz = -way * std::cos(heading);
+            ground += deckAt(world, x + dx, z + dz, render::cellOfPixel(fromX + dx),
+                             render::cellOfPixel(fromZ + dz)) /
+                      static_cast<float>(kAlong.size());
+        }
         out.tilt = slopeAt(terrain, x, z);
     }
     if (const auto missile = flyer && type == static_cast<int>(unit.type) ? render::missileFlight(world, unit)
@@ -355,7 +364,6 @@ bool ModelRenderer::placeUnit(const Terrain& terrain, const game::World& world, 
         return true;
     }
     out.at = {x, ground + lift, z};
-    const Facings facings = facingsOf(unit, type);
     Vec3 at = out.at;
     Mat4 body = yawed(facings.body * kFacing);
     float kick = 0;
