@@ -50,7 +50,7 @@ void Renderer3D::updateParticles(const game::World& world, float dt, const Optio
     particles_->update(*options.effects, world, view.terrain, dt,
                        [this](float x, float z) { return view.pointHidden(x, z); });
     static const bool lifeless = isOne("VYR_BUILDING_LIFE_OFF");
-    if (!view.models() || lifeless) return;
+    if (!view.models() || lifeless) return particles_->lifeLights.clear();
     const float night = options.sceneLight && !options.sceneLight->neutral ? options.sceneLight->night : 0;
     const std::span sources = lifeSources_.collect(world, view, night);
     particles_->buildingLife(view.terrain, sources.data(), static_cast<int>(sources.size()), night);

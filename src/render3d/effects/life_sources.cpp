@@ -3,6 +3,7 @@
 #include "formats/data/names.h"
 #include "formats/data/templates.h"
 #include "game/world/world.h"
+#include "render/battlefield/building_state.h"
 #include "render3d/core/switches.h"
 #include "render3d/core/view3d.h"
 
@@ -58,15 +59,14 @@ std::span<const LifeSources::Source> LifeSources::collect(const game::World& wor
         for (const game::Building& building : liveBuildings(side)) {
             if (sources_.size() == kMostSources) return sources_;
             if (building.inUse != 1 || building.type >= game::kBuildingTypes ||
-                building.state == game::UnitState::Dead)
+                building.state == game::UnitState::Dead ||
+                (building.flags & (game::building::BuildingUp | game::building::Selling)))
                 continue;
             std::uint16_t& points = pointsOf(view, building);
             // Models arrive late.
             if (points == kUnknown || (points == 0 && world.ticks % 32 == 0)) probe(world, view, building);
             const bool damaged = 2 * std::int64_t{building.health} < world.templateOf(building).maxHealth;
-            if (points == kUnknown || (points == 0 && !damaged) ||
-                (building.flags & (game::building::BuildingUp | game::building::Selling)))
-                continue;
+            if (points == kUnknown || (points == 0 && !damaged)) continue;
 
             const View3D::Footprint place = view.footprint(building);
             const float x = place.centreX(), z = place.centreY();
@@ -130,7 +130,9 @@ void LifeSources::noteReady(const game::World& world, const View3D& view, const 
 // --- Points of a building ----------------------------------------------------------------------------------
 
 std::uint16_t& LifeSources::pointsOf(const View3D& view, const game::Building& building) {
-    return points_[view.hook->buildingModelVariant(building)][building.type];
+    const bool damaged =
+        render::isDamaged(building, view.templates.building(static_cast<int>(building.type)));
+    return points_[(damaged ? 2 : 0) + view.hook->buildingModelVariant(building)][building.type];
 }
 
 void LifeSources::probe(const game::World& world, const View3D& view, const game::Building& building) {

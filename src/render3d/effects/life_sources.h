@@ -45,8 +45,9 @@ private:
 
     std::vector<Source> sources_;
     std::vector<ModelHook::AnchorWorld> anchors_; // scratch
-    // By building type, for its usual model and for the other that it may have: a bit for each name.
-    std::array<std::array<std::uint16_t, game::kBuildingTypes>, 2> points_{};
+    // By building type, for its usual model and for the other that it may have, whole and damaged: a bit for
+    // each name.
+    std::array<std::array<std::uint16_t, game::kBuildingTypes>, 4> points_{};
     const ModelHook* pointsFrom_ = nullptr;
     std::uint32_t tick_ = 0;
 
