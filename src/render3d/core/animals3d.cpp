@@ -21,6 +21,7 @@ void Scene3D::addWildlife(const game::World& world, const Pictures& pictures) {
     const float ground = view_.terrain.height(camera.focusX, camera.focusY);
     wildlife->collect(world, animals, view_.terrain, camera,
                       {.sun = sun,
+                       .brightness = 1 / modelShade, // they keep their own colours
                        .mapped = options_->shadows,
                        .highestFlyer = std::max(0.45f * (camera.eye.y - ground), 30.0f) + ground});
 

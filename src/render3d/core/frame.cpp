@@ -55,6 +55,7 @@ void Renderer3D::render(const game::World& world, const CameraPose& pose, int wi
     {
         const FrameProbe::Scope scope("3dCollect");
         scene.sun = sun_;
+        scene.modelShade = groundOcclusion_ ? air_.grade[0] : 1;
         scene.collect(world, options, *softShroud_, dt,
                       {white_.get(), ring_.get(), disc_.get(), tracks_.get()});
     }

@@ -56,6 +56,7 @@ public:
     bool particles3d = false;             // pictures stand back where there are particles for them
     bool designedGround = false;          // not the map's tiles
     Vec3 sun;                             // towards it; set before each frame
+    float modelShade = 1;                 // that the frame gives all models; likewise
     std::unique_ptr<Wildlife3D> wildlife; // null: the frame has none
     const render::TileAtlas* atlas = nullptr;
     const render::EffectAnchors* modelAnchors = nullptr; // of what is drawn as a model
