@@ -99,34 +99,23 @@ std::uint16_t quantise(const RgbF& colour) {
 
 // The direction in which the colours of a block vary most; {0, 0, 0} when they are all the same.
 RgbF principalAxis(const Pixels16& pixels, const RgbF& mean) {
-    RgbF axis{};
     std::array<RgbF, 3> covariance{};
-    for (std::size_t a = 0; a < 3; ++a) {
-        std::int32_t low = 255, high = 0;
-        for (const std::uint32_t pixel : pixels) {
-            low = std::min(low, channel(pixel, a));
-            high = std::max(high, channel(pixel, a));
+    for (const std::uint32_t pixel : pixels)
+        for (std::size_t a = 0; a < 3; ++a)
             for (std::size_t b = 0; b < 3; ++b)
                 covariance[a][b] += (static_cast<float>(channel(pixel, a)) - mean[a]) *
                                     (static_cast<float>(channel(pixel, b)) - mean[b]);
-        }
-        axis[a] = static_cast<float>(high - low);
-    }
+    // From the liveliest channel, as no later direction varies less than the first. The channels' ranges
+    // would cancel out where one rises as another falls.
+    std::size_t most = 0;
+    for (std::size_t c = 1; c < 3; ++c)
+        if (covariance[c][c] > covariance[most][most]) most = c;
+    RgbF axis = covariance[most];
     for (int round = 0; round < 6; ++round) {
         RgbF product{};
         for (std::size_t a = 0; a < 3; ++a)
             for (std::size_t b = 0; b < 3; ++b) product[a] += covariance[a][b] * axis[b];
-        const auto largest = [](const RgbF& v) {
-            return std::max({std::abs(v[0]), std::abs(v[1]), std::abs(v[2])});
-        };
-        if (round == 0 && largest(product) < 1e-6f) {
-            // One channel rises as another falls: the ranges cancel out. Begin with the liveliest channel.
-            std::size_t most = 0;
-            for (std::size_t c = 1; c < 3; ++c)
-                if (covariance[c][c] > covariance[most][most]) most = c;
-            product = covariance[most];
-        }
-        const float scale = largest(product);
+        const float scale = std::max({std::abs(product[0]), std::abs(product[1]), std::abs(product[2])});
         if (scale < 1e-6f) break;
         for (std::size_t c = 0; c < 3; ++c) axis[c] = product[c] / scale;
     }

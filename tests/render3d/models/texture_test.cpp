@@ -73,6 +73,10 @@ TEST(Texture, ColourBlocksStayClose) {
     std::array<std::uint32_t, 16> split{};
     for (std::size_t i = 0; i < 16; ++i) split[i] = i % 4 < 2 ? 0xff0000ff : 0xffff0000;
     EXPECT_EQ(decodeBc1(encodeBc1(split)), split);
+    // So they do where the third one goes its own way.
+    for (std::size_t i = 8; i < 16; ++i) split[i] |= 60 << 8;
+    for (std::size_t i = 0; i < 16; ++i)
+        EXPECT_EQ(channels(decodeBc1(encodeBc1(split))[i])[0], channels(split[i])[0]) << i;
 
     std::array<std::uint32_t, 16> slope{};
     for (std::uint32_t i = 0; i < 16; ++i) slope[i] = 0xff000000 | i * 16 << 16 | i * 8 << 8 | (255 - i * 16);
