@@ -11,37 +11,22 @@
 
 namespace vyr::render {
 
-// A flash in the new owner's colours. `old` is the record that its last owner keeps for a while.
-void Effects::spawnCaptureFlash(const Frame& frame, const game::Building& old) {
-    const CaptureSeen capture{static_cast<std::int32_t>(old.side),
-                              static_cast<std::int32_t>(old.slot),
-                              static_cast<std::int32_t>(old.type),
-                              old.cellX,
-                              old.cellY,
-                              static_cast<float>(clock)};
-    if (std::ranges::any_of(captures_, [&](const CaptureSeen& c) {
-            return c.side == capture.side && c.slot == capture.slot && c.type == capture.type &&
-                   c.cellX == capture.cellX && c.cellY == capture.cellY;
-        }))
-        return;
-    captures_.push_back(capture);
-    const auto cornerX = static_cast<float>(old.cellX * 32), cornerY = static_cast<float>(old.cellY * 32);
+// A flash in the new owner's colours.
+void Effects::spawnCaptureFlash(const Frame& frame, const game::Building& taken) {
+    const auto cornerX = static_cast<float>(taken.cellX * 32), cornerY = static_cast<float>(taken.cellY * 32);
     if (!frame.view(160, 220).has(cornerX + 32, cornerY + 32) || frame.hidden(cornerX + 32, cornerY + 32))
         return;
 
     std::uint32_t mask = 0;
-    const Box box = footprintBox(capture.type, &mask);
-    const int firstBit = std::countr_zero(mask);
-    int owner = -1, slot = 0, colour = -1;
-    if (frame.world.buildingAt(old.cellX + firstBit % 4, old.cellY + firstBit / 4, owner, slot) &&
-        owner != capture.side)
-        colour = colourSlotOf(frame.world, owner);
+    const auto type = static_cast<int>(taken.type);
+    const Box box = footprintBox(type, &mask);
+    const int colour = colourSlotOf(frame.world, static_cast<int>(taken.side));
     const Colour glow = gasGlow(colour), body = gasBody(colour);
     const float left = cornerX + box.left, top = cornerY + box.top, right = cornerX + box.right,
                 bottom = cornerY + box.bottom;
     const float x = (left + right) / 2, y = (top + bottom) / 2,
                 half = std::max(right - left, bottom - top) / 2;
-    const float height = 0.3f * templates_.building(capture.type).pixelHeight;
+    const float height = 0.3f * templates_.building(type).pixelHeight;
     add({.x = x,
          .y = y,
          .z = height,

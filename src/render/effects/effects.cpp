@@ -62,7 +62,7 @@ void Effects::reset() {
     lastTread_ = 0;
     beams_.clear();
     wrecks_.clear();
-    captures_.clear();
+    taken_.clear();
     vents_.clear();
     spiceAims_.clear();
     grenadeAims_.clear();

@@ -366,10 +366,6 @@ private:
         float centreY() const { return (y0 + y1) / 2; }
         float half() const { return std::max(x1 - x0, y1 - y0) / 2; }
     };
-    struct CaptureSeen {
-        std::int32_t side = 0, slot = 0, type = 0, cellX = 0, cellY = 0;
-        float time = 0;
-    };
     struct RefineryVent {
         float x = 0, y = 0;
         float intensity = 0, since = 0;
@@ -571,7 +567,7 @@ private:
 
     // ---------------------------------------------------------------- buildings_at_work.cpp
 
-    void spawnCaptureFlash(const Frame& frame, const game::Building& old);
+    void spawnCaptureFlash(const Frame& frame, const game::Building& taken);
     void updateWorkshops(const Frame& frame);
     void spawnRefineryVent(const Frame& frame, float x, float y);
     void updateRefineryVents(const Frame& frame);
@@ -661,7 +657,7 @@ private:
     std::vector<SonicBeam> beams_;
     std::int32_t beamSerial_ = 1;
     std::vector<Wreck> wrecks_;
-    std::vector<CaptureSeen> captures_;
+    std::vector<std::int32_t> taken_; // buildings that were taken over before this frame
     std::vector<RefineryVent> vents_;
     std::vector<AimPoint> spiceAims_, grenadeAims_;
     std::vector<BloomLook> blooms_;

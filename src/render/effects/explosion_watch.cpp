@@ -55,7 +55,7 @@ float Effects::progressOf(const game::Explosion& explosion) const {
 void Effects::watchExplosions(const Frame& frame, int sideIndex) {
     const game::Side& side = frame.world.sides[static_cast<std::size_t>(sideIndex)];
     auto& all = explosionsSeen_[static_cast<std::size_t>(sideIndex)];
-    if (all.size() != side.explosions.size()) all.assign(side.explosions.size(), {});
+    all.resize(side.explosions.size());
     for (std::size_t slot = 0; slot < all.size(); ++slot)
         if (!side.explosions[slot].inUse) all[slot].key = -1;
 
@@ -99,12 +99,11 @@ void Effects::watchExplosions(const Frame& frame, int sideIndex) {
 
 void Effects::showExplosion(const Frame& frame, const game::Explosion& explosion, SlotSeen& seen, float x,
                             float y, float z, ExClass kind, const Wreck* wreck) {
+    // Where a blob of a bloom comes down
+    seen.done = spiceWeapon_ >= 0 && nearAim(spiceAims_, x, y) &&
+                static_cast<int>(explosion.type) == templates_.weapon(spiceWeapon_).hitExplosion;
+    if (seen.done) return spawnSpiceSplash(frame, x, y);
     switch (kind) {
-    case ExClass::Rocket:
-    case ExClass::TankGun:
-        seen.done = spiceWeapon_ >= 0 && nearAim(spiceAims_, x, y);
-        if (seen.done) return spawnSpiceSplash(frame, x, y);
-        break;
     case ExClass::Flame:
         seen.done = feedBurn(frame, x, y - z, true);
         if (seen.done) return;

@@ -368,7 +368,7 @@ void Effects::dirtyGround(const Frame& frame, ExClass kind, float x, float y, fl
              .age = -0.03f,
              .life = rnd(0.9f, 1.6f) * q,
              .size0 = 8 * n + 2,
-             .size1 = rnd(26, 40) * n + 4,
+             .size1 = rnd(26, 40) * n,
              .colour0 = withAlpha(fx::times(ground, rnd(0.9f, 1)), 105),
              .colour1 = withAlpha(ground, 0),
              .tex = Tex::Smoke,

@@ -45,7 +45,7 @@ void Effects::endProjectile(SlotSeen& seen) {
 void Effects::watchProjectiles(const Frame& frame, int sideIndex) {
     const game::Side& side = frame.world.sides[static_cast<std::size_t>(sideIndex)];
     auto& all = projectilesSeen_[static_cast<std::size_t>(sideIndex)];
-    if (all.size() != side.bullets.size()) all.assign(side.bullets.size(), {});
+    all.resize(side.bullets.size());
     for (std::size_t slot = 0; slot < all.size(); ++slot)
         if (!side.bullets[slot].inUse && all[slot].key >= 0) endProjectile(all[slot]);
     for (const game::Bullet& bullet : liveBullets(side))

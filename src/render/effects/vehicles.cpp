@@ -23,7 +23,7 @@ float turnTowards(float from, int to, float share) {
 void Effects::watchUnits(const Frame& frame) {
     for (const game::Side& side : frame.world.sides) {
         auto& visuals = unitVisuals_[static_cast<std::size_t>(side.index)];
-        if (visuals.size() != side.units.size()) visuals.assign(side.units.size(), {});
+        visuals.resize(side.units.size());
         for (std::size_t slot = 0; slot < visuals.size(); ++slot)
             if (!side.units[slot].inUse) visuals[slot].type = -1;
         for (const game::Unit& unit : liveUnits(side))

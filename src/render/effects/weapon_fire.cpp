@@ -40,7 +40,7 @@ Effects::LastShot* Effects::lastShot(const game::World& world, int side, int slo
     const auto s = static_cast<std::size_t>(side);
     const game::Side& owner = world.sides[s];
     auto& all = lastShots_[s];
-    if (all.size() != owner.units.size()) all.assign(owner.units.size(), {});
+    all.resize(owner.units.size());
     return owner.holds(slot, game::SlotKind::Unit) ? &all[static_cast<std::size_t>(slot)] : nullptr;
 }
 

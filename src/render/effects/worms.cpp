@@ -64,7 +64,7 @@ void Effects::updateWorm(const Frame& frame, const game::Unit& unit, WormLook& w
                          !(unit.flags & game::unit::Cloaked); // asleep otherwise
     if (dt <= 0) return;
     worm.surface += std::min((travels ? 5 : 1.6f) * dt, 1.0f) * ((travels ? 1.0f : 0.0f) - worm.surface);
-    if (unit.state == game::UnitState::WormEating && unit.cloakCounter > 40 && worm.strike <= 0)
+    if (unit.state == game::UnitState::WormEating && unit.animTick > 40 && worm.strike <= 0)
         worm.strike = 2.6f;
     worm.strike = std::max(worm.strike - dt, 0.0f);
     if (!worm.visible) return;

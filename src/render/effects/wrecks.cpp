@@ -16,22 +16,24 @@ namespace vyr::render {
 using fx::hash01;
 
 void Effects::updateWrecks(const Frame& frame) {
-    // The old record of a building that was taken over.
-    constexpr std::uint32_t kTaken = game::building::StaysWhenDestroyed | game::building::Hidden;
+    // The record that the last owner of a building keeps for a moment.
+    constexpr std::uint32_t kLost = game::building::StaysWhenDestroyed | game::building::Hidden;
+    std::vector<std::int32_t> taken;
     const auto now = static_cast<float>(clock);
     for (Wreck& wreck : wrecks_) wreck.seen = false;
     for (const game::Side& side : frame.world.sides) {
         for (const game::Building& building : liveBuildings(side)) {
-            if (!building.inUse || building.state != game::UnitState::Dead ||
-                building.type >= game::kBuildingTypes)
-                continue;
-            if ((building.flags & kTaken) == kTaken)
-                spawnCaptureFlash(frame, building);
-            else
-                findWreck(frame, building);
+            if (!building.inUse || building.type >= game::kBuildingTypes) continue;
+            if (building.state == game::UnitState::Dead) {
+                if ((building.flags & kLost) != kLost) findWreck(frame, building);
+            } else if (building.flags & game::building::Captured) {
+                taken.push_back(side.index * game::kPoolLimit + static_cast<std::int32_t>(building.slot));
+                if (!frame.first && !std::ranges::contains(taken_, taken.back()))
+                    spawnCaptureFlash(frame, building);
+            }
         }
     }
-    std::erase_if(captures_, [&](const CaptureSeen& capture) { return capture.time < now - 3; });
+    taken_ = std::move(taken);
     std::erase_if(wrecks_, [&](const Wreck& wreck) { return now - wreck.start > 30; });
 
     const Area view = frame.view(160, 220);

@@ -16,15 +16,17 @@ namespace {
 
 constexpr int kWidth = 640, kHeight = 400;
 
-enum Look { Bang, HarvestDust, Worm, Building, Unknown, Looks };
+enum Look { Bang, HarvestDust, Worm, Building, Unknown, Puff, Looks };
 
 struct NamedRules : testworld::Data {
     NamedRules() {
-        templates.explosionNames = {"EX_BANG13", "EX_HARVDUST5", "EX_WORM", "EX_BUILDING", "EX_OTHER"};
+        templates.explosionNames = {"EX_BANG13",   "EX_HARVDUST5", "EX_WORM",
+                                    "EX_BUILDING", "EX_OTHER",     "EX_PUFF"};
         name(testworld::Rifle, "HMG");
         name(testworld::Cannon, "105MM GUN");
         name(testworld::Homing, "BIG ROCKET MM GUN");
         name(testworld::Bomb, "bomb");
+        templates.weapon(testworld::SpiceShot).hitExplosion = Puff;
         for (int i = 0; i < testworld::BuildingTypes; ++i) templates.building(i).flags |= 0x200; // burns
     }
     void name(int weapon, const char* text) {
@@ -191,6 +193,37 @@ TEST_F(EffectsTest, ABuildingIsPutTogetherInDustAndSparks) {
     EXPECT_NE(flash(), effects.lights().end());
     EXPECT_GT(effects.particleCount, ring + 20); // its sparks
     EXPECT_TRUE(effects.landings.empty());
+}
+
+TEST_F(EffectsTest, ABuildingThatIsTakenOverFlashes) {
+    const int own = game.building(0, testworld::Factory, 5, 5),
+              other = game.building(1, testworld::Factory, 5, 9);
+    game.world.sides[0].present = game.world.sides[1].present = true;
+    show(0.02f);
+    for (const auto& [from, slot] : {std::pair{0, own}, {1, other}}) {
+        ASSERT_TRUE(game.world.captureBuilding(from, 1 - from, slot));
+        game.run(1);
+        show(0.02f);
+        const int motes = effects.particleCount;
+        EXPECT_GT(motes, 10) << "taken from side " << from;
+        show(0.02f);
+        EXPECT_EQ(effects.particleCount, motes);
+        effects.reset(); // as after loading: it was taken long ago
+        show(0.02f);
+        show(0.02f);
+        EXPECT_EQ(effects.particleCount, 0);
+    }
+}
+
+TEST_F(EffectsTest, BlobsOfABloomSplashWhateverTheirExplosionLooksLike) {
+    ASSERT_GE(game.world.addBullet(0, testworld::SpiceShot, 0, 0, 100, 100, 260, 200, game::kNoSlot, -1), 0);
+    int most = 0; // one blob flies, many grains splash
+    for (int tick = 0; tick < 100; ++tick) {
+        game.run(1);
+        show(0.05f);
+        most = std::max(most, effects.particleCount);
+    }
+    EXPECT_GT(most, 10);
 }
 
 // Eight seconds of a battle, drawn with everything: nothing may depend on what died meanwhile.
