@@ -83,7 +83,7 @@ void MotionInterpolator::apply(game::World& world, float alpha, float smoothSeco
     };
     for (std::uint8_t s = 0; s < world.sides.size(); ++s) {
         game::Side& side = world.sides[s];
-        if (drawn_[s].size() != side.units.size()) drawn_[s].assign(side.units.size(), {});
+        drawn_[s].resize(side.units.size());
         for (game::Unit& unit : liveUnits(side)) moveUnit(world, unit, frame);
         if (!frame.interpolate) continue;
         for (game::Bullet& bullet : liveBullets(side)) {

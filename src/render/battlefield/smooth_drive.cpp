@@ -143,9 +143,9 @@ void SmoothDrive::followWay(State& state, const game::Unit& unit, Vec at) {
         state.committed =
             same || (ahead.at.x - at.x) * ahead.in.x + (ahead.at.y - at.y) * ahead.in.y >= ahead.cut;
         state.next = ahead;
-    } else if (moving || state.idle > 3 || std::abs(state.next.at.x - way.x) > 1 ||
+    } else if (cellX >= 0 || moving || state.idle > 3 || std::abs(state.next.at.x - way.x) > 1 ||
                std::abs(state.next.at.y - way.y) > 1) {
-        state.next.valid = false;
+        state.next.valid = false; // it goes another way than foreseen
     }
 }
 
@@ -219,8 +219,7 @@ void SmoothDrive::measure(State& state, Vec at, float turned) const {
 void SmoothDrive::unit(const game::World& world, const game::Unit& unit, int facing, int turret, int heading,
                        float& x, float& y) {
     std::vector<State>& states = states_[unit.side & 7];
-    const std::size_t pool = world.sides[unit.side & 7].units.size();
-    if (states.size() != pool) states.assign(pool, {});
+    states.resize(world.sides[unit.side & 7].units.size());
     State& state = states[unit.slot];
     const formats::UnitTemplate& traits = world.unitTemplate(unit.type);
     const Vec at{x, y};

@@ -56,19 +56,14 @@ void SoftShroud::forgetWorld() {
 
 // Returns whether everything began anew.
 bool SoftShroud::prepare(const game::World& world) {
-    std::size_t pool = 0;
-    for (const game::Side& side : world.sides)
-        pool = std::max({pool, side.units.size(), side.buildings.size()});
-    if (world_ == &world && width_ == world.width && height_ == world.height && pool_ == pool && texture)
-        return false;
+    if (world_ == &world && width_ == world.width && height_ == world.height && texture) return false;
     world_ = &world;
     width_ = world.width;
     height_ = world.height;
-    pool_ = pool;
     texture.reset();
     if (world.cells.empty()) return true;
     unitLight_ = !switchedOff("VYR_SHROUD_UNIT_LIGHT");
-    field_.reset(width_, height_, pool * world.sides.size(), tuning());
+    field_.reset(width_, height_, game::kPoolLimit * world.sides.size(), tuning());
     texture.reset(SDL_CreateTexture(renderer_, SDL_PIXELFORMAT_ABGR8888, SDL_TEXTUREACCESS_STATIC,
                                     field_.texWidth, field_.texHeight));
     if (!texture) return true;
@@ -112,7 +107,7 @@ void SoftShroud::collectSources(const game::World& world) {
     for (const game::Side& side : world.sides) {
         if (world.alliance[side.index][viewer] != 0) continue;
         const auto id = [&](std::uint32_t slot) {
-            return static_cast<std::uint32_t>(pool_ * side.index + slot);
+            return static_cast<std::uint32_t>(game::kPoolLimit * side.index) + slot;
         };
         for (const game::Unit& unit : liveUnits(side)) {
             if ((unit.flags & kNoLight) || world.templates().unit(unit.type).sight == 0) continue;

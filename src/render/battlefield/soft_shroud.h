@@ -52,7 +52,6 @@ private:
     SDL_Renderer* renderer_;
     const game::World* world_ = nullptr; // only compared
     int width_ = 0, height_ = 0;         // cells
-    std::size_t pool_ = 0;               // slots of the largest side
     ShroudField field_;
     std::vector<std::uint8_t> shroud_;
     std::vector<ShroudField::Source> sources_;

@@ -67,7 +67,7 @@ void VehicleMotion::update(const game::World& world, float seconds, const Smooth
     shotTickSet_ = true;
     for (const game::Side& side : world.sides) {
         std::vector<State>& states = states_[side.index & 7];
-        if (states.size() != side.units.size()) states.assign(side.units.size(), {});
+        states.resize(side.units.size());
         for (std::size_t slot = 0; slot < states.size(); ++slot)
             if (side.units[slot].inUse != 1) states[slot].typePlus1 = -1;
         for (const game::Unit& unit : liveUnits(side)) {

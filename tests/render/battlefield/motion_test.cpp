@@ -119,3 +119,29 @@ TEST(Motion, VehiclesTakeCornersInACurve) {
     EXPECT_LT(largestStep, 2.5f); // without a jump
     EXPECT_LT(largestTurn, 3);    // and without snapping round
 }
+
+// It turns on the spot, wherever before a corner the order reaches it, and never flips round.
+TEST(Motion, AVehicleThatIsCalledBackTurnsRound) {
+    for (int calledBack = 25; calledBack < 100; ++calledBack) {
+        Game game;
+        const int slot = game.unit(0, Tank, 10, 10);
+        game.world.orderMove(0, slot, 16, 12);
+        MotionInterpolator motion;
+        SmoothDrive drive;
+        float largestTurn = 0, lastFacing = 0;
+        for (int tick = 0; tick < calledBack + 50; ++tick) {
+            if (tick == calledBack) game.world.orderMove(0, slot, 10, 10);
+            motion.beforeTick(game.world);
+            game.world.tick();
+            for (const float alpha : {0.0f, 0.5f}) {
+                drive.beginFrame(game.world.ticks + alpha, alpha, 1.0f / 40);
+                const MotionGuard guard(motion, game.world, alpha, -1, &drive);
+                const float facing = drive.out(0, slot)->facing;
+                if (tick > 0)
+                    largestTurn = std::max(largestTurn, std::abs(std::remainder(facing - lastFacing, 32.0f)));
+                lastFacing = facing;
+            }
+        }
+        EXPECT_LT(largestTurn, 4) << "called back in tick " << calledBack;
+    }
+}
