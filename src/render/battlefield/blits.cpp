@@ -190,11 +190,8 @@ void MapRenderer::blitScreen(const Sprite& sprite, float x, float y, float scale
     case Blend::Wreck: {
         const float alpha = std::clamp(object_.wreck.alpha, 0.0f, 1.0f);
         const auto alphaByte = static_cast<std::uint8_t>(alpha * 255 + 0.5f);
-        if (shadow) {
-            const TextureStateGuard guard(shadow);
-            SDL_SetTextureAlphaMod(shadow, alphaByte);
-            drawPaintedShadow();
-        }
+        object_.shadowFade = alpha;
+        if (shadow) drawShadow(shadow, rect, 0, angle, pivot, sprite.packHotspot);
         const TextureStateGuard guard(colour);
         const auto tint = [&](float strength, float red, float green, float blue) {
             SDL_SetTextureColorMod(colour, static_cast<std::uint8_t>(red * strength),

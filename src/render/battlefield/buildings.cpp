@@ -210,9 +210,10 @@ const Sprite* MapRenderer::drawBuilding(const game::World& world, const game::Bu
         sweepBuildingSilhouette(*body, left(*body), top(*body), camera, 2 * (halfHeight + 4), standing);
         return body;
     }
-    if (castsSilhouette) object_.silhouetteFade = 1 - shadowWarp_.silhouette;
+    if (castsSilhouette) object_.shadowFade = 1 - shadowWarp_.silhouette;
 
     if (collapses) {
+        object_.shadowFade *= std::max(1 - look.sink / 0.45f, 0.0f);
         if (body) drawCollapsed(*body, left(*body), top(*body), camera, look, false);
         if (turret) drawCollapsed(*turret, left(*turret), top(*turret), camera, look, true);
         return body;
@@ -282,33 +283,28 @@ void MapRenderer::drawCollapsed(const Sprite& sprite, float x, float y, const Ca
     const float zoom = camera.zoom;
     const float left = camera.screenX(x + look.shiftX), top = camera.screenY(y + look.shiftY);
     const float w = std::round(sprite.drawW * zoom), h = std::round(sprite.drawH * zoom);
-    SDL_Texture* textures[2] = {sprite.shadow, sprite.colour};
-    if (!sprite.levels.empty()) {
-        textures[0] = sprite.level(zoom).shadow;
-        textures[1] = sprite.level(zoom).colour;
-    }
+    SDL_Texture* const shadow = sprite.levels.empty() ? sprite.shadow : sprite.level(zoom).shadow;
+    SDL_Texture* const picture = sprite.levels.empty() ? sprite.colour : sprite.level(zoom).colour;
+    if (shadow) drawShadow(shadow, {left, top, w, h}, 0, 0, {0, 0}, sprite.packHotspot);
+    if (!picture) return;
     const Effects::CollapseLook::Slab whole{0, 1, look.sink, 0};
     const std::span<const Effects::CollapseLook::Slab> slabs =
         asOne ? std::span(&whole, 1)
               : std::span(look.slabs)
                     .first(std::min(static_cast<std::size_t>(look.slabCount), look.slabs.size()));
-    for (int pass = 0; pass < 2; ++pass) {
-        if (!textures[pass] || (pass == 0 && look.sink > 0.45f)) continue;
-        const float light = pass == 0 ? 1 : look.brightness;
-        const SDL_FColor colour{light, 0.93f * light, 0.86f * light, 1};
-        vertices_.clear();
-        indices_.clear();
-        for (const Effects::CollapseLook::Slab& slab : slabs) {
-            const int q = static_cast<int>(vertices_.size());
-            const float x0 = left + slab.u0 * w, x1 = left + slab.u1 * w, lean = slab.lean * zoom;
-            vertices_.push_back({{x0 + lean, top + slab.drop * h}, colour, {slab.u0, 0}});
-            vertices_.push_back({{x1 + lean, top + slab.drop * h}, colour, {slab.u1, 0}});
-            vertices_.push_back({{x1, top + h}, colour, {slab.u1, 1 - slab.drop}});
-            vertices_.push_back({{x0, top + h}, colour, {slab.u0, 1 - slab.drop}});
-            for (const int i : {0, 1, 2, 0, 2, 3}) indices_.push_back(q + i);
-        }
-        drawGeometry(textures[pass]);
+    const SDL_FColor colour{look.brightness, 0.93f * look.brightness, 0.86f * look.brightness, 1};
+    vertices_.clear();
+    indices_.clear();
+    for (const Effects::CollapseLook::Slab& slab : slabs) {
+        const int q = static_cast<int>(vertices_.size());
+        const float x0 = left + slab.u0 * w, x1 = left + slab.u1 * w, lean = slab.lean * zoom;
+        vertices_.push_back({{x0 + lean, top + slab.drop * h}, colour, {slab.u0, 0}});
+        vertices_.push_back({{x1 + lean, top + slab.drop * h}, colour, {slab.u1, 0}});
+        vertices_.push_back({{x1, top + h}, colour, {slab.u1, 1 - slab.drop}});
+        vertices_.push_back({{x0, top + h}, colour, {slab.u0, 1 - slab.drop}});
+        for (const int i : {0, 1, 2, 0, 2, 3}) indices_.push_back(q + i);
     }
+    drawGeometry(picture);
 }
 
 void MapRenderer::drawGlowSpots(const std::vector<GlowSpot>& glows, const Camera& camera) {

@@ -131,8 +131,8 @@ void MapRenderer::draw(const game::World& world, const game::Scenario& scenario,
     const float light = sceneLight && !sceneLight->neutral ? sceneLight->specular : 1;
 
     static const bool warpOff = switchValue("VYR_NO_SHADOW_WARP") != nullptr;
-    shadowWarp_ = sceneLight && !originalLook ? spriteShadowWarp(*sceneLight, sunAzimuth) : ShadowWarp{};
-    if (warpOff) shadowWarp_.on = false;
+    shadowWarp_ =
+        sceneLight && !originalLook && !warpOff ? spriteShadowWarp(*sceneLight, sunAzimuth) : ShadowWarp{};
 
     Camera camera = view;
     if (effects_) {

@@ -152,7 +152,7 @@ private:
     struct ObjectState {
         float unitScale = 1;
         float glowStrength = 0;
-        float silhouetteFade = 1; // of the painted shadow, once a silhouette was cast
+        float shadowFade = 1; // of the painted shadow: a silhouette was cast, or it is falling apart
         ShadowPivot pivot;
         BodyPose pose;
         WreckLook wreck;

@@ -44,7 +44,7 @@ void MapRenderer::drawGeometry(SDL_Texture* texture) {
 
 void MapRenderer::drawShadow(SDL_Texture* texture, const SDL_FRect& rect, float firstRow, float angle,
                              SDL_FPoint pivot, bool fromModel) {
-    const float strength = shadowWarp_.opacity * object_.silhouetteFade;
+    const float strength = shadowWarp_.opacity * object_.shadowFade;
     if (rect.w <= 0 || rect.h <= 0 || firstRow >= 1 || strength < 0.004f) return;
     const float length = fromModel ? shadowWarp_.modelLength : shadowWarp_.length;
     const auto& art = shadowWarp_.artDir;

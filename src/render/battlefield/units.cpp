@@ -138,7 +138,7 @@ void MapRenderer::drawUnit(const game::World& world, const game::Unit& unit, con
             if (!(unit.flags & game::unit::UnderVehicle)) drawSilhouetteShadow(*body, x, y, camera, rotation);
             if (turretToo) drawSilhouetteShadow(*turret, x, y, camera, turretRotation);
         }
-        object_.silhouetteFade = 1 - shadowWarp_.silhouette;
+        object_.shadowFade = 1 - shadowWarp_.silhouette;
     }
     if (silhouettePass_ == SilhouettePass::Mask) return;
 
