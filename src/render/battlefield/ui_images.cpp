@@ -59,8 +59,11 @@ UiImage loadUiImage(SDL_Renderer* renderer, const std::string& folder, const std
             image = fromTga(renderer, path);
         } else {
             SurfacePtr surface = loadPicture(path);
-            if (surface && colourKey)
+            if (surface && colourKey) {
+                // A palette without magenta would name its nearest colour, which belongs to the picture.
+                surface.reset(SDL_ConvertSurface(surface.get(), SDL_PIXELFORMAT_ABGR8888));
                 SDL_SetSurfaceColorKey(surface.get(), true, SDL_MapSurfaceRGB(surface.get(), 255, 0, 255));
+            }
             image = fromSurface(renderer, std::move(surface));
         }
     } catch (const std::exception& error) {
