@@ -87,8 +87,13 @@ SDL_FRect CommandPanel::powerRect() const {
 }
 
 SDL_FRect CommandPanel::timerRect() const {
-    const float width = skin_.px(kTimerWidth);
-    return {std::round(battlefieldWidth / 2 - width / 2), skin_.px(kBarY), width, skin_.px(kBarHeight)};
+    const float width = skin_.px(kTimerWidth), height = skin_.px(kBarHeight), gap = skin_.px(4);
+    const float middle = std::round(battlefieldWidth / 2 - width / 2);
+    // Large panels leave no room in the middle: it moves beside the power meter, or below the bar.
+    const float x = std::min(middle, powerRect().x - gap - width);
+    const SDL_FRect options = buttonRect(Options);
+    const bool fits = x >= options.x + options.w;
+    return {fits ? x : middle, skin_.px(kBarY) + (fits ? 0 : height + gap), width, height};
 }
 
 bool CommandPanel::enabled(int button, const World& world, int side) const {
