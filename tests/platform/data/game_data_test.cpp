@@ -184,6 +184,7 @@ TEST(GameData, FaultsOfAScriptAreNamed) {
         for (const auto& [place, value] : bytes)
             mission[61016 + 72 * number + place] = static_cast<char>(value);
     };
+    mission[65624 + 26] = 20;                                  // condition 0: a building of this type exists
     event(0, {{13, 0}, {14, 2}, {47, 19}, {48, 20}});          // the second of two units
     event(1, {{13, 23}, {16, 20}, {12, 2}, {19, 0}, {20, 1}}); // and a condition too many
     event(2, {{13, 24}, {16, 20}, {32, 4}});                   // the type is a variable's
@@ -196,8 +197,9 @@ TEST(GameData, FaultsOfAScriptAreNamed) {
     const GameData data = loadGameData(game.data, missionOf("dust.map"));
     EXPECT_THAT(scriptFaults(data.mission, data.templates),
                 testing::ElementsAre(
-                    "event 0: unit type 20 does not exist", "event 1: condition 1 does not exist",
-                    "event 1: unit type 20 does not exist", "event 6: building type 21 does not exist",
+                    "condition 0: building type 20 does not exist", "event 0: unit type 20 does not exist",
+                    "event 1: condition 1 does not exist", "event 1: unit type 20 does not exist",
+                    "event 6: building type 21 does not exist",
                     "event 5: its block has no end (255), so all later events belong to it"));
 }
 
