@@ -141,15 +141,19 @@ public:
     void buildCommunityCampaigns() {
         std::vector<formats::CommunityMissionRef> missions;
         for (const MissionInfo& mission : catalog.customMissions)
-            missions.push_back(
-                {mission.name, mission.builtinCampaign.empty() ? mission.originalTitle : mission.title,
-                 mission.author, mission.side, mission.campaignFolder, mission.builtinCampaign});
+            missions.push_back({mission.name, mission.originalTitle, mission.author, mission.side,
+                                mission.campaignFolder, mission.builtinCampaign});
         std::vector<std::string> faults;
         catalog.communityCampaigns = formats::buildCommunityCampaigns(missions, dataDir, &faults);
         for (const std::string& fault : faults) SDL_Log("%s", fault.c_str());
         for (formats::CommunityCampaign& campaign : catalog.communityCampaigns)
-            if (!campaign.builtinFolder.empty())
+            if (!campaign.builtinFolder.empty()) {
                 campaign.allMissionsOpen = allMissionsOpen[campaign.builtinFolder];
+                const std::string& first = catalog.customMissions[campaign.steps[0].missions[0]].title;
+                const formats::MissionNameParts shown = formats::parseCommunityMissionName(first);
+                if (shown.valid)
+                    campaign.title = shown.campaign + (shown.house.empty() ? "" : " - " + shown.house);
+            }
     }
 
     void scanSkirmishMaps() {
@@ -183,6 +187,8 @@ private:
         const MissionIni ini = formats::loadMissionIni(path, campaignTextSuffix());
         MissionInfo mission = describe(ini, stem);
         mission.originalTitle = describe(formats::loadMissionIni(path), stem).title;
+        if (mission.originalTitle == stem && !formats::iniSection(formats::readIni(path), "Basic"))
+            SDL_Log("%s: no section [Basic] can be read in it", iniFile.c_str());
         mission.mapFile = mapFile;
         mission.campaignFolder = ini.campaignFolder;
         mission.modsFolder = ini.modsFolder;
@@ -279,6 +285,7 @@ private:
             return {};
         }
         MissionInfo mission = describe(formats::loadMissionIni(files.iniPath, campaignTextSuffix()), stem);
+        mission.originalTitle = describe(formats::loadMissionIni(files.iniPath), stem).title;
         mission.mapFile = stem + ".MAP";
         mission.builtinCampaign = campaign;
         mission.mapName = files.mapInFolder ? stem : files.baseMap;
