@@ -90,10 +90,11 @@ std::string cueImageFile(const std::string& cuePath) {
     std::string line;
     for (std::size_t length = 0; length < 0x100000 && std::getline(sheet, line); length += line.size()) {
         constexpr const char* blanks = " \t";
+        if (line.starts_with("\xEF\xBB\xBF")) line.erase(0, 3); // some editors mark UTF-8 so
         line.erase(0, std::min(line.find_first_not_of(blanks), line.size()));
         if (line.ends_with('\r')) line.pop_back();
-        if (lowerCase(line.substr(0, 5)) != "file ") continue;
-        line.erase(0, std::min(line.find_first_not_of(blanks, 5), line.size()));
+        if (lowerCase(line.substr(0, 4)) != "file" || line.find_first_of(" \t\"", 4) != 4) continue;
+        line.erase(0, std::min(line.find_first_not_of(blanks, 4), line.size()));
         const bool quoted = line.starts_with('"');
         const std::size_t end =
             quoted ? line.find('"', 1) : std::min(line.find_first_of(blanks), line.size());

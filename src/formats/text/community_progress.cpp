@@ -62,11 +62,12 @@ bool CommunityProgress::save(const std::string& path, const FileWriter& write) c
 
 bool CommunityProgress::isWon(std::string_view campaignId, std::string_view stem) const {
     const auto campaign = won_.find(lowerCase(campaignId));
-    return campaign != won_.end() && campaign->second.contains(lowerCase(stem));
+    return campaign != won_.end() && campaign->second.contains(lowerCase(trim(stem)));
 }
 
+// The file keeps no blanks around a name.
 void CommunityProgress::markWon(std::string_view campaignId, std::string_view stem) {
-    won_[lowerCase(campaignId)].insert(lowerCase(stem));
+    won_[lowerCase(campaignId)].insert(lowerCase(trim(stem)));
 }
 
 bool communityStepWon(const CommunityCampaign& campaign, std::int32_t step,

@@ -50,7 +50,9 @@ TEST(CdImage, ReadsEveryKindOfImage) {
     writeText(dir / "disc1.bin", rawCd(image, 1));
     writeText(dir / "DISC 2.BIN", rawCd(image, 2));
     writeText(dir / "disc.CUE", "REM x\r\n  file  \"disc 2.bin\" BINARY\r\n  TRACK 01 MODE2/2352\r\n");
-    for (const char* name : {"disc.iso", "disc1.bin", "DISC 2.BIN", "disc.CUE"}) {
+    writeText(dir / "marked.cue", "\xEF\xBB\xBF"
+                                  "FILE\t\"disc1.bin\" BINARY\n");
+    for (const char* name : {"disc.iso", "disc1.bin", "DISC 2.BIN", "disc.CUE", "marked.cue"}) {
         SCOPED_TRACE(name);
         iso9660::Image disc;
         ASSERT_TRUE(disc.open((dir / name).string())) << disc.error;

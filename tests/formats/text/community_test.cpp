@@ -153,7 +153,7 @@ TEST(CommunityProgress, SurvivesARestart) {
     EXPECT_THAT(campaigns[0].id, testing::MatchesRegex("c_[0-9a-f]+"));
 
     CommunityProgress progress;
-    progress.markWon("Iron_Coast", "IC02");
+    progress.markWon("Iron_Coast", "IC02 "); // as its file is named
     progress.markWon("iron_coast", "ic01");
     progress.markWon("iron_coast", "First, the storm");
     progress.markWon(campaigns[0].id, "M0");
@@ -166,7 +166,7 @@ TEST(CommunityProgress, SurvivesARestart) {
                 testing::HasSubstr("\n\n[iron_coast]\nwon=ic01,ic02\nwonstem=first, the storm\n"));
 
     const CommunityProgress loaded = CommunityProgress::load(path);
-    for (const char* stem : {"ic01", "IC02", "first, the storm"})
+    for (const char* stem : {"ic01", "IC02 ", "first, the storm"})
         EXPECT_TRUE(loaded.isWon("IRON_COAST", stem)) << stem;
     EXPECT_FALSE(loaded.isWon("iron_coast", "the storm"));
     EXPECT_EQ(communityNextStep(campaigns[0], loaded), 1);
