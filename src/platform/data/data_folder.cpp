@@ -63,7 +63,10 @@ bool isDataDir(const std::string& path) {
            !walk(path, {names::kRules, names::kTemplates}).empty();
 }
 
-std::string normalizeDataDir(const std::string& path) {
+// The whole path: what belongs to a game also lies beside its data folder.
+std::string normalizeDataDir(const std::string& given) {
+    std::error_code failed;
+    const std::string path = fs::absolute(given, failed).lexically_normal().string();
     if (isDataDir(path)) return path;
     const char* game = names::kGameFolder;
     for (const std::string& candidate :

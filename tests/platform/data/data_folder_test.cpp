@@ -33,6 +33,8 @@ TEST(DataFolder, IsFoundBelowWhatPeopleName) {
         addDataFolder(installation / below);
         EXPECT_EQ(normalizeDataDir(installation.path().string()), (installation / below).string());
         EXPECT_EQ(normalizeDataDir((installation / below).string()), (installation / below).string());
+        EXPECT_EQ(normalizeDataDir(fs::relative(installation / below).string()),
+                  (installation / below).string());
     }
     test::writeText(dir / "data.r16", "x");
     EXPECT_FALSE(isDataDir(root)) << "no templates";
