@@ -79,9 +79,10 @@ void Session::buildBriefing() {
         for (const std::string& command : widget.commands()) {
             if (!command.starts_with(kTextCommand)) continue;
             std::string text = textOf(data->text, command.substr(kTextCommand.size()));
-            if (text.empty() && !std::exchange(startUsed, true)) text = data->start.briefing;
+            const bool fromStart = text.empty() && !std::exchange(startUsed, true);
+            if (fromStart) text = data->start.briefing; // a briefing, however short
             const bool heading =
-                first && !text.empty() && !text.contains('\n') && text.size() <= kLongestTitle;
+                first && !fromStart && !text.empty() && !text.contains('\n') && text.size() <= kLongestTitle;
             first = false;
             if (heading)
                 briefing_.title = text;
