@@ -239,6 +239,25 @@ Row graphicsPreset() {
     return row;
 }
 
+Row fpsLimit() {
+    static constexpr int kLeast = 30;
+    Row row = steps("fpsLimit", &S::fpsLimit, "Frame rate limit", -1,
+                    {{"", "Display refresh", -1},
+                     {"", "30", kLeast},
+                     {"", "60", 60},
+                     {"", "120", 120},
+                     {"", "144", 144},
+                     {"", "240", 240},
+                     {"", "Unlimited", 0}});
+    // Less would be read as no limit.
+    row.write = [](const S& s) {
+        return std::to_string(s.fpsLimit > 0 ? std::max(s.fpsLimit, kLeast) : s.fpsLimit);
+    };
+    return row.by("--fps-limit", "frames per second, 0 for no limit", "N", [](S& s, const Text& v) {
+        if (const int n = intFrom(v).value_or(-1); n >= 0) s.fpsLimit = n;
+    });
+}
+
 Row infantryScale() {
     Row row = number("infantryScale", &S::infantryScale, 100, 0, 0, "Infantry size");
     row.read = [](S& s, const Text& v) { s.infantryScale = S::infantryScaleFrom(v); };
@@ -413,18 +432,7 @@ std::vector<SettingRow> makeRows() {
         driverSwitch("fullscreenTopmost", &S::fullscreenTopmost, {"on", "off"}),
         driverSwitch("msaaAmdD3d12", &S::msaaAmdD3d12, {"on", "off"}),
         driverSwitch("uploadBands", &S::uploadBands, {"on", "off"}),
-        steps("fpsLimit", &S::fpsLimit, "Frame rate limit", -1,
-              {{"", "Display refresh", -1},
-               {"", "30", 30},
-               {"", "60", 60},
-               {"", "120", 120},
-               {"", "144", 144},
-               {"", "240", 240},
-               {"", "Unlimited", 0}})
-            .by("--fps-limit", "frames per second, 0 for no limit", "N",
-                [](S& s, const Text& v) {
-                    if (const int n = intFrom(v).value_or(-1); n >= 0) s.fpsLimit = n;
-                }),
+        fpsLimit(),
         marker("fpsLimitRev", "1"),
         marker("minimapRev", "1"),
         number("brightness", &S::brightness, 0, -50, 50, "Brightness"),

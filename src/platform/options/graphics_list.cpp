@@ -93,7 +93,11 @@ void List::modeToLighting(const char* note) {
     header("Mode", models ? nullptr : kNeedsModels);
     probed(PictureOption::GraphicsMode, [&] {
         SettingRow modes = rowOf(&Settings::graphics);
-        if (!models) modes.values.pop_back();
+        if (!models) {
+            modes.values.pop_back();
+            // The 3D look stays chosen for when its models are back, and is drawn as the one before it.
+            if (settings_.graphics == Settings::k3dLook) modes.values.back().value = Settings::k3dLook;
+        }
         settingRow(ui_, settings_, row(), modes);
     });
     header("Terrain", note);
