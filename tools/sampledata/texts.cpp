@@ -90,6 +90,8 @@ constexpr std::pair<std::string_view, std::string_view> kTexts[] = {
     {"RaidsEvery4", "Enemy raiders land every four minutes."},
     {"RaidsEvery5", "Enemy raiders land every five minutes."},
     {"RaidersLand", "Enemy raiders are landing in the desert."},
+    {"LIGHT_INF", "Light Infantry"}, // the others are spoken as they are written
+    {"MCV", "MCV"},
     // The oldest menus mark a place for a name with these bytes.
     {"OddBytes", "Line one\x0D\xAC line two"},
 };
