@@ -88,8 +88,9 @@ static bool isNextAtDock(const World& world, const Unit& u) {
 
 // Whether a full harvester leaves the free dock beside it to one that has waited longer.
 bool World::yieldsDock(const Unit& u) const {
-    return cellsApart(u.cellX, u.cellY, u.destX, u.destY) == 1 && isAtRest(*this, u) &&
-           !(cells[cellIndex(u.destX, u.destY)].flags & cell::Units) && !isNextAtDock(*this, u);
+    const Cell* dock = cellAt(u.destX, u.destY);
+    return dock && cellsApart(u.cellX, u.cellY, u.destX, u.destY) == 1 && isAtRest(*this, u) &&
+           !(dock->flags & cell::Units) && !isNextAtDock(*this, u);
 }
 
 // Whether the unit lets another one have its cell and goes to the neighbouring cell x, y instead.

@@ -146,6 +146,18 @@ TEST_P(Movement, AnUnreachableGoalEndsTheJourney) {
     }
 }
 
+// Mission scripts name any cell.
+TEST_P(Movement, SentBeyondTheMapAVehicleStopsAtItsEdge) {
+    const int tank = game.unit(0, testworld::Tank, 50, 30);
+    game.world.orderMove(0, tank, 55, 30);
+    game.run(20);
+    game.at(0, tank).sentX = -1;
+    game.at(0, tank).destX = 250;
+    game.run(1500);
+    EXPECT_EQ(game.at(0, tank).state, UnitState::Idle);
+    EXPECT_EQ(game.at(0, tank).cellX, game.world.width - 1);
+}
+
 TEST_P(Movement, VehiclesOverrunEnemyInfantryButNotTheirOwn) {
     for (int enemy : {0, 1}) {
         Game world;
