@@ -69,7 +69,8 @@ function(corvane_shaders name)
   file(MAKE_DIRECTORY ${folder})
   add_custom_target(${name}_shaders DEPENDS ${compiled})
   add_dependencies(${name} ${name}_shaders)
-  target_compile_options(${name} PRIVATE --embed-dir=${folder})
+  # Relative to the build folder, in which files are compiled: so work trees share the compiler cache.
+  target_compile_options(${name} PRIVATE --embed-dir=shaders/${name})
 endfunction()
 
 # One test program for each folder below tests/ that holds *_test.cpp files; it links the
