@@ -220,6 +220,7 @@ void Session::endClassicFrame() {
         texts.push_back(messages[i].text);
     classic_->productionQueue = ruleExtendedQueue();
     classic_->radarWithoutBuilding = minimapNavigate();
+    classic_->shroudOn = map_->shroudOn;
     // A finger leaves the pointer where it lifted.
     classic_->showUnrevealed = map_->shroudOn && !touchInput;
     // A finger's menu covers the place beside the build list.

@@ -39,6 +39,7 @@ void Session::layout() {
 
     phoneLayout = !classicOn() && world && settings_.touchLayout == 1;
     minimap_->wholePixels = !phoneLayout; // a phone's is too small to lose any
+    minimap_->shroudOn = map_->shroudOn;
     if (phoneLayout) return layoutPhone();
     const auto points = [&](float pixels) { return std::max(static_cast<int>(std::lround(pixels / d)), 1); };
     skin_->setScale(d * Settings::uiScaleFor(settings_.uiScale,

@@ -219,7 +219,7 @@ void ClassicSidebar::paintRadar(const World& world, int side) {
     radarPixels_.assign(world.cells.size(), 0xff000000);
     for (std::size_t i = 0; i < radarPixels_.size(); ++i) {
         const game::Cell& ground = world.cells[i];
-        if ((ground.shroudByte & 15) == 1) continue;
+        if (shroudOn && (ground.shroudByte & 15) == 1) continue;
         radarPixels_[i] = ground.flags & cell::Building
                               ? colourOf(static_cast<int>(ground.flags & cell::Side))
                           : ground.flags & cell::Spice        ? rgba(99, 99, 99)
@@ -231,7 +231,7 @@ void ClassicSidebar::paintRadar(const World& world, int side) {
         for (const game::Unit& unit : liveUnits(owner)) {
             const int x = game::cellOf(unit.x), y = game::cellOf(unit.y), kind = world.kindOf(unit);
             const game::Cell* ground = world.cellAt(x, y);
-            if (!ground || ground->shroudByte != 0 ||
+            if (!ground || (shroudOn && ground->shroudByte != 0) ||
                 (owner.index != side && unit.flags & game::unit::Cloaked))
                 continue;
             Colour& pixel = radarPixels_[static_cast<std::size_t>(y * world.width + x)];

@@ -116,6 +116,7 @@ public:
     float upgradePulse = -1; // 0 to 1; negative: no reminder
     bool productionQueue = false;
     bool radarWithoutBuilding = false;
+    bool shroudOn = true; // on the radar
     bool showUnrevealed = true;
     bool skirmishGame = false;
     bool tooltipsOn = true;

@@ -55,7 +55,7 @@ std::vector<Colour> Minimap::paint(const game::World& world, int viewSide) const
     pixels.reserve(world.cells.size());
     for (const game::Cell& cell : world.cells) {
         const std::size_t tile = cell.tile & kTileBits;
-        if (!isExplored(cell))
+        if (shroudOn && !isExplored(cell))
             pixels.push_back(kBlack);
         else if (cell.flags & game::cell::Building)
             pixels.push_back(sideColour[cell.flags & game::cell::Side]);
@@ -68,7 +68,7 @@ std::vector<Colour> Minimap::paint(const game::World& world, int viewSide) const
             if (!unit.inUse || unit.x < 0 || unit.y < 0) continue;
             const int x = game::cellOf(unit.x), y = game::cellOf(unit.y);
             const game::Cell* cell = world.cellAt(x, y);
-            if (!cell || cell->shroudByte != 0) continue;
+            if (!cell || (shroudOn && cell->shroudByte != 0)) continue;
             if (side.index != viewSide && (unit.flags & game::unit::Cloaked)) continue;
             const int kind = world.kindOf(unit);
             if (kind == game::kind::Worm)

@@ -40,6 +40,7 @@ public:
     bool screenToWorld(float screenX, float screenY, float& worldX, float& worldY) const;
 
     bool wholePixels = true;                  // enlarge by whole numbers only, or fill the frame
+    bool shroudOn = true;                     // what the side has not explored stays black
     std::int32_t mapWidth = 0, mapHeight = 0; // cells
     SDL_FPoint drawOrigin{0, 0};              // of the picture drawn last
     float drawScale = 1;                      // its pixels for each cell

@@ -82,6 +82,20 @@ TEST(CommandPanel, TimerAndCredits) {
     }
 }
 
+TEST(CommandPanel, TheTimerCoversNothing) {
+    for (const auto& [width, height] : {std::pair{800, 600}, {1024, 768}, {1280, 720}, {1920, 1080}}) {
+        for (const float scale : {1.0f, 1.5f, 2.0f, 2.5f}) {
+            test::Panels panels(width, height);
+            panels.skin.setScale(scale);
+            panels.commands.layout(static_cast<float>(width) - panels.skin.px(160), width, height);
+            const SDL_FRect timer = panels.commands.timerRect();
+            for (const SDL_FRect& other :
+                 {panels.commands.powerRect(), panels.commands.buttonRect(CommandPanel::Options)})
+                EXPECT_FALSE(SDL_HasRectIntersectionFloat(&timer, &other)) << width << " " << scale;
+        }
+    }
+}
+
 // --- Minimap ---------------------------------------------------------------------------------------------
 
 TEST(Minimap, ShowsWhatTheSideSees) {
@@ -125,6 +139,10 @@ TEST(Minimap, ShowsWhatTheSideSees) {
     EXPECT_EQ(at(50, 50), ground);
     draw(true);
     EXPECT_EQ(at(12, 10), 0xff000000);
+    minimap.shroudOn = false;
+    draw(false);
+    EXPECT_EQ(at(40, 40), enemy);
+    EXPECT_EQ(at(50, 50), enemy);
 }
 
 TEST(Minimap, PlacesThePictureAndItsPoints) {
