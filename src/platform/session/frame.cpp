@@ -246,12 +246,12 @@ void Session::drawBattlefield(float seconds) {
     }
     if (lamps_) lamps_->dropIn = nullptr;
     logDriving();
-    between.reset();
-    if (!map_->originalLook && !peek) {
+    if (!map_->originalLook && !peek) { // on units where they are drawn
         feedback_.drawModern(renderer_, *world, [&](float x, float y, float& screenX, float& screenY) {
             return worldToScreen(x, y, screenX, screenY);
         });
     }
+    between.reset();
 }
 
 void Session::drawBattlefield2d(float seconds, render::VehicleMotion* vehicles) {
