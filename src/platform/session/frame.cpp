@@ -68,7 +68,7 @@ void Session::render(Ui& ui) {
             const float right = (static_cast<float>(world->width * 32) - camera.x) * camera.zoom,
                         bottom = (static_cast<float>(world->height * 32) - camera.y) * camera.zoom;
             SDL_Rect area{0, 0, viewWidth, fieldHeight};
-            if (!in3d() && (!cameraBeyond() || !map_->shroudOn || !map_->softShroudOn)) {
+            if (!in3d() && !cameraBeyond()) {
                 area.w = std::clamp(static_cast<int>(std::ceil(right)), 0, area.w);
                 area.h = std::clamp(static_cast<int>(std::ceil(bottom)), 0, area.h);
             }

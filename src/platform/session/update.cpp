@@ -131,7 +131,8 @@ void Session::scrollView(double seconds) {
 // The sandstorm over unexplored ground goes on beyond the map, and the view a little way into it.
 bool Session::cameraBeyond() const {
     static const bool off = switchValue("VYR_SANDSTORM_OFF") != nullptr;
-    return !originalLook() && !look3d_.renderer && settings_.shroudLook == 1 && !off;
+    return !originalLook() && !look3d_.renderer && settings_.shroudLook == 1 && !off && map_->shroudOn &&
+           map_->softShroudOn;
 }
 
 Session::Bounds Session::cameraBounds(int mapCells, int viewPixels, float covered) const {
