@@ -375,6 +375,7 @@ public:
         int doneThere = 0;       // strikes and placed buildings: the next press there means something else
         int weapon = 0;          // that is being aimed
         int placing = -1;        // the building type that waits for its place
+        bool canPlace = false;   // and did so after the last tick
         bool attackMove = false; // the next click is one
         int lastGroup = -1;      // recalled, and when
         std::uint64_t lastGroupNs = 0;

@@ -61,6 +61,11 @@ void Session::afterTick() {
         if (!faults.empty()) std::abort();
     }
 #endif
+    // What waits for its place is gone when its yard falls, or when a partner places it.
+    const game::ProductionSlot& built = ownSide().buildingSlot;
+    const bool ready =
+        input.placing >= 0 && built.type == input.placing && built.progress == game::kProgressDone;
+    if (std::exchange(input.canPlace, ready) && !ready) cancelPlacement();
     // A mission may hand the player another side.
     if (!world->mpRules && world->localSide != side) playSide(world->localSide);
     for (const game::MissionMessage& message : world->messages)

@@ -105,6 +105,18 @@ TEST_F(PanelsPlay, ABuildingIsOrderedBuiltAndPlaced) {
     EXPECT_EQ(world().credits(0), credits - wanted->price);
 }
 
+TEST_F(PanelsPlay, NothingWaitsForItsPlaceOnceTheYardIsGone) {
+    startWithBase(false);
+    const int type = world().buildableBuildings(0)[0].type;
+    world().sides[0].buildingSlot = {.type = type, .progress = game::kProgressDone};
+    clickSlot(0);
+    ticks(3);
+    ASSERT_EQ(session->input.placing, type);
+    for (game::Building& building : liveBuildings(world().sides[0])) world().destroyBuilding(building, false);
+    ticks(60);
+    EXPECT_EQ(session->input.placing, -1);
+}
+
 // What the tooltip promises: one more, ten more, without end.
 TEST_F(PanelsPlay, UnitsAreQueuedByTheirIcon) {
     startWithBase(true);
