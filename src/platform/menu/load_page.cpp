@@ -45,7 +45,9 @@ MenuResult Menu::pageLoad() {
         if (slot.readable) detail = slotKindLabel(slot, true) + "  " + detail;
         rows.push_back({slotTitle(slot, true), std::move(detail), slot.readable});
     }
+    const int before = selectedSlot_;
     const bool rowChosen = ui_.list(onStage(20, 60, 360, 296), rows, selectedSlot_, slotScroll_) >= 0;
+    if (selectedSlot_ != before) pageMessage.clear(); // it was about the other
     const SaveSlot* slot = selectedSlot_ >= 0 && selectedSlot_ < std::ssize(saveSlots_)
                                ? &saveSlots_[static_cast<std::size_t>(selectedSlot_)]
                                : nullptr;

@@ -14,7 +14,10 @@ void Session::createWorld() {
     map_->forgetWorld();
     if (peek_.map) peek_.map->forgetWorld();
     world = makeWorld();
-    if (world->mpRules) world->viewSide = side;
+    if (world->mpRules)
+        world->viewSide = side;
+    else
+        side = map_->viewerSide = world->localSide; // the mission may have handed over another one
     groups.setUseWorld(!world->mpRules);
     groups.clear();
     applyRuleSwitches();
@@ -47,8 +50,6 @@ void Session::forgetOldWorld() {
 }
 
 std::unique_ptr<game::World> Session::makeWorld() {
-    game::Rules rules = rulesOf(*data);
-    rules.poolsMayGrow = settings_.unitLimit;
     if (config_.replay) {
         replayPlayer_ = std::make_unique<game::ReplayPlayer>(*config_.replay);
         return makeReplayWorld(*data, *config_.replay);
@@ -61,12 +62,18 @@ std::unique_ptr<game::World> Session::makeWorld() {
             throw std::runtime_error(error);
         return made;
     }
-    if (!data->isMission)
-        return std::make_unique<game::World>(data->map, data->mission, data->tileAtr, data->tileData, rules,
-                                             skirmishSetupOf(*data));
-    return std::make_unique<game::World>(data->map, data->mission, data->tileAtr, data->tileData, rules, side,
-                                         data->missionSide != side ? data->missionSide : -1,
-                                         data->start.difficulty);
+    return makeLocalWorld(*data);
+}
+
+std::unique_ptr<game::World> Session::makeLocalWorld(const GameData& of) const {
+    game::Rules rules = rulesOf(of);
+    rules.poolsMayGrow = settings_.unitLimit;
+    if (!of.isMission)
+        return std::make_unique<game::World>(of.map, of.mission, of.tileAtr, of.tileData, rules,
+                                             skirmishSetupOf(of));
+    return std::make_unique<game::World>(of.map, of.mission, of.tileAtr, of.tileData, rules, of.side,
+                                         of.missionSide != of.side ? of.missionSide : -1,
+                                         of.start.difficulty);
 }
 
 // Peers of one game play by its record; a local game by its own wishes, else by the settings.

@@ -70,14 +70,19 @@ void Session::autoSaveTick() {
     save("");
 }
 
-// The application ends this game to load the other: not for a save that is damaged.
+// The application ends this game to load the other, which therefore has to be one that can be loaded: neither
+// damaged, nor of a map that is gone or has changed its size.
 bool Session::leaveForSlot(int slot, std::string& error) {
     const std::vector<std::uint8_t> file = readSaveSlot(slot, error);
     if (file.empty()) return false;
     try {
         std::span<const std::uint8_t> bytes;
-        game::readSaveFile(file, bytes);
-    } catch (const game::SaveError& failure) {
+        const game::SaveMeta meta = game::readSaveFile(file, bytes);
+        if (meta.kind == 0) { // a battle
+            const GameData other = loadGameData(data->dataDir, gameStartOf(meta));
+            game::loadWorldState(*makeLocalWorld(other), bytes, meta.version);
+        }
+    } catch (const std::exception& failure) {
         error = failure.what();
         return false;
     }

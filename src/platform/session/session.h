@@ -446,6 +446,7 @@ private:
 
     // create_world.cpp
     std::unique_ptr<game::World> makeWorld();
+    std::unique_ptr<game::World> makeLocalWorld(const GameData& of) const; // for one player, at its start
     void forgetOldWorld(); // nothing of it may carry over
     void applyRuleSwitches();
     void placeStartCamera();

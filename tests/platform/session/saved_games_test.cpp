@@ -120,19 +120,31 @@ TEST_F(SavedGames, OpenAtTheSamePlaceInEveryLook) {
     }
 }
 
-TEST_F(SavedGames, ADamagedOneDoesNotEndTheGame) {
+TEST_F(SavedGames, OneThatCannotBeLoadedDoesNotEndTheGame) {
     begin(mission());
-    savePaused();
-    std::string file = test::readText(slotPath(0));
-    file[file.size() / 2] ^= 1;
-    test::writeText(slotPath(0), file);
-    session->setPaused(true);
-    clickPage("Load game");
-    clickPage("Load");
-    EXPECT_EQ(session->leave, Session::Leave::Stay);
-    bool told = false;
-    for (const render::DrawnItem& item : look()) told |= item.text.contains("corrupt");
-    EXPECT_TRUE(told);
+    const auto saved = [&](const std::string& map) {
+        game::SaveMeta meta = saveMetaOf(session->data->start, session->side);
+        meta.mission = map;
+        const std::vector<std::uint8_t> file = game::writeSaveFile(meta, *session->world);
+        return std::string(file.begin(), file.end());
+    };
+    std::string damaged = saved("V2V1.MAP");
+    damaged[damaged.size() / 2] ^= 1;
+    const std::vector<std::pair<std::string, std::string_view>> files{
+        {damaged, "corrupt"},
+        {saved("GONE.MAP"), "GONE.MAP not found"},
+        {saved("V4V1.MAP"), "map size"}}; // the map was made anew
+    for (const auto& [file, reason] : files) {
+        test::writeText(slotPath(0), file);
+        session->setPaused(true);
+        clickPage("Load game");
+        clickPage("Load");
+        EXPECT_EQ(session->leave, Session::Leave::Stay) << reason;
+        bool told = false;
+        for (const render::DrawnItem& item : look()) told |= item.text.contains(reason);
+        EXPECT_TRUE(told) << reason;
+        session->setPaused(false);
+    }
 }
 
 TEST_F(SavedGames, TheBriefingIsReadAgain) {

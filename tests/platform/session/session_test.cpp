@@ -164,6 +164,8 @@ TEST_F(RunningGame, AMissionMayHandThePlayerAnotherSide) {
     EXPECT_FALSE(tank().selected);
     EXPECT_EQ(session->input.mode, render::PointerMode::None);
     frames(2);
+    session->restart();
+    EXPECT_EQ(session->side, 0);
 }
 
 // A menu in its place would stand where the next click was meant for the field.
