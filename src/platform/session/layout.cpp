@@ -17,33 +17,37 @@ constexpr int kNarrowest = 64; // battlefield
 } // namespace
 
 void Session::layout() {
-    const SDL_Point size = drawingSize(renderer_);
-    outputWidth = size.x;
-    outputHeight = size.y;
+    const SDL_FPoint middle = viewCentre();
+    SDL_Point size = drawingSize(renderer_);
     float d = 1;
-    if (config_.fixedView) {
-        outputWidth = config_.fixedViewWidth;
-        outputHeight = config_.fixedViewHeight;
-    } else {
+    if (config_.fixedView)
+        size = {config_.fixedViewWidth, config_.fixedViewHeight};
+    else
         d = config_.pixelsPerPoint > 0 ? config_.pixelsPerPoint
                                        : pixelsPerPoint(SDL_GetRenderWindow(renderer_));
-    }
-    const auto w = static_cast<float>(outputWidth), h = static_cast<float>(outputHeight);
-    if (d != density && !classicOn()) { // the window moved to another display: the middle of the view stays
-        const float before = camera.zoom;
-        camera.zoom *= d / density;
-        camera.x += w / (2 * before) - w / (2 * camera.zoom);
-        camera.y += h / (2 * before) - h / (2 * camera.zoom);
-    }
+    const bool another = size.x != outputWidth || size.y != outputHeight || d != density;
+    const bool first = outputWidth == 0;
+    outputWidth = size.x;
+    outputHeight = size.y;
+    if (!classicOn()) camera.zoom *= d / density;
     density = d;
+    divideOutput();
+    // The window got another size, or moved to another display: it goes on showing the same place.
+    if (another && !first) setViewCentre(middle.x, middle.y);
+}
 
+void Session::divideOutput() {
     phoneLayout = !classicOn() && world && settings_.touchLayout == 1;
     minimap_->wholePixels = !phoneLayout; // a phone's is too small to lose any
     minimap_->shroudOn = map_->shroudOn;
     if (phoneLayout) return layoutPhone();
-    const auto points = [&](float pixels) { return std::max(static_cast<int>(std::lround(pixels / d)), 1); };
-    skin_->setScale(d * Settings::uiScaleFor(settings_.uiScale,
-                                             render::UiSkin::scaleFor(points(w), points(h)), points(w)));
+    const auto w = static_cast<float>(outputWidth), h = static_cast<float>(outputHeight);
+    const auto points = [&](float pixels) {
+        return std::max(static_cast<int>(std::lround(pixels / density)), 1);
+    };
+    skin_->setScale(density * Settings::uiScaleFor(settings_.uiScale,
+                                                   render::UiSkin::scaleFor(points(w), points(h)),
+                                                   points(w)));
     if (classicOn()) return layoutClassic();
     fieldTop_ = 0;
     const int column = static_cast<int>(std::lround(skin_->scale * render::CommandPanel::kColumnWidth));

@@ -506,6 +506,7 @@ private:
     void renderPhoneUi();
 
     // layout.cpp
+    void divideOutput();
     void setPanelOpacity();
 
     // keys.cpp

@@ -103,7 +103,7 @@ TEST_F(RunningGame, TabShowsTheOlderGamesPicture) {
     }
 }
 
-TEST_F(RunningGame, AnotherLookShowsTheSamePlace) {
+TEST_F(RunningGame, AnotherLookOrWindowShowsTheSamePlace) {
     start(skirmish());
     const auto middle = [&] {
         SDL_FPoint at{};
@@ -119,6 +119,12 @@ TEST_F(RunningGame, AnotherLookShowsTheSamePlace) {
         frames(2);
         EXPECT_NEAR(middle().x, before.x, 2) << look;
         EXPECT_NEAR(middle().y, before.y, 2) << look;
+        const render::TexturePtr smaller(render::createTargetTexture(screen.renderer, 900, 500, "window"));
+        SDL_SetRenderTarget(screen.renderer, smaller.get());
+        frames(1);
+        EXPECT_NEAR(middle().x, before.x, 2) << look;
+        EXPECT_NEAR(middle().y, before.y, 2) << look;
+        SDL_SetRenderTarget(screen.renderer, nullptr);
     }
 }
 
