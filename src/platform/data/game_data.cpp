@@ -48,6 +48,17 @@ constexpr std::array kMapTerrains{
     MapTerrain{"6PLAY4", kWinterTileset, "TILEATR7"},  MapTerrain{"6PLAY5", kWinterTileset, "TILEATR7"},
 };
 
+// Null for all others.
+const MapTerrain* terrainOf(const std::string& stem) {
+    const auto known = std::ranges::find(kMapTerrains, formats::upperCase(stem), &MapTerrain::map);
+    return known == kMapTerrains.end() ? nullptr : &*known;
+}
+
+// Its pictures have their colours in a file of their own.
+bool isWinter(const std::string& tilesetFile) {
+    return formats::sameNoCase(formats::fileStem(tilesetFile), kWinterTileset);
+}
+
 std::string required(std::string path, const std::string& description) {
     if (path.empty()) throw std::runtime_error(description + " not found");
     return path;
@@ -237,8 +248,7 @@ private:
     void loadTerrain() {
         std::string tileset = data.mission.tileSet, attributes = data.mission.tileAtr;
         if (data.start.skirmish) {
-            const auto known = std::ranges::find(kMapTerrains, formats::upperCase(stem), &MapTerrain::map);
-            if (known != kMapTerrains.end()) {
+            if (const MapTerrain* known = terrainOf(stem)) {
                 tileset = known->tileset;
                 attributes = known->attributes;
             }
@@ -252,13 +262,9 @@ private:
 
         const std::string& chosen = data.start.tileset; // a set or its file
         data.tilesetFile = chosen.contains('.') ? chosen : (chosen.empty() ? tileset : chosen) + ".R16";
-        const bool winter = formats::sameNoCase(formats::fileStem(data.tilesetFile), kWinterTileset);
-        if (winter) data.tilesetFile = std::string(kWinterTileset) + ".R8";
-        data.tiles =
-            reading(required(overlay("", data.tilesetFile), "tileset " + data.tilesetFile), readPictures);
-        if (winter)
-            applyPalette(data.tiles, formats::readFile(required(overlay(names::kRules, names::kPalette),
-                                                                "bin/Palette.bin")));
+        if (isWinter(data.tilesetFile)) data.tilesetFile = std::string(kWinterTileset) + ".R8";
+        data.tiles = loadTiles(required(overlay("", data.tilesetFile), "tileset " + data.tilesetFile),
+                               overlay(names::kRules, names::kPalette));
 
         tileAttributesFile = attributes + ".BIN";
     }
@@ -435,6 +441,24 @@ private:
 
 GameData loadGameData(const std::string& dataDir, const GameStart& start) {
     return Loader(dataDir, start).load();
+}
+
+std::string tilesetPath(const std::string& dataDir, const std::string& tileset) {
+    const std::string path = findFileInFolder(dataDir, tileset + (isWinter(tileset) ? ".R8" : ".R16"));
+    return path.empty() ? findFileInFolder(dataDir, names::kCommonTiles) : path;
+}
+
+std::string skirmishTiles(const std::string& dataDir, const std::string& map) {
+    if (const std::string own = formats::communityMapMis(dataDir, map); !own.empty())
+        return tilesetPath(dataDir, formats::loadMis(own).tileSet);
+    const MapTerrain* known = terrainOf(formats::fileStem(map));
+    return tilesetPath(dataDir, known ? known->tileset : "");
+}
+
+formats::R16File loadTiles(const std::string& path, const std::string& palettePath) {
+    formats::R16File tiles = reading(path, readPictures);
+    if (isWinter(path)) applyPalette(tiles, formats::readFile(required(palettePath, "bin/Palette.bin")));
+    return tiles;
 }
 
 game::Rules rulesOf(const GameData& data) {

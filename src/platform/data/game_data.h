@@ -76,6 +76,12 @@ struct GameData {
 // Throws with a text for the player when a file is missing or damaged. Any thread.
 GameData loadGameData(const std::string& dataDir, const GameStart& start);
 
+// For pictures of a map: the file of a tile set, or of the common one; the file a skirmish map is played
+// with; and a tile set's pictures, all in colour.
+std::string tilesetPath(const std::string& dataDir, const std::string& tileset);
+std::string skirmishTiles(const std::string& dataDir, const std::string& map);
+formats::R16File loadTiles(const std::string& path, const std::string& palettePath);
+
 game::Rules rulesOf(const GameData& data);
 game::SkirmishSetup skirmishSetupOf(const GameData& data);
 const char* houseName(std::int32_t house); // English; "?" for numbers that no house has

@@ -1,7 +1,10 @@
 #include "platform/menu/map_preview.h"
 
 #include "formats/data/map_file.h"
+#include "formats/data/names.h"
 #include "formats/data/r16_file.h"
+#include "formats/text/folders.h"
+#include "platform/data/game_data.h"
 
 #include <SDL3/SDL_log.h>
 
@@ -26,7 +29,9 @@ const std::vector<Colour>& MapPreview::meanColours(const std::string& tiles) {
     std::vector<Colour>& colours = entry->second;
     if (!isNew) return colours;
     try {
-        const formats::R16File file = formats::loadR16(tiles);
+        const formats::R16File file =
+            loadTiles(tiles, formats::findOverlayFile({}, formats::parentFolder(tiles),
+                                                      formats::names::kRules, formats::names::kPalette));
         colours.assign(file.frames.size(), kBlack);
         for (std::size_t i = 0; i < colours.size(); ++i)
             colours[i] = render::meanColour(formats::decodeFrame(file, file.frames[i], false));

@@ -1,6 +1,7 @@
 // A battle against computer players: the map, the opponents and the rules.
 #include "formats/data/files.h"
 #include "formats/data/map_file.h"
+#include "platform/data/game_data.h"
 #include "platform/menu/menu.h"
 #include "platform/multiplayer/game_rules.h"
 #include "platform/options/option_rows.h"
@@ -186,8 +187,8 @@ void Menu::refreshPreview() {
     previewMap_ = row;
     try {
         const std::string maps = formats::dataSubdir(dataDir_, formats::names::kMaps);
-        preview_.build(formats::loadMap(formats::findFileNoCase(maps, catalog_.skirmishMaps[row].mapFile)),
-                       formats::findFileNoCase(dataDir_, formats::names::kCommonTiles));
+        const std::string& file = catalog_.skirmishMaps[row].mapFile;
+        preview_.build(formats::loadMap(formats::findFileNoCase(maps, file)), skirmishTiles(dataDir_, file));
     } catch (const std::exception& error) {
         SDL_Log("Map preview: %s", error.what());
         preview_.clear();

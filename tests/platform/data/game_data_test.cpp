@@ -74,6 +74,7 @@ TEST(GameData, WinterTilesetsTakeTheirColoursFromThePalette) {
     game.add("data/bin/PALETTE.BIN", palette);
     const GameData data = loadGameData(game.data, skirmishOn("2PLAY13.MAP"));
     EXPECT_EQ(data.tilesetFile, "BLOXXMAS.R8");
+    EXPECT_TRUE(skirmishTiles(game.data, "2PLAY13.MAP").ends_with("/BLOXXMAS.R8")) << "for its small picture";
     const formats::R16Frame& tile = data.tiles.frames[5];
     EXPECT_EQ(tile.bits, 16);
     EXPECT_EQ(formats::decodeFrame(data.tiles, tile, false)[0], render::rgba(255, 132, 0));

@@ -159,17 +159,16 @@ void GameChoice::buildPreview(const std::string& name, bool mission) {
     if (mission) files = formats::findBuiltinMission(dataDir, builtinMissionDirs(), formats::fileStem(name));
     if (files.mapPath.empty()) files.mapPath = formats::findDataMap(dataDir, name);
     if (mission && files.misPath.empty()) files.misPath = formats::findDataMission(dataDir, name);
-    buildPicture(files.mapPath, files.misPath);
+    buildPicture(files.mapPath, files.misPath, name);
 }
 
-void GameChoice::buildPicture(const std::string& mapPath, const std::string& missionPath) {
+void GameChoice::buildPicture(const std::string& mapPath, const std::string& missionPath,
+                              const std::string& name) {
     if (mapPath.empty()) return; // another player's, not here yet
     const std::string& dataDir = menu_.dataDir_;
-    std::string tiles;
-    if (!missionPath.empty())
-        tiles = formats::findFileNoCase(dataDir, formats::loadMis(missionPath).tileSet + ".R16");
-    if (tiles.empty()) tiles = formats::findFileNoCase(dataDir, formats::names::kCommonTiles);
-    menu_.preview_.build(formats::loadMap(mapPath), tiles);
+    menu_.preview_.build(formats::loadMap(mapPath),
+                         missionPath.empty() ? skirmishTiles(dataDir, name)
+                                             : tilesetPath(dataDir, formats::loadMis(missionPath).tileSet));
     pictured_ = true;
 }
 
@@ -206,7 +205,7 @@ void GameChoice::preview(const net::LobbySettings& settings, const SDL_FRect& fr
             const auto file = std::ranges::find(content.files, part, &formats::ContentFile::name);
             return file == content.files.end() || !file->present ? "" : file->path;
         };
-        buildPicture(path("map"), path(mission ? "mission" : "tilesource"));
+        buildPicture(path("map"), path(mission ? "mission" : "tilesource"), name);
     });
 }
 

@@ -43,7 +43,7 @@ public:
 
 private:
     void buildPreview(const std::string& name, bool mission);
-    void buildPicture(const std::string& mapPath, const std::string& missionPath);
+    void buildPicture(const std::string& mapPath, const std::string& missionPath, const std::string& name);
     void drawPreview(const std::string& shown, const SDL_FRect& frame, const std::function<void()>& build);
 
     Menu& menu_;
