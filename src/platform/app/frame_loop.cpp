@@ -492,10 +492,13 @@ void App::reloadLanguage() {
     ui->focusHold = 2;
 }
 
+// Where the player stands he stays: with the save that he chose, or on the campaign's map.
 void App::showLoadError(const std::string& error) {
     SDL_Log("Load failed: %s", error.c_str());
-    menu->open(MenuPage::Load);
-    menu->pageMessage = error;
+    if (menu->page == MenuPage::Load)
+        menu->pageMessage = error;
+    else
+        menu->showNotice(error);
 }
 
 // --- After the branch --------------------------------------------------------------------------------------
