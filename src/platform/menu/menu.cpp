@@ -78,6 +78,7 @@ std::string trs(const char* format, std::string_view value) {
 }
 
 void Menu::setData(const std::string& dataDir) {
+    if (dataDir != dataDir_) selected_ = {}; // rows of the other folder's lists
     dataDir_ = dataDir;
     previewMap_ = -1;
     playAsMission_.clear(); // its sides belonged to the other folder
