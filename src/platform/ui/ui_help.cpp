@@ -143,12 +143,12 @@ void Ui::drawHelpPanel() {
     const float h = 16 * t + textH + imageRoom;
 
     // Below the row when there is room in its view, else above it, so that the row itself stays readable.
-    const float below = tipBottom + 4 * t;
+    const float under = tipBottom + 4 * t;
     const float above = tipTop - 4 * t - h;
     const float top = tipViewBottom > 0 ? std::max(tipViewTop, 8.0f) : 8;
     const float bottom = tipViewBottom > 0 ? std::min(tipViewBottom, oh - 8) : oh - 8;
-    float y = below;
-    if (below + h > bottom && (above >= top || (above >= 8 && below + h > oh - 8))) y = above;
+    float y = under;
+    if (under + h > bottom && (above >= top || (above >= 8 && under + h > oh - 8))) y = above;
     const auto keptInside = [](float at, float size, float output) {
         return at < 8 ? 8 : std::min(at, std::max(output - size - 8, 8.0f));
     };
