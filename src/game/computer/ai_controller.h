@@ -45,6 +45,9 @@ public:
         clearSelection();
         unit.selected = unit.state != UnitState::Dead;
     }
+    bool isFriend(int other) const { // itself, too
+        return other == side || world.alliance[static_cast<u32>(side)][static_cast<u32>(other)] == 0;
+    }
     bool armed(const Unit& unit) const { return world.templateOf(unit).primaryWeapon != -1; }
     // One order for each selected unit that `takes` accepts, for 64 of them at most.
     template<class F>

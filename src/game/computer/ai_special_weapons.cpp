@@ -50,7 +50,7 @@ void AiController::sendEngineers(int targetSide) {
         break;
     }
     const int g = firstFreeGroup();
-    if (!engineer || g == 0) return;
+    if (!engineer || g == 0 || targetSide == 255) return;
     engineer->group = static_cast<u8>(g);
 
     int escort = world.draw() % 8;
@@ -64,7 +64,6 @@ void AiController::sendEngineers(int targetSide) {
     gSD(g, group::Strength, strength);
     gSD(g, group::InitialStrength, strength);
     gSB(g, group::InUse, 1);
-    if (targetSide == 255) return;
 
     int x = 0, y = 0;
     groupAverage(g, x, y);

@@ -184,7 +184,7 @@ void AiController::aimAt(int group, int targetSide, const Building& target) {
 }
 
 bool AiController::attackBestBuilding(int group, int targetSide, int x, int y) {
-    if ((targetSide & 0xff) == 255) {
+    if (targetSide >= kSides || isFriend(targetSide)) {
         returnToBase(group);
         return false;
     }
@@ -229,7 +229,8 @@ int AiController::bestSideToAttack() {
     return get(mind::attackSide);
 }
 
-// Prefers large sides, near ones, and people; late in a game small ones, so that it comes to an end.
+// Prefers large sides, near ones, and people; late in a game small ones, so that it comes to an end. Never a
+// friend, even when no enemy is left; 255: nobody.
 int AiController::recalculateSideToAttack() {
     const auto centre = [](const Side& s) {
         const auto& box = s.baseBox;
@@ -255,7 +256,7 @@ int AiController::recalculateSideToAttack() {
         const u32 luck = static_cast<u32>(world.draw() % 40 + 80);
         u32 score = std::max(size, 1u) * luck / 100;
         if (!world.ai[static_cast<u32>(t)][static_cast<u32>(mind::active.offset)]) score *= 4;
-        if (score <= best) continue;
+        if (score <= best || isFriend(t)) continue;
         best = score;
         answer = t;
     }

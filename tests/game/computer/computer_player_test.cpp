@@ -607,6 +607,21 @@ TEST(ComputerPlayer, StopsWhoWantsToEnterItsYard) {
     EXPECT_EQ(game.world.sides[1].unitsLost, 1);
 }
 
+// Without an enemy it attacks nobody, whatever the luck of its draws.
+TEST(ComputerPlayer, AttacksNoFriend) {
+    Game game;
+    game.building(0, Yard, 20, 20);
+    game.building(1, Yard, 40, 20);
+    game.world.aiDefaults(0);
+    game.world.ai[0][1] = 1;
+    game.world.aiActivate(0);
+    game.world.alliance = {};
+    AiController player(game.world, 0);
+    for (int i = 0; i < 50; ++i) EXPECT_EQ(player.recalculateSideToAttack(), 255);
+    game.world.alliance[0][1] = 1;
+    EXPECT_EQ(player.bestSideToAttack(), 1);
+}
+
 // What a mission sends a computer player guards where it lands, attacks, or goes home, as the event says.
 TEST(ComputerPlayer, TellsReinforcementsWhatTheMissionSays) {
     enum { Guard, Attack, GoHome, Silent = 4 };
