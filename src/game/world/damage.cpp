@@ -231,7 +231,8 @@ static void damageUnit(World& world, Unit& unit, int damage, const Blast& blast)
     if (!blast.spice) {
         unit.trackedSide = static_cast<u8>(blast.attacker);
         unit.trackedSlot = static_cast<u32>(blast.attackerSlot);
-        ++world.sides[blast.attacker & 7].unitsKilled;
+        const bool beaten = worm && unit.health <= 1; // it lives on, and counts once
+        if (!beaten) ++world.sides[blast.attacker & 7].unitsKilled;
     }
     if (traits.isInfantry && world.rules.warheads && world.weaponTemplate(blast.weapon).warhead <= 29) {
         const int death = world.rules.warheads->warheads[world.weaponTemplate(blast.weapon).warhead].value2 +

@@ -43,6 +43,8 @@ TEST(Blasts, KillAndAreCounted) {
     worm.health = 5;
     blast(game, pixelOf(worm.x), pixelOf(worm.y), Cannon, 3);
     EXPECT_EQ(worm.health, 1) << "a worm never dies";
+    blast(game, pixelOf(worm.x), pixelOf(worm.y), Cannon, 3);
+    EXPECT_EQ(game.world.sides[3].unitsKilled, 2) << "and is beaten once";
 }
 
 TEST(Blasts, TurnNeutralSidesHostile) {
