@@ -88,9 +88,15 @@ void World::aiTakeover(int which) {
     if (!mpRules || aiActive(side)) return;
     for (Unit& unit : liveUnits(sides[side])) unit.selected = false;
     for (Building& building : liveBuildings(sides[side])) building.selected = false;
+    const bool ownBase = side == coopPartner; // of which the mission knows nothing
+    if (ownBase) {
+        aiDefaults(side);
+        writeField(ai[side], mind::rebuildMcv, 1);
+        writeField(ai[side], mind::rebuildBuildings, 1);
+    }
     writeField(ai[side], mind::sideNumber, static_cast<u8>(side));
     writeField(ai[side], mind::active, 1);
-    if (skirmish) aiActivate(side);
+    if (skirmish || ownBase) aiActivate(side);
 }
 
 // A neutral relation counts as hostile here.

@@ -135,6 +135,16 @@ TEST_F(Mission, APartnersBaseCountsForTheMission) {
     EXPECT_EQ(world.gameEndState(2), 2) << "partners lose together";
 }
 
+TEST_F(Mission, TheComputerPlaysOnForAPartnerWhoLeaves) {
+    world.sides[0].startCredits = 5000;
+    world.coopAddPartner({.partnerSide = 2, .missionSide = 0, .spawnX = 40, .spawnY = 40});
+    world.setHumanSides(0b101, false);
+    game.building(2, Yard, 36, 36);
+    world.aiTakeover(2);
+    game.run(4000);
+    EXPECT_GT(world.sides[2].buildingCount, 1);
+}
+
 // Two peers play a mission of the sample game; each looks at his own side and selects his own units.
 TEST(SlowCoop, PeersStayAlike) {
     const SampleRules& data = SampleRules::get();
