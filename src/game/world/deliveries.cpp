@@ -97,6 +97,13 @@ void World::frigateSpeech(Side& s, const Delivery& d) {
     vessen(s.index, cue, true, delay / 2, 0);
 }
 
+static bool isUnderWay(const Side& s, std::size_t delivery) {
+    constexpr u32 kLoaded = unit::DeliveryFlyer | unit::Carried;
+    for (const Unit& u : liveUnits(s))
+        if (u.stillTicks == delivery && (u.flags & (kLoaded | unit::LeavingMap)) == kLoaded) return true;
+    return false;
+}
+
 void World::updateDeliveries(Side& s) {
     const int frigate = special(Special::FrigateType);
     for (size_t index = 0; index < s.deliveries.size(); ++index) {
@@ -104,6 +111,12 @@ void World::updateDeliveries(Side& s) {
         if (starportRetry == 1 && d.active == 1 && d.launched && d.method == 2 &&
             s.primary[primary::Starport] != kNoSlot && frigate < kUnitTypes && s.unitsAlive[frigate] == 0)
             d.launched = 0;
+        if (d.active == 1 && d.launched && !isUnderWay(s, index)) {
+            // A mission destroyed the transport. What was bought is paid back.
+            d.active = 0;
+            if (d.value == kPurchase) starportRefund(s);
+            if (d.method == 2) endFrigate(s);
+        }
         if (d.active == 1 && !d.launched && d.method == 2 && isHuman(s.index)) frigateSpeech(s, d);
         if (d.active != 1 || d.launched || static_cast<int>(ticks) < d.tick) continue;
         d.launched = 1;
@@ -538,8 +551,9 @@ bool World::carryallDrop(Unit& flyer) {
         return true;
     }
     if (blocked && starportRetry != 1) {
-        if (++flyer.sinceFired > 80) return finish();
-        return true;
+        if (++flyer.sinceFired <= 80) return true;
+        if (d.value == kPurchase) starportRefund(s); // what it takes home again
+        return finish();
     }
     if (!blocked) flyer.sinceFired = 0;
     const auto next = std::ranges::find_if(d.types, [](u8 type) { return type != kDelivered; });

@@ -292,3 +292,33 @@ TEST_F(Money, ALostStarportReturnsMoneyOrUnits) {
             << "lost after " << moment << " ticks";
     }
 }
+
+// A ship that cannot unload all it brings, or that a mission destroys, pays back what does not come, and the
+// next one may be ordered.
+TEST_F(Money, WhatAShipDoesNotBringIsPaidBack) {
+    for (const bool destroyed : {false, true}) {
+        Works other;
+        Side& owner = other.side;
+        other.game.building(0, Starport, 40, 30);
+        owner.starportOffer.fill(-1);
+        owner.starportOffer[0] = Tank;
+        owner.starportPrice[Tank] = 400;
+        owner.starportStock[Tank] = 5;
+        owner.starportPriceTimer = owner.starportStockTimer = 1 << 30;
+        for (int i = 0; i < 3; ++i) other.world.orderStarportPick(0, Tank);
+        other.game.run(1);
+        ASSERT_TRUE(other.world.orderStarportPurchase(0));
+        // Where it unloads there is no way out: the first tank stays in the way of the others.
+        for (int i = 0; i < 9; ++i)
+            if (i != 4) other.game.building(0, Wall, 40 + i % 3, 27 + i / 3);
+        for (int tick = 0; tick < 6000; ++tick) {
+            other.game.run(1);
+            if (!destroyed || owner.unitsAlive[Frigate] == 0 || !owner.frigateBusy) continue;
+            for (Unit& unit : liveUnits(owner))
+                if (unit.type == Frigate && unit.state != UnitState::Dead) other.world.destroyUnit(unit);
+        }
+        EXPECT_EQ(owner.unitsAlive[Tank], destroyed ? 0 : 1);
+        EXPECT_EQ(money(owner) + 400 * owner.unitsAlive[Tank], 20000) << destroyed;
+        EXPECT_FALSE(owner.frigateBusy);
+    }
+}
