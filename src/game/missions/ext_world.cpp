@@ -321,12 +321,14 @@ void ExtEventRunner::setBuildingUpgrades(int side, int type, int op, int value) 
     Side& s = world.sides[static_cast<u32>(side)];
     const int level = s.upgradeLevel[group];
     const int next = std::max(valueOperation(level, value, op), 0);
+    const int version = world.sideVersionOfBuilding(side, static_cast<int>(group), false);
+    if (next > level && version >= 0 && s.upgradeSlot.type == version) {
+        // Paid back while its own level still tells the price.
+        s.upgradeSlot.onHold = 1;
+        world.upgradeCancel(side, version);
+    }
     s.upgradeLevel[group] = static_cast<u8>(next);
     world.updateIcons(side);
-    const int version = world.sideVersionOfBuilding(side, static_cast<int>(group), false);
-    if (next <= level || version < 0 || s.upgradeSlot.type != version) return;
-    s.upgradeSlot.onHold = 1;
-    world.append({.type = OrderType::CancelUpgrade, .side = side, .x = version});
 }
 
 void ExtEventRunner::airliftUnit(int side, int x, int y, bool ownDestination, int slot) {
