@@ -5,6 +5,7 @@
 #include "platform/base/user_folders.h"
 
 #include <algorithm>
+#include <filesystem>
 #include <format>
 #include <initializer_list>
 
@@ -190,6 +191,12 @@ Row folder(std::string_view key, Text S::* field) {
     Row row = text(key, field);
     row.read = [=](S& s, const Text& v) { s.*field = expandPortablePath(v); };
     row.write = [=](const S& s) { return contractPortablePath(s.*field); };
+    // It is kept, and the next start may come from elsewhere.
+    row.option.apply = [=](S& s, const Text& v) {
+        std::error_code failed;
+        const std::filesystem::path whole = std::filesystem::absolute(v, failed);
+        s.*field = failed ? v : whole.string();
+    };
     return row;
 }
 // One of the words, else the first.

@@ -3,6 +3,8 @@
 
 #include <gmock/gmock.h>
 
+#include <filesystem>
+
 namespace vyr::platform {
 namespace {
 
@@ -49,6 +51,11 @@ TEST(Options, FixedWordsAreChecked) {
     EXPECT_THAT(parse({"--infantry-scale", "1x"}).settings, ElementsAre(Pair("infantryScale", "1x")));
     EXPECT_THAT(parse({"--infantry-scale", "huge"}).settings, IsEmpty());
     EXPECT_THAT(parse({"--msaa", "much", "--fps-limit"}).settings, IsEmpty());
+}
+
+TEST(Options, FoldersThatAreKeptAreWhole) {
+    EXPECT_EQ(settingsFor({"--translation", "ru"}).translationDir, std::filesystem::current_path() / "ru");
+    EXPECT_EQ(settingsFor({"--ai-voices", "/voices"}).aiVoicesDir, "/voices");
 }
 
 TEST(Options, Lists) {
