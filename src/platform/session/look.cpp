@@ -74,14 +74,22 @@ bool Session::showsWholeLook() const {
     return look_ != Settings::kEnhancedLook || settings_.terrain2d < 2 || map_->terrainLayer;
 }
 
+// Whether a pack was replaced since it was opened, or is there at last.
+static bool arrived(const render::ArtPack* opened, const std::string& name) {
+    return opened ? !opened->isCurrent() : render::ArtPack::isRedesign(name);
+}
+
 void Session::syncArt() {
     std::string wanted = originalLook() ? "" : settings_.artPack.empty() ? "upscaled" : settings_.artPack;
     // Pictures that came with the models show what has none.
     if (look_ == Settings::k3dLook)
         if (std::string beside = render::ArtPack::threeDPack(settings_.modelPack); !beside.empty())
             wanted = std::move(beside);
-    if (wanted == artChoice_ && (!artPack_ || artPack_->isCurrent())) return;
-    if (wanted == artChoice_) atlasKey_.clear(); // the pack was replaced, and its tiles of the ground with it
+    if (wanted == artChoice_ && !arrived(artPack_.get(), wanted)) return;
+    if (wanted == artChoice_) { // the ground's tiles and the models came with it
+        atlasKey_.clear();
+        look3d_.chosen = {};
+    }
     artChoice_ = wanted;
     sprites_->setArtPack(nullptr);
     artPack_.reset();
@@ -102,7 +110,7 @@ void Session::syncUiArt() {
     const std::string wanted = originalLook() || settings_.artPack == "original" ? ""
                                : any                                             ? "*"
                                                                                  : settings_.artPack;
-    if (wanted == iconChoice_ && (!iconPack_ || iconPack_->isCurrent())) return;
+    if (wanted == iconChoice_ && !arrived(iconPack_.get(), wanted)) return;
     iconChoice_ = wanted;
     icons_->setArtPack(nullptr);
     iconPack_.reset();

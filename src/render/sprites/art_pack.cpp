@@ -84,6 +84,7 @@ std::unique_ptr<ArtPack> ArtPack::open(const std::string& name) {
     });
     if (folder == folders.end()) {
         SDL_Log("Art pack '%s' not found (searched %zu folders)", name.c_str(), folders.size());
+        if (isRedesign(name)) invalidate(); // it was there
         return nullptr;
     }
 

@@ -1,7 +1,11 @@
 #include "platform/multiplayer/start_records.h"
 #include "platform/session/running_game.h"
+#include "render/sprites/art_pack.h"
+#include "support/png.h"
 
+#include <format>
 #include <limits>
+#include <set>
 
 using namespace vyr;
 using namespace vyr::platform;
@@ -126,6 +130,26 @@ TEST_F(RunningGame, AnotherLookOrWindowShowsTheSamePlace) {
         EXPECT_NEAR(middle().y, before.y, 2) << look;
         SDL_SetRenderTarget(screen.renderer, nullptr);
     }
+}
+
+// The pack that the settings name is downloaded during the game, and later replaced.
+TEST_F(RunningGame, AnArtPackThatArrivesIsSeenAtOnce) {
+    render::ArtPack::setExclusiveDir((dir / "packs").string());
+    settings.artPack = "mine";
+    settings.terrain2d = 1;
+    start(skirmish());
+    std::set<int> tiles;
+    for (const formats::MapCell& cell : session->data->map.cells) tiles.insert(cell.tile & 0xfff);
+    constexpr render::Colour kRed = 0xff0000ff, kBlue = 0xffff0000;
+    for (const render::Colour ground : {kRed, kBlue}) {
+        test::writeText(dir / "packs/mine/pack.ini", "scale=2\nkind=redesign\n");
+        for (const int tile : tiles)
+            test::writePng(dir / std::format("packs/mine/BLOXBGBS/{}.png", tile), 1, 1, {ground});
+        render::ArtPack::invalidate();
+        frames(2);
+        EXPECT_EQ(screen.count(kRed) > 10000, ground == kRed);
+    }
+    render::ArtPack::setExclusiveDir("");
 }
 
 TEST_F(RunningGame, ARestartPlaysTheSameGame) {
