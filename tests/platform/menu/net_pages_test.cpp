@@ -48,7 +48,7 @@ public:
     // Both menus run until it is so; a busy machine takes its time.
     bool awaitThat(const std::function<bool()>& done) {
         const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(40);
-        while (std::chrono::steady_clock::now() < end) {
+        for (int count = 0; count < 300 || std::chrono::steady_clock::now() < end; ++count) {
             results = {frame(), guest.frame()};
             if (done()) return true;
             std::this_thread::sleep_for(std::chrono::milliseconds(10));

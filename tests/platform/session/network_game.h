@@ -58,9 +58,11 @@ protected:
         for (net::NetEvent& event : other->takeEvents()) heard.push_back(std::move(event));
         frames(1);
     }
-    template<class Condition> bool playUntil(const Condition& condition, std::uint64_t longestMs = 5000) {
-        for (const std::uint64_t end = net::clockMs() + longestMs; !condition(); frame())
-            if (net::clockMs() > end) return false;
+    // Gives up after five seconds, but not before it has drawn what a quick machine draws in them.
+    template<class Condition> bool playUntil(const Condition& condition) {
+        const std::uint64_t end = net::clockMs() + 5000;
+        for (int count = 0; !condition(); ++count, frame())
+            if (net::clockMs() > end && count > 300) return false;
         return true;
     }
     bool shows(std::string_view text) {
