@@ -263,11 +263,11 @@ void UilView::list(const Drawing& at, const UilWidget& widget) {
                 list.selected = row;
                 events.rowSelected = widget.name;
                 if (lastClickList_ == widget.name && lastClickRow_ == row &&
-                    now - lastClickAt_ <= kDoubleClick)
+                    ui.lastClickMs - lastClickAt_ <= kDoubleClick)
                     events.rowActivated = widget.name;
                 lastClickList_ = widget.name;
                 lastClickRow_ = row;
-                lastClickAt_ = now;
+                lastClickAt_ = ui.lastClickMs;
             }
         }
         if (ui.navY != 0 && rows > 0) {

@@ -50,6 +50,8 @@ static std::uint64_t timeOf(const SDL_Event& event) {
     return event.common.timestamp != 0 ? event.common.timestamp : SDL_GetTicksNS();
 }
 
+constexpr std::uint64_t kDoubleClickMs = 400; // from press to press on a list
+
 // A frame holds one place of the pointer. So what would move it away from a press or a release, or bring
 // another one, belongs to the next frame: clicks of a long frame meet what was under the pointer then.
 bool Ui::mustWait(const SDL_Event& event) const {
@@ -94,6 +96,8 @@ void Ui::takeEvent(const SDL_Event& event) {
         byFinger = touchPress = touchDown = event.button.which == SDL_TOUCH_MOUSEID;
         strayDown_ = strayPress({mouseX, mouseY}, timeOf(event));
         if (!strayDown_) { // help that has just opened stays
+            const std::uint64_t ms = timeOf(event) / 1'000'000;
+            if (ms - std::exchange(lastClickMs, ms) >= kDoubleClickMs) lastClickRow = -1;
             touchOnHelp = byFinger && render::covers(helpPanel, mouseX, mouseY);
             touchAsks = byFinger && std::ranges::any_of(lastHelpAreas, [this](const SDL_FRect& area) {
                             return render::covers(area, mouseX, mouseY);
@@ -309,7 +313,10 @@ bool Ui::touchStartedIn(const SDL_FRect& rect) const {
 bool Ui::pressAndRelease(std::int32_t id, bool over) {
     if (!over) return false;
     if (moved) focus = id;
-    if (pressed) pressedId = focus = id;
+    if (pressed) {
+        pressedId = focus = id;
+        lastClickRow = -1;
+    }
     return released && pressedId == id;
 }
 

@@ -1,7 +1,5 @@
 #include "platform/ui/ui.h"
 
-#include <SDL3/SDL_timer.h>
-
 #include <algorithm>
 #include <cmath>
 #include <utility>
@@ -127,11 +125,9 @@ int Ui::list(const SDL_FRect& rect, const std::vector<ListRow>& rows, int& selec
     if (over && picked) {
         const int row = static_cast<int>((offset + mouseY - rect.y) / rowH);
         if (enabled(row)) {
-            const std::uint64_t now = SDL_GetTicks();
-            if (row == selected && row == lastClickRow && now - lastClickMs < 400) activated = row;
+            if (row == selected && row == lastClickRow) activated = row;
             selected = row;
             lastClickRow = row;
-            lastClickMs = now;
         } else if (row >= 0 && row < count && !rows[static_cast<std::size_t>(row)].heading) {
             showSelected(); // which is still the choice
         }

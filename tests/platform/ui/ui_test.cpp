@@ -398,6 +398,21 @@ TEST_F(UiTest, ALabelMakesRoomForItsMark) {
     EXPECT_LE(mark.x + mark.w, 212 - 54 - 16 - ui.textWidth("Off", 1));
 }
 
+TEST_F(UiTest, ADoubleClickIsAsQuickAsTheFingerNotAsThePicture) {
+    const std::vector<ListRow> rows(3, {"row", "", true});
+    int selected = 0, activated = 0;
+    float offset = 0;
+    const auto page = [&] { activated += ui.list({0, 0, 200, 60}, rows, selected, offset) == 0; };
+    now = 5'000'000'000;
+    click(20, 5, page);
+    now += 500'000'000;
+    click(20, 5, page);
+    EXPECT_EQ(activated, 0);
+    now += 300'000'000;
+    click(20, 5, page);
+    EXPECT_EQ(activated, 1);
+}
+
 TEST_F(UiTest, AChoiceGrowsWhereItsLabelNeedsMoreLines) {
     const SDL_FRect row{0, 0, 200, 17};
     EXPECT_EQ(ui.choiceHeight(row, "Worms", {"Off", "Low"}), 17);
