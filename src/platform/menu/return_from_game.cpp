@@ -1,4 +1,5 @@
 // After a game the menu shows the page from which the player goes on.
+#include "formats/text/text_tools.h"
 #include "platform/classic/campaign_screens.h"
 #include "platform/classic/original_menus.h"
 #include "platform/data/community_text.h"
@@ -68,7 +69,12 @@ void Menu::returnFromGame(const GameStart& start, bool won, const game::ScoreInp
     }
     if (start.origin == kCustom) {
         communityTab_ = 1;
-        selected_[static_cast<std::size_t>(List::Custom)] = std::max(start.originIndex, 0);
+        const std::vector<MissionInfo>& missions = catalog_.customMissions;
+        const auto played = std::ranges::find_if(missions, [&](const MissionInfo& each) {
+            return formats::sameNoCase(each.mapFile, start.map); // its row may have changed since a save
+        });
+        selected_[static_cast<std::size_t>(List::Custom)] =
+            played == missions.end() ? 0 : static_cast<int>(played - missions.begin());
         return open(MenuPage::Community);
     }
     if (const int campaign = campaignOf(catalog_, start.communityId, stem); campaign >= 0)

@@ -43,6 +43,12 @@ TEST_F(MainMenu, AWonMissionLeadsToTheNextAndALostOneStays) {
     game.originIndex = 1000;
     EXPECT_EQ(after(game, true).map.substr(0, 2), "M9");
 
+    menu.openByName("community-maps");
+    click("Briefing");
+    game = click("Start mission").start;
+    game.originIndex = 1000; // saved when there were more
+    EXPECT_EQ(after(game, false).map, game.map);
+
     game = {};
     game.skirmish = true;
     menu.returnFromGame(game, false, nullptr);
