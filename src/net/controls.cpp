@@ -122,13 +122,15 @@ void NetSession::resolveVote() {
         declineVote(-1);
 }
 
-// Each stops the game for a moment. So a player's next one waits for a while, a longer one each time.
+// Each save stops the game for a moment. So a player's next one waits for a while, a longer one each time.
+static constexpr u32 kSecondsBetweenSaves = 5;
+
 void NetSession::startSaves() {
-    constexpr u32 kSeconds = 5;
     constexpr int kMostWaits = 12;
     for (int i = 0; i < humans_; ++i) {
         Player& player = players[i];
-        const u32 wait = kSeconds * ticksPerSecond * static_cast<u32>(std::min(player.saves, kMostWaits));
+        const u32 wait =
+            kSecondsBetweenSaves * ticksPerSecond * static_cast<u32>(std::min(player.saves, kMostWaits));
         if (!player.save || currentTick - player.savedAt < wait) continue;
         player.save = false;
         player.savedAt = currentTick;
@@ -145,8 +147,8 @@ void NetSession::startSave(int player) {
 }
 
 // No tick carries the wish while the game is paused or waits for somebody. But all stand at the same one
-// then, or soon will, and save there. Whoever hears of it when his game has gone on asks for another save,
-// for all.
+// then, or soon will, and save there; also whoever they waited for, since the one who asked may be gone when
+// he is back. Whoever hears of it when his game has gone on asks for another save, for all.
 void NetSession::saveWhereItStands(u64 now) {
     if (!saveAsked_) saveAskedMs_ = now;
     const bool stands = (paused || waitedMs(now) >= waitNoticeMs) && correctedAfter_ == kNever;
@@ -156,8 +158,10 @@ void NetSession::saveWhereItStands(u64 now) {
         saveTick_ = currentTick;
         saver_ = localPlayer;
     }
-    if (saveTick_ > currentTick || (saveTick_ == currentTick && !stands)) return;
-    if (std::exchange(saveTick_, kNever) == currentTick)
+    if (saveTick_ > currentTick || (saveTick_ == currentTick && correctedAfter_ != kNever)) return;
+    const u32 held = local().saveHeld;
+    const bool soon = held != 0 && currentTick - held < kSecondsBetweenSaves * ticksPerSecond;
+    if (std::exchange(saveTick_, kNever) == currentTick && (stands || !soon))
         startSave(saver_);
     else
         requestSave();

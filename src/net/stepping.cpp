@@ -35,6 +35,7 @@ void NetSession::collect(World& world) {
 
 bool NetSession::canTick(const World& world) const {
     if (state != Running || paused || savePending) return false;
+    if (world.ticks == saveTick_ && correctedAfter_ == kNever) return false; // saved before it goes on
     for (int i = 0; i < humans_; ++i)
         if (missing(i, world.ticks + 1)) return false;
     return true;
