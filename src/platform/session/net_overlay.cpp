@@ -284,12 +284,18 @@ void NetPlay::drawMenu(Ui& ui) {
     const SDL_FRect panel = game_.pausePanel(ui, 380 * b, 468 * b);
     const float middle = panel.x + panel.w / 2;
     ui.text(tr("MENU"), middle, panel.y + 16 * b, kTitle, s + 1, Align::Centre);
-    const std::string state = session_.paused
+    const bool leaves = game_.leave != Session::Leave::Stay; // once the game is saved
+    const std::string state = leaves ? tr("Save requested")
+                              : session_.paused
                                   ? trf("Paused by %s", session_.playerName(session_.pausedBy).c_str())
                                   : tr("The game goes on for everybody");
     ui.text(ui.ellipsize(state, 350 * b, b), middle, panel.y + 26 * b + ui.textHeight(s + 1), kDim, b,
             Align::Centre);
-    if (std::exchange(ui.back, false)) return game_.setPaused(false);
+    const auto play = [&] {
+        game_.leave = Session::Leave::Stay;
+        game_.setPaused(false);
+    };
+    if (std::exchange(ui.back, false)) return play();
 
     const bool running = session_.state == NetSession::Running,
                plays = running && game_.endState() == Session::End::Running;
@@ -299,7 +305,7 @@ void NetPlay::drawMenu(Ui& ui) {
         const float y = panel.y + 104 * b + static_cast<float>(rows++) * 50 * b;
         return ui.button({panel.x + 24 * b, y, 332 * b, 40 * b}, label, style, enabled);
     };
-    if (row(tr("Return to the game"), true, ButtonStyle::Emphasised)) game_.setPaused(false);
+    if (row(tr("Return to the game"), true, ButtonStyle::Emphasised)) play();
     if (row(tr("Options"))) {
         game_.pause_.options = true;
         ui.focus = 0;

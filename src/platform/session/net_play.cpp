@@ -217,6 +217,7 @@ void NetPlay::save(int asker) {
     if (path.empty()) {
         notify(trf("The game could not be saved: %s", error.c_str()), 8);
         SDL_Log("Multiplayer: save failed: %s", error.c_str());
+        game_.leave = Session::Leave::Stay; // who wanted to leave with it has to know
         return;
     }
     const char* name = session_.playerName(asker).c_str();
