@@ -82,6 +82,8 @@ int App::frameLoop() {
     if (interactive) watchdog::start();
     while (keepRunning && pass()) {
     }
+    if (runningGame && runningGame->endState() == Session::End::Won) // and the window was closed
+        menu->keepWin(runningGame->data->start);
     menu->takeNewArt(); // what came while a game ran
     persistSettings();
     return exitCode;

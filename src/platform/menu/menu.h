@@ -123,6 +123,7 @@ public:
     // ---------------------------------------------------------------- return_from_game.cpp
 
     void returnFromGame(const GameStart& start, bool won, const game::ScoreInput* score);
+    void keepWin(const GameStart& start); // in the progress of its campaigns
     std::string musicTrack() const; // empty: none
 
     // ---------------------------------------------------------------- campaign_page.cpp

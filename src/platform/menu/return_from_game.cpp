@@ -36,8 +36,15 @@ static int campaignOf(const Catalog& catalog, const std::string& id, const std::
     return found == campaigns.end() ? -1 : static_cast<int>(found - campaigns.begin());
 }
 
+static constexpr int kCustom = 3, kCommunity = 4; // of GameStart::origin; below them the houses
+
+void Menu::keepWin(const GameStart& start) {
+    if ((start.origin != kCustom && start.origin != kCommunity) || start.playAs >= 0) return;
+    recordCommunityWin(catalog_, communityProgress_, std::filesystem::path(start.map).stem().string());
+    saveCommunityProgress();
+}
+
 void Menu::returnFromGame(const GameStart& start, bool won, const game::ScoreInput* score) {
-    constexpr int kCustom = 3, kCommunity = 4; // of GameStart::origin; below them the houses
     if (start.replay) return net_->showReplays();
     if (start.mp && start.mp->dataHash != 0) return net_->showResult(*start.mp, won, score);
     if (start.skirmish && score && originalLook()) {
@@ -51,22 +58,18 @@ void Menu::returnFromGame(const GameStart& start, bool won, const game::ScoreInp
         settings_.skirmishDifficulty = std::clamp(start.difficulty, 0, 2);
         return returnToCampaign(ofHouse, mission, won, score);
     }
-    const bool advances = won && start.playAs < 0; // the campaign's own side won
     if (start.origin >= 0 && start.origin < kCustom) {
         houseTab_ = start.origin;
         const auto house = static_cast<std::size_t>(houseTab_);
         const std::vector<MissionInfo>& missions = catalog_.campaignMissions[house];
+        const bool advances = won && start.playAs < 0; // the campaign's own side won
         const int row = advances ? nextMission(missions, start.originIndex) : start.originIndex;
         selected_[house] = std::clamp(row, 0, std::max(static_cast<int>(missions.size()) - 1, 0));
         return open(MenuPage::Missions);
     }
     if (start.origin != kCustom && start.origin != kCommunity) return open(MenuPage::Main);
 
-    const std::string stem = std::filesystem::path(start.map).stem().string();
-    if (advances) {
-        recordCommunityWin(catalog_, communityProgress_, stem);
-        saveCommunityProgress();
-    }
+    if (won) keepWin(start);
     if (start.origin == kCustom) {
         communityTab_ = 1;
         const std::vector<MissionInfo>& missions = catalog_.customMissions;
@@ -77,6 +80,7 @@ void Menu::returnFromGame(const GameStart& start, bool won, const game::ScoreInp
             played == missions.end() ? 0 : static_cast<int>(played - missions.begin());
         return open(MenuPage::Community);
     }
+    const std::string stem = std::filesystem::path(start.map).stem().string();
     if (const int campaign = campaignOf(catalog_, start.communityId, stem); campaign >= 0)
         communityCampaign_ = campaign;
     communityRow_ = -1; // the next mission
