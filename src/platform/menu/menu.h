@@ -124,7 +124,7 @@ public:
 
     void returnFromGame(const GameStart& start, bool won, const game::ScoreInput* score);
     void keepWin(const GameStart& start); // in the progress of its campaigns
-    std::string musicTrack() const; // empty: none
+    std::string musicTrack() const;       // empty: none
 
     // ---------------------------------------------------------------- campaign_page.cpp
 
