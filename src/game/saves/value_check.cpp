@@ -53,7 +53,10 @@ void checkObjects(const Side& side) {
               "unit");
     }
     for (const Building& building : liveBuildings(side))
-        check(inPlace(side.buildings, building) && building.type < kBuildingTypes, "building");
+        check(inPlace(side.buildings, building) && building.type < kBuildingTypes &&
+                  within(i64{building.rightCell} - building.cellX, 0, 3) &&
+                  within(i64{building.bottomCell} - building.cellY, 0, 3),
+              "building");
     for (const Bullet& bullet : liveBullets(side))
         check(inPlace(side.bullets, bullet) && bullet.weapon < kWeapons, "bullet");
     for (const Explosion& explosion : liveExplosions(side))

@@ -399,7 +399,7 @@ static void landCarryall(World& world, Unit& u) {
         world.unitAdjustState(u, UnitState::FlyingUp);
         return;
     }
-    if (u.targetSlot == kNoSlot) return;
+    if (u.targetSlot == kNoSlot && !carrying) return;
     if (carrying && !world.canUnitUseSquare(u.nextCellX, u.nextCellY, u, side, 0)) {
         int x = u.nextCellX;
         int y = u.nextCellY;
@@ -410,7 +410,9 @@ static void landCarryall(World& world, Unit& u) {
         return;
     }
     Unit& cargo = s.units[u.targetSlot % s.units.size()];
-    if (carrying && (cargo.flags & (unit::Carried | unit::Gone)) != unit::Carried) { // lost on the way
+    const bool hangs =
+        u.targetSlot != kNoSlot && (cargo.flags & (unit::Carried | unit::Gone)) == unit::Carried;
+    if (carrying && !hangs) { // lost on the way
         request.state = pickup::Free;
         u.flags &= ~kMakesDelivery;
         world.unitAdjustState(u, u.z < kCruising ? UnitState::FlyingUp : UnitState::Idle);

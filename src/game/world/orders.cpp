@@ -19,11 +19,40 @@ bool inRange(int value, int count) {
     return value >= 0 && value < count;
 }
 
+// When the unit or building in a slot came into being, counted from 1; 0: the slot has neither.
+int birthOf(const World& world, int side, int slot) {
+    if (const Unit* unit = world.unit(side, slot)) return static_cast<int>(unit->creationTick) + 1;
+    const Building* building = world.building(side, slot);
+    return building ? building->creationTick + 1 : 0;
+}
+
+// An order may be on its way for so long that another has its target's slot: it tells the target's birth,
+// too.
+Order attackOrder(const World& world, OrderType type, int side, int slot, int targetSide, int targetSlot) {
+    return {.type = type,
+            .side = side,
+            .slot = slot,
+            .x = birthOf(world, targetSide, targetSlot),
+            .targetSide = targetSide,
+            .targetSlot = targetSlot};
+}
+
+bool findsItsTarget(const World& world, const Order& order) {
+    switch (order.type) {
+    case OrderType::AttackUnit:
+    case OrderType::AttackBuilding:
+    case OrderType::BuildingAttackUnit:
+    case OrderType::BuildingAttackBuilding:
+        return order.x == 0 || order.x == birthOf(world, order.targetSide, order.targetSlot);
+    default: return true;
+    }
+}
+
 // Orders come from other players, saved games and scripts: what they name may not exist.
 bool isSound(const World& world, const Order& order, OrderNames names) {
     if (!inRange(order.side, kSides)) return false;
     switch (names) {
-    case OrderNames::Nothing: return true;
+    case OrderNames::Nothing: return findsItsTarget(world, order);
     case OrderNames::Cell: return world.onMap(order.x, order.y);
     case OrderNames::UnitType: return inRange(order.x, kUnitTypes);
     case OrderNames::BuildingType: return inRange(order.x, kBuildingTypes);
@@ -115,19 +144,11 @@ bool World::orderStop(int side, int slot) {
 }
 
 bool World::orderAttackUnit(int side, int slot, int targetSide, int targetSlot) {
-    return append({.type = OrderType::AttackUnit,
-                   .side = side,
-                   .slot = slot,
-                   .targetSide = targetSide,
-                   .targetSlot = targetSlot});
+    return append(attackOrder(*this, OrderType::AttackUnit, side, slot, targetSide, targetSlot));
 }
 
 bool World::orderAttackBuilding(int side, int slot, int targetSide, int targetSlot) {
-    return append({.type = OrderType::AttackBuilding,
-                   .side = side,
-                   .slot = slot,
-                   .targetSide = targetSide,
-                   .targetSlot = targetSlot});
+    return append(attackOrder(*this, OrderType::AttackBuilding, side, slot, targetSide, targetSlot));
 }
 
 bool World::orderAttackTile(int side, int slot, int x, int y) {
@@ -135,19 +156,12 @@ bool World::orderAttackTile(int side, int slot, int x, int y) {
 }
 
 bool World::orderBuildingAttackUnit(int side, int building, int targetSide, int targetSlot) {
-    return append({.type = OrderType::BuildingAttackUnit,
-                   .side = side,
-                   .slot = building,
-                   .targetSide = targetSide,
-                   .targetSlot = targetSlot});
+    return append(attackOrder(*this, OrderType::BuildingAttackUnit, side, building, targetSide, targetSlot));
 }
 
 bool World::orderBuildingAttackBuilding(int side, int building, int targetSide, int targetSlot) {
-    return append({.type = OrderType::BuildingAttackBuilding,
-                   .side = side,
-                   .slot = building,
-                   .targetSide = targetSide,
-                   .targetSlot = targetSlot});
+    return append(
+        attackOrder(*this, OrderType::BuildingAttackBuilding, side, building, targetSide, targetSlot));
 }
 
 // ---------------------------------------------------------------------------------------------------

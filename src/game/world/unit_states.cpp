@@ -236,7 +236,7 @@ void World::forget(int side, int slot) {
     };
     for (Side& s : sides) {
         for (Unit& u : liveUnits(s)) {
-            if (!(u.flags & unit::Airborne)) drop(u.targetSide, u.targetSlot); // there flyers keep passengers
+            drop(kindOf(u) == kind::Carryall ? u.side : u.targetSide, u.targetSlot); // that is its cargo
             drop(u.trackedSide, u.trackedSlot);
             drop(u.aside.targetSide, u.aside.targetSlot);
             drop(u.side, u.homeSlot);

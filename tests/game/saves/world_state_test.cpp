@@ -239,6 +239,7 @@ TEST(WorldState, RefusesWhatCannotBe) {
         {"save game: bad unit", [](World& w) { w.sides[0].units[999].type = 60; }},
         {"save game: bad unit", [](World& w) { w.sides[0].units[999].slot = 998; }},
         {"save game: bad unit", [](World& w) { w.sides[0].units[999].destX = 1 << 30; }},
+        {"save game: bad building", [](World& w) { w.sides[0].buildings[998].rightCell += 4; }},
         {"save game: bad player", [](World& w) { w.localSide = 8; }},
         {"save game: bad pickup queue", [](World& w) { w.sides[0].pickupQueueLength = 33; }},
         {"save game: bad shroud", [](World& w) { w.setHumanSides(3, true), w.shroud[1].pop_back(); }},
@@ -246,6 +247,7 @@ TEST(WorldState, RefusesWhatCannotBe) {
     for (const auto& test : worlds) {
         Game changed;
         changed.unit(0, Tank, 5, 5);
+        changed.building(0, Silo, 10, 10);
         test.damage(changed.world);
         EXPECT_EQ(errorOfLoading(saveWorldState(changed.world)), test.error);
     }

@@ -73,9 +73,15 @@ TEST(Airlift, ACargoLostInTheAirLeavesNothingBehind) {
     for (int i = 0; i < 2000 && !(game.at(1, carryall).flags & unit::Carried); ++i) game.run(1);
     game.run(120);
     world.destroyUnit(game.at(1, harvester));
+    game.run(12);
+    constexpr u8 type = Tank; // its transport gets the slot of what was lost
+    ASSERT_EQ(world.startReinforcement(1, 30, 50, &type, 1, 0, 1), 0);
+    game.run(8);
+    ASSERT_TRUE(game.at(1, harvester).flags & unit::DeliveryFlyer);
     game.run(2000);
     EXPECT_EQ(findFaults(world), std::vector<std::string>{});
     EXPECT_EQ(game.at(1, carryall).state, UnitState::Idle);
+    EXPECT_EQ(world.sides[1].unitsAlive[Tank], 1);
 }
 
 TEST(ChangeOwner, InTheMiddleOfAStepGoesOn) {

@@ -114,6 +114,23 @@ TEST(Orders, SoldiersOfThePalaceWaitForAFreeDoor) {
     }
 }
 
+TEST(Orders, ThatComeLateMeetNobodyElseInTheTargetsSlot) {
+    Game game;
+    World& world = game.world;
+    const int tank = game.unit(0, Tank, 10, 10), target = game.unit(1, Mcv, 30, 10);
+    world.orderAttackUnit(0, tank, 1, target);
+    const Order late = world.pending.back();
+    game.run(5);
+    EXPECT_EQ(game.at(0, tank).state, UnitState::AttackUnit);
+    world.orderStop(0, tank);
+    world.destroyUnit(game.at(1, target));
+    game.run(100);
+    ASSERT_EQ(game.unit(1, Mcv, 50, 50), target);
+    world.append(late);
+    game.run(5);
+    EXPECT_EQ(game.at(0, tank).state, UnitState::Idle);
+}
+
 TEST(Orders, OneFunctionCarriesOutEach) {
     for (i32 type = 0; type < static_cast<i32>(OrderType::End); ++type) {
         const OrderRow& row = rowOf(static_cast<OrderType>(type));
