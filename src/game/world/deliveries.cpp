@@ -13,6 +13,7 @@ namespace {
 constexpr int kPixel = 1 << 16;
 constexpr int kCruising = 60 * kPixel;
 constexpr int kLowest = 10 * kPixel;
+constexpr int kWholeMap = 255; // how far round a closed place to look for another, in cells
 constexpr u8 kDelivered = 254; // a type of the list that was set down already
 constexpr u8 kEnd = 255;
 constexpr u32 kMakesDelivery = unit::DeliveryFlyer | unit::OnJob | unit::Carried;
@@ -372,7 +373,7 @@ static void landDelivery(World& world, Unit& u) {
                                  world.cellAt(u.nextCellX, u.nextCellY)->flags & cell::Building)) {
         int x = u.nextCellX;
         int y = u.nextCellY;
-        world.nearestFreeTile(x, y, 8);
+        world.nearestFreeTile(x, y, kWholeMap);
         u.destX = x;
         u.destY = y;
         world.unitAdjustState(u, UnitState::FlyingUp);
@@ -403,7 +404,7 @@ static void landCarryall(World& world, Unit& u) {
     if (carrying && !world.canUnitUseSquare(u.nextCellX, u.nextCellY, u, side, 0)) {
         int x = u.nextCellX;
         int y = u.nextCellY;
-        world.nearestFreeTile(x, y, 8);
+        world.nearestFreeTile(x, y, kWholeMap);
         request.destX = x;
         request.destY = y;
         world.unitAdjustState(u, UnitState::FlyingUp);
@@ -463,7 +464,7 @@ static void liftCargo(World& world, Unit& u, Unit& cargo, PickupRequest& request
 }
 
 void World::updateFlyingUp(Unit& u) {
-    u.z += kPixel;
+    u.z = std::min(u.z + kPixel, kCruising + kPixel); // it may climb again and again while no place is free
     if (u.z > kCruising - 1) unitAdjustState(u, UnitState::Idle);
 }
 

@@ -144,6 +144,16 @@ TEST(Deliveries, ComeDownBesideBuildings) {
     EXPECT_EQ(game.world.sides[0].unitsAlive[Tank], 1);
 }
 
+TEST(Deliveries, ComeHoweverLargeAClosedPlaceIs) {
+    Game game;
+    for (int y = 0; y < 64; ++y)
+        for (int x = 0; x < 40; ++x) game.world.cells[game.world.cellIndex(x, y)].flags = 0;
+    constexpr u8 type = Tank;
+    ASSERT_EQ(game.world.startReinforcement(0, 5, 30, &type, 1, 0, 1), 0);
+    game.run(3000);
+    EXPECT_EQ(game.world.sides[0].unitsAlive[Tank], 1);
+}
+
 TEST(Deliveries, WaitForRoomInThePool) {
     Game game;
     Side& side = game.world.sides[0];
