@@ -204,6 +204,15 @@ int filledPips(const game::World& world, const game::Building& building, int pip
 
 // ---------------------------------------------------------------- The other looks
 
+namespace {
+
+// Bars of what is at the map's upper edge stay on the map: beyond it the view ends or the storm begins.
+float barTopOnMap(float top, float owner, const Camera& camera) {
+    return owner < camera.screenY(0) ? top : std::max(top, camera.screenY(8));
+}
+
+} // namespace
+
 // Where a unit's marks go: its middle on the screen and half their size.
 MapRenderer::UnitMark MapRenderer::unitMark(const game::Unit& unit, std::int32_t height,
                                             const Camera& camera) const {
@@ -232,7 +241,8 @@ void MapRenderer::drawSelection(const game::Unit& unit, const Camera& camera) {
         }
     }
     const float fraction = healthShare(unit.health, traits.maxHealth);
-    SDL_FRect bar{left, top - std::round(5 * scale), 2 * mark.half, std::round(3 * scale)};
+    SDL_FRect bar{left, barTopOnMap(top - std::round(5 * scale), mark.y, camera), 2 * mark.half,
+                  std::round(3 * scale)};
     fill(renderer_, bar, rgba(0, 0, 0, 180));
     bar.w *= fraction;
     fill(renderer_, bar, healthColour(fraction));
@@ -285,6 +295,7 @@ void MapRenderer::drawBuildingMarks(const game::World& world, const game::Buildi
 
     const bool own = static_cast<int>(building.side) == viewerSide;
     const float barHeight = std::round(3 * scale), gap = std::round(2 * scale);
+    pictureTop = barTopOnMap(pictureTop - 2 * barHeight, footTop, camera) + 2 * barHeight;
     if (building.selected) {
         const float top = std::min(pictureTop, footTop) + 1;
         const float arm = std::round(std::min(0.25f * (right - left), 8 * scale));
@@ -339,7 +350,8 @@ void MapRenderer::drawHealthBars(const game::World& world, const Camera& camera)
             // A selected unit has its bar already, in its frame.
             if (unit.selected || !showsHealth(*this, unit, traits) || !nearView(unit, camera)) continue;
             const UnitMark mark = unitMark(unit, unit.z, camera);
-            drawHealthBar(renderer_, mark.x - mark.half, mark.y - mark.half - above, 2 * mark.half, barHeight,
+            drawHealthBar(renderer_, mark.x - mark.half,
+                          barTopOnMap(mark.y - mark.half - above, mark.y, camera), 2 * mark.half, barHeight,
                           healthShare(unit.health, traits.maxHealth));
         }
     }
