@@ -268,7 +268,8 @@ bool World::updateBuilding(Building& b) {
         if (b.deathTimer != 0) --b.deathTimer;
         if (b.deathTimer != 0) break;
         if (!(b.flags & building::RefundHalf)) { // sold
-            if (aiActive(side)) aiBuildingLost(b);
+            // For who plays the side later, too: the computer goes on for a partner who leaves.
+            aiBuildingLost(b);
             const bool captured = b.flags & building::Hidden;
             if (!captured && traits.group == special(Special::BlastGroup) &&
                 special(Special::BlastWeapon) != 255)

@@ -235,15 +235,17 @@ TEST(ComputerPlayer, RebuildsWhatItLost) {
     }
 }
 
-// However it was lost, though one of its own stands there, and though it lies far out.
+// However it was lost, though one of its own stands there, though it lies far out, and though somebody else
+// played the side then.
 TEST(ComputerPlayer, RebuildsWhatWasTakenFromIt) {
-    for (const bool captured : {false, true}) {
+    for (const auto& [captured, played] : {std::pair{false, false}, {true, false}, {false, true}}) {
         Keeper keeper;
         World& world = keeper.game.world;
         const int lost = keeper.game.building(0, GunTurret, 20, 10);
         keeper.own.templateAvailable[GunTurret] = 1;
         keeper.wake();
         keeper.run(20);
+        world.ai[0][1] = !played;
         int owner = 0, slot = lost;
         if (captured) {
             ASSERT_TRUE(world.captureBuilding(0, 1, lost));
@@ -253,9 +255,10 @@ TEST(ComputerPlayer, RebuildsWhatWasTakenFromIt) {
         }
         world.destroyBuilding(keeper.game.buildingAt(owner, slot), true);
         keeper.run(40);
+        world.ai[0][1] = 1;
         keeper.game.unit(0, Tank, 20, 10);
         keeper.run(3000);
-        EXPECT_EQ(keeper.own.groupCount[GunTurret], 1) << (captured ? "captured" : "destroyed");
+        EXPECT_EQ(keeper.own.groupCount[GunTurret], 1) << captured << played;
     }
 }
 
