@@ -46,7 +46,9 @@ void App::updateSound() {
     if (runningGame) {
         std::string track = std::exchange(runningGame->musicRequest, {});
         track.resize(std::min(track.rfind('.'), track.size()));
-        if (!track.empty()) music.play(track, musicHouse(*runningGame->data));
+        const int house = musicHouse(*runningGame->data);
+        music.setHouse(house); // the player may have chosen otherwise
+        if (!track.empty()) music.play(track, house);
         gameSound.reset();
     } else {
         updateMenuSound();

@@ -20,6 +20,7 @@ public:
     // A track's file name without its extension; "*" takes any that suits the house. Random tracks of the
     // house follow; with house -1 the track is repeated.
     void play(const std::string& track, int house);
+    void setHouse(int house) { house_ = house; } // for what follows the track that plays
     void stop();
     void silenceForMovie(Audio& audio, const char* reason); // until the next request
     void update(Audio& audio, float volume);
