@@ -159,9 +159,11 @@ static bool isCrossed(const World& world, const Unit& u) {
 
 bool World::moveUnit(Unit& u) {
     // Scripts, saves and docks at the edge may name any cell.
-    if (!onMap(u.cellX, u.cellY)) return true;
-    u.destX = std::clamp(u.destX, 0, width - 1);
-    u.destY = std::clamp(u.destY, 0, height - 1);
+    if (u.cellX != u.destX || u.cellY != u.destY) {
+        if (!onMap(u.cellX, u.cellY)) return true;
+        u.destX = std::clamp(u.destX, 0, width - 1);
+        u.destY = std::clamp(u.destY, 0, height - 1);
+    }
     if (isModernVehicle(u)) return moveUnitModern(u);
     const auto& traits = templateOf(u);
     const int side = static_cast<int>(u.side);
