@@ -172,7 +172,7 @@ public:
     std::int32_t pressedId = -1;      // under the pointer when the button went down
     std::int32_t dragId = -1;         // slider being dragged
     std::int32_t focusHold = 0;       // frames that keep `focus` as it is; a page that opens sets 2
-    std::uint64_t lastClickMs = 0;    // of a list row
+    std::uint64_t lastClickMs = 0;    // the last press
     std::int32_t lastClickRow = -1;
 
     // --- Input of this frame -------------------------------------------------------------------------------
