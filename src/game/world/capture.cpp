@@ -125,6 +125,10 @@ bool World::captureBuilding(int from, int to, int slot) {
     if (taken.flags & building::Primary) taken.flags &= ~(building::Primary | building::Producing);
     taken.flags &= ~(building::Repairing | building::InfiltratorEntering);
     taken.flags |= building::Captured;
+    // Without another of its class it is the winner's primary one.
+    if (const int index = buildingclass::primaryIndex(buildingClass);
+        index >= 0 && winner.primary[static_cast<u32>(index)] == created)
+        taken.flags |= building::Primary;
 
     for (Unit& unit : liveUnits(loser)) {
         if (kindOf(unit) != kind::Harvester || unit.state != UnitState::UnloadingSpice ||

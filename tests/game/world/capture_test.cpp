@@ -122,6 +122,19 @@ TEST(Capture, MovesTheBuildingAndNoMoreMoneyThanThereIs) {
         << "money changes hands, none is made";
 }
 
+TEST(Capture, MarksTheFactoryThatUnitsLeave) {
+    Game game;
+    for (const int y : {10, 20}) game.building(1, Factory, 10, y);
+    for (int taken = 0; taken < 2; ++taken) {
+        ASSERT_TRUE(game.world.captureBuilding(1, 0, game.world.sides[1].first(SlotKind::Building)));
+        game.run(5);
+    }
+    int marked = 0;
+    for (const Building& building : liveBuildings(game.world.sides[0]))
+        marked += (building.flags & building::Primary) != 0;
+    EXPECT_EQ(marked, 1);
+}
+
 TEST(Capture, FailsWithoutRoomAndLeavesTheBuilding) {
     Game game;
     const int silo = game.building(1, Silo, 10, 10);
