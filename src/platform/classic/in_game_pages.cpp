@@ -137,6 +137,11 @@ void InGamePages::listSaves(UilList& list, bool withEmpty, bool withAutosaves) {
     if (list.selected < 0 && !slots_.empty()) list.selected = 0;
 }
 
+void InGamePages::selectSlot(UilList& list, int slot) const {
+    const auto row = std::ranges::find(slots_, slot, &SaveSlot::slot);
+    if (row != slots_.end()) list.selected = static_cast<int>(row - slots_.begin());
+}
+
 void InGamePages::enter(const std::string& name, UilState& state) {
     const render::EnglishTexts texts = addedTexts();
     if (name == "SAVE") {
@@ -145,13 +150,14 @@ void InGamePages::enter(const std::string& name, UilState& state) {
         const auto empty = std::ranges::find(slots_, false, &SaveSlot::exists);
         list.selected = empty == slots_.end() ? 0 : static_cast<int>(empty - slots_.begin());
         if (const int asked = std::exchange(saveSlot_, -1); asked >= 0) { // back from a question
-            const auto slot = std::ranges::find(slots_, asked, &SaveSlot::slot);
-            if (slot != slots_.end()) list.selected = static_cast<int>(slot - slots_.begin());
+            selectSlot(list, asked);
             state.edits["saveEdit"] = lang::forBitmapFont(saveTitle_, lang::activeCodepage());
         }
         state.focus = "saveEdit";
     } else if (name == "DELETEGAME") {
-        listSaves(state.lists["deleteListBox"], false, false);
+        UilList& list = state.lists["deleteListBox"];
+        listSaves(list, false, false);
+        selectSlot(list, std::exchange(deleteSlot_, -1)); // the one that the question was about
     } else if (name == "LOAD") {
         listSaves(state.lists["loadListBox"], false, true);
     } else if (name == "OPTIONS") {

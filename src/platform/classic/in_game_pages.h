@@ -50,6 +50,7 @@ protected:
 private:
     std::string menuName() const { return skirmish_ ? "INGAME_SKIRMISH" : "INGAME"; }
     void listSaves(UilList& list, bool withEmpty, bool withAutosaves);
+    void selectSlot(UilList& list, int slot) const; // if it is among the rows
     void fillRecap(UilState& state);
     const SaveSlot* slotAt(const std::string& page, const std::string& list); // null: none selected
     void parseTitle(const std::string& page);

@@ -1,5 +1,6 @@
 #include "classic_page.h"
 #include "platform/classic/in_game_pages.h"
+#include "platform/data/save_slots.h"
 #include "support/temp_dir.h"
 
 #include <gtest/gtest.h>
@@ -51,4 +52,25 @@ TEST_F(SavePage, AQuestionKeepsTheChosenSlotAndName) {
     type("Again");
     press(SDLK_RETURN);
     EXPECT_EQ(saved, 0);
+}
+
+TEST_F(SavePage, AskedTwiceTheSameGameIsDeleted) {
+    std::string error;
+    for (const int slot : {2, 5, 7}) { // the newest last
+        game::SaveMeta meta = campaignSaveMeta(0, 2, 1, "");
+        meta.savedAt = static_cast<std::uint64_t>(slot);
+        ASSERT_TRUE(writeSaveSlot(slot, game::writeCampaignSaveFile(meta), error)) << error;
+    }
+    pages.setup(std::string(CORVANE_SAMPLE_DIR) + "/data", nullptr, false, "", "");
+    pages.openDialog("DELETEGAME");
+    press(SDLK_UP);
+    for (const SDL_Keycode answer : {SDLK_ESCAPE, SDLK_RETURN}) {
+        press(SDLK_RETURN);
+        ASSERT_EQ(pages.stack.back(), "CONFIRM_DELETE");
+        press(answer);
+    }
+    const std::vector<SaveSlot> slots = listSaveSlots(false);
+    EXPECT_TRUE(slots[2].exists);
+    EXPECT_FALSE(slots[5].exists);
+    EXPECT_TRUE(slots[7].exists);
 }
