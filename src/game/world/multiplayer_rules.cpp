@@ -88,15 +88,17 @@ void World::aiTakeover(int which) {
     if (!mpRules || aiActive(side)) return;
     for (Unit& unit : liveUnits(sides[side])) unit.selected = false;
     for (Building& building : liveBuildings(sides[side])) building.selected = false;
-    const bool ownBase = side == coopPartner; // of which the mission knows nothing
-    if (ownBase) {
+    // Missions know nothing of a partner's own base, and many have no plan for the side that people play.
+    const bool unplanned = side == coopPartner || (!skirmish && side == playerSide() &&
+                                                   !readField(ai[side], mind::rebuildBuildings));
+    if (unplanned) {
         aiDefaults(side);
         writeField(ai[side], mind::rebuildMcv, 1);
         writeField(ai[side], mind::rebuildBuildings, 1);
     }
     writeField(ai[side], mind::sideNumber, static_cast<u8>(side));
     writeField(ai[side], mind::active, 1);
-    if (skirmish || ownBase) aiActivate(side);
+    if (skirmish || unplanned) aiActivate(side);
 }
 
 // A neutral relation counts as hostile here.

@@ -135,14 +135,18 @@ TEST_F(Mission, APartnersBaseCountsForTheMission) {
     EXPECT_EQ(world.gameEndState(2), 2) << "partners lose together";
 }
 
-TEST_F(Mission, TheComputerPlaysOnForAPartnerWhoLeaves) {
-    world.sides[0].startCredits = 5000;
+TEST_F(Mission, TheComputerPlaysOnForWhoeverLeaves) {
+    world.sides[0].startCredits = world.sides[0].credits = 5000;
     world.coopAddPartner({.partnerSide = 2, .missionSide = 0, .spawnX = 40, .spawnY = 40});
     world.setHumanSides(0b101, false);
     game.building(2, Yard, 36, 36);
-    world.aiTakeover(2);
+    for (const int side : {0, 2}) {
+        for (const int type : {ConcreteSlab, PowerPlant}) world.sides[side].templateAvailable[type] = 1;
+        world.updateIcons(side);
+        world.aiTakeover(side);
+    }
     game.run(4000);
-    EXPECT_GT(world.sides[2].buildingCount, 1);
+    for (const int side : {0, 2}) EXPECT_EQ(world.sides[side].groupCount[PowerPlant], 1) << side;
 }
 
 // Two peers play a mission of the sample game; each looks at his own side and selects his own units.
