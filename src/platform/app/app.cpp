@@ -140,7 +140,13 @@ void App::persistSettings() {
         if (stableSettingsText(settings) == safeModeSettings) return;
         safeModeActive = false;
     }
-    if (!settings.save()) SDL_Log("Could not save settings to %s", Settings::path().c_str());
+    const bool saved = settings.save();
+    if (!saved) SDL_Log("Could not save settings to %s", Settings::path().c_str());
+    if (!saved && !settingsUnsaved) { // once, not with each change
+        gameNotice = trs("Your settings could not be saved to %s", Settings::path());
+        gameNoticeAt = SDL_GetTicks();
+    }
+    settingsUnsaved = !saved;
 }
 
 void App::ownChange(const std::function<void()>& change) {

@@ -251,6 +251,7 @@ private:
     bool inBackground = false;
     std::string gameNotice;
     std::uint64_t gameNoticeAt = 0; // ms
+    bool settingsUnsaved = false;   // the last time, and the player knows
     std::vector<float> perfFrameMs; // rings of the last 120 frames
     std::vector<float> perfCpuMs;
     std::size_t perfIndex = 0;

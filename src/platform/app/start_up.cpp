@@ -71,7 +71,10 @@ bool App::findData() {
     std::vector<std::string> candidates;
     const std::string found = findDataDir(&candidates);
     if (!found.empty() && loadData(found)) {
-        if (options.dataDir.empty() && settings.dataDir != found) ownChange([&] { keepDataDir(found); });
+        if (!options.dataDir.empty() || settings.dataDir == found) return true;
+        if (interactive && !settings.dataDir.empty() && normalizeDataDir(settings.dataDir).empty())
+            menu->showNotice(trs("Your game data was not found in %s", settings.dataDir));
+        ownChange([&] { keepDataDir(found); });
         return true;
     }
     SDL_Log("No Torvana data folder found");

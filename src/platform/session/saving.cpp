@@ -49,11 +49,13 @@ void Session::autoSaveTick() {
     const auto save = [&](const std::string& label) {
         const int slot = nextAutoSaveSlot();
         std::string error;
-        if (saveToSlot(slot, error, label, true))
+        if (saveToSlot(slot, error, label, true)) {
             SDL_Log("Auto save: slot %d%s%s", slot - kManualSlots + 1, label.empty() ? "" : " - ",
                     label.c_str());
-        else
+        } else {
             SDL_Log("Auto save failed: %s", error.c_str());
+            notice = render::trf("The game could not be saved: %s", error.c_str());
+        }
     };
     const End end = endState();
     if (end == End::Won && !std::exchange(wonSaveDone_, true)) save(title() + " - " + render::tr("won"));
