@@ -95,8 +95,9 @@ static void updateUnitDamage(World& world, Unit& u, bool eighth) {
     if (u.deviateLeft != 0) --u.deviateLeft;
     if (u.deviateLeft != 0 || world.unitTileOccupiedByBuilding(u) || (u.flags & unit::Gone)) return;
     u.flags = (u.flags & ~unit::Deviated) | unit::Returned;
-    if (u.side != u.rightfulSide)
-        world.changeUnitOwner(static_cast<int>(u.side), u.rightfulSide, static_cast<int>(u.slot), false);
+    if (u.side != u.rightfulSide &&
+        !world.changeUnitOwner(static_cast<int>(u.side), u.rightfulSide, static_cast<int>(u.slot), false))
+        u.flags = (u.flags & ~unit::Returned) | unit::Deviated; // its side has no room for it yet
 }
 
 bool World::updateUnit(Unit& u) {

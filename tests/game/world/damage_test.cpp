@@ -76,6 +76,25 @@ TEST(Blasts, DeviatorsConvertVehiclesAndTheirMarks) {
     EXPECT_NE(game.at(1, soldier).state, UnitState::Dead) << "people only cough";
 }
 
+TEST(Blasts, ConvertedVehiclesComeHomeOnceTheirSideHasRoom) {
+    Game game;
+    World& world = game.world;
+    game.unit(1, Harvester, 50, 50);
+    const int slot = game.unit(0, Tank, 10, 10);
+    Unit& tank = world.sides[0].units[slot];
+    tank.flags |= unit::Deviated;
+    tank.rightfulSide = 1;
+    tank.deviateLeft = 1;
+    std::vector<i32> room;
+    std::swap(room, world.sides[1].freeSlots);
+    game.run(50);
+    EXPECT_TRUE(world.unit(0, slot));
+    std::swap(room, world.sides[1].freeSlots);
+    game.run(50);
+    EXPECT_FALSE(world.unit(0, slot));
+    EXPECT_EQ(world.sides[1].unitsAlive[Tank], 1);
+}
+
 // A vehicle that comes over is met again among the attacker's own units, but only once, even when it gets the
 // slot of one that died this tick.
 TEST(Blasts, HitAConvertedVehicleOnceMore) {
