@@ -238,10 +238,15 @@ static void flap(World& world, Unit& u) {
     }
 }
 
+// Cells 252 to 255 lie beyond the left and the upper edge.
+static int signedCell(int cell) {
+    return (cell & 0xff) >= 252 ? (cell & 0xff) - 256 : cell & 0xff;
+}
+
 // Above its goal a flyer moves to the middle of the cell; false once it is there.
 static bool centreFlyer(Unit& u) {
-    const int centreX = (u.destX & 0xff) * 32 + 16;
-    const int centreY = (u.destY & 0xff) * 32 + 16;
+    const int centreX = signedCell(u.destX) * 32 + 16;
+    const int centreY = signedCell(u.destY) * 32 + 16;
     const int px = u.x >> 16;
     const int py = u.y >> 16;
     if (px != centreX) u.x += px < centreX ? kPixel : -kPixel;
@@ -253,8 +258,6 @@ static bool centreFlyer(Unit& u) {
 static void steerFlyer(World& world, Unit& u) {
     const auto& traits = world.templateOf(u);
     const bool bomber = traits.kind == kind::Bomber;
-    // Cells 252 to 255 lie beyond the left and the upper edge.
-    const auto signedCell = [](int cell) { return (cell & 0xff) >= 252 ? (cell & 0xff) - 256 : cell & 0xff; };
     const int goalX = signedCell(u.destX);
     const int goalY = signedCell(u.destY);
     const int cellX = signedCell(u.nextCellX);

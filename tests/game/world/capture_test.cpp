@@ -63,6 +63,18 @@ TEST(ChangeOwner, LeavesNobodyHangingInTheAir) {
     }
 }
 
+// Carryalls come from beyond the edge.
+TEST(ChangeOwner, BringsAFlyerBackToTheMap) {
+    for (const auto& [x, y] : {std::pair{2, 30}, {30, 2}, {61, 30}, {30, 61}}) {
+        Game game;
+        const Unit* taken = game.world.changeUnitOwner(1, 5, game.unit(1, Carryall, x, y), false);
+        ASSERT_TRUE(taken);
+        ASSERT_FALSE(game.world.onMap(taken->cellX, taken->cellY));
+        game.run(400);
+        EXPECT_TRUE(game.world.onMap(taken->cellX, taken->cellY)) << x << ", " << y;
+    }
+}
+
 TEST(Airlift, ACargoLostInTheAirLeavesNothingBehind) {
     Game game;
     World& world = game.world;
