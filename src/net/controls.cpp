@@ -122,19 +122,19 @@ void NetSession::resolveVote() {
         declineVote(-1);
 }
 
-// Each save stops the game for a moment. So a player's next one waits for a while, a longer one each time.
+// Each save stops the game for a moment. So a player's next one waits for a while, a longer one each time
+// that they come in quick succession.
 static constexpr u32 kSecondsBetweenSaves = 5;
 
 void NetSession::startSaves() {
     constexpr int kMostWaits = 12;
     for (int i = 0; i < humans_; ++i) {
         Player& player = players[i];
-        const u32 wait =
-            kSecondsBetweenSaves * ticksPerSecond * static_cast<u32>(std::min(player.saves, kMostWaits));
-        if (!player.save || currentTick - player.savedAt < wait) continue;
+        const u32 since = currentTick - player.savedAt, step = kSecondsBetweenSaves * ticksPerSecond;
+        if (!player.save || since < step * static_cast<u32>(player.saves)) continue;
         player.save = false;
         player.savedAt = currentTick;
-        ++player.saves;
+        player.saves = since < step * kMostWaits ? std::min(player.saves + 1, kMostWaits) : 1;
         startSave(i);
     }
 }
@@ -150,7 +150,7 @@ void NetSession::startSave(int player) {
 // then, or soon will, and save there; also whoever they waited for, since the one who asked may be gone when
 // he is back. Whoever hears of it when his game has gone on asks for another save, for all.
 void NetSession::saveWhereItStands(u64 now) {
-    if (!saveAsked_) saveAskedMs_ = now;
+    if (saveAskedMs_ == 0) saveAskedMs_ = now;
     const bool stands = (paused || waitedMs(now) >= waitNoticeMs) && correctedAfter_ == kNever;
     if (stands && saveAsked_) {
         std::erase_if(pendingControls_, [](const NetControl& each) { return each.kind == NetControl::Save; });
@@ -170,13 +170,27 @@ void NetSession::saveWhereItStands(u64 now) {
 bool NetSession::requestSave() {
     if (state != Running || saveAsked_) return false;
     saveAsked_ = true;
+    saveAskedMs_ = 0; // the next poll knows the time
     queue(NetControl::Save, 0);
     return true;
 }
 
+static constexpr u64 kLongestSaveMs = 10'000;
+
+// Also until the others say that they have it: whoever went on just then asks for another one, for all.
 bool NetSession::awaitsSave(u64 now) const {
-    constexpr u64 kLongestMs = 10'000;
-    return state == Running && (saveAsked_ || savePending) && now - saveAskedMs_ < kLongestMs;
+    constexpr u64 kAnswerMs = 3000;
+    const u64 waited = saveAskedMs_ == 0 ? 0 : now - saveAskedMs_;
+    if (state != Running) return false;
+    if (saveAsked_ || savePending) return waited < kLongestSaveMs;
+    for (int i = 0; i < humans_; ++i)
+        if (active(i) && players[i].saveHeld != local().saveHeld) return waited < kAnswerMs;
+    return false;
+}
+
+bool NetSession::giveUpSave(u64 now) {
+    const bool late = saveAskedMs_ != 0 && now - saveAskedMs_ >= kLongestSaveMs;
+    return state == Running && late && std::exchange(saveAsked_, false);
 }
 
 void NetSession::saved(bool written) {

@@ -139,6 +139,7 @@ public:
     void surrender();
     bool requestSave();
     bool awaitsSave(u64 now) const; // the local player asked for it a moment ago
+    bool giveUpSave(u64 now);       // true: it was asked for long ago, and is awaited no more
     void saved(bool written);       // by the owner, when he has dealt with SaveDue
     void sendMovieDone();
     bool drop(int player);

@@ -249,7 +249,7 @@ TEST_F(Lockstep, AllGetOneSaveInWhateverStateTheGameIs) {
         if (state == ResumedJustThen) peers[2].session->requestResume();
         for (int i = 0; i < 20 && peers[1].session->awaitsSave(network->now); ++i) run(10'000, play, 100);
         EXPECT_FALSE(saves[1].empty());
-        if (state != ResumedJustThen) peers[1].session->leave(network->now);
+        peers[1].session->leave(network->now);
         run(10'000, play, 1000);
         (*network)[3].unplugged = state == WaitsForOne;
         run(10'000, play, 2000);

@@ -46,6 +46,8 @@ void NetPlay::update(double seconds) {
     step(seconds * session_.paceFactor(now));
     session_.flush(now);
     takeEvents();
+    if (game_.leave != Session::Leave::Stay && session_.giveUpSave(now))
+        saveFailed(tr("Too many attempts - wait a moment and try again"));
     updateEndFilm();
 }
 
@@ -214,18 +216,19 @@ void NetPlay::save(int asker) {
     std::string error;
     const std::string path = writeMpSave(session_.resumeStart(), meta, *game_.world, error);
     session_.saved(!path.empty());
-    if (path.empty()) {
-        notify(trf("The game could not be saved: %s", error.c_str()), 8);
-        SDL_Log("Multiplayer: save failed: %s", error.c_str());
-        game_.leave = Session::Leave::Stay; // who wanted to leave with it has to know
-        return;
-    }
+    if (path.empty()) return saveFailed(error);
     const char* name = session_.playerName(asker).c_str();
     notify(trf("Game saved (asked by %s): %s", name, std::filesystem::path(path).filename().string().c_str()),
            8);
     savedMs_ = net::clockMs();
     game_.vessenSpeech("GAMESAVED", true);
     SDL_Log("Multiplayer: saved after tick %u (asked by %s): %s", game_.world->ticks, name, path.c_str());
+}
+
+void NetPlay::saveFailed(const std::string& why) {
+    notify(trf("The game could not be saved: %s", why.c_str()), 8);
+    SDL_Log("Multiplayer: save failed: %s", why.c_str());
+    game_.leave = Session::Leave::Stay; // who wanted to leave with it has to know
 }
 
 // Others may be out of reach, or have no room for it.

@@ -80,6 +80,7 @@ private:
     std::string leaverText(const net::NetEvent& event) const;
     void stopped(const net::NetEvent& event);
     void save(int asker);
+    void saveFailed(const std::string& why);
     void tellWhoLacksSave();
     void testHooks();
     void markOrders();
