@@ -64,6 +64,7 @@ bool NetPlay::overlayEvent(const SDL_Event& event, Ui* menu) {
     if ((!press && event.type != SDL_EVENT_MOUSE_BUTTON_UP) || event.button.button != SDL_BUTTON_LEFT)
         return false;
     if (!press) return std::exchange(tookPress_, false);
+    game_.input.came(event);
     const SDL_FPoint at{event.button.x, event.button.y};
     const bool stray = menu && onButton(at.x, at.y) && menu->strayPress(at, event.button.timestamp);
     return tookPress_ = stray || click(event.button);
@@ -102,7 +103,8 @@ bool NetPlay::click(const SDL_MouseButtonEvent& event) {
     const SDL_FPoint at{event.x, event.y};
     const auto hit = std::ranges::find_if(
         buttons_, [&](const Button& button) { return SDL_PointInRectFloat(&at, &button.rect); });
-    if (hit != buttons_.end()) {
+    // The panel comes by itself: a press that is already on its way means what lies below.
+    if (hit != buttons_.end() && game_.input.eventNs >= buttonsFrom_) {
         press(*hit);
         return true;
     }

@@ -50,10 +50,12 @@ struct OverlayText {
 
 void NetPlay::draw(Ui& ui) {
     static const bool boardAlways = !environment("VYR_MP_BOARD").empty();
-    buttons_.clear();
+    const std::vector<Button> before = std::exchange(buttons_, {});
     const OverlayText text(ui, Ui::labelScaleFor(game_.outputWidth, game_.outputHeight));
     // The open menu says itself who paused, and resumes.
     if (!game_.paused || !session_.paused || !stopText_.empty()) drawPanel(ui, panel(net::clockMs()));
+    if (!std::ranges::equal(before, buttons_, &Button::does))
+        buttonsFrom_ = SDL_GetTicksNS() + ui.strayTaps.patience;
     drawNotices(ui);
     if (showBoard_ || boardAlways) drawBoard(ui);
 }

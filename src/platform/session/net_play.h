@@ -65,6 +65,7 @@ private:
         SDL_FRect rect;
         Action action;
         int player;
+        bool does(const Button& other) const { return action == other.action && player == other.player; }
     };
     struct Panel {
         std::string title, body;
@@ -106,8 +107,9 @@ private:
     std::vector<Notice> notices_;
     std::vector<Ping> pings_;
     std::vector<Marker> markers_;
-    std::vector<Button> buttons_; // drawn in the last frame
-    std::string stopText_;        // why the game stands still for good
+    std::vector<Button> buttons_;   // drawn in the last frame
+    std::uint64_t buttonsFrom_ = 0; // nobody has seen them before, in nanoseconds
+    std::string stopText_;          // why the game stands still for good
     EndPhase endPhase_ = EndPhase::Playing;
     std::uint64_t endPhaseSince_ = 0;
     std::uint64_t surrenderAskedAt_ = 0; // 0: not
