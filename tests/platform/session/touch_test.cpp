@@ -142,6 +142,10 @@ TEST_F(Fingers, MoveTheViewAndTheUnitsInBothLayouts) {
             demoAddUnit(*session->world, 0, static_cast<int>(unit.type), unit.cellX + 1, unit.cellY);
         ASSERT_GE(other, 0);
         tap(placeOf(unit));
+        tapAgain(placeOf(*session->world->unit(0, other))); // a quick second thought
+        EXPECT_FALSE(unit.selected);
+        EXPECT_TRUE(session->world->unit(0, other)->selected);
+        tap(placeOf(unit));
         tapAgain(placeOf(unit));
         EXPECT_TRUE(unit.selected);
         EXPECT_TRUE(session->world->unit(0, other)->selected);
