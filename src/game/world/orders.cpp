@@ -26,13 +26,13 @@ int birthOf(const World& world, int side, int slot) {
     return building ? building->creationTick + 1 : 0;
 }
 
-// An order may be on its way for so long that another has its target's slot: it tells the target's birth,
-// too.
+// Between players an order may be on its way for so long that another has its target's slot: it tells the
+// target's birth, too. Saves of local games, whose orders may wait in them, do not keep that of units.
 Order attackOrder(const World& world, OrderType type, int side, int slot, int targetSide, int targetSlot) {
     return {.type = type,
             .side = side,
             .slot = slot,
-            .x = birthOf(world, targetSide, targetSlot),
+            .x = world.mpRules ? birthOf(world, targetSide, targetSlot) : 0,
             .targetSide = targetSide,
             .targetSlot = targetSlot};
 }

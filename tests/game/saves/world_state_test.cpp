@@ -200,6 +200,16 @@ TEST(WorldState, OlderVersionsLoadWithLaterRulesOff) {
     EXPECT_TRUE(target.world.starportRetry && !target.world.modernAi);
 }
 
+TEST(WorldState, KeepsAttackOrdersGivenJustBeforeSaving) {
+    testworld::Game game, loaded;
+    game.run(5);
+    const int tank = game.unit(0, testworld::Tank, 10, 10), target = game.unit(1, testworld::Mcv, 30, 10);
+    game.world.orderAttackUnit(0, tank, 1, target);
+    loadWorldState(loaded.world, saveWorldState(game.world), kSaveVersion);
+    loaded.run(5);
+    EXPECT_EQ(loaded.at(0, tank).state, UnitState::AttackUnit);
+}
+
 TEST(WorldState, RefusesWhatCannotBe) {
     Game game;
     game.unit(0, Tank, 5, 5);

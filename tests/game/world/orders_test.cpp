@@ -117,6 +117,7 @@ TEST(Orders, SoldiersOfThePalaceWaitForAFreeDoor) {
 TEST(Orders, ThatComeLateMeetNobodyElseInTheTargetsSlot) {
     Game game;
     World& world = game.world;
+    world.mpRules = 1;
     const int tank = game.unit(0, Tank, 10, 10), target = game.unit(1, Mcv, 30, 10);
     world.orderAttackUnit(0, tank, 1, target);
     const Order late = world.pending.back();
