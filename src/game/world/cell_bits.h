@@ -4,6 +4,7 @@
 
 #include "game/world/types.h"
 
+#include <bit>
 #include <vector>
 
 namespace vyr::game {
@@ -14,7 +15,7 @@ public:
         width = mapWidth;
         height = mapHeight;
         rowBytes = static_cast<u32>(width + 2) / 8 + 2; // a row may be read one byte beyond its last cell
-        bytes.assign(static_cast<std::size_t>(rowBytes) * static_cast<u32>(height + 2), 0);
+        bytes.assign(static_cast<std::size_t>(rowBytes) * static_cast<u32>(height + 2) + sizeof(u64), 0);
     }
     bool onMap(int x, int y) const {
         return static_cast<u32>(x) < static_cast<u32>(width) &&
@@ -43,6 +44,15 @@ public:
         const auto three = [x](const u8* from) { return (from[0] | from[1] << 8) >> (x & 7) & 7; };
         return kAbove[three(row)] | kBeside[three(row + rowBytes)] | kBelow[three(row + 2 * rowBytes)];
     }
+    template<class Visit> void eachSet(const Visit& visit) const {
+        const u8* byte = bytes.data();
+        for (int y = -1; y <= height; ++y)
+            for (u32 i = 0; i < rowBytes; ++i, ++byte)
+                for (u32 left = *byte; left != 0; left &= left - 1)
+                    visit(static_cast<int>(i * 8) + std::countr_zero(left) - 1, y);
+    }
+    // Sets all cells to which straight steps over `open` cells lead from a set one.
+    void spread(const CellBits& open);
     bool operator==(const CellBits&) const = default;
 
 private:

@@ -16,6 +16,7 @@ constexpr int kCrowdSight = 8;
 constexpr int kParked = 100;
 constexpr int kWaitsInDoor = 127; // for whoever stands before it, perhaps for this very vehicle
 constexpr int kStuck = 48;        // ticks held up after which a wholly new route is due
+constexpr int kLongSearch = 3000; // cells looked at after which it is worth knowing whether there is a way
 
 // The straight ones of kNeighbours beside each diagonal.
 constexpr int kBeside[4][2] = {{0, 1}, {1, 2}, {2, 3}, {3, 0}};
@@ -285,12 +286,31 @@ static u64 rightsOfWay(const Unit& u) {
     }
 }
 
-// A group sent where none of it can go searches the whole map once: its others take the nearest cell that the
-// first one could have reached.
+static bool knowsReach(const World& world, const Unit& u) {
+    return world.withinReachOf == rightsOfWay(u) && world.withinReach.at(u.cellX, u.cellY);
+}
+
+// Notes which cells there is a way to, whoever stands in it: for the vehicle and for the others of its group.
+static void findReach(World& world, const Unit& u) {
+    CellBits& open = world.pathFinder.open;
+    open = world.openCells.vehicles;
+    world.openCells.taken.eachSet([&](int x, int y) {
+        if (world.modernStaticPass(x, y, u)) open.set(x, y, true);
+    });
+    CellBits& reach = world.withinReach;
+    reach.resize(world.width, world.height);
+    reach.set(u.cellX, u.cellY, true);
+    if (!open.at(u.cellX, u.cellY)) // out of a building at its corners, too
+        for (const auto& [dx, dy] : kNeighbours)
+            if (open.at(u.cellX + dx, u.cellY + dy)) reach.set(u.cellX + dx, u.cellY + dy, true);
+    reach.spread(open);
+    world.withinReachOf = rightsOfWay(u);
+}
+
+// Whoever is sent where he cannot get goes to the nearest cell that he can reach, once that is known.
 static void keepWithinReach(const World& world, const Unit& u, int& goalX, int& goalY) {
     const CellBits& reach = world.withinReach;
-    if (world.withinReachOf != rightsOfWay(u) || !reach.at(u.cellX, u.cellY) || reach.at(goalX, goalY))
-        return;
+    if (!knowsReach(world, u) || reach.at(goalX, goalY)) return;
     const int x0 = goalX, y0 = goalY;
     std::pair nearest{INT32_MAX, 0}; // to the goal, and of these to the vehicle
     for (int ring = 1; kStraight * ring <= nearest.first; ++ring)
@@ -303,15 +323,6 @@ static void keepWithinReach(const World& world, const Unit& u, int& goalX, int& 
                 goalX = x;
                 goalY = y;
             }
-}
-
-static void noteWithinReach(World& world, const Unit& u) {
-    world.withinReachOf = rightsOfWay(u);
-    world.withinReach.resize(world.width, world.height);
-    const World::RouteCell* cell = world.routeCells.data();
-    for (int y = 0; y < world.height; ++y)
-        for (int x = 0; x < world.width; ++x, ++cell)
-            if (cell->stamp == world.routeStamp && cell->cost != INT32_MAX) world.withinReach.set(x, y, true);
 }
 
 // Best-first search to the unit's destination; gives the best cell reached. `retry` asks for another search
@@ -360,12 +371,20 @@ static int modernSearch(World& world, Unit& u, bool& retry, bool nearby) {
     int bestH = h0;
     int bestCost = 0;
     const bool startClosed = !world.modernStaticPass(startX, startY, u);
+    int looked = 0;
     for (RouteQueue::Entry entry; world.routeOpen.pop(entry);) {
         const auto [f, h, x, y] = entry;
         const int cell = y * world.width + x;
         if ((avoidCrowd || nearby) && f > h0 + 200) {
             retry = true;
             return best;
+        }
+        if (++looked == kLongSearch && !avoidCrowd && !nearby && !knowsReach(world, u)) {
+            // Perhaps there is no way: how near it can get tells when to stop.
+            findReach(world, u);
+            int nearestX = goalX, nearestY = goalY;
+            keepWithinReach(world, u, nearestX, nearestY);
+            achievable = leastCost(nearestX, nearestY, goalX, goalY);
         }
         const int cost = world.routeCells[static_cast<size_t>(cell)].cost;
         if (cost + h != f) continue;
@@ -403,7 +422,7 @@ static int modernSearch(World& world, Unit& u, bool& retry, bool nearby) {
         }
     }
     retry = avoidCrowd;
-    if (!retry && !nearby) noteWithinReach(world, u);
+    if (!retry && !nearby && !knowsReach(world, u)) findReach(world, u);
     return best;
 }
 

@@ -266,7 +266,7 @@ public:
     bool modernCrowded = false; // whether there are; found anew with the index
     std::vector<FormationEntry> formationEntries;
     // Scratch of the route planner, kept for its memory; not part of the state.
-    CellBits withinReach;  // for the last vehicle of this tick that found no way to its goal,
+    CellBits withinReach;  // for the last vehicle of this tick that had to look far for a way,
     u64 withinReachOf = 0; // and for all with its rights of way; 0: there was none
     std::vector<RouteCell> routeCells;
     u16 routeStamp = 0;
