@@ -138,8 +138,9 @@ void InGamePages::listSaves(UilList& list, bool withEmpty, bool withAutosaves) {
 }
 
 void InGamePages::selectSlot(UilList& list, int slot) const {
-    const auto row = std::ranges::find(slots_, slot, &SaveSlot::slot);
-    if (row != slots_.end()) list.selected = static_cast<int>(row - slots_.begin());
+    if (slot < 0 || slots_.empty()) return;
+    const auto row = std::ranges::lower_bound(slots_, slot, {}, &SaveSlot::slot);
+    list.selected = static_cast<int>(std::min(row, slots_.end() - 1) - slots_.begin());
 }
 
 void InGamePages::enter(const std::string& name, UilState& state) {
@@ -264,8 +265,7 @@ void InGamePages::save() {
 
 void InGamePages::deleteChosen() {
     std::string error;
-    if (const int slot = std::exchange(deleteSlot_, -1); slot >= 0 && !deleteSaveSlot(slot, error))
-        SDL_Log("Delete failed: %s", error.c_str());
+    if (deleteSlot_ >= 0 && !deleteSaveSlot(deleteSlot_, error)) SDL_Log("Delete failed: %s", error.c_str());
     back();                      // the question
     if (!anySave(false)) back(); // and the empty list
 }

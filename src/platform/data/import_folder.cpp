@@ -1,13 +1,16 @@
 #include "platform/data/import_folder.h"
 
+#include "formats/archives/target_path.h"
 #include "formats/data/files.h"
 #include "formats/data/names.h"
+#include "formats/text/text_tools.h"
 #include "platform/base/safefs.h"
 #include "platform/data/data_folder.h"
 
 #include <SDL3/SDL_log.h>
 
 #include <algorithm>
+#include <array>
 #include <chrono>
 #include <exception>
 #include <filesystem>
@@ -15,6 +18,7 @@
 #include <span>
 #include <string_view>
 #include <system_error>
+#include <vector>
 
 namespace vyr::platform {
 
@@ -28,6 +32,38 @@ static std::string replacedFolder(const ImportFolder& folder) {
     return folder.path + ".old";
 }
 
+// Of what an import replaces, maps, missions and campaigns that the new one lacks stay: they may be the
+// player's own.
+static void removeReplaced(const ImportFolder& folder) {
+    namespace names = formats::names;
+    const fs::path old = replacedFolder(folder);
+    const auto mayHoldOwn = [](const fs::path& part) {
+        return std::ranges::any_of(
+            std::array{names::kMaps, names::kMissions, names::kCustomCampaigns},
+            [&](const char* name) { return formats::sameNoCase(part.string(), name); });
+    };
+    std::vector<fs::path> files;
+    std::error_code failed, missing;
+    for (fs::recursive_directory_iterator entry(old, failed), end; !failed && entry != end;
+         entry.increment(failed)) {
+        const fs::path file = entry->path().lexically_relative(old);
+        if (entry->is_regular_file(missing) && std::ranges::any_of(file.parent_path(), mayHoldOwn))
+            files.push_back(file);
+    }
+    if (failed) return; // nothing there, or not to be read
+    formats::TargetPaths targets(folder.path);
+    for (const fs::path& file : files) {
+        const fs::path target = targets.of(file.generic_string());
+        std::string error;
+        if (!fs::exists(target, missing) && (!safefs::ensureDir(target.parent_path(), &error) ||
+                                             !safefs::movePath(old / file, target, error))) {
+            SDL_Log("The older import stays in %s: %s", old.c_str(), error.c_str());
+            return;
+        }
+    }
+    safefs::removeTree(old);
+}
+
 ImportFolder importFolder(const std::string& root, const std::string& name, const std::string& identity) {
     const std::string path = (fs::path(root) / name).string();
     return {path, path + ".partial", identity};
@@ -38,7 +74,7 @@ bool reuseImport(const ImportFolder& folder, ImportResult& result) {
     const std::string old = replacedFolder(folder);
     std::error_code missing;
     if (fs::exists(folder.path, missing))
-        safefs::removeTree(old);
+        removeReplaced(folder);
     else if (std::string error; fs::exists(old, missing) && !safefs::movePath(old, folder.path, error))
         SDL_Log("The older import stays in %s: %s", old.c_str(), error.c_str());
 
@@ -79,7 +115,7 @@ void finishImport(const ImportFolder& folder, const std::string& markerRest, con
                           std::span(reinterpret_cast<const std::uint8_t*>(marker.data()), marker.size()),
                           error))
         SDL_Log("The import is not marked as complete: %s", error.c_str());
-    safefs::removeTree(old);
+    removeReplaced(folder);
     result.dataDir = dataDirIn(folder.path);
     result.ok = !result.dataDir.empty();
     if (!result.ok) result.message = incomplete;

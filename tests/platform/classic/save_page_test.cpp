@@ -74,3 +74,19 @@ TEST_F(SavePage, AskedTwiceTheSameGameIsDeleted) {
     EXPECT_FALSE(slots[5].exists);
     EXPECT_TRUE(slots[7].exists);
 }
+
+TEST_F(SavePage, AfterADeletionTheNextGameIsChosen) {
+    std::string error;
+    for (const int slot : {2, 5, 7, 8}) { // the newest last
+        game::SaveMeta meta = campaignSaveMeta(0, 2, 1, "");
+        meta.savedAt = static_cast<std::uint64_t>(slot);
+        ASSERT_TRUE(writeSaveSlot(slot, game::writeCampaignSaveFile(meta), error)) << error;
+    }
+    pages.setup(std::string(CORVANE_SAMPLE_DIR) + "/data", nullptr, false, "", "");
+    pages.openDialog("DELETEGAME");
+    for (int i = 0; i < 3; ++i) press(SDLK_UP);
+    for (int i = 0; i < 4; ++i) press(SDLK_RETURN); // delete, yes, delete, yes
+    const std::vector<SaveSlot> slots = listSaveSlots(false);
+    EXPECT_FALSE(slots[2].exists || slots[5].exists);
+    EXPECT_TRUE(slots[7].exists && slots[8].exists);
+}

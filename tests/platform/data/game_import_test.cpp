@@ -86,6 +86,24 @@ TEST_F(GameImport, AFailedImportLeavesTheOlderOne) {
     EXPECT_THAT(imports(), UnorderedElementsAre("a"));
 }
 
+TEST_F(GameImport, ANewerEditionLeavesThePlayersOwnMaps) {
+    const std::string data = import("a.exe", kGame).dataDir;
+    const std::vector<std::string> own{data + "/maps/2PLAY20.MAP", data + "/Missions/RC01.MIS",
+                                       root + "/a/Torvana/CustomCampaignData/RedCoast/config.ini"};
+    for (const std::string& file : own) writeText(file, "own");
+    writeText(data + "/maps/2PLAY1.MAP", "older");
+    writeText(data + "/older.txt", "older");
+    auto newer = kGame;
+    newer.push_back({"Torvana/DATA/Maps/2PLAY1.MAP", "newer"});
+    ASSERT_TRUE(import("a.exe", newer).ok);
+    EXPECT_EQ(readText(data + "/Maps/2PLAY1.MAP"), "newer");
+    EXPECT_EQ(readText(data + "/Maps/2PLAY20.MAP"), "own") << "one folder, not a second in another case";
+    EXPECT_EQ(readText(own[1]), "own");
+    EXPECT_EQ(readText(own[2]), "own");
+    EXPECT_FALSE(fs::exists(data + "/older.txt"));
+    EXPECT_THAT(imports(), UnorderedElementsAre("a"));
+}
+
 TEST_F(GameImport, ADamagedInstallerLeavesRoomForAGoodOne) {
     std::string damaged = installerOf(kGame);
     damaged[damaged.size() - 20] ^= 1;
