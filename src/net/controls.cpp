@@ -141,6 +141,7 @@ void NetSession::startSaves() {
 
 void NetSession::startSave(int player) {
     saveAsked_ = false;
+    saveAskedMs_ = 0; // from now on the others' answers are awaited, whoever asked
     if (!std::exchange(savePending, true))
         events.push_back(
             {.kind = NetEvent::SaveDue, .player = player, .value2 = static_cast<int>(currentTick)});
@@ -179,7 +180,7 @@ static constexpr u64 kLongestSaveMs = 10'000;
 
 // Also until the others say that they have it: whoever went on just then asks for another one, for all.
 bool NetSession::awaitsSave(u64 now) const {
-    constexpr u64 kAnswerMs = 3000;
+    constexpr u64 kAnswerMs = 4000; // the player has been told by then who lacks it
     const u64 waited = saveAskedMs_ == 0 ? 0 : now - saveAskedMs_;
     if (state != Running) return false;
     if (saveAsked_ || savePending) return waited < kLongestSaveMs;

@@ -239,9 +239,11 @@ void NetPlay::tellWhoLacksSave() {
     const auto held = [this](int player) {
         return session_.players[static_cast<std::size_t>(player)].saveHeld;
     };
-    for (int i = 0; i < session_.start.humanCount(); ++i)
-        if (session_.activeAt(i, NetSession::kNever) && held(i) != held(session_.localPlayer))
-            notify(trf("%s does not have this saved game", session_.playerName(i).c_str()), 8);
+    for (int i = 0; i < session_.start.humanCount(); ++i) {
+        if (!session_.activeAt(i, NetSession::kNever) || held(i) == held(session_.localPlayer)) continue;
+        notify(trf("%s does not have this saved game", session_.playerName(i).c_str()), 8);
+        game_.leave = Session::Leave::Stay; // who wanted to leave with it has to know
+    }
 }
 
 void NetPlay::markOrders() {
