@@ -73,30 +73,35 @@ void Session::drawPauseSlots(Ui& ui) {
             detail = tr(slot.error.contains("version") ? "incompatible version" : "unreadable");
         rows.push_back({slotTitle(slot, true), detail, save || slot.readable});
     }
+    const bool byKey = ui.activate;
     const int activated = ui.list({panel.x + 20 * b, panel.y + head, width - 40 * b, listHeight}, rows,
                                   pause_.slotRow, pause_.slotScroll);
     const bool valid = pause_.slotRow >= 0 && pause_.slotRow < static_cast<int>(slotList_.size());
     const SaveSlot* selected = valid ? &slotList_[static_cast<std::size_t>(pause_.slotRow)] : nullptr;
 
+    const bool overwrites = save && selected && selected->exists;
+    // A hurried double click comes before anybody has read that a save is lost.
+    const bool chosen = activated >= 0 && (byKey || !overwrites);
+
     const float messageY = panel.y + head + listHeight + 12 * b;
     if (!pause_.slotMessage.empty())
         ui.text(ui.ellipsize(pause_.slotMessage, width - 40 * b, s), middle, messageY, rgba(240, 180, 84), s,
                 Align::Centre);
-    else if (save && selected && selected->exists)
+    else if (overwrites)
         ui.text(tr("This overwrites the selected save"), middle, messageY, rgba(176, 156, 124), s,
                 Align::Centre);
 
     const float buttonsY = messageY + line + 16 * b;
     const bool back = ui.button({panel.x + 20 * b, buttonsY, 180 * b, 40 * b}, tr("Back"));
     const bool enabled = selected && (save || selected->readable);
-    const char* label = !save ? "Load" : selected && selected->exists ? "Overwrite" : "Save";
+    const char* label = !save ? "Load" : overwrites ? "Overwrite" : "Save";
     const bool act = ui.button({panel.x + width - 200 * b, buttonsY, 180 * b, 40 * b}, tr(label),
                                ButtonStyle::Emphasised, enabled);
     if (back || std::exchange(ui.back, false)) {
         pause_.slots = SlotPage::None;
         ui.focus = (save ? 2 : 3) + hasBriefing();
         ui.focusHold = 2;
-    } else if (enabled && (act || activated >= 0)) {
+    } else if (enabled && (act || chosen)) {
         slotAction(pause_.slotRow);
     }
 }

@@ -120,6 +120,20 @@ TEST_F(SavedGames, OpenAtTheSamePlaceInEveryLook) {
     }
 }
 
+TEST_F(SavedGames, AHurriedDoubleClickOverwritesNone) {
+    begin(mission());
+    std::string error;
+    ASSERT_TRUE(session->saveToSlot(0, error, "Precious", true)) << error;
+    session->showPauseSlots(true);
+    const auto first = [] { return listSaveSlots(false)[0].meta.title; };
+    const std::string row = slotTitle(listSaveSlots(false)[0], true);
+    clickPage(row);
+    clickPage(row);
+    EXPECT_EQ(first(), "Precious");
+    clickPage("Overwrite");
+    EXPECT_NE(first(), "Precious");
+}
+
 TEST_F(SavedGames, OneThatCannotBeLoadedDoesNotEndTheGame) {
     begin(mission());
     const auto saved = [&](const std::string& map) {

@@ -63,6 +63,7 @@ void LobbyPages::draw() {
         ui_.focus = 0;
         ui_.focusHold = 2;
     }
+    ui_.notePage("lobby", static_cast<std::uint64_t>(page_));
     if (page_ != Page::Seats) fields_.stop(); // Enter is the page's, not the chat's
     switch (page_) {
     case Page::Film: return moviePage(view.state);
