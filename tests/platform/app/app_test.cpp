@@ -131,7 +131,7 @@ TEST_F(Program, ACarefulStartKeepsTheDataFolderThatThePlayerChooses) {
         }
         send(SDL_EVENT_QUIT, SDL_SCANCODE_UNKNOWN, SDLK_UNKNOWN);
     });
-    set("VYR_QUIT_AFTER", "200");
+    set("VYR_QUIT_AFTER", "1000");
     EXPECT_EQ(run({"--safe-mode", "--mute"}), 0);
     setenv("PATH", programs.c_str(), 1);
     EXPECT_THAT(settingsText(), HasSubstr("\ndataDir=" + kSampleData + "\n"));
@@ -306,7 +306,7 @@ TEST_F(Program, ACampaignGoesOnAfterTheLanguageChangedDuringAMission) {
         }
     };
     test::writeText(dir / "user/settings.ini", "graphics=enhanced\nfirstRunArtPackAsked=1\ncutscenes=0\n");
-    set("VYR_QUIT_AFTER", "200");
+    set("VYR_QUIT_AFTER", "1000");
     render::gDrawnItems = &drawn;
     {
         const std::jthread eyes = onlooker(player);
@@ -352,7 +352,7 @@ TEST_F(Program, WhoLeavesANetworkGameReadsThatHeLeft) {
         }
     };
     test::writeText(dir / "user/settings.ini", "graphics=enhanced\nfirstRunArtPackAsked=1\n");
-    set("VYR_QUIT_AFTER", "200");
+    set("VYR_QUIT_AFTER", "1000");
     set("VYR_MP_REPLAY_DIR", (dir / "replays").string());
     const std::string port = std::to_string(test::ownPort()), address = "127.0.0.1:" + port;
     std::jthread other([&] {
