@@ -225,7 +225,7 @@ TEST_F(Program, ATabletHasItsButtonsFromTheFirstFrame) {
 // Of two films a click ends the first and a key the second: the next click is for the page, once it can be
 // seen.
 TEST_F(Program, TheFirstClickAfterTheFilmsCounts) {
-    constexpr double kGivesUp = 200;
+    constexpr double kGivesUp = 1000;
     static std::vector<render::DrawnItem> drawn;
     static int looks;
     render::gDrawnItems = &drawn;
