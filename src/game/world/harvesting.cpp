@@ -456,6 +456,15 @@ int World::pickupEntryFor(const Side& s, const Unit& carryall) const {
     return -1;
 }
 
+// Whether a carryall is on its way to the unit, which had then better wait on: were it sent back each time,
+// two carryalls could fly to and fro between two units for ever.
+static bool comesFor(const World& world, const Side& s, const PickupRequest& request) {
+    const Unit* carryall = world.unit(s.index, static_cast<int>(request.carryallSlot));
+    return request.state == pickup::Taken && carryall && world.kindOf(*carryall) == kind::Carryall &&
+           carryall->state != UnitState::Dead && (carryall->flags & unit::OnJob) &&
+           carryall->targetSlot == request.unitSlot;
+}
+
 void World::updatePickupQueue(Side& s) {
     if (s.pickupQueueLength > 0 && s.pickupQueueLength > s.carryallsAlive &&
         s.pickupQueue[s.pickupQueueLength - 1].state == pickup::Free)
@@ -470,7 +479,7 @@ void World::updatePickupQueue(Side& s) {
         Unit& u = s.units[request.unitSlot % s.units.size()];
         if (u.state == UnitState::AwaitingAirlift || u.state == UnitState::Carried) {
             if (request.state != pickup::Requested && request.state != pickup::Taken) continue;
-            if (++request.waitTicks < 80) continue;
+            if (++request.waitTicks < 80 || comesFor(*this, s, request)) continue;
             unitAdjustState(u, static_cast<UnitState>(request.savedState));
         } else if (u.state == UnitState::Dead) {
             unitAdjustState(u, static_cast<UnitState>(request.savedState));

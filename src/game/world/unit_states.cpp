@@ -448,6 +448,8 @@ static bool askNeighboursToMove(World& world, Unit& u) {
             other->state == UnitState::MovingToHarvest || other->state == UnitState::MovingToRefinery ||
             other->state == UnitState::LeavingRepairPad || kind::isAircraft(world.templateOf(*other).kind))
             continue;
+        // An attacker who is still under way waits for this very unit, perhaps, and would be back at once.
+        if (attacks(*other) && !world.modernWantsStop(*other)) continue;
         asked = true;
         if (world.unitAdjustState(*other, UnitState::MovingAway)) other->heldUp = u.heldUp + kPassedOn;
     }

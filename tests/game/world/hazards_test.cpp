@@ -208,6 +208,16 @@ TEST(Harvesters, WaitForNoMoreCarryallsThanThereAre) {
     EXPECT_EQ(waiting, 1);
 }
 
+TEST(Harvesters, WaitForACarryallThatComesFromFar) {
+    Game game(120, 20);
+    game.unit(0, Carryall, 115, 10);
+    Unit& harvester = game.at(0, game.unit(0, Harvester, 5, 10));
+    harvester.destX = 50;
+    game.world.harvesterAirliftCheck(harvester);
+    for (int tick = 0; tick < 4000 && harvester.state == UnitState::AwaitingAirlift; ++tick) game.run(1);
+    EXPECT_EQ(harvester.state, UnitState::Carried);
+}
+
 TEST(Harvesters, BringFullLoadsAndFlyOnlyFar) {
     // Just as far as it drives itself, and one cell farther.
     for (const int distance : {8, 9}) {

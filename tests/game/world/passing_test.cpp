@@ -285,6 +285,19 @@ TEST_P(Passing, WhoCannotSqueezeBetweenTwoCornersAsksItsNeighbourForRoom) {
     FAIL() << "it still stands there";
 }
 
+// Nobody steps aside into a door, so the one in front could only ask the attacker behind it for room.
+TEST_P(Passing, AnAttackerGetsOutOfABlindAlleyThroughADoor) {
+    game.building(0, Factory, 21, 8); // with its door at 21, 10
+    for (int y = 7; y <= 11; ++y)
+        for (int x = 19; x <= 20; ++x)
+            if (x == 19 || y == 7 || y == 11) world.cellAt(x, y)->flags = 0;
+    const int attacker = game.unit(0, Devastator, 20, 8);
+    game.unit(0, Mcv, 20, 10);
+    world.orderAttackTile(0, attacker, 40, 30);
+    game.run(6000);
+    EXPECT_LE(away(attacker, 40, 30), 12);
+}
+
 TEST_P(Passing, RepairedUnitsStayByThePad) {
     const int pad = game.building(0, RepairPad, 15, 20);
     std::vector<int> tanks;
