@@ -253,6 +253,24 @@ void World::harvestCell(Cell& cell) {
         cell.tile = before <= 3 ? 793 : 749;
 }
 
+// A harvester that an enemy keeps from its dock goes to the nearest refinery whose dock is open, if there is
+// one.
+static void seekOpenDock(World& world, Unit& u) {
+    int nearest = INT32_MAX;
+    for (const Building& b : liveBuildings(world.sides[u.side])) {
+        if (world.templateOf(b).buildingClass != buildingclass::Refinery) continue;
+        int x = 0, y = 0, side = 0, slot = 0;
+        world.refineryDock(b, x, y);
+        const int away = cellsApart(u.cellX, u.cellY, x, y);
+        if (away >= nearest ||
+            (world.getUnitOnTile(x * 32, y * 32, side, slot, false) && world.alliance[u.side][side] != 0))
+            continue;
+        nearest = away;
+        u.homeSlot = b.slot;
+    }
+    if (nearest != INT32_MAX) world.unitAdjustState(u, UnitState::MovingToRefinery);
+}
+
 void World::updateMovingToRefinery(Unit& u) {
     const int side = static_cast<int>(u.side);
     if (const Building* home = homeRefinery(*this, u)) {
@@ -272,10 +290,12 @@ void World::updateMovingToRefinery(Unit& u) {
         }
         int otherSide = 0, otherSlot = 0;
         Unit* other = getUnitOnTile(dockX * 32, dockY * 32, otherSide, otherSlot, false);
-        if (other && unitCanTakeOrders(other, false) &&
-            (other->state == UnitState::Idle || other->state == UnitState::Guarding) &&
-            alliance[side][otherSide] == 0)
+        if (other && alliance[side][otherSide] != 0) {
+            if (pressesOn(u)) seekOpenDock(*this, u);
+        } else if (other && unitCanTakeOrders(other, false) &&
+                   (other->state == UnitState::Idle || other->state == UnitState::Guarding)) {
             unitAdjustState(*other, UnitState::MovingAway);
+        }
     } else {
         int dockX = 0, dockY = 0;
         if (const Building* nearest =

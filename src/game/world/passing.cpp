@@ -649,7 +649,9 @@ bool World::pressOn(Unit& u, int& x, int& y) {
     }
     if (!turn) return false;
     if (alliance[u.side][cellAt(x, y)->flags & 7] != 0) {
-        if (!changePlaces(u, x, y)) u.heldUp = 0; // an enemy in the way is met as always
+        // An enemy in the way is met as always; on the dock he is waited for.
+        const bool onDock = seeksDock(u) && x == u.destX && y == u.destY;
+        if (!changePlaces(u, x, y) && !onDock) u.heldUp = 0;
     } else if (!handOver(*this, u, x, y)) {
         const bool door = (cellAt(x, y)->flags | cellAt(u.cellX, u.cellY)->flags) & cell::Building;
         if (changePlaces(u, x, y)) return false;

@@ -96,6 +96,22 @@ TEST_P(Passing, NobodyWaitsForEverAtADock) {
     EXPECT_TRUE(waiting.empty()) << waiting.size();
 }
 
+TEST_P(Passing, AHarvesterWhoseDockAnEnemyHoldsUnloadsElsewhere) {
+    const int home = game.building(0, Refinery, 20, 20);
+    game.building(0, Refinery, 40, 20);
+    game.unit(1, Tank, 21, 22);
+    Unit& u = game.at(0, game.unit(0, Harvester, 25, 25));
+    u.homeSlot = static_cast<u32>(home);
+    u.cloakCounter = 7;
+    world.unitAdjustState(u, UnitState::MovingToRefinery);
+    for (int tick = 0; tick < 2000 && u.state != UnitState::UnloadingSpice; ++tick) {
+        game.run(1);
+        u.health = 600;
+        game.buildingAt(0, home).health = 1000;
+    }
+    EXPECT_EQ(u.state, UnitState::UnloadingSpice);
+}
+
 // Hard by each other, each wants to drive on across the other's way.
 TEST(CrossingVehicles, GoOn) {
     for (int aside = 14; aside <= 24; aside += 2) {
