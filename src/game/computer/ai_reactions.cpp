@@ -91,7 +91,8 @@ bool AiController::doStopStartStuff(int group, int spread, bool retarget) {
         if (traits.primaryWeapon == -1) {
             selectOnly(u);
             reacted = true;
-            if (u.state != UnitState::Idle) continue;
+            // Whoever dodged in a last stand would never be free to be sent out.
+            if (u.state != UnitState::Idle || get(mind::sellOffMode) != 0) continue;
             int x = u.x / (1 << 21) & 0xff, y = u.y / (1 << 21) & 0xff;
             world.findDriveOnTileNear(side, x, y);
             moveOrder(x, y);

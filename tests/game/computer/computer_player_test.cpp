@@ -326,6 +326,25 @@ TEST(ComputerPlayer, HarvestsOnUnderFireFromTheRocks) {
     EXPECT_TRUE(game.world.pending.empty());
 }
 
+// Under fire the unarmed members of a group drive aside; in a last stand they go for the enemy instead.
+TEST(ComputerPlayer, SendsItsLastHarvestersOutUnderFire) {
+    for (const int lastStand : {0, 1}) {
+        Game game(32, 32, 1);
+        Unit& harvester = game.at(0, game.unit(0, Harvester, 10, 10));
+        harvester.state = UnitState::Idle;
+        harvester.group = 1;
+        harvester.sinceHit = 0;
+        harvester.trackedSide = 1;
+        harvester.trackedSlot = static_cast<u32>(game.unit(1, Tank, 20, 10));
+        AiController player(game.world, 0);
+        player.set(mind::sellOffMode, lastStand);
+        player.doStopStartStuff(1, 1, false);
+        if (lastStand) player.sendStragglers();
+        ASSERT_EQ(game.world.pending.size(), 1u);
+        EXPECT_EQ(game.world.pending.front().x, lastStand ? 20 : 11);
+    }
+}
+
 // A second harvester for each refinery comes before soldiers; the easiest opponent does with one.
 TEST(ComputerPlayer, BuysItsHarvestersFirst) {
     Data rules;
