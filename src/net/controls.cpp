@@ -151,8 +151,9 @@ void NetSession::startSave(int player) {
 // then, or soon will, and save there; also whoever they waited for, since the one who asked may be gone when
 // he is back. Whoever hears of it when his game has gone on asks for another save, for all.
 void NetSession::saveWhereItStands(u64 now) {
+    constexpr u64 kStandsMs = 2500; // slow machines stop for less, and a tick soon carries the wish
     if (saveAskedMs_ == 0) saveAskedMs_ = now;
-    const bool stands = (paused || waitedMs(now) >= waitNoticeMs) && correctedAfter_ == kNever;
+    const bool stands = (paused || waitedMs(now) >= kStandsMs) && correctedAfter_ == kNever;
     if (stands && saveAsked_) {
         std::erase_if(pendingControls_, [](const NetControl& each) { return each.kind == NetControl::Save; });
         sendChat(std::string(kSaveHere) + std::to_string(currentTick));
