@@ -242,6 +242,16 @@ void AiController::activate() {
     clearSelection();
 }
 
+// Ends what a player has planned for the side. The computer has no site for the building that is begun, and
+// no wish for his purchases, queues and rally points: they would be in its way for good.
+void AiController::endPlans() {
+    ProductionSlot& item = own.buildingSlot;
+    if (item.type != -1) world.refundProduction(side, item, world.buildingCost(item.type, 0, side));
+    world.starportCancel(side);
+    own.autoQueue.clear();
+    std::erase_if(world.rallyLinks, [this](const RallyPoint& point) { return point.side == side; });
+}
+
 // Sends damaged vehicles to the repair pad, a group at a time.
 void AiController::doRepairUnits(int group1, int group2) {
     set(mind::repairTimer, get(mind::repairTimer) + 1);

@@ -89,6 +89,7 @@ public:
 
     void update();
     void activate();
+    void endPlans();
     void sellOff();
     void sendStragglers();
     void doRepairUnits(int group1, int group2);

@@ -1,5 +1,5 @@
 // The larger changes that script events make: deliveries, money, spawned objects, blooms, the ground.
-#include "game/computer/ai_fields.h"
+#include "game/computer/ai_controller.h"
 #include "game/missions/ext_runner.h"
 
 #include <algorithm>
@@ -378,7 +378,11 @@ void ExtEventRunner::switchMySide(int side, int flags, bool reveal) {
     // With several players, "the player" is nobody in particular.
     if (world.playAsSide >= 0 || world.mpRules) return;
     const bool computers = world.aiActive(side);
-    if (flags & 2) writeField(world.ai[static_cast<u32>(world.localSide) & 7], mind::active, 1);
+    if (flags & 2) {
+        const int left = world.localSide & 7;
+        if (!world.aiActive(left)) AiController(world, left).endPlans();
+        writeField(world.ai[static_cast<u32>(left)], mind::active, 1);
+    }
     world.localSide = side;
     if (reveal) world.revealTilesSeenByBuildingsAndUnits(side);
     if (!(flags & 1)) return;

@@ -1,5 +1,5 @@
 #include "formats/data/player_colours.h"
-#include "game/computer/ai_fields.h"
+#include "game/computer/ai_controller.h"
 #include "game/world/world.h"
 
 #include <algorithm>
@@ -88,6 +88,7 @@ void World::aiTakeover(int which) {
     if (!mpRules || aiActive(side)) return;
     for (Unit& unit : liveUnits(sides[side])) unit.selected = false;
     for (Building& building : liveBuildings(sides[side])) building.selected = false;
+    AiController(*this, side).endPlans();
     // Missions know nothing of a partner's own base, and many have no plan for the side that people play.
     const bool unplanned = side == coopPartner || (!skirmish && side == playerSide() &&
                                                    !readField(ai[side], mind::rebuildBuildings));
