@@ -75,11 +75,11 @@ void World::surrender(int which) {
         if (target && target->state != UnitState::Dead) destroyBuilding(*target, true);
     }
     for (const int slot : units) {
+        // Those in the air too: set down, they would keep the side in the game.
         Unit* target = unit(side, slot);
-        if (target && target->state != UnitState::Dead && !(target->flags & (unit::Carried | unit::Gone))) {
-            destroyUnit(*target);
-        }
+        if (target && target->state != UnitState::Dead && !(target->flags & unit::Gone)) destroyUnit(*target);
     }
+    for (Delivery& delivery : sides[side].deliveries) delivery.active = 0;
     if (humanMask >> side & 1 && sideOutcome[side] == 0) sideOutcome[side] = 2;
 }
 

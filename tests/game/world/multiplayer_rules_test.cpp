@@ -55,6 +55,31 @@ TEST(Rules, DecideWhichOrdersArePermitted) {
     EXPECT_EQ(game.world.modernMovement, 0);
 }
 
+// Neither what hangs under a carryall nor what a transport brings stays behind.
+TEST(Surrender, LeavesNobody) {
+    Game game;
+    World& world = game.world;
+    world.skirmish = 1;
+    world.setHumanSides(3, false);
+    game.building(1, Yard, 50, 50);
+    game.unit(0, Carryall, 10, 10);
+    const int harvester = game.unit(0, Harvester, 20, 20);
+    game.at(0, harvester).destX = 60;
+    world.evaluateAllExists();
+    world.addToPickupQueue(world.sides[0], game.at(0, harvester),
+                           world.pickupQueuePos(world.sides[0], game.at(0, harvester)), 100);
+    world.unitAdjustState(game.at(0, harvester), UnitState::AwaitingAirlift);
+    for (int tick = 0; tick < 2000 && !(game.at(0, harvester).flags & unit::Carried); ++tick) game.run(1);
+    ASSERT_TRUE(game.at(0, harvester).flags & unit::Carried);
+    world.queueDelivery(world.sides[0], 30, 30, Tank, 1, 0);
+    game.run(16);
+    world.queueDelivery(world.sides[0], 30, 30, Tank, 1, 0);
+    world.surrender(0);
+    game.run(2000);
+    EXPECT_EQ(world.sides[0].first(SlotKind::Unit), -1);
+    EXPECT_EQ(world.gameEndState(1), 1);
+}
+
 TEST(Teams, AreFriendsAmongThemselves) {
     Game game;
     SkirmishSetup setup;
