@@ -65,21 +65,27 @@ void World::surrender(int which) {
         if (!won) lost = 1;
         return;
     }
+    Side& s = sides[side];
+    // Whoever came out of a falling building, or was set down, would keep the side in the game.
+    s.unitSlots.fill({});
+    s.buildingSlot = {};
+    s.autoQueue.clear();
+    for (Delivery& delivery : s.deliveries) delivery.active = 0;
     // Copies: what dies may take other objects with it.
     std::vector<int> buildings, units;
-    for (const Building& building : liveBuildings(sides[side]))
-        buildings.push_back(static_cast<int>(building.slot));
-    for (const Unit& unit : liveUnits(sides[side])) units.push_back(static_cast<int>(unit.slot));
+    for (Building& b : liveBuildings(s)) {
+        b.flags |= building::NoSurvivors;
+        buildings.push_back(static_cast<int>(b.slot));
+    }
+    for (const Unit& unit : liveUnits(s)) units.push_back(static_cast<int>(unit.slot));
     for (const int slot : buildings) {
         Building* target = building(side, slot);
         if (target && target->state != UnitState::Dead) destroyBuilding(*target, true);
     }
     for (const int slot : units) {
-        // Those in the air too: set down, they would keep the side in the game.
         Unit* target = unit(side, slot);
         if (target && target->state != UnitState::Dead && !(target->flags & unit::Gone)) destroyUnit(*target);
     }
-    for (Delivery& delivery : sides[side].deliveries) delivery.active = 0;
     if (humanMask >> side & 1 && sideOutcome[side] == 0) sideOutcome[side] = 2;
 }
 

@@ -55,9 +55,11 @@ TEST(Rules, DecideWhichOrdersArePermitted) {
     EXPECT_EQ(game.world.modernMovement, 0);
 }
 
-// Neither what hangs under a carryall nor what a transport brings stays behind.
+// Neither what hangs under a carryall, nor what a transport brings or a factory has just finished.
 TEST(Surrender, LeavesNobody) {
-    Game game;
+    Data rules;
+    rules.templates.unit(Tank).builtAt = Factory;
+    Game game(64, 64, 0, rules);
     World& world = game.world;
     world.skirmish = 1;
     world.setHumanSides(3, false);
@@ -74,6 +76,8 @@ TEST(Surrender, LeavesNobody) {
     world.queueDelivery(world.sides[0], 30, 30, Tank, 1, 0);
     game.run(16);
     world.queueDelivery(world.sides[0], 30, 30, Tank, 1, 0);
+    game.building(0, Factory, 40, 40);
+    world.sides[0].unitSlots[0] = {.type = Tank, .progress = kProgressDone - 1};
     world.surrender(0);
     game.run(2000);
     EXPECT_EQ(world.sides[0].first(SlotKind::Unit), -1);
