@@ -174,8 +174,9 @@ void Session::drawEndPrompt(Ui& ui) {
     if (pause_.endShownAt == 0) pause_.endShownAt = now;
     const bool early = now - pause_.endShownAt < kPromptDelay;
     ui.notePage("end", early);
-    if (early) { // keys of the last fight must not end the game
+    if (early) { // keys and clicks of the last fight must not end the game
         ui.activate = ui.back = false;
+        ui.strayTaps.newPicture(SDL_GetTicksNS());
         return;
     }
     if (classicPages() && !data->isMission && endState() == End::Lost) return drawReplayPrompt(ui);
