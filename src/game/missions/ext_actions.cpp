@@ -418,6 +418,7 @@ void ExtEventRunner::fireAtObject(const std::array<i32, 4>& x, const std::array<
 void ExtEventRunner::objectAction(int kind, const std::array<i32, 4>& x, const std::array<i32, 4>& y,
                                   const std::array<i32, 6>& v, int object) {
     const int side = v[1] & 7;
+    Side& s = world.sides[static_cast<u32>(side)];
     const auto changedFlags = [&](u32 flags) {
         const u32 bit = 1u << (v[5] & 31);
         return v[3] == 0 ? flags | bit : v[3] == 1 ? flags & ~bit : v[3] == 2 ? flags ^ bit : flags;
@@ -430,6 +431,7 @@ void ExtEventRunner::objectAction(int kind, const std::array<i32, 4>& x, const s
         Unit* u = world.unit(side, object);
         if (!u) return;
         const auto& traits = world.templateOf(*u);
+        const u32 type = u->type;
         const bool dead = u->state == UnitState::Dead;
         switch (kind) {
         case eventkind::KillUnit:
@@ -469,6 +471,15 @@ void ExtEventRunner::objectAction(int kind, const std::array<i32, 4>& x, const s
         case eventkind::AirliftUnit: airliftUnit(side, x[0], y[0], v[4] != 0, object); break;
         default: break;
         }
+        if (u->type != type) { // it counts as what it is now
+            const int nextKind = world.kindOf(*u);
+            --s.unitsAlive[type];
+            ++s.unitsAlive[u->type];
+            s.harvesterCount += (nextKind == kind::Harvester) - (traits.kind == kind::Harvester);
+            const int carryalls = (nextKind == kind::Carryall) - (traits.kind == kind::Carryall);
+            s.carryallCount += carryalls;
+            s.carryallsAlive += carryalls;
+        }
         return;
     }
     Building* b = world.building(side, object);
@@ -494,7 +505,7 @@ void ExtEventRunner::objectAction(int kind, const std::array<i32, 4>& x, const s
     case eventkind::BuildingOwner:
         if (v[2] < 0 || v[2] >= kSides) break;
         b->flags |= building::InfiltratorEntering;
-        world.captureBuilding(side, v[2], object);
+        if (!world.captureBuilding(side, v[2], object)) b->flags &= ~building::InfiltratorEntering;
         break;
     case eventkind::BuildingType:
         if (v[2] >= 0 && v[2] < kBuildingTypes) {
@@ -502,6 +513,8 @@ void ExtEventRunner::objectAction(int kind, const std::array<i32, 4>& x, const s
             b->health = std::max(1, wrap(i64{next.maxHealth} + b->health - traits.maxHealth));
             b->flags = (b->flags & ~traits.flags) | next.flags;
             b->type = static_cast<u32>(v[2]);
+            --s.groupCount[traits.group % kBuildingTypes];
+            ++s.groupCount[next.group % kBuildingTypes];
         }
         break;
     case eventkind::BuildingFlag: b->flags = changedFlags(b->flags); break;

@@ -258,6 +258,19 @@ TEST_F(Script, ActsOnMatchingObjectsInTurn) {
     EXPECT_EQ((std::array{variable(9), variable(10), variable(11)}), (std::array{7, 3, 0}));
 }
 
+// Else a side could seem to have less than nothing of a type, and build no more of it.
+TEST_F(Script, WhatBecomesAnotherTypeIsCountedAsThat) {
+    const int tank = game.unit(0, Tank, 10, 10), plant = game.building(0, PowerPlant, 20, 20);
+    run({event({.kind = 53, .v = {0, 0, Harvester}}), event({.kind = 63, .v = {0, 0, Radar}})});
+    Side& side = world.sides[0];
+    EXPECT_EQ((std::array{side.harvesterCount, side.groupCount[Radar]}), (std::array{1, 1}));
+    world.destroyUnit(game.at(0, tank));
+    world.destroyBuilding(game.buildingAt(0, plant), true);
+    game.run(60);
+    EXPECT_EQ((std::array{side.harvesterCount, side.groupCount[Radar]}), (std::array{0, 0}));
+    EXPECT_EQ((std::array{side.unitsAlive[Tank], side.groupCount[PowerPlant]}), (std::array{0, 0}));
+}
+
 // Units change hands while they are walked; none is lost or doubled.
 TEST_F(Script, GivingAwayAllObjectsEnds) {
     for (int i = 0; i < 5; ++i) game.unit(1, Tank, 10 + 2 * i, 10);
