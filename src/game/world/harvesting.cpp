@@ -476,13 +476,15 @@ int World::pickupEntryFor(const Side& s, const Unit& carryall) const {
     return -1;
 }
 
-// Whether a carryall is on its way to the unit, which had then better wait on: were it sent back each time,
-// two carryalls could fly to and fro between two units for ever.
-static bool comesFor(const World& world, const Side& s, const PickupRequest& request) {
+// Whether a unit waits on for the carryall on its way: for one that is not far any more. Were that sent back,
+// too, two carryalls could fly to and fro between two units for ever.
+static bool isNearlyThere(const World& world, const Side& s, const PickupRequest& request) {
+    constexpr int kFar = 64; // cells, which take some 600 ticks
     const Unit* carryall = world.unit(s.index, static_cast<int>(request.carryallSlot));
     return request.state == pickup::Taken && carryall && world.kindOf(*carryall) == kind::Carryall &&
            carryall->state != UnitState::Dead && (carryall->flags & unit::OnJob) &&
-           carryall->targetSlot == request.unitSlot;
+           carryall->targetSlot == request.unitSlot &&
+           cellsApart(cellOf(carryall->x), cellOf(carryall->y), request.pickupX, request.pickupY) < kFar;
 }
 
 void World::updatePickupQueue(Side& s) {
@@ -499,7 +501,7 @@ void World::updatePickupQueue(Side& s) {
         Unit& u = s.units[request.unitSlot % s.units.size()];
         if (u.state == UnitState::AwaitingAirlift || u.state == UnitState::Carried) {
             if (request.state != pickup::Requested && request.state != pickup::Taken) continue;
-            if (++request.waitTicks < 80 || comesFor(*this, s, request)) continue;
+            if (++request.waitTicks < 80 || isNearlyThere(*this, s, request)) continue;
             unitAdjustState(u, static_cast<UnitState>(request.savedState));
         } else if (u.state == UnitState::Dead) {
             unitAdjustState(u, static_cast<UnitState>(request.savedState));
