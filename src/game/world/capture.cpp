@@ -161,6 +161,8 @@ void World::updateInfiltrating(Unit& unit) {
                 turnHostile();
                 vessen(side, "CAPTURE", false, 0, 0);
                 if (victim != side) vessen(victim, "BUILDINGLOST", false, 0, 0);
+            } else if (!sides[side].hasRoom(poolsGrow == 1)) {
+                return; // he waits inside until there is room
             } else {
                 target->flags &= ~building::InfiltratorEntering; // others may try again
             }

@@ -38,9 +38,10 @@ static void landCarryall(World& world, Unit& u);
 static void setDownCargo(World& world, Unit& u, Unit& cargo, PickupRequest& request);
 static void liftCargo(World& world, Unit& u, Unit& cargo, PickupRequest& request);
 
-void World::queueDelivery(Side& s, int x, int y, int type, int method, int value) {
+// False when all of the side's deliveries are still to come.
+bool World::queueDelivery(Side& s, int x, int y, int type, int method, int value) {
     const auto free = std::ranges::find_if(s.deliveries, [](const Delivery& d) { return d.active != 1; });
-    if (free == s.deliveries.end()) return;
+    if (free == s.deliveries.end()) return false;
     Delivery d;
     d.active = 1;
     d.x = x & 0xff;
@@ -52,6 +53,7 @@ void World::queueDelivery(Side& s, int x, int y, int type, int method, int value
     d.types[0] = static_cast<u8>(type);
     d.types[1] = kEnd;
     *free = d;
+    return true;
 }
 
 int World::carryallEntryPoint(int& x, int& y, int margin) const {

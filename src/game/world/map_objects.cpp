@@ -444,7 +444,9 @@ int World::addBuilding(int side, int type, int x, int y, bool initial, bool noFr
         }
     });
     if (traits.buildingClass == buildingclass::Refinery && !noFreeHarvester) {
-        queueDelivery(owner, x + 2, y + 1, special(Special::HarvesterType), 1, 4);
+        const int harvester = special(Special::HarvesterType);
+        if (!queueDelivery(owner, x + 2, y + 1, harvester, 1, 4))
+            returnCredits(side, unitCost(harvester, side));
     }
     if (traits.hasSkirt()) placeBuildingSkirt(x, y, type);
     return slot;

@@ -202,9 +202,12 @@ void World::specialWeapon(int side, int weaponKind, int x, int y) {
     const bool soldiers = saboteur || weaponKind == kind::StealthInfantry;
     const int soldier = special(saboteur ? Special::SaboteurType : Special::StealthInfantryType);
     if (cells.empty() || (soldiers && !inRange(soldier, kUnitTypes))) return;
-    // Soldiers whose door is taken stay ready, and so does everything while the side has no room for more.
+    const int count = weaponKind == kind::StealthInfantry ? vars().numberofdalvis
+                      : weaponKind == kind::Bomber        ? kBombers
+                                                          : 1;
+    // Soldiers whose door is taken stay ready, and so does everything while the side has no room for all.
     int exitX = 0, exitY = 0, toX = 0, toY = 0;
-    const bool leaves = sides[side].hasRoom(poolsGrow == 1) &&
+    const bool leaves = sides[side].hasRoom(poolsGrow == 1, static_cast<std::size_t>(std::max(count, 1))) &&
                         (!soldiers || findUnitExitBuilding(soldier, side, exitX, exitY, toX, toY, true));
     bool ready = false;
     for (ProductionSlot& slot : sides[side].unitSlots) {
@@ -238,8 +241,7 @@ void World::specialWeapon(int side, int weaponKind, int x, int y) {
     }
     case kind::StealthInfantry:
     case kind::Saboteur:
-        for (int i = saboteur ? 1 : vars().numberofdalvis; i > 0; --i)
-            addUnit(side, soldier, exitX, exitY, toX, toY, 0, 0);
+        for (int i = count; i > 0; --i) addUnit(side, soldier, exitX, exitY, toX, toY, 0, 0);
         return;
     default: return;
     }

@@ -79,8 +79,10 @@ struct Side {
     void linkObject(int slot, SlotKind kind);
     void freeObject(int slot);
 
-    // Whether allocObject would find a slot.
-    bool hasRoom(bool mayGrow) const { return !freeSlots.empty() || (mayGrow && links.size() < kPoolLimit); }
+    // Whether allocObject would find so many slots.
+    bool hasRoom(bool mayGrow, std::size_t count = 1) const {
+        return freeSlots.size() + (mayGrow ? kPoolLimit - links.size() : 0) >= count;
+    }
     int first(SlotKind kind) const { return head[static_cast<unsigned>(kind)]; }
     int next(int slot) const { return links[static_cast<unsigned>(slot)].next; }
     bool holds(int slot, SlotKind kind) const {

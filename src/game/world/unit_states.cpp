@@ -726,13 +726,13 @@ bool World::zazivUvurFlight(Unit& m) {
 }
 
 void World::launchOrnithopters(int side, int fromX, int fromY, int targetX, int targetY) {
-    for (int k = 0; k < 9; k += 3) {
+    for (int k = 0; k < kBombers; ++k) {
         const int slot = addUnit(side, special(Special::OrnithopterType), 5, 5, 5, 5, 0, 0);
         if (slot == -1) continue;
         Unit& u = sides[side].units[slot];
         int x = fromX;
         int y = fromY;
-        u.facing = u.turretFacing = carryallEntryPoint(x, y, k);
+        u.facing = u.turretFacing = carryallEntryPoint(x, y, 3 * k);
         u.x = static_cast<int>(static_cast<u32>(x) << 21);
         u.y = static_cast<int>(static_cast<u32>(y) << 21);
         u.z = 0x3c0000;

@@ -382,6 +382,7 @@ public:
     bool updateDead(Unit& unit);
     bool zazivUvurFlight(Unit& unit);
     void launchZazivUvur(int side, int x, int y);
+    static constexpr int kBombers = 3; // come at a time
     void launchOrnithopters(int side, int fromX, int fromY, int targetX, int targetY);
     void homeViewPosition(int side, int& x, int& y) const;
 
@@ -650,7 +651,7 @@ public:
 
     // ---------------------------------------------------------------- deliveries.cpp
 
-    void queueDelivery(Side& side, int x, int y, int type, int method, int value);
+    bool queueDelivery(Side& side, int x, int y, int type, int method, int value);
     int carryallEntryPoint(int& x, int& y, int margin) const;
     int edgeEntryPoint(int& x, int& y, int edge) const;
     void updateDeliveries(Side& side);

@@ -156,16 +156,15 @@ TEST(Capture, FailsWithoutRoomAndLeavesTheBuilding) {
     EXPECT_TRUE(game.flags(10, 10) & cell::Building);
 }
 
-TEST(Capture, CanBeTriedAgainAfterItFailed) {
+TEST(Capture, WaitsForRoom) {
     Game game;
     const int silo = game.building(1, Silo, 10, 10), engineer = game.unit(0, Engineer, 9, 10);
     game.world.orderAttackBuilding(0, engineer, 1, silo);
     const std::vector<i32> slots = std::exchange(game.world.sides[0].freeSlots, {});
     game.run(200);
-    EXPECT_EQ(game.world.unit(0, engineer), nullptr);
-    EXPECT_FALSE(game.buildingAt(1, silo).flags & building::InfiltratorEntering);
+    EXPECT_TRUE(game.world.unit(0, engineer));
     game.world.sides[0].freeSlots = slots;
-    game.world.orderAttackBuilding(0, game.unit(0, Engineer, 9, 10), 1, silo);
     game.run(200);
+    EXPECT_EQ(game.world.unit(0, engineer), nullptr);
     EXPECT_EQ(game.world.sides[0].groupCount[Silo], 1);
 }

@@ -154,6 +154,14 @@ TEST(Deliveries, ComeHoweverLargeAClosedPlaceIs) {
     EXPECT_EQ(game.world.sides[0].unitsAlive[Tank], 1);
 }
 
+TEST(Deliveries, PayForAFreeHarvesterThatCannotCome) {
+    Game game;
+    Side& side = game.world.sides[0];
+    for (Delivery& delivery : side.deliveries) delivery.active = 1;
+    game.world.addBuilding(0, Refinery, 10, 10, false, false, false);
+    EXPECT_EQ(side.creditsDrip, game.world.unitCost(Harvester, 0));
+}
+
 TEST(Deliveries, WaitForRoomInThePool) {
     Game game;
     Side& side = game.world.sides[0];

@@ -114,6 +114,20 @@ TEST(Orders, SoldiersOfThePalaceWaitForAFreeDoor) {
     }
 }
 
+TEST(Orders, BombersWaitForRoomForAll) {
+    Game game;
+    Side& side = game.world.sides[0];
+    side.unitSlots[0].type = Ornithopter;
+    side.unitSlots[0].progress = kProgressDone;
+    const std::vector<i32> slots = side.freeSlots;
+    side.freeSlots.resize(2);
+    game.world.specialWeapon(0, kind::Bomber, 30, 30);
+    EXPECT_EQ(side.unitsAlive[Ornithopter], 0);
+    side.freeSlots = slots;
+    game.world.specialWeapon(0, kind::Bomber, 30, 30);
+    EXPECT_EQ(side.unitsAlive[Ornithopter], 3);
+}
+
 TEST(Orders, ThatComeLateMeetNobodyElseInTheTargetsSlot) {
     Game game;
     World& world = game.world;
