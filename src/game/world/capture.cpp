@@ -154,6 +154,10 @@ void World::updateInfiltrating(Unit& unit) {
             if (alliance[victim][side] == 2) breakAlliance(victim, side);
         };
         if (kindOf(unit) == kind::Capturer) {
+            if (!sides[side].hasRoom(poolsGrow == 1)) { // he waits inside until there is
+                if ((ticks & 63) == 0) messages.push_back({kPoolFullMessage, ticks});
+                return;
+            }
             if (captureBuilding(victim, side, targetSlot)) {
                 ++sides[victim].buildingsLost;
                 ++sides[side].buildingsKilled;
@@ -161,8 +165,6 @@ void World::updateInfiltrating(Unit& unit) {
                 turnHostile();
                 vessen(side, "CAPTURE", false, 0, 0);
                 if (victim != side) vessen(victim, "BUILDINGLOST", false, 0, 0);
-            } else if (!sides[side].hasRoom(poolsGrow == 1)) {
-                return; // he waits inside until there is room
             } else {
                 target->flags &= ~building::InfiltratorEntering; // others may try again
             }
