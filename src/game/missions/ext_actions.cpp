@@ -436,7 +436,8 @@ void ExtEventRunner::objectAction(int kind, const std::array<i32, 4>& x, const s
         switch (kind) {
         case eventkind::KillUnit:
             if (dead) break;
-            if (v[4] == 0) {
+            // Without a trace, what hangs under a carryall stays behind, if there is room below.
+            if (v[4] == 0 || !world.endAirlift(*u)) {
                 world.destroyUnit(*u);
             } else {
                 u->state = UnitState::Dead;

@@ -346,12 +346,7 @@ void ExtEventRunner::airliftUnit(int side, int x, int y, bool ownDestination, in
     u->destX = x;
     u->destY = y;
     if (u->flags & unit::HoldsNextCell) {
-        if (Cell* next = world.cellAt(u->nextCellX, u->nextCellY)) {
-            next->flags &= ~cell::Vehicle;
-            if (next->flags & cell::Infantry)
-                next->flags = (next->flags & ~cell::Side) | (next->flags >> cell::InfantrySideShift & 7);
-            world.cellChanged(*next);
-        }
+        world.leaveCell(*u, u->nextCellX, u->nextCellY, u->nextSpot);
         u->flags &= ~unit::HoldsNextCell;
         u->nextCellX = u->cellX;
         u->nextCellY = u->cellY;

@@ -449,6 +449,22 @@ TEST_F(Script, FliesUnitsToTheirPlace) {
     EXPECT_EQ(std::pair(game.at(0, tank).cellX, game.at(0, tank).cellY), std::pair(40, 40));
 }
 
+// Else its cargo would hang in the air for good, where no enemy can reach it.
+TEST_F(Script, ACarryallThatIsTakenAwayLeavesItsCargo) {
+    game.unit(0, Carryall, 5, 5);
+    const int tank = game.unit(0, Tank, 20, 20);
+    run({event({.kind = 57, .x = {40}, .y = {40}, .flags = kOnce})});
+    for (int tick = 0; tick < 2000 && !(game.at(0, tank).flags & unit::Carried); ++tick) game.run(1);
+    ASSERT_TRUE(game.at(0, tank).flags & unit::Carried);
+    run({event({.kind = 50,
+                .v = {0, 0, 0, 0, 1},
+                .flags = kOnce,
+                .data = {0, 0, 0, 0, 0, 0, 0, 0, 0, 1, 0, 0, 0, 0, 0, 0, 0, Carryall}})});
+    game.run(100);
+    EXPECT_EQ(world.sides[0].unitsAlive[Carryall], 0);
+    EXPECT_FALSE(game.at(0, tank).flags & unit::Carried);
+}
+
 // What a script remembers (events that have run, counts, timers, chances, variables) is saved with the world.
 TEST_F(Script, GoesOnAfterLoading) {
     const int scout = game.unit(0, Tank, 5, 5);
