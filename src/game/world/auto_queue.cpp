@@ -101,7 +101,12 @@ void World::autoRemove(int side, int type) {
 }
 
 void World::autoCancelSlot(int side, int type) {
-    if (ProductionSlot* slot = slotOf(sides[side], type)) refundProduction(side, *slot, unitCost(type, side));
+    ProductionSlot* slot = slotOf(sides[side], type);
+    if (!slot) return;
+    refundProduction(side, *slot, unitCost(type, side));
+    int x, y, toX, toY;
+    if (Building* factory = findUnitExitBuilding(type, side, x, y, toX, toY, false))
+        factory->flags &= ~building::Producing;
 }
 
 void World::updateAutoQueue(int side) {

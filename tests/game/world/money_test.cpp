@@ -232,6 +232,16 @@ TEST_F(Money, ACancelReturnsEveryCredit) {
     }
 }
 
+TEST_F(Money, AFactoryRestsWhenItsUnitIsTakenOutOfTheQueue) {
+    build(Tank);
+    game.run(20);
+    EXPECT_TRUE(game.buildingAt(0, factory).flags & building::Producing);
+    world.autoRemove(0, Tank);
+    game.run(20);
+    EXPECT_FALSE(game.buildingAt(0, factory).flags & building::Producing);
+    EXPECT_EQ(money(side), 20000);
+}
+
 TEST_F(Money, ADestroyedFactoryReturnsWhatItsUnitCost) {
     build(Tank);
     game.run(60);
