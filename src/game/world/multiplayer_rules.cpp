@@ -55,7 +55,8 @@ bool World::orderAllowed(const Order& order) const {
     const OrderRow& row = rowOf(order.type);
     if (row.cheat) return false;
     if (row.rule == 0 || mpRuleBits & row.rule) return true;
-    return mpRuleBits & row.computerRule && !(humanMask >> (order.side & 7) & 1);
+    // The computer that plays on for somebody leads its army like the others.
+    return mpRuleBits & row.computerRule && (!isHuman(order.side) || aiActive(order.side));
 }
 
 void World::surrender(int which) {

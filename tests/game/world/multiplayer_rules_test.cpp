@@ -49,6 +49,9 @@ TEST(Rules, DecideWhichOrdersArePermitted) {
         game.world.setMpRules(row.rules);
         EXPECT_EQ(allowed(row.type, row.side), row.allowed) << row.rules << " " << static_cast<int>(row.type);
     }
+    game.world.setMpRules(mprule::ModernAi);
+    game.world.aiTakeover(0);
+    EXPECT_TRUE(allowed(OrderType::AttackMove, 0)) << "the computer plays on";
     game.world.setMpRules(0x24);
     EXPECT_EQ(game.world.rallyEnabled, 1);
     EXPECT_EQ(game.world.groupOrderLimit, 0);
