@@ -76,6 +76,7 @@ public:
 
     bool isWon(std::string_view campaignId, std::string_view stem) const;
     void markWon(std::string_view campaignId, std::string_view stem);
+    void add(const CommunityProgress& other);
 
 private:
     std::map<std::string, std::set<std::string>> won_; // lower-cased stems by lower-cased campaign id

@@ -70,6 +70,10 @@ void CommunityProgress::markWon(std::string_view campaignId, std::string_view st
     won_[lowerCase(campaignId)].insert(lowerCase(trim(stem)));
 }
 
+void CommunityProgress::add(const CommunityProgress& other) {
+    for (const auto& [campaign, stems] : other.won_) won_[campaign].insert(stems.begin(), stems.end());
+}
+
 bool communityStepWon(const CommunityCampaign& campaign, std::int32_t step,
                       const CommunityProgress& progress) {
     return inRange(campaign, step) && anyWon(campaign, campaign.steps[step], progress);

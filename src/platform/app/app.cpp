@@ -40,7 +40,7 @@ App::App(Options given)
     setArtPackFolders(options.artpackDir);
     // Not while the menu's process, which this one paints for, may be exchanging a pack.
     if (!options.paintPreviews) ArtPackDownloader::restoreReplacedPacks();
-    settings = Settings::load();
+    settings = storedSettings = Settings::load();
     interactive = !scriptedRun;
     if (interactive && !switchValue("VYR_NO_LOG_FILE")) openLog();
     if (!options.renderPreviews.empty() || !options.renderClips.empty()) preparePreviewPack();
@@ -140,7 +140,8 @@ void App::persistSettings() {
         if (stableSettingsText(settings) == safeModeSettings) return;
         safeModeActive = false;
     }
-    const bool saved = settings.save();
+    const bool saved = saveChanges(settings, storedSettings);
+    if (saved) storedSettings = settings;
     if (!saved) SDL_Log("Could not save settings to %s", Settings::path().c_str());
     if (!saved && !settingsUnsaved) { // once, not with each change
         gameNotice = trs("Your settings could not be saved to %s", Settings::path());

@@ -173,6 +173,7 @@ private:
     // --- Members, in the order they are made ---------------------------------------------------------------
     Options options;
     Settings settings;
+    Settings storedSettings;      // as this program last read or wrote them
     bool interactive = true;      // else nothing of the user is changed and no input is taken
     bool commandLineMode = false; // its overrides must not reach settings.ini
     std::string previewPackDir;   // a temporary folder of ours

@@ -58,6 +58,9 @@ const SettingRow& rowOf(bool Settings::* field);
 const SettingRow& rowOf(int Settings::* field);
 const SettingRow& rowOf(std::string Settings::* field);
 
+// Writes only what differs from `before` into settings.ini: another program may have changed the rest since.
+bool saveChanges(const Settings& settings, const Settings& before);
+
 // Is the word one of "original|enhanced|3d"?
 bool isOneOf(std::string_view word, std::string_view choices);
 

@@ -164,4 +164,16 @@ bool Settings::save() const {
     return false;
 }
 
+bool saveChanges(const Settings& settings, const Settings& before) {
+    safefs::Bytes now;
+    if (!safefs::readAll(Settings::path(), now) || now.empty()) return settings.save();
+    Settings merged = Settings::load();
+    for (const SettingRow& row : settingRows()) {
+        if (!row.read || !row.write) continue;
+        if (const std::string value = row.write(settings); value != row.write(before))
+            row.read(merged, value);
+    }
+    return merged.save();
+}
+
 } // namespace vyr::platform

@@ -32,6 +32,7 @@ void Menu::loadCommunityProgress() {
 void Menu::saveCommunityProgress() {
     const std::string path = communityProgressPath();
     if (!persistent_ || path.empty()) return;
+    communityProgress_.add(readCommunityProgress(path)); // another program may have won since
     std::string error;
     const auto write = [&](const std::string& target, std::span<const std::uint8_t> bytes) {
         return writeFileAtomic(target, bytes, error);

@@ -221,6 +221,21 @@ TEST_F(SettingsFile, EveryValueComesBack) {
     EXPECT_NE(textOf(odd), textOf(Settings()));
 }
 
+TEST_F(SettingsFile, TwoProgramsKeepEachOthersChanges) {
+    const Settings before = loaded(textOf(Settings()));
+    Settings one = before, other = before;
+    one.applyPreset(Preset::ThreeD);
+    one.playerName = "Ada";
+    other.musicVolume = 0.5f;
+    ASSERT_TRUE(saveChanges(one, before) && saveChanges(other, before));
+    one.musicVolume = 0.5f;
+    EXPECT_EQ(textOf(Settings::load()), textOf(one));
+
+    std::filesystem::remove(file);
+    ASSERT_TRUE(saveChanges(one, one));
+    EXPECT_EQ(textOf(Settings::load()), textOf(one)) << "a file that is gone is written whole";
+}
+
 TEST_F(SettingsFile, ValuesAreBroughtIntoRange) {
     struct Case {
         const char* line;

@@ -1,12 +1,15 @@
 // From the mission lists and campaigns to the start of a mission, and the progress that is kept.
 #include "menu_pages.h"
 #include "platform/data/community_text.h"
+#include "support/temp_dir.h"
 
 #include <gtest/gtest.h>
 
 #include <filesystem>
 #include <format>
 #include <fstream>
+
+#include <stdlib.h>
 
 using namespace vyr;
 using namespace vyr::platform;
@@ -174,4 +177,19 @@ TEST_F(MissionPages, ALongBriefingScrolls) {
     ui.handleEvent(wheel);
     frame();
     EXPECT_TRUE(find(kEnd));
+}
+
+TEST_F(MissionPages, AWinLeavesThoseOfAnotherProgram) {
+    const test::TempDir user;
+    setenv("VYR_PREF_DIR", user.path().c_str(), 1);
+    menu.setPersistent(true);
+    menu.setData(std::string(CORVANE_SAMPLE_DIR) + "/data");
+    test::writeText(communityProgressPath(), "[other]\nwon=theirs\n");
+    GameStart start;
+    start.map = "IC01.MAP";
+    start.origin = 3;
+    menu.keepWin(start);
+    unsetenv("VYR_PREF_DIR");
+    const std::string kept = test::readText(user / "community_progress.ini");
+    EXPECT_TRUE(kept.contains("theirs") && kept.contains("ic01")) << kept;
 }
