@@ -158,8 +158,7 @@ public:
 
     void scanSkirmishMaps() {
         loadReferenceText();
-        const formats::IniFile list =
-            formats::readIni(formats::findFileInFolder(mapsDir, "MultiplayerMaps.ini"));
+        const formats::IniFile list = formats::readIni(formats::findFileInFolder(mapsDir, kMapList));
         if (const formats::IniPairs* maps = formats::iniSection(list, "maps"))
             addListedMaps(*maps);
         else

@@ -18,6 +18,8 @@ namespace vyr::platform {
 inline constexpr std::array kHouseNames{formats::names::kHouses[0], formats::names::kHouses[1],
                                         formats::names::kHouses[2]};
 
+inline constexpr const char* kMapList = "MultiplayerMaps.ini"; // the skirmish maps, beside them
+
 struct MissionInfo {
     std::string mapFile; // a game is started with it
     std::string title;

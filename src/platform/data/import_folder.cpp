@@ -3,8 +3,11 @@
 #include "formats/archives/target_path.h"
 #include "formats/data/files.h"
 #include "formats/data/names.h"
+#include "formats/text/folders.h"
+#include "formats/text/ini_file.h"
 #include "formats/text/text_tools.h"
 #include "platform/base/safefs.h"
+#include "platform/data/catalog.h"
 #include "platform/data/data_folder.h"
 
 #include <SDL3/SDL_log.h>
@@ -32,14 +35,34 @@ static std::string replacedFolder(const ImportFolder& folder) {
     return folder.path + ".old";
 }
 
-// Of what an import replaces, maps, missions and campaigns that the new one lacks stay: they may be the
-// player's own.
+// The new list of skirmish maps gets the lines of those that only the older one names.
+static bool keepListedMaps(const std::string& old, const std::string& import, std::string& error) {
+    const auto listIn = [](const std::string& folder) {
+        return formats::findFileInFolder(formats::dataSubdir(dataDirIn(folder), formats::names::kMaps),
+                                         kMapList);
+    };
+    const std::string list = listIn(import);
+    const formats::IniFile before = formats::readIni(listIn(old)), now = formats::readIni(list);
+    const formats::IniPairs* maps = formats::iniSection(before, "maps");
+    if (!maps || !formats::iniSection(now, "maps")) return true;
+    std::string lines;
+    for (const auto& [map, title] : *maps)
+        if (formats::iniGet(now, "maps", map).empty()) lines += map + "=" + title + "\r\n";
+    if (lines.empty()) return true;
+    const std::string text = formats::readText(list).value_or("") + "\r\n[maps]\r\n" + lines;
+    return writeFileAtomic(list, std::span(reinterpret_cast<const std::uint8_t*>(text.data()), text.size()),
+                           error);
+}
+
+// Of what an import replaces, maps, missions, campaigns, music and films that the new one lacks stay: they
+// may be the player's own.
 static void removeReplaced(const ImportFolder& folder) {
     namespace names = formats::names;
     const fs::path old = replacedFolder(folder);
     const auto mayHoldOwn = [](const fs::path& part) {
         return std::ranges::any_of(
-            std::array{names::kMaps, names::kMissions, names::kCustomCampaigns},
+            std::array{names::kMaps, names::kMissions, names::kCustomCampaigns, names::kMusic,
+                       names::kMovies},
             [&](const char* name) { return formats::sameNoCase(part.string(), name); });
     };
     std::vector<fs::path> files;
@@ -52,16 +75,16 @@ static void removeReplaced(const ImportFolder& folder) {
     }
     if (failed) return; // nothing there, or not to be read
     formats::TargetPaths targets(folder.path);
-    for (const fs::path& file : files) {
+    std::string error;
+    const bool kept = std::ranges::all_of(files, [&](const fs::path& file) {
         const fs::path target = targets.of(file.generic_string());
-        std::string error;
-        if (!fs::exists(target, missing) && (!safefs::ensureDir(target.parent_path(), &error) ||
-                                             !safefs::movePath(old / file, target, error))) {
-            SDL_Log("The older import stays in %s: %s", old.c_str(), error.c_str());
-            return;
-        }
-    }
-    safefs::removeTree(old);
+        return fs::exists(target, missing) || (safefs::ensureDir(target.parent_path(), &error) &&
+                                               safefs::movePath(old / file, target, error));
+    });
+    if (kept && keepListedMaps(old, folder.path, error))
+        safefs::removeTree(old);
+    else
+        SDL_Log("The older import stays in %s: %s", old.c_str(), error.c_str());
 }
 
 ImportFolder importFolder(const std::string& root, const std::string& name, const std::string& identity) {

@@ -1,5 +1,6 @@
 #include "platform/data/game_import.h"
 
+#include "formats/text/ini_file.h"
 #include "platform/data/data_folder.h"
 #include "platform/data/download_watch.h"
 #include "platform/data/import_task.h"
@@ -86,20 +87,27 @@ TEST_F(GameImport, AFailedImportLeavesTheOlderOne) {
     EXPECT_THAT(imports(), UnorderedElementsAre("a"));
 }
 
-TEST_F(GameImport, ANewerEditionLeavesThePlayersOwnMaps) {
+TEST_F(GameImport, ANewerEditionLeavesWhatThePlayerAdded) {
     const std::string data = import("a.exe", kGame).dataDir;
     const std::vector<std::string> own{data + "/maps/2PLAY20.MAP", data + "/Missions/RC01.MIS",
-                                       root + "/a/Torvana/CustomCampaignData/RedCoast/config.ini"};
+                                       root + "/a/Torvana/CustomCampaignData/RedCoast/config.ini",
+                                       root + "/a/Torvana/movies/V_BR01_E.VQA"};
     for (const std::string& file : own) writeText(file, "own");
     writeText(data + "/maps/2PLAY1.MAP", "older");
     writeText(data + "/older.txt", "older");
+    writeText(data + "/maps/MultiplayerMaps.ini", "[Maps]\n2PLAY1=Older\n2PLAY20=My own\n");
     auto newer = kGame;
     newer.push_back({"Torvana/DATA/Maps/2PLAY1.MAP", "newer"});
+    newer.push_back({"Torvana/DATA/Maps/MultiplayerMaps.ini", "[maps]\n2PLAY1=Newer"});
     ASSERT_TRUE(import("a.exe", newer).ok);
     EXPECT_EQ(readText(data + "/Maps/2PLAY1.MAP"), "newer");
     EXPECT_EQ(readText(data + "/Maps/2PLAY20.MAP"), "own") << "one folder, not a second in another case";
+    const formats::IniFile list = formats::readIni(data + "/Maps/MultiplayerMaps.ini");
+    EXPECT_EQ(*formats::iniSection(list, "maps"),
+              (formats::IniPairs{{"2PLAY1", "Newer"}, {"2PLAY20", "My own"}}));
     EXPECT_EQ(readText(own[1]), "own");
     EXPECT_EQ(readText(own[2]), "own");
+    EXPECT_EQ(readText(own[3]), "own");
     EXPECT_FALSE(fs::exists(data + "/older.txt"));
     EXPECT_THAT(imports(), UnorderedElementsAre("a"));
 }
