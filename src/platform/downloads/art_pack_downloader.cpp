@@ -168,7 +168,8 @@ bool ArtPackDownloader::fetchManifest() {
 
 // Without names this is a check alone.
 void ArtPackDownloader::work(const Names& names) {
-    if ((names.empty() || !status().hasManifest) && !fetchManifest()) return;
+    if ((names.empty() || !status().hasManifest || std::exchange(outdated_, false)) && !fetchManifest())
+        return;
     if (names.empty()) return;
     const Manifest manifest = status().manifest;
 

@@ -149,6 +149,7 @@ private:
     std::thread worker_;
     std::atomic<bool> cancel_ = false, busy_ = false;
     bool autoCheckUsed_ = false;
+    bool outdated_ = false; // perhaps: the manifest promised another file than came. The worker's
 };
 
 std::string formatBytes(std::uint64_t bytes);

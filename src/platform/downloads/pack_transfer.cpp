@@ -20,6 +20,7 @@ namespace fs = std::filesystem;
 namespace {
 
 constexpr int kMostResumptions = 100;
+constexpr const char* kWrongSize = "the download has the wrong size - please retry";
 
 using File = std::unique_ptr<std::FILE, int (*)(std::FILE*)>;
 
@@ -55,7 +56,7 @@ bool ArtPackDownloader::downloadZip(const Manifest& item, const fs::path& partia
     for (std::size_t attempt = 0; attempt < 2 * item.urls.size();) {
         const std::string& url = item.urls[attempt % item.urls.size()];
         std::uint64_t written = have, startBytes = have;
-        bool writes = true;
+        bool writes = true, otherFile = false;
         const double start = secondsNow();
         change([&](Status& status) { status.done = have; });
         SDL_Log("Art pack: downloading %s%s", url.c_str(),
@@ -64,7 +65,10 @@ bool ArtPackDownloader::downloadZip(const Manifest& item, const fs::path& partia
         File file(nullptr, std::fclose);
         const auto open = [&](int, bool isRest, std::int64_t length) {
             if (!isRest) written = startBytes = 0; // the whole file comes
-            if (length > 0 && static_cast<std::uint64_t>(length) > item.size - written) return false;
+            const auto missing = static_cast<std::int64_t>(item.size - written);
+            // Such as a page to log in: what has arrived so far is worth more.
+            otherFile = length > 0 && (isRest ? length > missing : length != missing);
+            if (otherFile) return false;
             file.reset(std::fopen(partial.c_str(), written > 0 ? "ab" : "wb"));
             writes = file != nullptr;
             return writes;
@@ -87,9 +91,11 @@ bool ArtPackDownloader::downloadZip(const Manifest& item, const fs::path& partia
         if (!writes) return fail(State::Failed, "cannot write " + partial.string() + " (disk full?)");
         if (result.ok && written == item.size) return true;
 
-        lastError = !result.ok ? result.error
-                               : std::format("download incomplete ({} of {})", formatBytes(written),
-                                             formatBytes(item.size));
+        if (otherFile) outdated_ = true;
+        lastError = otherFile    ? kWrongSize
+                    : !result.ok ? result.error
+                                 : std::format("download incomplete ({} of {})", formatBytes(written),
+                                               formatBytes(item.size));
         SDL_Log("Art pack: %s failed: %s", url.c_str(), lastError.c_str());
         have = usableSize(partial, item.size);
         const bool moved = have > std::exchange(onDisk, have);
@@ -108,7 +114,7 @@ bool ArtPackDownloader::verify(const Manifest& item, const fs::path& partial) {
     std::error_code failed;
     if (fs::file_size(partial, failed) != item.size || failed) {
         fs::remove(partial, failed);
-        return fail(State::Failed, "the download has the wrong size - please retry");
+        return fail(State::Failed, kWrongSize);
     }
     const File file(std::fopen(partial.c_str(), "rb"), std::fclose);
     formats::Sha256 sum;
@@ -123,6 +129,7 @@ bool ArtPackDownloader::verify(const Manifest& item, const fs::path& partial) {
     const std::string found = sum.finishHex();
     if (found == item.sha256) return true;
     fs::remove(partial, failed);
+    outdated_ = true;
     SDL_Log("Art pack: sha256 %s, expected %s", found.c_str(), item.sha256.c_str());
     return fail(State::Failed, "checksum mismatch - the download was damaged, please retry");
 }

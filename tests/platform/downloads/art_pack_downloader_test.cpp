@@ -148,6 +148,21 @@ TEST_F(Downloads, KeepWhatHasArrivedWhenNothingMoreComes) {
     EXPECT_EQ(downloader.status().message, "HTTP 503");
     EXPECT_EQ(ranges().size(), 2);
     EXPECT_EQ(readText(partial()), zip.substr(0, 150'000));
+    server.set("/art.zip", {.body = "<html>Log in</html>", .ranges = false});
+    EXPECT_EQ(download(), State::Failed);
+    EXPECT_EQ(readText(partial()), zip.substr(0, 150'000));
+}
+
+TEST_F(Downloads, ASecondAttemptFindsThePackThatWasPublishedMeanwhile) {
+    for (const char* newer : {"first", "a longer one"}) {
+        publish("other");
+        downloader.check();
+        ASSERT_EQ(wait(), State::Ready);
+        publish(newer, "2.0");
+        EXPECT_EQ(download(), State::Failed);
+        EXPECT_EQ(download(), State::Done) << downloader.status().message;
+        EXPECT_EQ(readText(packs() + "/art/text"), newer);
+    }
 }
 
 TEST_F(Downloads, TakeNothingButWhatWasPromised) {
