@@ -140,7 +140,8 @@ std::string Movies::baseStemFor(const std::string& name, int house) const {
 }
 
 std::vector<std::string> Movies::searchFolders() const {
-    std::vector<std::string> folders = activeLanguage().movieDirs;
+    const formats::lang::Resolved& language = activeLanguage();
+    std::vector<std::string> folders = language.movieDirs;
     const auto add = [&](std::string folder) {
         if (!folder.empty()) folders.push_back(std::move(folder));
     };
@@ -151,6 +152,13 @@ std::vector<std::string> Movies::searchFolders() const {
     add(moviesDir.empty() ? appMoviesDir({}) : moviesDir);
     add(portableMoviesDir());
     for (const std::string& folder : documentsMovieDirs()) add(folder);
+    // Those with films in the player's language come first: the data folder's may all be in another one.
+    const std::string ending = std::string{'_', language.cutsceneLetter} + std::string(kExtension);
+    std::stable_partition(
+        folders.begin() + std::ssize(language.movieDirs), folders.end(), [&](const std::string& folder) {
+            return std::ranges::any_of(filmsIn(folder),
+                                       [&](const auto& film) { return film.first.ends_with(ending); });
+        });
     return folders;
 }
 

@@ -80,6 +80,18 @@ TEST_F(MoviesTest, FilmsInOtherLanguagesStandIn) {
     EXPECT_EQ(movies.locate(""), "");
 }
 
+TEST_F(MoviesTest, AddedFilmsInThePlayersLanguageComeBeforeTheGamesOwn) {
+    sampledata::writeFile(root / "movies/v_br01_e.vqa", std::string_view("film"));
+    sampledata::writeFile(root / "movies/v_br02_e.vqa", std::string_view("film"));
+    sampledata::writeFile(root / "own/v_br01_g.vqa", std::string_view("film"));
+    movies.moviesDir = (root / "own").string();
+    movies.setData((root / "data").string());
+    settings.language = "de";
+    platform::applyLanguage(settings, (root / "data").string());
+    EXPECT_EQ(movies.locate("v_br01_g"), (root / "own/v_br01_g.vqa").string());
+    EXPECT_EQ(movies.locate("v_br02_g"), (root / "movies/v_br02_e.vqa").string());
+}
+
 TEST_F(MoviesTest, TheGalleryListsEveryFilmOfTheGame) {
     const std::vector<Movies::Entry>& all = Movies::gallery();
     ASSERT_EQ(all.size(), 41u);
