@@ -125,6 +125,10 @@ public:
         inputPos = archive.dataStart;
         progress.bytesTotal = archive.dataEnd - archive.dataStart;
     }
+    ~Writer() override {
+        std::error_code ignored;
+        if (!unfinished_.empty()) fs::remove(unfinished_, ignored);
+    }
 
     bool begin(const std::vector<const File*>& files) override {
         paths_.clear();
@@ -133,7 +137,8 @@ public:
                 std::string_view(file->path).substr(options_.stripPrefix ? options_.prefix.size() : 0)));
             ensureFolder(fs::path(paths_.back()).parent_path());
         }
-        output_.reset(std::fopen(paths_.front().c_str(), "wb"));
+        unfinished_ = paths_.front() + ".part"; // a film from before stays until the new one is whole
+        output_.reset(std::fopen(unfinished_.c_str(), "wb"));
         if (!output_) throw Error(ErrorKind::Io, "cannot write " + paths_.front());
         progress.currentFile = files.front()->path;
         return report();
@@ -149,8 +154,11 @@ public:
     }
     bool end() override {
         if (std::fclose(output_.release()) != 0) failed(); // a full disk often shows only now
+        std::error_code error;
+        fs::rename(unfinished_, paths_.front(), error);
+        if (error) throw Error(ErrorKind::Io, "cannot write " + paths_.front() + ": " + error.message());
+        unfinished_.clear();
         for (const std::string& path : std::span(paths_).subspan(1)) {
-            std::error_code error;
             fs::copy_file(paths_.front(), path, fs::copy_options::overwrite_existing, error);
             if (error) throw Error(ErrorKind::Io, "cannot write " + path + ": " + error.message());
         }
@@ -196,6 +204,7 @@ private:
     ExtractResult& result_;
     const std::function<bool(const Progress&)>& report_;
     std::vector<std::string> paths_; // of the files that share the data; the first is written, then copied
+    std::string unfinished_;
     std::unique_ptr<std::FILE, int (*)(std::FILE*)> output_{nullptr, std::fclose};
     std::uint64_t sinceReport_ = 0;
 };

@@ -145,6 +145,11 @@ TEST_F(GameImport, FilmsAloneGoBesideTheImports) {
     EXPECT_EQ(result.dataDir, "in use");
     EXPECT_EQ(readText(result.moviesDir + "/a.vqa"), "film");
     EXPECT_EQ(result.moviesDir, (dir / "Movies").string());
+
+    const ImportResult stopped = import("films.exe", {{"Torvana/Movies/a.vqa", "again"}},
+                                        [](const auto& p) { return p.currentFile.empty(); });
+    EXPECT_TRUE(stopped.cancelled);
+    EXPECT_EQ(readText(result.moviesDir + "/a.vqa"), "film");
 }
 
 TEST_F(GameImport, SaysWhyNothingWasImported) {
