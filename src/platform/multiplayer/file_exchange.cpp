@@ -154,8 +154,9 @@ void FileExchange::pollClient(std::uint64_t now) {
 void FileExchange::follow(std::uint64_t now) {
     receiver_->poll(now);
     transfer.fraction = receiver_->progress();
-    transfer.receivedBytes = receiver_->storedBytes;
     transfer.totalBytes = receiver_->wantedBytes;
+    transfer.receivedBytes = // with what has arrived of the file under way
+        static_cast<std::uint64_t>(transfer.fraction * static_cast<float>(transfer.totalBytes));
     transfer.stage = TransferStatus::Getting;
     if (!receiver_->ended()) return;
     const bool failed = receiver_->state == net::FileTransfer::Failed;
