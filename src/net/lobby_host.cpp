@@ -301,6 +301,10 @@ void LobbyHost::upkeep(u64 now) {
         note(player.name + " left (connection lost)");
         eraseRow(row);
     }
+    if (!lobbyBlocker(state).empty()) { // somebody left or joined: the lobby says what the start waits for
+        cancelBriefing();
+        cancelMovies();
+    }
     for (int row = 1; row < std::ssize(state.rows); ++row) {
         if (state.rows[row].peer < 0 || (!dirty_ && now - clients_[row].lastSent <= 499)) continue;
         send(row);

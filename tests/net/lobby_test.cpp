@@ -280,6 +280,21 @@ TEST_F(Lobby, AMissionIsBriefedWatchedAndPlayedTogether) {
     EXPECT_EQ(start.players[2].side, 0);
 }
 
+TEST_F(Lobby, ABriefingEndsWhenThePartnerLeaves) {
+    LobbySettings settings;
+    settings.mode = LobbyMode::CoopMission;
+    settings.mission = "V1V1.MAP";
+    settings.missionSide = 0;
+    open(1, settings);
+    ready();
+    ASSERT_TRUE(host->beginBriefing());
+    run(200);
+    EXPECT_TRUE(host->state.briefingActive);
+    clients[0]->leave();
+    run(200);
+    EXPECT_FALSE(host->state.briefingActive);
+}
+
 TEST(LobbySeats, AResumedGameGivesBackTheSeats) {
     game::MpStart saved;
     for (const char* name : {"A", "B", "C"}) {
