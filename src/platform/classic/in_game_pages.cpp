@@ -243,7 +243,7 @@ void InGamePages::parseTitle(const std::string& name) {
     saveSlot_ = slot ? slot->slot : -1;
     if (saveTitle_.empty())
         jump("SAVE_DESC");
-    else if (slot && slot->exists)
+    else if (slot && listSaveSlots(false)[static_cast<std::size_t>(slot->slot)].exists) // now, by any window
         jump("CONFIRM_OVERWRITE");
     else
         save();

@@ -47,6 +47,7 @@ void Session::forgetOldWorld() {
     if (classic_) classic_->page = render::ClassicSidebar::Page::Strips;
     pause_.endShownAt = 0;
     pause_.endPromptShown = false;
+    loadedWon_ = false;
 }
 
 std::unique_ptr<game::World> Session::makeWorld() {

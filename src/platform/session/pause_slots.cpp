@@ -2,6 +2,8 @@
 #include "platform/session/session.h"
 #include "render/text/translate.h"
 
+#include <SDL3/SDL_timer.h>
+
 #include <algorithm>
 #include <cmath>
 
@@ -35,6 +37,7 @@ void Session::openSlots(bool save) {
     pause_.options = false;
     pause_.slotMessage.clear();
     pause_.slotScroll = 0;
+    pause_.slotsOpenedAt = SDL_GetTicksNS();
     slotList_ = listSaveSlots(!save);
     pause_.slotRow = std::max(save ? slotToSaveIn(slotList_) : newestSave(slotList_), 0);
 }
@@ -46,11 +49,16 @@ void Session::slotAction(int row) {
         if (!leaveForSlot(slot, error)) pause_.slotMessage = tr(error.c_str());
         return;
     }
+    // Another window may have saved there since the page was opened: nobody has seen that save yet.
+    const bool wasFree = !slotList_[static_cast<std::size_t>(row)].exists;
+    slotList_ = listSaveSlots(false);
+    if (wasFree && slotList_[static_cast<std::size_t>(row)].exists) return pause_.slotMessage.clear();
     if (saveToSlot(slot, error, "", false)) {
         slotList_ = listSaveSlots(false);
         pause_.slotMessage = trf("Saved to slot %d", slot + 1);
     } else {
         pause_.slotMessage = std::string(tr("Save failed:")) + " " + tr(error.c_str());
+        notice = pause_.slotMessage; // the page has no room for all of it
     }
 }
 
@@ -73,14 +81,14 @@ void Session::drawPauseSlots(Ui& ui) {
             detail = tr(slot.error.contains("version") ? "incompatible version" : "unreadable");
         rows.push_back({slotTitle(slot, true), detail, save || slot.readable});
     }
-    const bool byKey = ui.activate;
+    const bool byKey = ui.activate && SDL_GetTicksNS() >= pause_.slotsOpenedAt + ui.strayTaps.patience;
     const int activated = ui.list({panel.x + 20 * b, panel.y + head, width - 40 * b, listHeight}, rows,
                                   pause_.slotRow, pause_.slotScroll);
     const bool valid = pause_.slotRow >= 0 && pause_.slotRow < static_cast<int>(slotList_.size());
     const SaveSlot* selected = valid ? &slotList_[static_cast<std::size_t>(pause_.slotRow)] : nullptr;
 
     const bool overwrites = save && selected && selected->exists;
-    // A hurried double click comes before anybody has read that a save is lost.
+    // A hurried double click or second key comes before anybody has read that a save is lost.
     const bool chosen = activated >= 0 && (byKey || !overwrites);
 
     const float messageY = panel.y + head + listHeight + 12 * b;

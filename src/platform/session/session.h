@@ -423,6 +423,7 @@ private:
         int optionsRows = 0; // drawn last
         SlotPage slots = SlotPage::None;
         int slotRow = 0;
+        std::uint64_t slotsOpenedAt = 0; // ns
         float slotScroll = 0;
         std::string slotMessage;
         bool briefing = false;

@@ -143,7 +143,7 @@ void Ui::keyPressed(const SDL_KeyboardEvent& event) {
     case SDLK_TAB: tab += event.mod & SDL_KMOD_SHIFT ? -1 : 1; break;
     case SDLK_RETURN:
     case SDLK_SPACE:
-    case SDLK_KP_ENTER: activate = true; break;
+    case SDLK_KP_ENTER: activate |= !event.repeat; break; // who holds it answers no question that it opens
     case SDLK_ESCAPE: back = true; break;
     case SDLK_PAGEUP: --page; break;
     case SDLK_PAGEDOWN: ++page; break;

@@ -26,10 +26,11 @@ protected:
 
     void point(float x, float y) { ui.handleEvent(platform::mouseMoveEvent(x, y)); }
     void button(bool down, float x, float y) { ui.handleEvent(platform::mouseButtonEvent(down, x, y)); }
-    void key(SDL_Keycode code) {
+    void key(SDL_Keycode code, bool repeat = false) {
         SDL_Event event{};
         event.type = SDL_EVENT_KEY_DOWN;
         event.key.key = code;
+        event.key.repeat = repeat;
         ui.handleEvent(event);
     }
     void type(const char* text) {

@@ -17,8 +17,8 @@ protected:
     SavePage() { setenv("VYR_PREF_DIR", folder.path().c_str(), 1); }
     ~SavePage() override { unsetenv("VYR_PREF_DIR"); }
 
-    void press(SDL_Keycode code) {
-        key(code);
+    void press(SDL_Keycode code, bool repeat = false) {
+        key(code, repeat);
         ui.beginFrame();
         pages.frame(false);
         ui.endFrame();
@@ -52,6 +52,13 @@ TEST_F(SavePage, AQuestionKeepsTheChosenSlotAndName) {
     type("Again");
     press(SDLK_RETURN);
     EXPECT_EQ(saved, 0);
+
+    pages.openDialog("SAVE");
+    std::string error; // another window saves
+    ASSERT_TRUE(writeSaveSlot(0, game::writeCampaignSaveFile(campaignSaveMeta(0, 2, 1, "")), error)) << error;
+    type("Third");
+    press(SDLK_RETURN);
+    EXPECT_EQ(pages.stack.back(), "CONFIRM_OVERWRITE");
 }
 
 TEST_F(SavePage, AskedTwiceTheSameGameIsDeleted) {
@@ -85,7 +92,10 @@ TEST_F(SavePage, AfterADeletionTheNextGameIsChosen) {
     pages.setup(std::string(CORVANE_SAMPLE_DIR) + "/data", nullptr, false, "", "");
     pages.openDialog("DELETEGAME");
     for (int i = 0; i < 3; ++i) press(SDLK_UP);
-    for (int i = 0; i < 4; ++i) press(SDLK_RETURN); // delete, yes, delete, yes
+    for (int i = 0; i < 4; ++i) { // delete, yes, delete, yes
+        press(SDLK_RETURN);
+        for (int held = 0; held < 6; ++held) press(SDLK_RETURN, true);
+    }
     const std::vector<SaveSlot> slots = listSaveSlots(false);
     EXPECT_FALSE(slots[2].exists || slots[5].exists);
     EXPECT_TRUE(slots[7].exists && slots[8].exists);

@@ -97,6 +97,11 @@ TEST_F(SavedGames, AVictoryIsSavedOnce) {
         frames(1);
         EXPECT_EQ(session->leave, expected);
     }
+
+    session->restart();
+    session->world->orderCheatSetCredits(session->side, 20000);
+    for (int i = 0; i < 500 && session->endState() == Session::End::Running; ++i) session->update();
+    EXPECT_FALSE(session->scoreInput().again) << "another victory";
 }
 
 // The original look shows another part of the map around the same middle.
@@ -120,7 +125,7 @@ TEST_F(SavedGames, OpenAtTheSamePlaceInEveryLook) {
     }
 }
 
-TEST_F(SavedGames, AHurriedDoubleClickOverwritesNone) {
+TEST_F(SavedGames, NoneIsOverwrittenUnseen) {
     begin(mission());
     std::string error;
     ASSERT_TRUE(session->saveToSlot(0, error, "Precious", true)) << error;
@@ -130,8 +135,22 @@ TEST_F(SavedGames, AHurriedDoubleClickOverwritesNone) {
     clickPage(row);
     clickPage(row);
     EXPECT_EQ(first(), "Precious");
-    clickPage("Overwrite");
+    const auto patience = std::exchange(ui.strayTaps.patience, 3'600'000'000'000);
+    ui.activate = true; // a second Enter before the page was read
+    frames(1);
+    EXPECT_EQ(first(), "Precious");
+    ui.strayTaps.patience = patience;
+    ui.activate = true;
+    frames(1);
     EXPECT_NE(first(), "Precious");
+
+    deleteSaveSlot(0, error);
+    session->showPauseSlots(true);
+    ASSERT_TRUE(session->saveToSlot(0, error, "Of another window", true)) << error;
+    clickPage("Save");
+    EXPECT_EQ(first(), "Of another window");
+    clickPage("Overwrite");
+    EXPECT_NE(first(), "Of another window");
 }
 
 TEST_F(SavedGames, OneThatCannotBeLoadedDoesNotEndTheGame) {
