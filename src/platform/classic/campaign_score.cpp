@@ -227,7 +227,7 @@ void CampaignScreens::loadHighScores() {
     }
 }
 
-void CampaignScreens::saveHighScores() const {
+void CampaignScreens::saveHighScores() {
     const std::string path = highScorePath();
     if (!persistent || path.empty()) return;
     std::string text, error;
@@ -235,8 +235,11 @@ void CampaignScreens::saveHighScores() const {
         if (entry.used)
             text += std::format("{} {} {} {} {}\n", entry.score, entry.rank, entry.house, entry.mission,
                                 entry.name);
-    if (!writeFileAtomic(path, {reinterpret_cast<const std::uint8_t*>(text.data()), text.size()}, error))
-        SDL_Log("High scores: %s", error.c_str());
+    const auto* bytes = reinterpret_cast<const std::uint8_t*>(text.data());
+    if (writeFileAtomic(path, {bytes, text.size()}, error)) return;
+    SDL_Log("High scores: %s", error.c_str());
+    kept_ = {.kind = CampaignAction::Kind::Notice,
+             .text = std::string(render::tr("Save failed:")) + " " + error};
 }
 
 } // namespace vyr::platform

@@ -125,7 +125,7 @@ private:
     void typeName();
     void endNameEntry();
     void loadHighScores();
-    void saveHighScores() const;
+    void saveHighScores();
 
     // ---------------------------------------------------------------- campaign_saves.cpp
 
