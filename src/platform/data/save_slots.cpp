@@ -12,7 +12,7 @@
 #include <ctime>
 #include <filesystem>
 #include <format>
-#include <tuple>
+#include <utility>
 
 namespace vyr::platform {
 namespace {
@@ -126,7 +126,11 @@ int nextAutoSaveSlot() {
 }
 
 bool savedBefore(const SaveSlot& one, const SaveSlot& other) {
-    return std::tie(one.meta.savedAt, one.writtenAt) < std::tie(other.meta.savedAt, other.writtenAt);
+    const auto age = [latest = now()](const SaveSlot& slot) { // the clock was set back since a later one
+        const std::uint64_t savedAt = slot.meta.savedAt;
+        return std::pair(savedAt > latest ? 0 : savedAt, slot.writtenAt);
+    };
+    return age(one) < age(other);
 }
 
 int newestSave(std::span<const SaveSlot> slots) {

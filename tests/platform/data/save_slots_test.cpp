@@ -72,6 +72,8 @@ TEST_F(SaveSlots, AutosavesReplaceTheOldest) {
     EXPECT_EQ(nextAutoSaveSlot(), 11);
     save(12, 49);
     EXPECT_EQ(nextAutoSaveSlot(), 12);
+    save(11, 1ULL << 40); // before the clock was set back
+    EXPECT_EQ(nextAutoSaveSlot(), 11);
     test::writeText(dir / "saves/AUTOSAVE1.SAV", "damaged");
     EXPECT_EQ(nextAutoSaveSlot(), 10);
 }
