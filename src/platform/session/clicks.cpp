@@ -89,6 +89,7 @@ bool Session::attackMoveActive() const {
 
 bool Session::attackMoveClick(float worldX, float worldY) {
     input.attackMove = false;
+    input.pressedAgain("attack-move");
     const int px = static_cast<int>(worldX), py = static_cast<int>(worldY), x = px >> 5, y = py >> 5;
     if (!world->onMap(x, y) || !anyUnitSelected()) return false;
     if (!unexplored(x, y)) {
@@ -121,6 +122,7 @@ void Session::modernLeftRelease(const SDL_MouseButtonEvent& event, bool box) {
     if (!box && event.clicks == 2 && !attack && !ctrlHeld() && !altHeld() &&
         selectVisibleUnitsOfTypeAt(event.x, event.y, shiftHeld()))
         return;
+    input.clickedUnit = {};
     refreshBoxAnchor();
     if (!box) {
         float worldX = 0, worldY = 0;
@@ -134,7 +136,7 @@ void Session::modernLeftRelease(const SDL_MouseButtonEvent& event, bool box) {
             if (unit && owner == side && !(unit->flags & kNotClickable) && unit->selected &&
                 takesDeployOrder(*unit)) {
                 world->orderDeploy(side, slot);
-                return;
+                return clickedOn(*unit);
             }
             if (!anyUnitSelected() && world->orderPrimaryClick(side, px >> 5, py >> 5))
                 return vessenSpeech("PRIMARY", false);
@@ -171,6 +173,7 @@ void Session::modernRightClick(float screenX, float screenY) {
 // --- Original controls -------------------------------------------------------------------------------------
 
 void Session::originalLeftRelease(const SDL_MouseButtonEvent& event, bool box) {
+    input.clickedUnit = {};
     refreshBoxAnchor();
     if (!box) {
         const bool rally = altHeld() && settings_.rallyPoints, attack = attackMoveActive();
@@ -225,6 +228,7 @@ void Session::originalUnitClick(game::Unit& unit, int px, int py) {
         unit.selected = true;
         return;
     }
+    clickedOn(unit);
     if (shiftHeld()) {
         unit.selected = !unit.selected;
         return unitResponse(false);

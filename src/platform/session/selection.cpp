@@ -7,13 +7,16 @@
 #include <algorithm>
 #include <cmath>
 #include <optional>
+#include <utility>
 
 namespace vyr::platform {
 
 namespace {
 
 constexpr float kClickSize = 4;    // screen pixels
-constexpr float kClickMargin = 12; // world pixels
+constexpr float kClickMargin = 12; // world pixels, like the next
+constexpr float kHalfCell = 16;
+constexpr float kFingertip = 20; // window points
 
 constexpr std::uint32_t kAway = game::unit::Airborne | game::unit::Carried; // in the air or under a carryall
 
@@ -47,6 +50,10 @@ bool Session::anyUnitSelected() const {
 // A construction vehicle always does: without room it says so.
 bool Session::takesDeployOrder(const game::Unit& unit) const {
     return world->kindOf(unit) == game::kind::Mcv || world->canDeploy(side, static_cast<int>(unit.slot));
+}
+
+void Session::clickedOn(const game::Unit& unit) {
+    input.clickedUnit = {static_cast<int>(unit.slot), game::pixelOf(unit.x), game::pixelOf(unit.y)};
 }
 
 void Session::selectOnly(game::Unit& unit) {
@@ -86,7 +93,7 @@ void Session::selectInRect(float x0, float y0, float x1, float y1, bool add) {
                                static_cast<float>(game::pixelOf(unit.y))};
         if (!SDL_PointInRectFloat(&place, &area)) continue;
         unit.selected = true;
-        if (click) return;
+        if (click) return clickedOn(unit);
     }
     if (click) selectAt(at.x, at.y, add);
 }
@@ -153,23 +160,32 @@ void Session::selectNextUnit() {
     centreOnSelection();
 }
 
+// Two clicks on one unit, which may have driven on: the second one meets it, or the place where it was.
+game::Unit* Session::unitClickedAgain(float screenX, float screenY) {
+    const Input::ClickedUnit last = std::exchange(input.clickedUnit, {});
+    game::Unit* unit = world->unit(side, last.slot);
+    if (!unit || unit->flags & game::unit::OffMap) return nullptr;
+    float worldX = 0, worldY = 0;
+    screenToWorld(screenX, screenY, worldX, worldY, true);
+    // Soldiers share a cell, but seen from near each has a place of its own.
+    const float reach = world->templateOf(*unit).isInfantry
+                            ? std::min(kHalfCell, kFingertip * density / camera.zoom)
+                            : kHalfCell;
+    const auto near = [&](int x, int y) {
+        return std::abs(worldX - static_cast<float>(x)) <= reach &&
+               std::abs(worldY - static_cast<float>(y)) <= reach;
+    };
+    return near(game::pixelOf(unit->x), game::pixelOf(unit->y)) || near(last.x, last.y) ? unit : nullptr;
+}
+
 bool Session::selectVisibleUnitsOfTypeAt(float screenX, float screenY, bool add) {
     if (over() || input.mode != PointerMode::None || input.placing >= 0 || cheatPlacing() ||
         !onBattlefield(screenX, screenY))
         return false;
-    std::vector<game::Unit*> before;
-    for (game::Unit& unit : liveUnits(ownSide()))
-        if (unit.selected) before.push_back(&unit);
-    selectInRect(screenX, screenY, screenX, screenY, false);
-    const game::Unit* clicked = nullptr;
-    for (const game::Unit& unit : liveUnits(ownSide()))
-        if (!clicked && unit.selected) clicked = &unit;
-    const bool found = clicked && !(clicked->flags & game::unit::OffMap);
-    // Who has just been sent somewhere with the first of two taps stays selected.
-    if (!found && !before.empty()) deselectAll();
-    if (!found || add)
-        for (game::Unit* unit : before) unit->selected = true;
-    if (!found) return false;
+    game::Unit* clicked = unitClickedAgain(screenX, screenY);
+    if (!clicked) return false;
+    if (!add) deselectAll();
+    clicked->selected = true;
 
     const DrawnScope drawn(smoothsMotion(), motion_, *world);
     const SDL_FRect view{camera.x, camera.y, static_cast<float>(fieldWidth) / camera.zoom,

@@ -377,13 +377,22 @@ public:
         int placing = -1;        // the building type that waits for its place
         bool canPlace = false;   // and did so after the last tick
         bool attackMove = false; // the next click is one
-        int lastGroup = -1;      // recalled, and when
+        struct ClickedUnit {
+            int slot = -1;
+            int x = 0, y = 0; // where it was, in world pixels
+        };
+        ClickedUnit clickedUnit{}; // one's own, by the last click on the battlefield
+        int lastGroup = -1;        // recalled, and when
         std::uint64_t lastGroupNs = 0;
         // When the event came that is handled now. In a slow picture many wait for the same frame.
         std::uint64_t eventNs = 0;
         void came(const SDL_Event& event) {
             eventNs = event.common.timestamp ? event.common.timestamp : SDL_GetTicksNS();
         }
+        // The right button puts a tool away. A hurried second press there still means the tool.
+        bool toolGone(const SDL_MouseButtonEvent& press, bool inHand, float reach);
+        SDL_FPoint toolGoneAt{};
+        std::uint64_t toolGoneNs = 0;
         // For presses that a second one undoes: a hurried second one is not meant.
         bool pressedAgain(std::string_view what, int which = 0);
         std::pair<std::string_view, int> lastSwitch{};
@@ -448,7 +457,7 @@ private:
     // create_world.cpp
     std::unique_ptr<game::World> makeWorld();
     std::unique_ptr<game::World> makeLocalWorld(const GameData& of) const; // for one player, at its start
-    void forgetOldWorld(); // nothing of it may carry over
+    void forgetOldWorld();                                                 // nothing of it may carry over
     void applyRuleSwitches();
     void placeStartCamera();
 
@@ -515,6 +524,8 @@ private:
     void groupKey(const SDL_KeyboardEvent& event);
 
     // selection.cpp
+    void clickedOn(const game::Unit& unit);
+    game::Unit* unitClickedAgain(float screenX, float screenY);
     void selectOnly(game::Unit& unit);
     void selectAt(float worldX, float worldY, bool add);
 

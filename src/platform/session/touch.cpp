@@ -126,6 +126,7 @@ bool Session::touchTapNothing(float x, float y) {
                                            world->buildingAt(px >> 5, py >> 5, owner, slot)))
         return false;
     deselectAll();
+    input.clickedUnit = {};
     return true;
 }
 

@@ -150,6 +150,17 @@ TEST_F(Fingers, MoveTheViewAndTheUnitsInBothLayouts) {
         EXPECT_TRUE(unit.selected);
         EXPECT_TRUE(session->world->unit(0, other)->selected);
 
+        // Also when it has driven on, but not after a tap on the ground beside it.
+        const SDL_FPoint spot = placeOf(unit);
+        tap(spot);
+        unit.x += 25 << 16;
+        tapAgain(spot);
+        unit.x -= 25 << 16;
+        EXPECT_TRUE(session->world->unit(0, other)->selected);
+        tap({spot.x, spot.y + 20 * session->camera.zoom});
+        tapAgain(spot);
+        EXPECT_FALSE(session->world->unit(0, other)->selected);
+
         // Twice on the ground: they go there, and stay selected.
         const SDL_FPoint ground{placeOf(unit).x + 40, placeOf(unit).y + 70};
         tap(ground);
