@@ -25,9 +25,16 @@ namespace {
 constexpr float kDragStart = 6; // window points
 constexpr float kBoxSize = 4;   // screen pixels, on both axes
 constexpr float kCoastSpeed = 6000;
+constexpr float kOnePlace = 40; // window points
+constexpr std::uint64_t kHurried = 400'000'000;
 
 double seconds(std::uint64_t ns) {
     return static_cast<double>(ns) / 1e9;
+}
+
+// Two quick clicks on the goal of an attack-move are one order: the second would call the attack off.
+bool repeatsAttackMove(const SDL_MouseButtonEvent& event, Session::Input& input) {
+    return event.clicks == 2 && input.lastSwitch.first == "attack-move" && input.pressedAgain("attack-move");
 }
 
 } // namespace
@@ -95,15 +102,29 @@ float Session::listScroll() const {
 }
 
 bool Session::Input::pressedAgain(std::string_view what, int which) {
-    constexpr std::uint64_t kHurried = 400'000'000;
     const bool again = lastSwitch == std::pair(what, which) && eventNs < lastSwitchNs + kHurried;
     lastSwitch = {what, which};
     lastSwitchNs = eventNs;
     return again;
 }
 
+bool Session::Input::toolGone(const SDL_MouseButtonEvent& press, bool inHand, float reach) {
+    if (press.button != SDL_BUTTON_RIGHT) return false;
+    if (inHand) {
+        toolGoneAt = {press.x, press.y};
+        toolGoneNs = eventNs;
+        return false;
+    }
+    return toolGoneNs != 0 && eventNs < toolGoneNs + kHurried &&
+           std::hypot(press.x - toolGoneAt.x, press.y - toolGoneAt.y) <= reach;
+}
+
+// The build lists go by the time of a press, unless nobody asks for it: scripts and tests press at once.
 bool Session::strayPress(Ui& ui, SDL_FPoint at, std::uint64_t when) {
     input.eventNs = when;
+    const std::uint64_t asked = ui.strayTaps.patience > 0 ? when : 0;
+    if (sidebar_) sidebar_->pressNs = asked;
+    if (classic_) classic_->pressNs = asked;
     return ui.strayPress(at, when, [this](SDL_FPoint place) { return pressMeets(place); });
 }
 
@@ -177,6 +198,8 @@ void Session::mousePress(const SDL_MouseButtonEvent& event) {
         return;
     }
     if (over()) return;
+    const bool tool = input.mode != PointerMode::None || input.placing >= 0 || cheatPlacing();
+    if (onField && input.toolGone(event, tool, kOnePlace * std::max(density, 1.0f))) return;
     markOutside(event.x, event.y, true);
     const bool worksOnBuildings = input.mode == PointerMode::Repair || input.mode == PointerMode::Sell;
     if (right && worksOnBuildings) {
@@ -212,6 +235,7 @@ void Session::mousePress(const SDL_MouseButtonEvent& event) {
 // The panels beside and over the battlefield; false: the press goes on to it.
 bool Session::panelPress(const SDL_MouseButtonEvent& event) {
     float worldX = 0, worldY = 0;
+    if (event.button == SDL_BUTTON_RIGHT && sidebar_->pressNs != 0) sidebar_->pressNs = input.eventNs;
     if (phoneLayout && phoneMouseDown(event.x, event.y, event.button)) return true;
     const auto command = phoneLayout ? render::CommandPanel::Command::None
                                      : panel_->mouseDown(event.x, event.y, event.button, *world, side);
@@ -248,7 +272,8 @@ void Session::mouseRelease(const SDL_MouseButtonEvent& event) {
     refreshBoxAnchor();
     const bool box =
         std::abs(event.x - input.leftX) >= kBoxSize && std::abs(event.y - input.leftY) >= kBoxSize;
-    if (!box && beyondMap(event.x, event.y)) return;
+    if (!box && (beyondMap(event.x, event.y) || (!attackMoveActive() && repeatsAttackMove(event, input))))
+        return;
     if (modernControls())
         modernLeftRelease(event, box);
     else

@@ -3,6 +3,7 @@
 #include "formats/data/templates.h"
 #include "game/world/world.h"
 #include "render/hud/classic_sidebar.h"
+#include "render/hud/sidebar.h"
 
 #include <SDL3/SDL_mouse.h>
 
@@ -74,7 +75,11 @@ ClassicAction ClassicSidebar::mouseDown(float x, float y, int button, const game
     const bool left = button == SDL_BUTTON_LEFT, right = button == SDL_BUTTON_RIGHT;
     updateButtons(world, side);
     const int hit = buttonAt(static_cast<int>(x), static_cast<int>(y));
-    if (left && hit >= 0) return buttonPress(hit, world, side);
+    if (left && hit >= 0) {
+        const ClassicAction action = buttonPress(hit, world, side);
+        updateButtons(world, side); // on a new page others lie there, before it is drawn
+        return action;
+    }
     if (right && hit >= 0 && hit <= 3) {
         pressed_ = hit;
         scrollStrip(hit >= 2, hit % 2 == 1, true, world, side);
@@ -143,19 +148,26 @@ ClassicAction ClassicSidebar::pagePress(int row, bool rightColumn, bool rightBut
                        : ClassicAction{ClassicAction::Upgrade, list[entry].group};
 }
 
+int ClassicSidebar::typeInRow(int row, bool units, const Options& list) const {
+    const std::vector<int>& before = typesBefore_[units];
+    const auto place = static_cast<std::size_t>(row), entry = static_cast<std::size_t>(row + scroll_[units]);
+    if (pressNs != 0 && pressNs < changedNs_[units] + Sidebar::kReactionNs && place < before.size())
+        return before[place];
+    return entry < list.size() ? list[entry].type : -1;
+}
+
 ClassicAction ClassicSidebar::stripPress(int row, bool units, bool rightButton, const game::World& world,
                                          int side) const {
-    const auto entry = static_cast<std::size_t>(row + scroll_[units]);
+    const int type =
+        typeInRow(row, units, units ? world.buildableUnits(side) : world.buildableBuildings(side));
     if (!units) {
         const game::QueueState queue = world.buildingQueue(side);
         if (!rightButton && queue.active && queue.ready) return {ClassicAction::PlaceBuilding, queue.type};
-        const Options list = world.buildableBuildings(side);
-        if (entry >= list.size()) return {};
-        return {rightButton ? ClassicAction::CancelBuilding : ClassicAction::BuildBuilding, list[entry].type};
+        if (type < 0) return {};
+        return {rightButton ? ClassicAction::CancelBuilding : ClassicAction::BuildBuilding, type};
     }
-    const Options list = world.buildableUnits(side);
-    if (entry >= list.size()) return {};
-    const int type = list[entry].type, kind = world.unitTemplate(type).kind;
+    if (type < 0) return {};
+    const int kind = world.unitTemplate(type).kind;
     if (!game::kind::isSpecialWeapon(kind))
         return {rightButton ? ClassicAction::UnitRight : ClassicAction::UnitLeft, type};
     const game::QueueState queue = world.unitQueueFor(side, type);

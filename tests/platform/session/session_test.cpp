@@ -6,6 +6,7 @@
 #include <format>
 #include <limits>
 #include <set>
+#include <utility>
 
 using namespace vyr;
 using namespace vyr::platform;
@@ -215,6 +216,27 @@ TEST_F(RunningGame, EscapePutsAToolAwayBeforeItPauses) {
 }
 
 // Drawing shows one side's shroud in the cells for a while; a save made in between must not keep it.
+TEST_F(RunningGame, ADoubleRightClickThatPutsAToolAwaySendsNobodyOff) {
+    settings.controls = 1;
+    start(skirmish());
+    game::Unit& unit = tank();
+    unit.selected = 1;
+    const SDL_FPoint ground = onScreen(game::pixelOf(unit.x), game::pixelOf(unit.y) - 96);
+    session->input.mode = Session::PointerMode::Sell;
+    const auto ordersOfAClick = [&](std::uint64_t ms) {
+        for (const bool down : {true, false}) {
+            SDL_Event event = mouseButtonEvent(down, ground.x, ground.y, SDL_BUTTON_RIGHT);
+            event.common.timestamp = ms * 1'000'000;
+            session->handleEvent(event);
+        }
+        return std::exchange(session->world->pending, {}).size();
+    };
+    EXPECT_EQ(ordersOfAClick(1000), 0u);
+    EXPECT_EQ(session->input.mode, Session::PointerMode::None);
+    EXPECT_EQ(ordersOfAClick(1200), 0u);
+    EXPECT_EQ(ordersOfAClick(1600), 1u);
+}
+
 TEST_F(RunningGame, SavingFromThePauseMenuKeepsEverySidesShroud) {
     GameStart wanted = skirmish();
     wanted.mp = hotSeatStart(wanted, {0, 1}, settings, 1, {});
