@@ -38,19 +38,22 @@ void StrayTaps::newPicture(std::uint64_t now) {
     newUntil_ = now + patience;
 }
 
-// The four points around the place tell what lay there: nothing that can be pressed is smaller than that.
+// The four points around the place tell whether that has come, and the nearest one what was there before:
+// nothing that can be pressed is smaller than that.
 bool StrayTaps::isNew(SDL_FPoint at, std::uint64_t when, std::uint64_t what) const {
-    const auto before = [](float steps) {
-        return static_cast<std::size_t>(std::clamp(static_cast<int>(std::floor(steps)), 0, kSide - 2));
-    };
     const SDL_FPoint corner = placeOf(0);
-    const std::size_t first = kSide * before((at.y - corner.y) / pitch_) + before((at.x - corner.x) / pitch_);
-    bool fresh = false;
-    for (const std::size_t i : {first, first + 1, first + kSide, first + kSide + 1}) {
-        if (net_[i].then == what) return false;
-        fresh |= net_[i].now == what && when < net_[i].since + patience;
-    }
-    return fresh;
+    const float x = (at.x - corner.x) / pitch_, y = (at.y - corner.y) / pitch_;
+    const auto point = [](float column, float row) {
+        const auto within = [](float steps, int last) {
+            return static_cast<std::size_t>(std::clamp(static_cast<int>(steps), 0, last));
+        };
+        return kSide * within(row, kSide - 1) + within(column, kSide - 1);
+    };
+    if (net_[point(std::round(x), std::round(y))].then == what) return false;
+    const std::size_t first = point(std::min(x, kSide - 2.0f), std::min(y, kSide - 2.0f));
+    return std::ranges::any_of(
+        std::array{first, first + 1, first + kSide, first + kSide + 1},
+        [&](std::size_t i) { return net_[i].now == what && when < net_[i].since + patience; });
 }
 
 bool StrayTaps::stray(SDL_FPoint at, float reach, std::uint64_t when, const Meets& meets) {
