@@ -179,11 +179,10 @@ bool AiController::findNewPosition(int& x, int& y, int type) {
 
 // Whether vehicles could still get everywhere around a new building: the free ground in and next to its
 // block must stay in one piece. Without this, bases wall in their own docks and factory gates.
-bool AiController::leavesWay(int type, int x, int y) const {
+static bool groundStaysWhole(const World& world, u32 block, u32 solidMask, int x, int y) {
     constexpr int kSize = 6; // the block and one cell around it
-    const formats::BuildingTemplate& traits = templates.building(type);
     int columns = 0, rows = 0;
-    everyCell(traits.placementMask | traits.occupiedMask, [&](int column, int row) {
+    everyCell(block, [&](int column, int row) {
         columns = std::max(columns, column + 1);
         rows = std::max(rows, row + 1);
         return true;
@@ -193,7 +192,7 @@ bool AiController::leavesWay(int type, int x, int y) const {
         for (int column = 0; column < columns + 2; ++column) {
             const Cell* cell = world.cellAt(x + column - 1, y + row - 1);
             const bool inBlock = row > 0 && row <= rows && column > 0 && column <= columns;
-            const bool solid = inBlock && traits.occupiedMask >> (4 * (row - 1) + column - 1) & 1;
+            const bool solid = inBlock && solidMask >> (4 * (row - 1) + column - 1) & 1;
             if (cell && !solid && (cell->flags & (cell::VehiclesPass | cell::Building)) == cell::VehiclesPass)
                 free |= u64{1} << (kSize * row + column);
         }
@@ -207,6 +206,11 @@ bool AiController::leavesWay(int type, int x, int y) const {
                    free;
     }
     return reached == free;
+}
+
+bool AiController::leavesWay(int type, int x, int y) const {
+    const formats::BuildingTemplate& traits = templates.building(type);
+    return groundStaysWhole(world, traits.placementMask | traits.occupiedMask, traits.occupiedMask, x, y);
 }
 
 // The places for the largest factory that the side still lacks; none when there is no such place any more.
@@ -318,14 +322,22 @@ bool AiController::kickUnitsOutOfArea(int x1, int y1, int x2, int y2, const Unit
     return false;
 }
 
-// The nearest place where a base vehicle could unfold, a few cells around.
+// The nearest place where a base vehicle could unfold, a few cells around; if possible, one where the yard
+// shuts nobody in.
 bool AiController::findMcvPlace(int& x, int& y) const {
-    return spiral(x, y, 14, [&](int cx, int cy) {
-        if (!canIDeployMcvHere(cx, cy)) return false;
-        x = cx;
-        y = cy;
-        return true;
-    });
+    constexpr u32 kYard = 0x777; // three by three cells
+    const int fromX = x, fromY = y;
+    const auto find = [&](bool leavesWay) {
+        return spiral(fromX, fromY, 14, [&](int cx, int cy) {
+            if (!canIDeployMcvHere(cx, cy) ||
+                (leavesWay && !groundStaysWhole(world, kYard, kYard, cx - 1, cy - 1)))
+                return false;
+            x = cx;
+            y = cy;
+            return true;
+        });
+    };
+    return find(true) || find(false);
 }
 
 } // namespace vyr::game

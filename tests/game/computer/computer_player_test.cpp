@@ -58,6 +58,16 @@ TEST(ComputerPlayer, NeverWallsItselfIn) {
     EXPECT_FALSE(player.leavesWay(Yard, 23, 20)); // closes the gap between the two
 }
 
+// A new base vehicle comes out of a factory in the corner of the map.
+TEST(ComputerPlayer, UnfoldsItsYardWhereItShutsNoFactory) {
+    Game game(20, 20);
+    game.building(0, Factory, 17, 16);
+    const AiController player(game.world, 0);
+    int x = 17, y = 19;
+    ASSERT_TRUE(player.findMcvPlace(x, y));
+    EXPECT_TRUE(player.leavesWay(RepairPad, x - 1, y - 1)) << x << ", " << y; // as large as a yard
+}
+
 // Everybody builds, harvests and fights, and the same game played twice stays the same.
 TEST(ComputerPlayer, PlaysASkirmish) {
     const SkirmishOptions options{.map = "4PLAY1.MAP", .sides = 4, .seed = 3};
