@@ -459,9 +459,15 @@ void ModernAiController::sendTo(Unit& unit, int x, int y) {
     if (ordered && entry->x == x && entry->y == y) return;
     switch (unit.state) {
     case UnitState::Idle:
-    case UnitState::Guarding:
-        if (cellsFrom(unit, x, y) >= 2) world.orderAttackMove(side, slot, x, y);
+    case UnitState::Guarding: {
+        // Near a place where a friend rests it stays, or it would change one cell for another again and
+        // again.
+        int otherSide = 0, otherSlot = 0;
+        const Unit* there = world.getUnitOnTile(x * 32, y * 32, otherSide, otherSlot, false);
+        const bool taken = there && (there->state == UnitState::Idle || there->state == UnitState::Guarding);
+        if (cellsFrom(unit, x, y) >= (taken ? 3 : 2)) world.orderAttackMove(side, slot, x, y);
         return;
+    }
     case UnitState::AttackUnit:
     case UnitState::AttackBuilding: world.retargetAttackMove(side, slot, x, y); return;
     case UnitState::Moving:
