@@ -436,8 +436,9 @@ void ExtEventRunner::objectAction(int kind, const std::array<i32, 4>& x, const s
         switch (kind) {
         case eventkind::KillUnit:
             if (dead) break;
-            // Without a trace, what hangs under a carryall stays behind, if there is room below.
-            if (v[4] == 0 || !world.endAirlift(*u)) {
+            // Without a trace, what hangs under a carryall stays behind, if there is room below. A delivery
+            // goes with its flyer.
+            if (v[4] == 0 || (!(u->flags & unit::DeliveryFlyer) && !world.endAirlift(*u))) {
                 world.destroyUnit(*u);
             } else {
                 u->state = UnitState::Dead;
@@ -478,7 +479,7 @@ void ExtEventRunner::objectAction(int kind, const std::array<i32, 4>& x, const s
             ++s.unitsAlive[u->type];
             s.harvesterCount += (nextKind == kind::Harvester) - (traits.kind == kind::Harvester);
             const int carryalls = (nextKind == kind::Carryall) - (traits.kind == kind::Carryall);
-            s.carryallCount += carryalls;
+            if (!(u->flags & unit::DeliveryFlyer)) s.carryallCount += carryalls;
             s.carryallsAlive += carryalls;
         }
         return;

@@ -465,6 +465,19 @@ TEST_F(Script, ACarryallThatIsTakenAwayLeavesItsCargo) {
     EXPECT_FALSE(game.at(0, tank).flags & unit::Carried);
 }
 
+// The side's own carryalls are counted without those that bring reinforcements. One missed in the count is
+// never asked to lift anybody.
+TEST_F(Script, AReinforcementThatIsTakenAwayCostsNoOwnCarryall) {
+    game.unit(0, Tank, 5, 5);
+    ASSERT_TRUE(world.queueDelivery(world.sides[0], 20, 20, Tank, 1, 0));
+    game.run(10);
+    ASSERT_EQ(world.sides[0].carryallsAlive, 1);
+    run({event({.kind = 50, .v = {0, 0, 0, 0, 1}, .flags = kOnce})});
+    game.run(10);
+    EXPECT_EQ(world.sides[0].carryallsAlive, 0);
+    EXPECT_EQ(world.sides[0].carryallCount, 0);
+}
+
 // What a script remembers (events that have run, counts, timers, chances, variables) is saved with the world.
 TEST_F(Script, GoesOnAfterLoading) {
     const int scout = game.unit(0, Tank, 5, 5);
