@@ -57,7 +57,6 @@ void resolutionOrScale(Ui& ui, Settings& settings, const SDL_FRect& rect) {
 void renderChoice(Ui& ui, Settings& settings, const SDL_FRect& rect) {
     const bool active = settings.fullPixelDensity() == ActiveDisplay::get().fullResolution;
     settingRow(ui, settings, rect, &Settings::renderResolution, active ? nullptr : "Restart to apply");
-    ui.noteSpot("choice", {}, rect); // the same one, whatever it says
 }
 void groundDetailChoice(Ui& ui, Settings& settings, const SDL_FRect& rect) {
     settingRow(ui, settings, rect, &Settings::groundDetail);

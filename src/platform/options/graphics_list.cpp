@@ -232,7 +232,6 @@ float displayOptionList(Ui& ui, Settings& settings, const OptionListLayout& layo
               settings.hdrOutput == display.hdrOutputWanted ? rowOf(&Settings::hdrOutput).label
                                                             : "Restart to apply",
               settings.hdrOutput, "Off", display.hdrOutput ? "On (active)" : "On");
-    ui.noteSpot("choice", {}, r.right); // the same one, whatever it says
     const float top = list.y(), step = layout.rowHeight + layout.rowGap;
     const int rows = displayAdjustRows(ui, settings, [&](int i) {
         return layout.rowRect(top + static_cast<float>(i) * step, layout.rowHeight);

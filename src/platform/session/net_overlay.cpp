@@ -303,9 +303,12 @@ void NetPlay::drawMenu(Ui& ui) {
                plays = running && game_.endState() == Session::End::Running;
     int rows = 0;
     const auto row = [&](const std::string& label, bool enabled = true,
-                         ButtonStyle style = ButtonStyle::Normal) {
+                         ButtonStyle style = ButtonStyle::Normal, bool other = false) {
         const float y = panel.y + 104 * b + static_cast<float>(rows++) * 50 * b;
-        return ui.button({panel.x + 24 * b, y, 332 * b, 40 * b}, label, style, enabled);
+        const SDL_FRect place{panel.x + 24 * b, y, 332 * b, 40 * b};
+        const bool clicked = ui.button(place, label, style, enabled);
+        ui.noteSpot("row", {}, place, other); // what it does now is something else
+        return clicked;
     };
     if (row(tr("Return to the game"), true, ButtonStyle::Emphasised)) play();
     if (row(tr("Options"))) {
@@ -315,7 +318,7 @@ void NetPlay::drawMenu(Ui& ui) {
     }
     const int left = session_.pausesLeft(session_.localPlayer);
     if (session_.paused) {
-        if (row(tr("Resume for everybody"), running)) session_.requestResume();
+        if (row(tr("Resume for everybody"), running, ButtonStyle::Normal, true)) session_.requestResume();
     } else if (row(left >= kUnlimited ? tr("Pause the game") : trf("Pause the game (%d left)", left),
                    running && left > 0)) {
         togglePause();
@@ -323,7 +326,7 @@ void NetPlay::drawMenu(Ui& ui) {
     }
     const bool sure = surrenderAskedAt_ != 0 && now - surrenderAskedAt_ < 3000;
     if (row(tr(sure ? "Really surrender?" : "Surrender"), plays,
-            sure ? ButtonStyle::Emphasised : ButtonStyle::Normal)) {
+            sure ? ButtonStyle::Emphasised : ButtonStyle::Normal, sure)) {
         surrenderAskedAt_ = sure ? 0 : now;
         if (sure) {
             session_.surrender();

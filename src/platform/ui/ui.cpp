@@ -282,8 +282,7 @@ void Ui::noteSpot(const char* kind, std::string_view label, const SDL_FRect& rec
     SDL_FRect seen = rect;
     if (inScroll && !SDL_GetRectIntersectionFloat(&rect, &scrollView, &seen)) return;
     const auto place = std::bit_cast<std::uint64_t>(SDL_FPoint{rect.x, rect.y});
-    const std::string_view name = label.substr(0, label.find(" ("));
-    spots_.push_back({seen, mixed(mixed(mixed(mixed(0, kind), name), place), state)});
+    spots_.push_back({seen, mixed(mixed(mixed(0, kind), place), state)});
 }
 
 StrayTaps::Meets Ui::pressMeets(const StrayTaps::Meets& under) const {

@@ -69,11 +69,11 @@ public:
     bool pressAndRelease(std::int32_t id, bool over);
     void noteFocus(std::int32_t id, const SDL_FRect& rect);
 
-    // For stray taps, to which a thing is known by its page, its place on it and its label without a value
-    // in brackets. Which page is drawn: a number of its own for each that another can take the place of.
+    // For stray taps, to which a thing is known by its page and its place on it. Which page is drawn: a
+    // number of its own for each that another can take the place of.
     void notePage(std::string_view name, std::uint64_t state = 0);
-    // Everything that can be pressed, the upper one last: one without a label over a button whose label is
-    // the value that it changes. Another state: a press there does something else now.
+    // Everything that can be pressed, the upper one last. Another state: a press there does something else
+    // now.
     void noteSpot(const char* kind, std::string_view label, const SDL_FRect& rect, std::uint64_t state = 0);
     // For presses that do not come through handleEvent; true: it is to be ignored. `under`: what lies under
     // the program's own pages.

@@ -147,16 +147,19 @@ TEST_F(UiTest, ClicksOfALongFrameCountEachInItsPlace) {
 
 TEST_F(UiTest, AHurriedSecondTapHitsNothingNew) {
     ui.strayTaps.patience = 60'000'000'000;
-    int opened = 0, deleted = 0, step = 0, asked = 0;
+    int opened = 0, deleted = 0, step = 0, left = 0;
     const auto page = [&] {
         ui.notePage("test", opened > 0);
         if (opened > 0) {
             deleted += ui.button({0, 0, 200, 40}, "Back"); // the same words on another page
         } else {
             opened += ui.button({0, 0, 200, 40}, "Back");
-            step += ui.button({0, 300, 20, 20}, "+ (" + std::to_string(step) + ")");
+            step += ui.button({0, 300, 20, 20}, "+" + std::to_string(step));
             step += ui.button({22, 300, 20, 20}, "+");
-            asked += ui.button({300, 300, 90, 20}, asked ? "Really leave?" : "Leave");
+            const SDL_FRect leave{300, 300, 90, 20};
+            const bool asks = left > 0;
+            left += ui.button(leave, asks ? "Really leave?" : "Leave");
+            ui.noteSpot("leave", {}, leave, asks);
         }
     };
     const auto taps = [&](int count, float x, float y) {
@@ -171,7 +174,7 @@ TEST_F(UiTest, AHurriedSecondTapHitsNothingNew) {
     taps(2, 32, 310);
     EXPECT_EQ(step, 5);
     taps(2, 350, 310);
-    EXPECT_EQ(asked, 1);
+    EXPECT_EQ(left, 1);
     taps(3, 50, 20);
     EXPECT_EQ(opened, 1);
     EXPECT_EQ(deleted, 0);

@@ -199,11 +199,7 @@ void LobbyPages::seatTable(const View& view) {
 bool LobbyPages::cell(const View& view, float x, float y, float w, const std::string& text, bool clickable,
                       Colour colour) {
     const SDL_FRect rect = at(x, y, w, 16);
-    if (clickable) {
-        const bool clicked = ui_.button(rect, text);
-        ui_.noteSpot("cell", {}, rect);
-        return clicked;
-    }
+    if (clickable) return ui_.button(rect, text);
     const float room = rect.w - 3 * view.scale,
                 s = view.scale *
                     std::clamp(room / std::max(ui_.textWidth(text, view.scale), 1.0f), 0.85f, 1.0f);
@@ -425,6 +421,7 @@ void LobbyPages::bottomBar(const View& view) {
             want.ready = !want.ready;
             connect_->lobbyClient->dirty = true;
         }
+        ui_.noteSpot("ready", {}, main, want.ready);
     }
     left |= leave;
 }
