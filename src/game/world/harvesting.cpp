@@ -291,7 +291,8 @@ void World::updateMovingToRefinery(Unit& u) {
         int otherSide = 0, otherSlot = 0;
         Unit* other = getUnitOnTile(dockX * 32, dockY * 32, otherSide, otherSlot, false);
         if (other && alliance[side][otherSide] != 0) {
-            if (pressesOn(u)) seekOpenDock(*this, u);
+            // With an unarmed enemy it changes places instead, and keeps its home.
+            if (pressesOn(u) && templateOf(*other).primaryWeapon != -1) seekOpenDock(*this, u);
         } else if (other && unitCanTakeOrders(other, false) &&
                    (other->state == UnitState::Idle || other->state == UnitState::Guarding)) {
             unitAdjustState(*other, UnitState::MovingAway);

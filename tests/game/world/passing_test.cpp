@@ -96,20 +96,27 @@ TEST_P(Passing, NobodyWaitsForEverAtADock) {
     EXPECT_TRUE(waiting.empty()) << waiting.size();
 }
 
-TEST_P(Passing, AHarvesterWhoseDockAnEnemyHoldsUnloadsElsewhere) {
-    const int home = game.building(0, Refinery, 20, 20);
-    game.building(0, Refinery, 40, 20);
-    game.unit(1, Tank, 21, 22);
-    Unit& u = game.at(0, game.unit(0, Harvester, 25, 25));
-    u.homeSlot = static_cast<u32>(home);
-    u.cloakCounter = 7;
-    world.unitAdjustState(u, UnitState::MovingToRefinery);
-    for (int tick = 0; tick < 2000 && u.state != UnitState::UnloadingSpice; ++tick) {
-        game.run(1);
-        u.health = 600;
-        game.buildingAt(0, home).health = 1000;
+// Where an unarmed enemy stands it changes places with him instead: its home would stay the other one for
+// good.
+TEST_P(Passing, AHarvesterWhoseDockAnArmedEnemyHoldsUnloadsElsewhere) {
+    for (const int enemy : {Tank, Harvester}) {
+        Game fresh;
+        fresh.world.modernMovement = GetParam();
+        const int home = fresh.building(0, Refinery, 20, 20);
+        fresh.building(0, Refinery, 40, 20);
+        fresh.unit(1, enemy, 21, 22);
+        Unit& u = fresh.at(0, fresh.unit(0, Harvester, 25, 25));
+        u.homeSlot = static_cast<u32>(home);
+        u.cloakCounter = 7;
+        fresh.world.unitAdjustState(u, UnitState::MovingToRefinery);
+        for (int tick = 0; tick < 2000 && u.state != UnitState::UnloadingSpice; ++tick) {
+            fresh.run(1);
+            u.health = 600;
+            fresh.buildingAt(0, home).health = 1000;
+        }
+        EXPECT_EQ(u.state, UnitState::UnloadingSpice);
+        EXPECT_EQ(u.homeSlot == static_cast<u32>(home), enemy == Harvester);
     }
-    EXPECT_EQ(u.state, UnitState::UnloadingSpice);
 }
 
 // Hard by each other, each wants to drive on across the other's way.
