@@ -59,8 +59,7 @@ u32 NetSession::dropTick(int player) const {
 // come by way of others is never waited for that long, nor is anybody during a pause. Many stops count like a
 // long one.
 bool NetSession::lost(const LinkState& link, u64 now) const {
-    const u64 limit = link.heard ? linkTimeoutMs : firstContactTimeoutMs,
-              awaited = now - players[link.player].onTimeMs;
+    const u64 limit = longestSilenceMs(link), awaited = now - players[link.player].onTimeMs;
     return players[link.player].stalledMs >= mostStalledMs() ||
            (awaited >= limit && (now - link.lastHeardMs >= limit || awaited >= 2 * limit));
 }
@@ -73,10 +72,28 @@ double NetSession::mostStalledMs() const {
     return left > 2 ? linkTimeoutMs : std::numeric_limits<double>::infinity();
 }
 
+u64 NetSession::longestSilenceMs(const LinkState& link) const {
+    return link.heard ? linkTimeoutMs : firstContactTimeoutMs;
+}
+
+// From the player, or of him by way of others.
+u64 NetSession::lastHeardMs(int player) const {
+    const LinkState* direct = linkTo(player);
+    u64 heard = std::max(players[player].newsMs, direct ? direct->lastHeardMs : 0);
+    for (const LinkState& link : links)
+        if (const auto handed = link.handedOn.find(player); handed != link.handedOn.end())
+            heard = std::max(heard, handed->second.atMs);
+    return heard;
+}
+
+// Who has fallen silent leads no more, even if the game waits for somebody else: nobody would say that that
+// one is gone.
 int NetSession::leader(u64 now) const {
     for (int i = 0; i < humans_; ++i) {
+        if (!active(i)) continue;
         const LinkState* link = linkTo(i);
-        if (active(i) && (i == localPlayer || (link && !lost(*link, now)))) return i;
+        if (i == localPlayer || (link && !lost(*link, now) && now - lastHeardMs(i) < longestSilenceMs(*link)))
+            return i;
     }
     return localPlayer;
 }
@@ -169,12 +186,7 @@ bool NetSession::holdsUp(int player) const {
 // The game does not wait for him, and he or his orders are heard.
 bool NetSession::present(int player, u64 now) const {
     if (holdsUp(player)) return false;
-    const LinkState* direct = linkTo(player);
-    u64 heard = std::max(players[player].newsMs, direct ? direct->lastHeardMs : 0);
-    for (const LinkState& link : links)
-        if (const auto handed = link.handedOn.find(player); handed != link.handedOn.end())
-            heard = std::max(heard, handed->second.atMs);
-    return now - players[player].onTimeMs < kPresentMs && now - heard < kPresentMs;
+    return now - players[player].onTimeMs < kPresentMs && now - lastHeardMs(player) < kPresentMs;
 }
 
 bool NetSession::believes(const LinkState& link, int gone, u32 leftAt, u64 now) const {

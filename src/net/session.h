@@ -291,6 +291,8 @@ private:
     double mostStalledMs() const;
     bool holdsUp(int player) const;
     bool present(int player, u64 now) const;
+    u64 longestSilenceMs(const LinkState& link) const;
+    u64 lastHeardMs(int player) const;
     int leader(u64 now) const; // the first player who is there: his word on who is not counts
     bool believes(const LinkState& link, int gone, u32 leftAt, u64 now) const;
     const LinkState* sourceOf(int player, u64 now) const;

@@ -94,6 +94,18 @@ TEST_F(Lockstep, WhoFallsSilentIsReplacedAndWhoLeavesIsNotWaitedFor) {
     EXPECT_TRUE(peers[1].session->resumeStart().players[3].left);
 }
 
+TEST_F(Lockstep, TheLeaderMayFallSilentWhileTheGameWaitsForSomebodyElse) {
+    begin(4);
+    ASSERT_TRUE(run(100, wander));
+    (*network)[2].unplugged = true;
+    run(1000, wander, 2000);
+    (*network)[0].unplugged = true;
+    ASSERT_TRUE(run(400, wander));
+    EXPECT_EQ(peers[1].session->state, NetSession::Running);
+    EXPECT_EQ(peers[3].session->state, NetSession::Running);
+    EXPECT_EQ(hash(1), hash(3));
+}
+
 TEST_F(Lockstep, AStutteringConnectionDropsNobody) {
     for (const int humans : {2, 3}) { // of three, two are soon left
         begin(humans);
