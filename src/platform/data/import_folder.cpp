@@ -21,7 +21,10 @@
 #include <span>
 #include <string_view>
 #include <system_error>
+#include <utility>
 #include <vector>
+
+#include <sys/stat.h>
 
 namespace vyr::platform {
 
@@ -54,11 +57,9 @@ static bool keepListedMaps(const std::string& old, const std::string& import, st
                            error);
 }
 
-// Of what an import replaces, maps, missions, campaigns, music and films that the new one lacks stay: they
-// may be the player's own.
-static void removeReplaced(const ImportFolder& folder) {
+// The maps, missions, campaigns, music and films of an import: among them may be the player's own.
+static std::vector<fs::path> mayBeOwn(const fs::path& import, std::error_code& failed) {
     namespace names = formats::names;
-    const fs::path old = replacedFolder(folder);
     const auto mayHoldOwn = [](const fs::path& part) {
         return std::ranges::any_of(
             std::array{names::kMaps, names::kMissions, names::kCustomCampaigns, names::kMusic,
@@ -66,13 +67,21 @@ static void removeReplaced(const ImportFolder& folder) {
             [&](const char* name) { return formats::sameNoCase(part.string(), name); });
     };
     std::vector<fs::path> files;
-    std::error_code failed, missing;
-    for (fs::recursive_directory_iterator entry(old, failed), end; !failed && entry != end;
+    std::error_code missing;
+    for (fs::recursive_directory_iterator entry(import, failed), end; !failed && entry != end;
          entry.increment(failed)) {
-        const fs::path file = entry->path().lexically_relative(old);
+        const fs::path file = entry->path().lexically_relative(import);
         if (entry->is_regular_file(missing) && std::ranges::any_of(file.parent_path(), mayHoldOwn))
             files.push_back(file);
     }
+    return files;
+}
+
+// Of what an import replaces, those stay that the new one lacks.
+static void removeReplaced(const ImportFolder& folder) {
+    const fs::path old = replacedFolder(folder);
+    std::error_code failed, missing;
+    const std::vector<fs::path> files = mayBeOwn(old, failed);
     if (failed) return; // nothing there, or not to be read
     formats::TargetPaths targets(folder.path);
     std::string error;
@@ -85,6 +94,27 @@ static void removeReplaced(const ImportFolder& folder) {
         safefs::removeTree(old);
     else
         SDL_Log("The older import stays in %s: %s", old.c_str(), error.c_str());
+}
+
+void bringAdditions(const std::string& usedDataDir, const ImportFolder& folder) {
+    const fs::path used = fs::path(usedDataDir).parent_path().parent_path();
+    struct stat made{}, file{};
+    if (used.empty() || used == folder.path || stat((used / kExtractedMarker).c_str(), &made) != 0) return;
+    const auto time = [](const struct stat& of) { return std::pair(of.st_ctim.tv_sec, of.st_ctim.tv_nsec); };
+    formats::TargetPaths targets(folder.path);
+    std::error_code failed;
+    std::string error;
+    for (const fs::path& own : mayBeOwn(used, failed)) {
+        if (stat((used / own).c_str(), &file) != 0 || time(file) <= time(made)) continue;
+        const fs::path target = targets.of(own.generic_string());
+        if (fs::exists(target, failed) || !safefs::ensureDir(target.parent_path(), &error)) continue;
+        fs::create_hard_link(used / own, target, failed);
+        if (failed && !fs::copy_file(used / own, target, failed)) {
+            SDL_Log("%s stays in the older import alone: %s", own.c_str(), failed.message().c_str());
+            fs::remove(target, failed);
+        }
+    }
+    keepListedMaps(used, folder.path, error);
 }
 
 ImportFolder importFolder(const std::string& root, const std::string& name, const std::string& identity) {

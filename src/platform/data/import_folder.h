@@ -25,6 +25,8 @@ void clearStaging(const ImportFolder& folder);
 // staged; the result then has the message `incomplete`.
 void finishImport(const ImportFolder& folder, const std::string& markerRest, const std::string& incomplete,
                   ImportResult& result);
+// What the player added to the import that he has used so far, such as his own maps, is in the new one, too.
+void bringAdditions(const std::string& usedDataDir, const ImportFolder& folder);
 
 // The text as the name of a folder; letters of all scripts stay.
 std::string importName(std::string text);

@@ -40,7 +40,8 @@ static bool unpack(const nsis::Archive& installer, const std::string& target,
 }
 
 static void importGame(const nsis::Archive& installer, const std::string& root,
-                       const ImportProgress& progress, ImportResult& result) {
+                       const std::string& currentDataDir, const ImportProgress& progress,
+                       ImportResult& result) {
     const fs::path path(installer.path);
     std::string name = importName(path.stem().string());
     if (name.empty()) name = names::kEdition;
@@ -55,6 +56,7 @@ static void importGame(const nsis::Archive& installer, const std::string& root,
     finishImport(folder, std::format("files={}\n{}\n", result.files, installer.describe()),
                  std::format("The installer did not contain a complete {} data folder", names::kGameFolder),
                  result);
+    if (result.ok) bringAdditions(currentDataDir, folder);
 }
 
 static void importMovies(const nsis::Archive& installer, const std::string& prefix, const std::string& movies,
@@ -91,7 +93,7 @@ ImportResult importInstaller(const std::string& source, const std::string& curre
         if (root.empty()) {
             result.message = kNoImportRoot;
         } else if (holds(installer, game + "/data/")) {
-            importGame(installer, root, progress, result);
+            importGame(installer, root, currentDataDir, progress, result);
         } else if (holds(installer, movies)) {
             importMovies(installer, movies, appMoviesDir(importRoot), progress, result);
             if (result.ok) result.dataDir = currentDataDir;

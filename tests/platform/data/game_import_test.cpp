@@ -30,9 +30,9 @@ const std::vector<test::InstallerFile> kGame{{"Torvana/DATA/data.r16", "sprites"
 class GameImport : public testing::Test {
 protected:
     ImportResult import(const std::string& name, const std::vector<test::InstallerFile>& files,
-                        const ImportProgress& progress = {}) {
+                        const ImportProgress& progress = {}, const std::string& used = "in use") {
         writeText(dir / name, installerOf(files));
-        return importInstaller((dir / name).string(), "in use", root, progress);
+        return importInstaller((dir / name).string(), used, root, progress);
     }
     std::vector<std::string> imports() const {
         std::vector<std::string> names;
@@ -136,6 +136,24 @@ TEST_F(GameImport, ClearsAwayWhatAKilledOneLeft) {
     EXPECT_EQ(import("a.exe", {{"Torvana/data/data.r16", "sprites"}}).ok, false);
     EXPECT_TRUE(isDataDir(dataDir)) << "the only good one stays";
     EXPECT_THAT(imports(), UnorderedElementsAre("a"));
+}
+
+TEST_F(GameImport, WhatThePlayerAddedComesAlongIntoAnEditionOfAnotherName) {
+    auto older = kGame;
+    older.push_back({"Torvana/data/Maps/2PLAY9.MAP", "dropped since"});
+    older.push_back({"Torvana/data/Maps/MultiplayerMaps.ini", "[Maps]\n"});
+    const std::string used = import("1.0.exe", older).dataDir;
+    std::this_thread::sleep_for(std::chrono::milliseconds(20)); // file times are coarse
+    writeText(used + "/Maps/MINE.MAP", "own");
+    writeText(used + "/Maps/MultiplayerMaps.ini", "[Maps]\nMINE=My own\n");
+    auto newer = kGame;
+    newer.push_back({"Torvana/data/Maps/MultiplayerMaps.ini", "[Maps]\n2PLAY1=Newer\n"});
+    const std::string data = import("1.1.exe", newer, {}, used).dataDir;
+    EXPECT_EQ(readText(data + "/Maps/MINE.MAP"), "own");
+    EXPECT_FALSE(fs::exists(data + "/Maps/2PLAY9.MAP"));
+    EXPECT_EQ(formats::iniGet(formats::readIni(data + "/Maps/MultiplayerMaps.ini"), "maps", "MINE"),
+              "My own");
+    EXPECT_EQ(readText(used + "/Maps/MINE.MAP"), "own");
 }
 
 TEST_F(GameImport, FilmsAloneGoBesideTheImports) {
