@@ -68,13 +68,18 @@ bool ArtPackDownloader::downloadZip(const Manifest& item, const fs::path& partia
             const auto missing = static_cast<std::int64_t>(item.size - written);
             // Such as a page to log in: what has arrived so far is worth more.
             otherFile = length > 0 && (isRest ? length > missing : length != missing);
-            if (otherFile) return false;
-            file.reset(std::fopen(partial.c_str(), written > 0 ? "ab" : "wb"));
-            writes = file != nullptr;
-            return writes;
+            return !otherFile;
         };
         const auto write = [&](std::span<const std::uint8_t> bytes) {
             if (bytes.size() > item.size - written) return false;
+            if (!file) {
+                // A page of unknown length is no archive either.
+                otherFile = written == 0 && (bytes.empty() || bytes[0] != 'P');
+                if (otherFile) return false;
+                file.reset(std::fopen(partial.c_str(), written > 0 ? "ab" : "wb"));
+                writes = file != nullptr;
+                if (!writes) return false;
+            }
             writes = std::fwrite(bytes.data(), 1, bytes.size(), file.get()) == bytes.size();
             written += bytes.size();
             const double seconds = secondsNow() - start;

@@ -148,9 +148,11 @@ TEST_F(Downloads, KeepWhatHasArrivedWhenNothingMoreComes) {
     EXPECT_EQ(downloader.status().message, "HTTP 503");
     EXPECT_EQ(ranges().size(), 2);
     EXPECT_EQ(readText(partial()), zip.substr(0, 150'000));
-    server.set("/art.zip", {.body = "<html>Log in</html>", .ranges = false});
-    EXPECT_EQ(download(), State::Failed);
-    EXPECT_EQ(readText(partial()), zip.substr(0, 150'000));
+    for (const bool length : {true, false}) {
+        server.set("/art.zip", {.body = "<html>Log in</html>", .ranges = false, .length = length});
+        EXPECT_EQ(download(), State::Failed);
+        EXPECT_EQ(readText(partial()), zip.substr(0, 150'000));
+    }
 }
 
 TEST_F(Downloads, ASecondAttemptFindsThePackThatWasPublishedMeanwhile) {
