@@ -328,9 +328,16 @@ void World::updateCarryallIdle(Unit& u) {
     }
     const int entry = pickupEntryFor(s, u);
     if (entry == -1) {
-        if (!onMap(cellOf(u.x), cellOf(u.y))) // back to where its player can see it
-            u.turretFacing = headingOf(width * 16 - pixelOf(u.x), height * 16 - pixelOf(u.y)) >> 11 & 31;
-        else if (((ticks ^ u.slot) & 7) == 0)
+        // It circles near its last goal, and where its player can see it: at the map's edge it would else fly
+        // along that, farther and farther away.
+        constexpr int kFar = 20; // cells; a circle takes some 14
+        const bool known = onMap(u.destX, u.destY);
+        const int x = cellOf(u.x), y = cellOf(u.y);
+        if (!onMap(x, y) || (known && cellsApart(x, y, u.destX, u.destY) > kFar)) {
+            const int goalX = known ? u.destX * 32 + 16 : width * 16;
+            const int goalY = known ? u.destY * 32 + 16 : height * 16;
+            u.turretFacing = headingOf(goalX - pixelOf(u.x), goalY - pixelOf(u.y)) >> 11 & 31;
+        } else if (((ticks ^ u.slot) & 7) == 0)
             u.turretFacing = (u.turretFacing + 1) & 31;
         flyUnit(u, true);
         return;

@@ -216,6 +216,19 @@ TEST(Harvesters, WaitForNoMoreCarryallsThanThereAre) {
     EXPECT_EQ(waiting, 1);
 }
 
+TEST(Carryalls, CircleWhereTheyWorkedLastAlsoAtTheEdge) {
+    Game game(128, 128);
+    for (const int y : {4, 60, 124}) {
+        const Unit& carryall = game.at(0, game.unit(0, Carryall, 2, y));
+        int farthest = 0;
+        for (int part = 0; part < 40; ++part) {
+            game.run(100);
+            farthest = std::max(farthest, cellsApart(carryall.x >> 21, carryall.y >> 21, 2, y));
+        }
+        EXPECT_LT(farthest, 30) << y;
+    }
+}
+
 TEST(Harvesters, WaitForACarryallThatComesFromFar) {
     Game game(120, 20);
     game.unit(0, Carryall, 115, 10);
