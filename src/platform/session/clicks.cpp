@@ -291,10 +291,10 @@ void Session::pointerModeClick(float screenX, float screenY) {
     }
     int owner = 0, slot = 0;
     if (world->buildingAt(x, y, owner, slot)) {
-        if (owner != side) return;
+        if (owner != side || input.pressedAgain("building", slot)) return;
         if (input.mode == PointerMode::Sell)
             world->orderSellBuilding(side, slot);
-        else if (!input.pressedAgain("repair", slot))
+        else
             world->orderRepairBuilding(side, slot);
     } else if (input.mode == PointerMode::Repair) {
         if (const int type = world->orderRepairModeUnit(side, px, py); type >= 0) unitVoice(type, true);

@@ -215,7 +215,6 @@ TEST_F(RunningGame, EscapePutsAToolAwayBeforeItPauses) {
     EXPECT_TRUE(session->paused);
 }
 
-// Drawing shows one side's shroud in the cells for a while; a save made in between must not keep it.
 TEST_F(RunningGame, ADoubleRightClickThatPutsAToolAwaySendsNobodyOff) {
     settings.controls = 1;
     start(skirmish());
@@ -237,6 +236,7 @@ TEST_F(RunningGame, ADoubleRightClickThatPutsAToolAwaySendsNobodyOff) {
     EXPECT_EQ(ordersOfAClick(1600), 1u);
 }
 
+// Drawing shows one side's shroud in the cells for a while; a save made in between must not keep it.
 TEST_F(RunningGame, SavingFromThePauseMenuKeepsEverySidesShroud) {
     GameStart wanted = skirmish();
     wanted.mp = hotSeatStart(wanted, {0, 1}, settings, 1, {});
