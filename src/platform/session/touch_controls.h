@@ -114,6 +114,7 @@ private:
     SDL_FPoint placeTapPos{-10000, -10000};
     bool pointerTaken = false; // a page lay over the game
     bool stray = false;        // the finger may move the view, but its tap counts for nothing
+    bool onOverlay = false;    // the finger came down on a button over the game
     int maxFingers = 0;        // of this gesture, like the next two
     bool moved = false;
     std::uint64_t gestureStartMs = 0;
