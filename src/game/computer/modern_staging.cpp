@@ -197,6 +197,14 @@ std::vector<PathPoint> ModernAiController::formation(const std::vector<Unit*>& u
     PathPoint anchor{middleX, middleY};
     ringScan(world, middleX, middleY, 12, anchor, [this](int cx, int cy) { return isOpen(world, cx, cy); });
     std::vector<u8> free = flood(anchor.x, anchor.y, 16);
+    // From where the side is about to build it sends everybody away again.
+    if (readField(block, mind::siteActive) != 0) {
+        const int right = std::min(readField(block, mind::noGoX2), world.width - 1);
+        const int bottom = std::min(readField(block, mind::noGoY2), world.height - 1);
+        for (int cy = std::max(readField(block, mind::noGoY1), 0); cy <= bottom; ++cy)
+            for (int cx = std::max(readField(block, mind::noGoX1), 0); cx <= right; ++cx)
+                free[world.cellIndex(cx, cy)] = 0;
+    }
 
     int row = 0;
     std::vector<PathPoint> slots;
