@@ -291,6 +291,8 @@ static void updateMoving(World& world, Unit& u) {
         if (!cargo && (u.flags & unit::OnJob) &&
             s.pickupQueue[u.cloakCounter & 31].state == pickup::Finished) {
             u.flags &= ~(unit::Missile | unit::OnJob | unit::Carried | unit::Fired);
+            u.destX = u.nextCellX; // it waits here, not where nobody needs it any more
+            u.destY = u.nextCellY;
             world.unitAdjustState(u, UnitState::Idle);
         } else if (!world.flyUnit(u, false)) {
             world.unitAdjustState(u, UnitState::Idle);

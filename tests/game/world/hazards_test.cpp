@@ -229,6 +229,23 @@ TEST(Carryalls, CircleWhereTheyWorkedLastAlsoAtTheEdge) {
     }
 }
 
+// Where its cargo waited there may be enemies by now.
+TEST(Carryalls, FlyNoFartherWhenTheirLiftIsCalledOff) {
+    Game game(128, 128);
+    const int refinery = game.building(0, Refinery, 10, 60);
+    const Unit& carryall = game.at(0, game.unit(0, Carryall, 12, 60));
+    const int slot = game.unit(0, Harvester, 110, 60);
+    Unit& harvester = game.at(0, slot);
+    harvester.homeSlot = static_cast<u32>(refinery);
+    harvester.cloakCounter = 7;
+    game.world.unitAdjustState(harvester, UnitState::MovingToRefinery);
+    while (carryall.x >> 21 < 40 && game.world.ticks < 1000) game.run(1);
+    ASSERT_TRUE(carryall.flags & unit::OnJob);
+    game.world.destroyUnit(harvester);
+    game.run(1000);
+    EXPECT_LT(carryall.x >> 21, 70);
+}
+
 TEST(Harvesters, WaitForACarryallThatComesFromFar) {
     Game game(120, 20);
     game.unit(0, Carryall, 115, 10);
