@@ -97,7 +97,7 @@ static void removeReplaced(const ImportFolder& folder) {
 }
 
 void bringAdditions(const std::string& usedDataDir, const ImportFolder& folder) {
-    const fs::path used = fs::path(usedDataDir).parent_path().parent_path();
+    const fs::path used = formats::parentFolder(formats::parentFolder(usedDataDir));
     struct stat made{}, file{};
     if (used.empty() || used == folder.path || stat((used / kExtractedMarker).c_str(), &made) != 0) return;
     const auto time = [](const struct stat& of) { return std::pair(of.st_ctim.tv_sec, of.st_ctim.tv_nsec); };

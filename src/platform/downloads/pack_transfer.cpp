@@ -37,9 +37,9 @@ std::uint64_t usableSize(const fs::path& partial, std::uint64_t most) {
 
 } // namespace
 
-// Every address twice, the second time from the first byte. A connection that brought something before it
-// broke is taken up again where it ended. What is on disk goes only when other bytes have come: without a
-// network or with a full disk nothing is lost.
+// Every address twice, the second time from the first byte where the rest was refused. A connection that
+// brought something before it broke is taken up again where it ended. What is on disk goes only when other
+// bytes have come: without a network or with a full disk nothing is lost.
 bool ArtPackDownloader::downloadZip(const Manifest& item, const fs::path& partial) {
     change([&](Status& status) {
         status.state = State::Downloading;
@@ -105,7 +105,8 @@ bool ArtPackDownloader::downloadZip(const Manifest& item, const fs::path& partia
         have = usableSize(partial, item.size);
         const bool moved = have > std::exchange(onDisk, have);
         if (moved && ++resumptions <= kMostResumptions) continue;
-        if (++attempt >= item.urls.size()) have = 0;
+        // A connection that broke says nothing against what is on disk; a server that refuses the rest may.
+        if (++attempt >= item.urls.size() && (result.ok || result.status / 100 == 4)) have = 0;
     }
     return fail(State::Failed, lastError);
 }
