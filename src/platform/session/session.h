@@ -114,6 +114,7 @@ public:
     TouchZone touchZone(float x, float y) const;
     enum class TouchIcon { None, Single, Queued }; // queued: made in numbers, or without end
     TouchIcon touchIcon(float x, float y) const;
+    std::uint64_t pressMeets(SDL_FPoint at) const; // for StrayTaps
     SDL_FRect touchBattlefield() const;
     bool toBattlefield(float& x, float& y) const;
     bool touchPlacing() const;
@@ -487,7 +488,6 @@ private:
     game::SoundView soundView() const;
 
     // events.cpp
-    std::uint64_t pressMeets(SDL_FPoint at) const; // for StrayTaps
     float listScroll() const;                      // of all build lists together: it tells when one moves
     void dragView(float dx, float dy);
     void endViewDrag(); // the view glides on

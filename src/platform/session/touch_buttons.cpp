@@ -152,6 +152,7 @@ bool TouchControls::isLit(int kind, const Session& session) const {
 void TouchControls::openPopup(Session& session, Ui& ui, float x, float y, int type) {
     popup.clear();
     popupAnchor = {x, y};
+    popupMeets = session.pressMeets(popupAnchor);
     popupSel = -1;
     const bool queue = session.touchIcon(x, y) == Session::TouchIcon::Queued; // what its clicks will do
     const auto add = [&](int action, const char* label) { popup.push_back({{}, tr(label), action}); };
@@ -180,6 +181,7 @@ void TouchControls::openPopup(Session& session, Ui& ui, float x, float y, int ty
 
 void TouchControls::runPopup(int action, Session& session, Ui& ui) {
     const auto [x, y] = popupAnchor;
+    if (session.pressMeets(popupAnchor) != popupMeets) return; // another icon has taken the place
     switch (action) {
     case kBuild: click(session, ui, x, y, SDL_BUTTON_LEFT); break;
     case kBuildTen: click(session, ui, x, y, SDL_BUTTON_LEFT, SDL_KMOD_LSHIFT); break;

@@ -341,8 +341,8 @@ void TouchControls::endGesture(const Finger& finger, bool cancelled, Session& se
     const float dx = finger.x - finger.x0, dy = finger.y - finger.y0;
     switch (gesture) {
     case Gesture::Pending:
-        // What came up under a resting finger is not meant.
-        if (!onOverlay && session.touchZone(finger.x0, finger.y0) == Session::TouchZone::Overlay) break;
+        // What came up under a resting finger is not meant, nor what lay below a panel that has gone.
+        if (onOverlay != (session.touchZone(finger.x0, finger.y0) == Session::TouchZone::Overlay)) break;
         if (!cancelled && !stray) tap(session, ui, finger.x0, finger.y0, msOf(session));
         break;
     case Gesture::Pan: session.touchPanEnd(!cancelled); break;
