@@ -134,6 +134,7 @@ private:
     bool downloadZip(const Manifest& item, const std::filesystem::path& partial);
     bool verify(const Manifest& item, const std::filesystem::path& partial);
     bool installItem(const Manifest& item);
+    bool fetchAndInstall(const Manifest& item, const std::filesystem::path& folder);
     bool install(const Manifest& item, const std::filesystem::path& zip);
     template<class Change> void change(const Change& how) {
         const std::scoped_lock lock(mutex_);

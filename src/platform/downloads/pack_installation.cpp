@@ -11,10 +11,17 @@
 
 #include <algorithm>
 #include <array>
+#include <cerrno>
+#include <chrono>
 #include <format>
 #include <span>
+#include <thread>
 #include <utility>
 #include <vector>
+
+#include <fcntl.h>
+#include <sys/file.h>
+#include <unistd.h>
 
 namespace vyr::platform {
 
@@ -91,6 +98,23 @@ void restore(const fs::path& old) {
     if (!fs::exists(pack, unknown) && !unknown && move(old, pack, error)) ArtPack::invalidate();
 }
 
+// One program at a time changes the folder of packs.
+class FolderLock {
+public:
+    explicit FolderLock(const fs::path& folder)
+        : folder_(open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC)) {}
+    ~FolderLock() {
+        if (folder_ >= 0) close(folder_);
+    }
+    FolderLock(const FolderLock&) = delete;
+    FolderLock& operator=(const FolderLock&) = delete;
+    // Where the file system knows no locks, nobody is waited for.
+    bool take() { return flock(folder_, LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK; }
+
+private:
+    int folder_;
+};
+
 } // namespace
 
 void ArtPackDownloader::restoreReplacedPacks() {
@@ -111,7 +135,31 @@ bool ArtPackDownloader::installItem(const Manifest& item) {
     if (ArtPack::userDir().empty()) return fail(State::Failed, "no writable app data folder");
     const std::string destination = installDir(item);
     if (foreignVoiceSet(item, destination)) return fail(State::Failed, inTheWay(destination));
-    const fs::path folder = fs::path(ArtPack::userDir()) / ".download";
+    change([&](Status& status) {
+        status.state = State::Downloading;
+        status.message.clear();
+        status.total = item.size;
+        status.done = 0;
+        status.bytesPerSecond = 0;
+    });
+
+    const fs::path packs = ArtPack::userDir(), folder = packs / ".download";
+    safefs::ensureDir(packs);
+    FolderLock lock(packs);
+    bool waited = false;
+    for (; !lock.take(); waited = true) {
+        if (cancel_) return fail(State::Cancelled, "cancelled");
+        std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    }
+    // What the other program has installed need not come twice.
+    if (!(waited && installed(item).sha256 == item.sha256) && !fetchAndInstall(item, folder)) return false;
+    ArtPack::invalidate();
+    if (isVoices(item)) noteAiVoicesChanged();
+    SDL_Log("Art pack %s %s installed in %s", item.name.c_str(), item.version.c_str(), destination.c_str());
+    return true;
+}
+
+bool ArtPackDownloader::fetchAndInstall(const Manifest& item, const fs::path& folder) {
     std::string error;
     if (!safefs::ensureDir(folder, &error))
         return fail(State::Failed, "cannot create " + folder.string() + ": " + error);
@@ -129,9 +177,6 @@ bool ArtPackDownloader::installItem(const Manifest& item) {
     if (!downloadZip(item, partial) || !verify(item, partial) || !install(item, partial)) return false;
     fs::remove(partial, ignored);
     fs::remove(folder, ignored); // when nothing else waits there
-    ArtPack::invalidate();
-    if (isVoices(item)) noteAiVoicesChanged();
-    SDL_Log("Art pack %s %s installed in %s", item.name.c_str(), item.version.c_str(), destination.c_str());
     return true;
 }
 

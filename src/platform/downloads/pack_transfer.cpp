@@ -41,13 +41,6 @@ std::uint64_t usableSize(const fs::path& partial, std::uint64_t most) {
 // brought something before it broke is taken up again where it ended. What is on disk goes only when other
 // bytes have come: without a network or with a full disk nothing is lost.
 bool ArtPackDownloader::downloadZip(const Manifest& item, const fs::path& partial) {
-    change([&](Status& status) {
-        status.state = State::Downloading;
-        status.message.clear();
-        status.total = item.size;
-        status.done = 0;
-        status.bytesPerSecond = 0;
-    });
     std::uint64_t onDisk = usableSize(partial, item.size), have = onDisk;
     if (have == item.size) return true;
 

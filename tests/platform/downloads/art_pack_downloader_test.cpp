@@ -218,6 +218,22 @@ TEST_F(Downloads, AnUpdateCutShortLeavesTheOldPackInUse) {
     EXPECT_EQ(ArtPack::open("other")->title, "new");
 }
 
+TEST_F(Downloads, OfTwoProgramsAtOnceLeaveOneWholePack) {
+    ArtPackDownloader other;
+    other.urlOverride = downloader.urlOverride;
+    for (const char* version : {"1.0", "2.0", "3.0", "4.0"}) {
+        publish(version, version);
+        for (ArtPackDownloader* each : {&downloader, &other}) each->check();
+        while (downloader.busy() || other.busy()) std::this_thread::sleep_for(std::chrono::milliseconds(2));
+        other.download();
+        EXPECT_EQ(download(), State::Done) << downloader.status().message;
+        while (other.busy()) std::this_thread::sleep_for(std::chrono::milliseconds(2));
+        EXPECT_EQ(other.status().state, State::Done) << other.status().message;
+        EXPECT_THAT(left(), testing::ElementsAre("art"));
+        EXPECT_EQ(readText(packs() + "/art/text"), version);
+    }
+}
+
 TEST_F(Downloads, BringExtrasInOrderAndOnlyWhatIsMissing) {
     const std::string models = zipOf({{"artpacks/models/models/a.glb", "x"}});
     const std::string voices = zipOf({{"voices/readme", "x"}});
