@@ -452,7 +452,9 @@ void ExtEventRunner::objectAction(int kind, const std::array<i32, 4>& x, const s
             if (u->health == 0) world.destroyUnit(*u);
             break;
         case eventkind::UnitOwner:
-            if (v[2] >= 0 && v[2] < kSides) world.changeUnitOwner(side, v[2], object, false);
+            // An event for all sides meets the new owner's, too: they stay as they are.
+            if (v[2] >= 0 && v[2] < kSides && v[2] != side)
+                world.changeUnitOwner(side, v[2], object, false);
             break;
         case eventkind::UnitType:
             if (v[4] != 0 || v[2] < 0 || v[2] >= kUnitTypes) break;
@@ -505,7 +507,7 @@ void ExtEventRunner::objectAction(int kind, const std::array<i32, 4>& x, const s
         if (b->health == 0) world.destroyBuilding(*b, false);
         break;
     case eventkind::BuildingOwner:
-        if (v[2] < 0 || v[2] >= kSides) break;
+        if (v[2] < 0 || v[2] >= kSides || v[2] == side) break;
         b->flags |= building::InfiltratorEntering;
         if (!world.captureBuilding(side, v[2], object)) b->flags &= ~building::InfiltratorEntering;
         break;

@@ -287,6 +287,17 @@ TEST_F(Script, GivingAwayAllObjectsEnds) {
     for (int side : {0, 1, 2}) EXPECT_EQ(world.sides[side].first(SlotKind::Unit), -1);
 }
 
+// Else its soldiers would die, and a computer player would sell its whole base.
+TEST_F(Script, WhoGetsAllObjectsKeepsHisOwn) {
+    const int soldier = game.unit(0, Infantry, 10, 10), plant = game.building(0, PowerPlant, 20, 20);
+    game.building(1, Silo, 30, 30);
+    run({event({.kind = 52, .v = {0, 8, 0}, .flags = kOnce}),
+         event({.kind = 62, .v = {0, 8, 0}, .flags = kOnce})});
+    EXPECT_NE(game.at(0, soldier).state, UnitState::Dead);
+    EXPECT_FALSE(game.buildingAt(0, plant).flags & building::Captured);
+    EXPECT_EQ(world.sides[0].groupCount[Silo], 1);
+}
+
 TEST_F(Script, ValuesAreWorkedOutWithoutAccident) {
     ExtEventRunner runner(world);
     const struct {
