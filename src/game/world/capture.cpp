@@ -165,8 +165,6 @@ void World::updateInfiltrating(Unit& unit) {
                 turnHostile();
                 vessen(side, "CAPTURE", false, 0, 0);
                 if (victim != side) vessen(victim, "BUILDINGLOST", false, 0, 0);
-            } else {
-                target->flags &= ~building::InfiltratorEntering; // others may try again
             }
         } else {
             ++sides[victim].buildingsLost;

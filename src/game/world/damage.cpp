@@ -309,6 +309,11 @@ void World::destroyUnit(Unit& unit) {
     const int px = pixelOf(unit.x), py = pixelOf(unit.y);
     const bool airborne = unit.flags & unit::Airborne;
     if (!airborne && unit.flags & unit::Carried) unit.flags |= unit::Gone;
+    if (unit.state == UnitState::Infiltrating) { // others may enter now
+        if (Building* entered =
+                building(static_cast<int>(unit.targetSide), static_cast<int>(unit.targetSlot)))
+            entered->flags &= ~building::InfiltratorEntering;
+    }
 
     if (traits.kind == kind::Carryall) {
         if (airborne && unit.flags & unit::Carried) {

@@ -85,7 +85,9 @@ void World::surrender(int which) {
     }
     for (const int slot : units) {
         Unit* target = unit(side, slot);
-        if (target && target->state != UnitState::Dead && !(target->flags & unit::Gone)) destroyUnit(*target);
+        if (!target || target->state == UnitState::Dead) continue;
+        // An engineer inside a building would still capture it.
+        if (!(target->flags & unit::Gone) || target->state == UnitState::Infiltrating) destroyUnit(*target);
     }
     if (humanMask >> side & 1 && sideOutcome[side] == 0) sideOutcome[side] = 2;
 }

@@ -87,6 +87,25 @@ TEST(Surrender, LeavesNobody) {
     EXPECT_EQ(world.gameEndState(1), 1);
 }
 
+TEST(Surrender, EndsCaptures) {
+    Game game;
+    World& world = game.world;
+    world.skirmish = 1;
+    world.setHumanSides(3, false);
+    const int plant = game.building(1, PowerPlant, 30, 30);
+    const int engineer = game.unit(0, Engineer, 26, 30);
+    world.evaluateAllExists();
+    world.orderAttackBuilding(0, engineer, 1, plant);
+    for (int tick = 0; tick < 1000 && game.at(0, engineer).state != UnitState::Infiltrating; ++tick)
+        game.run(1);
+    ASSERT_EQ(game.at(0, engineer).state, UnitState::Infiltrating);
+    world.surrender(0);
+    game.run(300);
+    ASSERT_TRUE(world.building(1, plant));
+    EXPECT_FALSE(game.buildingAt(1, plant).flags & building::InfiltratorEntering) << "it could not be sold";
+    EXPECT_EQ(world.gameEndState(1), 1);
+}
+
 TEST(Teams, AreFriendsAmongThemselves) {
     Game game;
     SkirmishSetup setup;
