@@ -236,7 +236,8 @@ void import(const std::string& source, const std::string& importRoot, const Impo
 
 ImportResult importCd(const std::string& source, const std::string& importRoot,
                       const ImportProgress& progress) {
-    return timedImport([&](ImportResult& result) { import(source, importRoot, progress, result); });
+    return timedImport(importRoot, progress,
+                       [&](ImportResult& result) { import(source, importRoot, progress, result); });
 }
 
 } // namespace vyr::platform

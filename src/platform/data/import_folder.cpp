@@ -6,6 +6,7 @@
 #include "formats/text/folders.h"
 #include "formats/text/ini_file.h"
 #include "formats/text/text_tools.h"
+#include "platform/base/folder_lock.h"
 #include "platform/base/safefs.h"
 #include "platform/data/catalog.h"
 #include "platform/data/data_folder.h"
@@ -17,10 +18,10 @@
 #include <chrono>
 #include <exception>
 #include <filesystem>
-#include <mutex>
 #include <span>
 #include <string_view>
 #include <system_error>
+#include <thread>
 #include <utility>
 #include <vector>
 
@@ -185,13 +186,20 @@ std::string importName(std::string text) {
     return text.erase(0, std::min(text.find_first_not_of(". "), text.size()));
 }
 
-ImportResult timedImport(const std::function<void(ImportResult&)>& run) {
-    static std::mutex oneAtATime;
+ImportResult timedImport(const std::string& importRoot, const ImportProgress& progress,
+                         const std::function<void(ImportResult&)>& run) {
     const auto start = std::chrono::steady_clock::now();
     ImportResult result;
     try {
-        const std::lock_guard lock(oneAtATime);
-        run(result);
+        FolderLock lock(gameDataRoot(importRoot));
+        while (!result.cancelled && !lock.take()) {
+            std::this_thread::sleep_for(std::chrono::milliseconds(50));
+            result.cancelled = progress && !progress({});
+        }
+        if (result.cancelled)
+            result.message = "Cancelled";
+        else
+            run(result);
     } catch (const std::exception& error) {
         result.ok = false;
         result.message = error.what();

@@ -31,7 +31,8 @@ void bringAdditions(const std::string& usedDataDir, const ImportFolder& folder);
 // The text as the name of a folder; letters of all scripts stay.
 std::string importName(std::string text);
 
-// Runs one import at a time and notes how long it took.
-ImportResult timedImport(const std::function<void(ImportResult&)>& run);
+// Runs one import at a time, also of those of other programs, and notes how long it took.
+ImportResult timedImport(const std::string& importRoot, const ImportProgress& progress,
+                         const std::function<void(ImportResult&)>& run);
 
 } // namespace vyr::platform

@@ -73,7 +73,7 @@ static void importMovies(const nsis::Archive& installer, const std::string& pref
 
 ImportResult importInstaller(const std::string& source, const std::string& currentDataDir,
                              const std::string& importRoot, const ImportProgress& progress) {
-    return timedImport([&](ImportResult& result) {
+    return timedImport(importRoot, progress, [&](ImportResult& result) {
         std::error_code unknown;
         const std::uintmax_t size = fs::file_size(source, unknown);
         if (!unknown) result.sourceBytes = size;

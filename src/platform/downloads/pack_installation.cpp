@@ -1,6 +1,7 @@
 // From a pack's archive to the folder that the game reads. The new copy is complete beside its place before
 // the old one is touched.
 #include "formats/archives/zip.h"
+#include "platform/base/folder_lock.h"
 #include "platform/base/safefs.h"
 #include "platform/data/language.h"
 #include "platform/downloads/art_pack_downloader.h"
@@ -11,17 +12,12 @@
 
 #include <algorithm>
 #include <array>
-#include <cerrno>
 #include <chrono>
 #include <format>
 #include <span>
 #include <thread>
 #include <utility>
 #include <vector>
-
-#include <fcntl.h>
-#include <sys/file.h>
-#include <unistd.h>
 
 namespace vyr::platform {
 
@@ -98,23 +94,6 @@ void restore(const fs::path& old) {
     if (!fs::exists(pack, unknown) && !unknown && move(old, pack, error)) ArtPack::invalidate();
 }
 
-// One program at a time changes the folder of packs.
-class FolderLock {
-public:
-    explicit FolderLock(const fs::path& folder)
-        : folder_(open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC)) {}
-    ~FolderLock() {
-        if (folder_ >= 0) close(folder_);
-    }
-    FolderLock(const FolderLock&) = delete;
-    FolderLock& operator=(const FolderLock&) = delete;
-    // Where the file system knows no locks, nobody is waited for.
-    bool take() { return flock(folder_, LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK; }
-
-private:
-    int folder_;
-};
-
 } // namespace
 
 void ArtPackDownloader::restoreReplacedPacks() {
@@ -144,7 +123,6 @@ bool ArtPackDownloader::installItem(const Manifest& item) {
     });
 
     const fs::path packs = ArtPack::userDir(), folder = packs / ".download";
-    safefs::ensureDir(packs);
     FolderLock lock(packs);
     bool waited = false;
     for (; !lock.take(); waited = true) {

@@ -1,6 +1,7 @@
 #include "platform/data/game_import.h"
 
 #include "formats/text/ini_file.h"
+#include "platform/base/folder_lock.h"
 #include "platform/data/data_folder.h"
 #include "platform/data/download_watch.h"
 #include "platform/data/import_task.h"
@@ -187,6 +188,9 @@ TEST_F(GameImport, TwoAtOnceGiveOneWholeImport) {
         EXPECT_TRUE(importInstaller(path, "", root, {}).ok);
     }
     EXPECT_EQ(readText(root + "/a/Torvana/DATA/data.r16"), "sprites");
+    FolderLock another(root);
+    ASSERT_TRUE(another.take());
+    EXPECT_TRUE(importInstaller(path, "", root, [](const auto&) { return false; }).cancelled);
 }
 
 // --- From the CD -------------------------------------------------------------------------------------------
@@ -262,7 +266,7 @@ TEST_F(CdImport, StopsWithinAFilm) {
 
 TEST_F(CdImport, SaysWhatIsWrongWithTheDisc) {
     EXPECT_EQ(importCd(image(cdFiles("Game/../X")), root, {}).message, "unsafe path in SETUP.Z: Game/../X");
-    EXPECT_FALSE(fs::exists(root)) << "nothing is written";
+    EXPECT_TRUE(imports().empty()) << "nothing is written";
     EXPECT_EQ(importCd(image({{"A", "x"}}), root, {}).message,
               "Not a usable Torvana CD: no SETUP/SETUP.Z: not the Torvana CD");
     EXPECT_EQ(importCd(image({{"SETUP/SETUP.Z", test::setupArchiveOf({{"A", "x"}})}}), root, {}).message,
