@@ -341,10 +341,10 @@ void World::pressOnFromHere(Unit& u) {
     countDelay(u, std::max(kPatience - u.heldUp, 0));
 }
 
-// A unit about to park far from where it was sent drives on if there is room nearer by.
+// A unit about to park far from where it was sent, or in a building, drives on if there is room nearer by.
 bool World::closesUp(Unit& u) {
     if (u.sentX < 0 || u.heldUp >= kWeary) return false; // there has been enough coming and going
-    if (u.cellX == u.sentX && u.cellY == u.sentY) return false;
+    if (u.cellX == u.sentX && u.cellY == u.sentY && !unitTileOccupiedByBuilding(u)) return false;
     findPlaceNearGoal(*this, u, kNearEnough);
     if (u.destX == u.cellX && u.destY == u.cellY) return false;
     pressOnFromHere(u);
@@ -443,7 +443,7 @@ static bool findPlace(World& world, const Unit& u, PathPoint near, int nearEnoug
         const int x = cell % world.width, y = cell / world.width;
         if (best >= 0 && steps > std::max(world.routeCells[best].cost + kWorthIt, nearEnough)) break;
         if (suits(x, y)) {
-            if (x == u.cellX && y == u.cellY) {
+            if (x == u.cellX && y == u.cellY && !(world.cells[cell].flags & cell::Building)) {
                 best = cell;
                 break;
             }

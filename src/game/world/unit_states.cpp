@@ -618,29 +618,21 @@ void World::updateRepairing(Unit& u) {
     }
 }
 
-// The first free cell off the building on which a unit stands, straight ahead if possible.
-static bool findWayOff(const World& world, const Unit& u, int& outX, int& outY) {
-    if (!world.unitTileOccupiedByBuilding(u)) return false;
-    for (const int turn : {0, 4, 28, 8, 24, 12, 20, 16}) {
-        outX = u.cellX;
-        outY = u.cellY;
-        do {
-            stepInDirection(outX, outY, (u.facing + turn) & 0x1c);
-            if (!world.canUnitUseSquare(outX, outY, u, static_cast<int>(u.side), 0)) break;
-            if (!(world.cellAt(outX, outY)->flags & cell::Building)) return true;
-        } while (true);
-    }
-    return false;
-}
-
 void World::updateLeavingRepairPad(Unit& u) {
     const int side = static_cast<int>(u.side);
     if (u.animTick != 0) --u.animTick;
     int x = 0, y = 0;
-    if (findWayOff(*this, u, x, y) || findFreeAdjacentSquare(u.cellX, u.cellY, u, side, x, y, 0)) {
+    if (findFreeAdjacentSquare(u.cellX, u.cellY, u, side, x, y, 0)) {
+        const int kind = kindOf(u);
+        if (kind != kind::Harvester && (cellAt(x, y)->flags & cell::Building)) {
+            // The pad's rim: from there it finds its way through those who wait, and a harvester to its
+            // field.
+            if (unitAdjustState(u, UnitState::Moving)) sendTo(u, x, y);
+            return;
+        }
         u.destX = x;
         u.destY = y;
-        if (!kind::isAircraft(templateOf(u).kind)) restartInState(u, UnitState::LeavingBuilding);
+        if (!kind::isAircraft(kind)) restartInState(u, UnitState::LeavingBuilding);
         return;
     }
     if (u.animTick != 0) return;
@@ -648,7 +640,9 @@ void World::updateLeavingRepairPad(Unit& u) {
     y = (u.cellY + draw() % 3 - 1) & 0xff;
     int otherSide = 0, otherSlot = 0;
     Unit* other = getUnitOnTile(x * 32, y * 32, otherSide, otherSlot, false);
-    if (!other || other == &u || alliance[side][otherSide] != 0 || !unitCanTakeOrders(other, false)) return;
+    if (!other || other == &u || other->state == UnitState::Moving || alliance[side][otherSide] != 0 ||
+        !unitCanTakeOrders(other, false))
+        return;
     unitAdjustState(*other, UnitState::MovingAway);
     u.animTick = 50;
 }
