@@ -253,9 +253,16 @@ void World::harvestCell(Cell& cell) {
         cell.tile = before <= 3 ? 793 : 749;
 }
 
-// A harvester that an enemy keeps from its dock goes to the nearest refinery whose dock is open, if there is
-// one.
+// A harvester that an enemy keeps from its dock goes to the nearest refinery with an open dock to which there
+// is a way, if there is one.
 static void seekOpenDock(World& world, Unit& u) {
+    if (((u.slot ^ world.ticks) & 31) != 0) return;
+    const auto leadsTo = [&](int x, int y) {
+        Unit scout = u;
+        scout.destX = x;
+        scout.destY = y;
+        return world.findShortestWay(scout) && world.routePath.front() == y * world.width + x;
+    };
     int nearest = INT32_MAX;
     for (const Building& b : liveBuildings(world.sides[u.side])) {
         if (world.templateOf(b).buildingClass != buildingclass::Refinery) continue;
@@ -263,7 +270,8 @@ static void seekOpenDock(World& world, Unit& u) {
         world.refineryDock(b, x, y);
         const int away = cellsApart(u.cellX, u.cellY, x, y);
         if (away >= nearest ||
-            (world.getUnitOnTile(x * 32, y * 32, side, slot, false) && world.alliance[u.side][side] != 0))
+            (world.getUnitOnTile(x * 32, y * 32, side, slot, false) && world.alliance[u.side][side] != 0) ||
+            !leadsTo(x, y))
             continue;
         nearest = away;
         u.homeSlot = b.slot;

@@ -614,7 +614,7 @@ static void modernHeldUp(World& world, Unit& u, const ModernDrive& d) {
     }
     if (w >= kPassWait && w % 8 == 0 && travels(u) && world.changePlaces(u, bx, by)) return;
     if (world.alliance[side][otherSide & 7] == 1) {
-        if (w == 30 && world.templateOf(u).primaryWeapon != -1 && u.state == UnitState::Moving)
+        if (w == 30 && world.templateOf(u).primaryWeapon != -1 && travels(u))
             return world.attackBlocker(u, bx, by);
         return general();
     }

@@ -96,26 +96,34 @@ TEST_P(Passing, NobodyWaitsForEverAtADock) {
     EXPECT_TRUE(waiting.empty()) << waiting.size();
 }
 
-// Where an unarmed enemy stands it changes places with him instead: its home would stay the other one for
-// good.
+// With an unarmed enemy it changes places instead, and one that has a weapon drives him off: its home would
+// stay the other one for good. No way leads to the nearest of the others.
 TEST_P(Passing, AHarvesterWhoseDockAnArmedEnemyHoldsUnloadsElsewhere) {
-    for (const int enemy : {Tank, Harvester}) {
-        Game fresh;
+    for (const auto& [enemy, armed] :
+         {std::pair(Tank, false), {Harvester, false}, {Tank, true}, {Mcv, true}}) {
+        Data changed = rules;
+        if (armed)
+            changed.templates.unit(Harvester).primaryWeapon = changed.templates.unit(Tank).primaryWeapon;
+        Game fresh{96, 48, 0, changed};
         fresh.world.modernMovement = GetParam();
         const int home = fresh.building(0, Refinery, 20, 20);
-        fresh.building(0, Refinery, 40, 20);
+        fresh.building(0, Refinery, 32, 20);
+        for (int y = 17; y <= 26; ++y)
+            for (int x = 29; x <= 38; ++x)
+                if (x == 29 || x == 38 || y == 17 || y == 26) fresh.world.cellAt(x, y)->flags = 0;
+        fresh.building(0, Refinery, 45, 20);
         fresh.unit(1, enemy, 21, 22);
         Unit& u = fresh.at(0, fresh.unit(0, Harvester, 25, 25));
         u.homeSlot = static_cast<u32>(home);
         u.cloakCounter = 7;
         fresh.world.unitAdjustState(u, UnitState::MovingToRefinery);
-        for (int tick = 0; tick < 2000 && u.state != UnitState::UnloadingSpice; ++tick) {
+        for (int tick = 0; tick < 2500 && u.state != UnitState::UnloadingSpice; ++tick) {
             fresh.run(1);
             u.health = 600;
             fresh.buildingAt(0, home).health = 1000;
         }
-        EXPECT_EQ(u.state, UnitState::UnloadingSpice);
-        EXPECT_EQ(u.homeSlot == static_cast<u32>(home), enemy == Harvester);
+        EXPECT_EQ(u.state, UnitState::UnloadingSpice) << enemy << armed;
+        EXPECT_EQ(u.homeSlot == static_cast<u32>(home), enemy != Tank || armed) << enemy << armed;
     }
 }
 
