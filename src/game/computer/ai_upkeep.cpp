@@ -74,7 +74,8 @@ void AiController::monitorHarvesters() {
         if (traits.kind != kind::Harvester || unit.flags & unit::Carried) continue;
         if (get(mind::sellOffMode) != 0 && ownedRefineries() == 0) continue;
         if (unit.state == UnitState::Idle) world.unitAdjustState(unit, UnitState::MovingToHarvest);
-        if (justHit && unit.health < static_cast<i32>(traits.maxHealth / 4) &&
+        // An empty one would be sent out again at once.
+        if (justHit && unit.health < static_cast<i32>(traits.maxHealth / 4) && unit.cloakCounter != 0 &&
             unit.state != UnitState::MovingToRefinery)
             world.unitAdjustState(unit, UnitState::MovingToRefinery);
     }
