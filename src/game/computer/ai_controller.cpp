@@ -197,7 +197,8 @@ void AiController::activate() {
     const int starters = firstFreeGroup();
     set(firstGroup, static_cast<u8>(starters));
     gSB(starters, group::Task, task::First);
-    if (!world.skirmish) groupNewUnits(starters, true);
+    // A mission's garrison stays at home. Whoever takes over later finds an army.
+    if (!world.skirmish && world.ticks == 0) groupNewUnits(starters, true);
     doUnitFacings();
     const int strength = groupStrength(starters, task::NewUnits);
     gSD(starters, group::Strength, strength);

@@ -453,8 +453,7 @@ void ExtEventRunner::objectAction(int kind, const std::array<i32, 4>& x, const s
             break;
         case eventkind::UnitOwner:
             // An event for all sides meets the new owner's, too: they stay as they are.
-            if (v[2] >= 0 && v[2] < kSides && v[2] != side)
-                world.changeUnitOwner(side, v[2], object, false);
+            if (v[2] >= 0 && v[2] < kSides && v[2] != side) world.changeUnitOwner(side, v[2], object, false);
             break;
         case eventkind::UnitType:
             if (v[4] != 0 || v[2] < 0 || v[2] >= kUnitTypes) break;

@@ -105,6 +105,7 @@ void World::aiTakeover(int which) {
         aiDefaults(side);
         writeField(ai[side], mind::rebuildMcv, 1);
         writeField(ai[side], mind::rebuildBuildings, 1);
+        writeField(ai[side], mind::unitBuildInterval, 45); // ticks; the usual pace would be one in 1000
     }
     writeField(ai[side], mind::sideNumber, static_cast<u8>(side));
     writeField(ai[side], mind::active, 1);

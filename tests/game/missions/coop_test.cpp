@@ -1,4 +1,5 @@
 // Missions for two: what is offered, and a partner's base in the running game.
+#include "game/computer/ai_controller.h"
 #include "game/computer/skirmish.h"
 #include "game/missions/coop.h"
 #include "game/saves/mp_start.h"
@@ -140,6 +141,8 @@ TEST_F(Mission, TheComputerPlaysOnForWhoeverLeaves) {
     world.coopAddPartner({.partnerSide = 2, .missionSide = 0, .spawnX = 40, .spawnY = 40});
     world.setHumanSides(0b101, false);
     game.building(2, Yard, 36, 36);
+    const int tank = game.unit(2, Tank, 44, 44);
+    game.run(1);
     for (const int side : {0, 2}) {
         for (const int type : {ConcreteSlab, PowerPlant}) world.sides[side].templateAvailable[type] = 1;
         world.updateIcons(side);
@@ -148,6 +151,8 @@ TEST_F(Mission, TheComputerPlaysOnForWhoeverLeaves) {
     }
     game.run(4000);
     for (const int side : {0, 2}) EXPECT_EQ(world.sides[side].groupCount[PowerPlant], 1) << side;
+    const AiController partner(world, 2);
+    EXPECT_NE(partner.gB(game.at(2, tank).group, group::Task), task::First) << "his army is no garrison";
 }
 
 // Two peers play a mission of the sample game; each looks at his own side and selects his own units.
