@@ -84,6 +84,7 @@ TEST_F(Watching, KeysChangeTheSpeedTheViewAndTheShroud) {
 
 // Fingers have no keys.
 TEST_F(Watching, ButtonsStandInForTheKeysOnATabletAndAPhone) {
+    std::uint64_t now = 0; // a second between the taps, however quick the machine is
     for (const int layout : {2, 1}) {
         settings.touchLayout = layout;
         watch(2000);
@@ -93,7 +94,10 @@ TEST_F(Watching, ButtonsStandInForTheKeysOnATabletAndAPhone) {
                 const SDL_FPoint middle{item.rect.x + item.rect.w / 2, item.rect.y + item.rect.h / 2};
                 EXPECT_GE(item.rect.h, 44);
                 EXPECT_EQ(session->touchZone(middle.x, middle.y), Session::TouchZone::Overlay);
-                return click(middle, SDL_BUTTON_LEFT);
+                SDL_Event press = mouseButtonEvent(true, middle.x, middle.y);
+                press.common.timestamp = now += 1'000'000'000;
+                session->handleEvent(press);
+                return;
             }
             ADD_FAILURE() << "no button " << label;
         };
