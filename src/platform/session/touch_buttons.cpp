@@ -152,7 +152,6 @@ bool TouchControls::isLit(int kind, const Session& session) const {
 void TouchControls::openPopup(Session& session, Ui& ui, float x, float y, int type) {
     popup.clear();
     popupAnchor = {x, y};
-    popupMeets = session.pressMeets(popupAnchor);
     popupSel = -1;
     const bool queue = session.touchIcon(x, y) == Session::TouchIcon::Queued; // what its clicks will do
     const auto add = [&](int action, const char* label) { popup.push_back({{}, tr(label), action}); };

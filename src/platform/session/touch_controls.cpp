@@ -215,6 +215,7 @@ void TouchControls::fingerDown(const Finger& finger, Session& session, Ui& ui) {
     }
     gesture = Gesture::Pending;
     onOverlay = session.touchZone(finger.x, finger.y) == Session::TouchZone::Overlay;
+    popupMeets = session.pressMeets(at);
     panLast = at;
     scrollAcc = 0;
 }

@@ -127,7 +127,7 @@ private:
     bool longFired = false; // the button's other action has run
     std::vector<PopupItem> popup;
     SDL_FPoint popupAnchor{};
-    std::uint64_t popupMeets = 0; // what the held finger met there
+    std::uint64_t popupMeets = 0; // what the finger met there as it came down
     int popupSel = -1;
     std::string notice;
     std::uint64_t noticeUntilMs = 0;
