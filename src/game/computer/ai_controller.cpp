@@ -251,6 +251,8 @@ void AiController::endPlans() {
     world.starportCancel(side);
     own.autoQueue.clear();
     std::erase_if(world.rallyLinks, [this](const RallyPoint& point) { return point.side == side; });
+    // What came to him by air would wait for the rest of a delivery that is long over.
+    for (Unit& unit : liveUnits(own)) unit.flags &= ~unit::Delivered;
 }
 
 // Sends damaged vehicles to the repair pad, a group at a time.

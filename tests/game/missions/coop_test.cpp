@@ -142,6 +142,7 @@ TEST_F(Mission, TheComputerPlaysOnForWhoeverLeaves) {
     world.setHumanSides(0b101, false);
     game.building(2, Yard, 36, 36);
     const int tank = game.unit(2, Tank, 44, 44);
+    game.at(2, tank).flags |= unit::Delivered; // by air, long ago
     game.run(1);
     for (const int side : {0, 2}) {
         for (const int type : {ConcreteSlab, PowerPlant}) world.sides[side].templateAvailable[type] = 1;
@@ -152,7 +153,8 @@ TEST_F(Mission, TheComputerPlaysOnForWhoeverLeaves) {
     game.run(4000);
     for (const int side : {0, 2}) EXPECT_EQ(world.sides[side].groupCount[PowerPlant], 1) << side;
     const AiController partner(world, 2);
-    EXPECT_NE(partner.gB(game.at(2, tank).group, group::Task), task::First) << "his army is no garrison";
+    const int task = partner.gB(game.at(2, tank).group, group::Task);
+    EXPECT_TRUE(task != task::First && task != task::Delivery) << "his army neither guards nor waits";
 }
 
 // Two peers play a mission of the sample game; each looks at his own side and selects his own units.
