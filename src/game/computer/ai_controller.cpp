@@ -253,6 +253,8 @@ void AiController::endPlans() {
     std::erase_if(world.rallyLinks, [this](const RallyPoint& point) { return point.side == side; });
     // What came to him by air would wait for the rest of a delivery that is long over.
     for (Unit& unit : liveUnits(own)) unit.flags &= ~unit::Delivered;
+    // The computer sells what it captures itself, but keeps the base that it finds.
+    for (Building& building : liveBuildings(own)) building.flags &= ~building::Captured;
 }
 
 // Sends damaged vehicles to the repair pad, a group at a time.

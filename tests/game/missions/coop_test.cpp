@@ -143,6 +143,7 @@ TEST_F(Mission, TheComputerPlaysOnForWhoeverLeaves) {
     game.building(2, Yard, 36, 36);
     const int tank = game.unit(2, Tank, 44, 44);
     game.at(2, tank).flags |= unit::Delivered; // by air, long ago
+    ASSERT_TRUE(world.captureBuilding(1, 2, game.building(1, Silo, 50, 36)));
     game.run(1);
     for (const int side : {0, 2}) {
         for (const int type : {ConcreteSlab, PowerPlant}) world.sides[side].templateAvailable[type] = 1;
@@ -152,6 +153,7 @@ TEST_F(Mission, TheComputerPlaysOnForWhoeverLeaves) {
     }
     game.run(4000);
     for (const int side : {0, 2}) EXPECT_EQ(world.sides[side].groupCount[PowerPlant], 1) << side;
+    EXPECT_EQ(world.sides[2].groupCount[Silo], 1) << "what he captured stays his";
     const AiController partner(world, 2);
     const int task = partner.gB(game.at(2, tank).group, group::Task);
     EXPECT_TRUE(task != task::First && task != task::Delivery) << "his army neither guards nor waits";
