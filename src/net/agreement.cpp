@@ -244,10 +244,14 @@ std::optional<u64> NetSession::Witness::digestAt(u32 tick) const {
 NetSession::LinkState* NetSession::rightVersion(int player, u64 now) {
     const std::vector<Witness> others = witnesses(player, now);
 
-    // One alone cannot say that a player has left who is there.
-    if (others.size() == 1 && others[0].link && others[0].link->reported[player].leftAt != kNever &&
-        active(player) && present(player, now))
-        return nullptr;
+    // One alone cannot say that a player has left who is there; nor can the local player, when the other one
+    // and he himself say that he is.
+    const LinkState *only = others.size() == 1 ? others[0].link : nullptr, *himself = linkTo(player);
+    const bool leftThere = only && only->reported[player].leftAt != kNever;
+    if (leftThere && active(player) && present(player, now)) return nullptr;
+    const bool contradicted = only && !leftThere && !active(player) && himself &&
+                              himself->reported[player].leftAt == kNever &&
+                              now - himself->lastHeardMs < 2 * kFreshMs;
 
     // The newest tick of which all have reported decides, after a while also one of which some have.
     const u32 newest = newestMark(player), oldest = newest - std::min(newest, kMarkEvery * kMarksKept);
@@ -266,7 +270,8 @@ NetSession::LinkState* NetSession::rightVersion(int player, u64 now) {
         if (complete) break;
     }
     u64& since = players[player].disputedMs;
-    since = oddTick == 0 ? 0 : since == 0 ? now : since;
+    since = oddTick == 0 && !contradicted ? 0 : since == 0 ? now : since;
+    if (contradicted) return now - since < kAllHeardMs ? nullptr : others[0].link;
     if (oddTick == 0 || (decisive == 0 && now - since < kAllHeardMs)) return nullptr;
     if (decisive == 0) decisive = oddTick;
 
@@ -334,6 +339,7 @@ void NetSession::adopt(int player, LinkState& from, u64 now) {
     if (agreed == 0 || digestAt(player, agreed) == 0) return distrust(from, now);
     of.batches.erase(of.batches.upper_bound(agreed), of.batches.end());
     of.knownTick = std::min(of.knownTick, agreed);
+    if (of.leftAt != kNever) of.stalledMs = 0; // or he would be put out again at once
     if (of.leftAt >= agreed) of.leftAt = kNever;
     of.source = from.player;
     std::tie(of.promisedTick, of.promised) = *theirs.rbegin();

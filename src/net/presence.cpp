@@ -19,6 +19,7 @@ constexpr u64 kStopMs = 300;         // of a game that waits longer than for a l
 constexpr u64 kAdaptedStopMs = 100;  // the same where the delay covers the connections
 constexpr double kSlowest = 1 / 6.0; // share of its speed; below it every wait counts as a stop
 constexpr double kCrawlMs = 500;
+constexpr double kHoldsUp = 2 / 3.0;  // share of the longest stall
 constexpr u64 kSetRightMs = 2500;     // for orders that differ between the players
 constexpr double kSpareGrows = 0.002; // ticks a millisecond
 constexpr u32 kFurthestAhead = 61;    // ticks beyond the newest batch of this machine: the longest delay
@@ -60,16 +61,19 @@ u32 NetSession::dropTick(int player) const {
 // long one.
 bool NetSession::lost(const LinkState& link, u64 now) const {
     const u64 limit = longestSilenceMs(link), awaited = now - players[link.player].onTimeMs;
-    return players[link.player].stalledMs >= mostStalledMs() ||
+    return players[link.player].stalledMs >= mostStalledMs(link.player) ||
            (awaited >= limit && (now - link.lastHeardMs >= limit || awaited >= 2 * limit));
 }
 
 // In all, of one player. Where others wait too, one of them may not hold up the game again and again; of two
-// nobody gains from being alone, and both may have slow machines.
-double NetSession::mostStalledMs() const {
-    const auto left =
-        std::ranges::count_if(std::views::iota(0, humans_), [this](int i) { return active(i); });
-    return left > 2 ? linkTimeoutMs : std::numeric_limits<double>::infinity();
+// nobody gains from being alone, and both may have slow machines. The same holds when all others are slow.
+double NetSession::mostStalledMs(int player) const {
+    const auto waits = [&](int i) {
+        return i != player && active(i) && players[i].stalledMs < linkTimeoutMs * kHoldsUp;
+    };
+    return std::ranges::count_if(std::views::iota(0, humans_), waits) > 1
+               ? linkTimeoutMs
+               : std::numeric_limits<double>::infinity();
 }
 
 u64 NetSession::longestSilenceMs(const LinkState& link) const {
@@ -98,10 +102,21 @@ int NetSession::leader(u64 now) const {
     return localPlayer;
 }
 
-void NetSession::noteWhoIsOnTime(u64 now) {
-    // This machine may have been away itself.
-    const u64 since = now - std::exchange(notedMs_, now), passed = std::min(since, kPresentMs);
+// Before the packets are read that came while this machine drew a picture or was away itself: their senders
+// are not late.
+void NetSession::noteWhoWasOnTime(u64 now) {
+    const u64 since = now - notedMs_, passed = std::min(since, kPresentMs);
     if (since > kPresentMs) backMs_ = now;
+    for (int i = 0; i < std::ssize(players); ++i) {
+        Player& player = players[i];
+        player.spareTicks = std::min(player.spareTicks + kSpareGrows * static_cast<double>(passed),
+                                     static_cast<double>(player.knownTick) - currentTick);
+        if (paused || savePending || !missing(i, currentTick + 1)) player.onTimeMs = now;
+    }
+}
+
+void NetSession::noteWhoIsOnTime(u64 now) {
+    const u64 passed = std::min(now - std::exchange(notedMs_, now), kPresentMs);
     const u32 ticks = currentTick - std::min(std::exchange(notedTick_, currentTick), currentTick);
     if (!paused && !savePending)
         crawledMs_ =
@@ -113,8 +128,6 @@ void NetSession::noteWhoIsOnTime(u64 now) {
     constexpr double kFades = 1 / 20.0;
     for (int i = 0; i < std::ssize(players); ++i) {
         Player& player = players[i];
-        player.spareTicks = std::min(player.spareTicks + kSpareGrows * static_cast<double>(passed),
-                                     static_cast<double>(player.knownTick) - currentTick);
         if (paused || savePending || !missing(i, currentTick + 1)) {
             player.onTimeMs = now;
             if (active(i))
@@ -180,7 +193,7 @@ static const NetSession::LinkState* ifHeard(const NetSession::LinkState* leader,
 
 // Has the game stood still for the player so long that this machine would soon say itself that he is gone?
 bool NetSession::holdsUp(int player) const {
-    return players[player].stalledMs >= mostStalledMs() * 2 / 3;
+    return players[player].stalledMs >= mostStalledMs(player) * kHoldsUp;
 }
 
 // The game does not wait for him, and he or his orders are heard.
@@ -251,7 +264,7 @@ void NetSession::checkDifference(u64 now) {
     }
     if (oddSinceMs_ == 0) oddSinceMs_ = now;
     // With more than two players the orders may turn out to differ, and be set right.
-    if (all > 2 && reported && !sameOrders && now - oddSinceMs_ < kSetRightMs) return;
+    if (humans_ > 2 && reported && !sameOrders && now - oddSinceMs_ < kSetRightMs) return;
     enterDesync(tick, std::string(*detail));
 }
 

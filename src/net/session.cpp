@@ -75,7 +75,7 @@ void NetSession::end(const std::string& reason) {
 }
 
 void NetSession::poll(u64 now) {
-    noteWhoIsOnTime(now); // this machine itself may have been away
+    noteWhoWasOnTime(now);
     int peer = -1;
     std::vector<u8> datagram;
     while (transport.receive(peer, datagram)) {

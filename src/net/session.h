@@ -288,7 +288,7 @@ private:
     const LinkState* linkTo(int player) const;
     u32 furthestTick() const; // no honest player can be beyond it
     bool lost(const LinkState& link, u64 now) const;
-    double mostStalledMs() const;
+    double mostStalledMs(int player) const;
     bool holdsUp(int player) const;
     bool present(int player, u64 now) const;
     u64 longestSilenceMs(const LinkState& link) const;
@@ -297,6 +297,7 @@ private:
     bool believes(const LinkState& link, int gone, u32 leftAt, u64 now) const;
     const LinkState* sourceOf(int player, u64 now) const;
     bool speaksFor(const LinkState& link, int player, u64 now) const;
+    void noteWhoWasOnTime(u64 now);
     void noteWhoIsOnTime(u64 now);
     void checkSilence(u64 now);
     void forgetMissingBatches(u64 now);
