@@ -446,8 +446,7 @@ static bool askNeighboursToMove(World& world, Unit& u) {
         Unit* other =
             world.cellAt(x, y) ? world.getUnitOnTile(x * 32, y * 32, otherSide, otherSlot, false) : nullptr;
         if (!other || world.alliance[side][otherSide] != 0 || !world.unitCanTakeOrders(other, false) ||
-            other->state == UnitState::Moving || other->state == UnitState::MovingAway ||
-            other->state == UnitState::MovingToHarvest || other->state == UnitState::MovingToRefinery ||
+            travels(*other) || other->state == UnitState::MovingAway ||
             other->state == UnitState::LeavingRepairPad || kind::isAircraft(world.templateOf(*other).kind))
             continue;
         // An attacker who is still under way waits for this very unit, perhaps, and would be back at once.
@@ -618,21 +617,24 @@ void World::updateRepairing(Unit& u) {
     }
 }
 
+// Leaves a repair pad or a starport.
 void World::updateLeavingRepairPad(Unit& u) {
     const int side = static_cast<int>(u.side);
     if (u.animTick != 0) --u.animTick;
-    int x = 0, y = 0;
-    if (findFreeAdjacentSquare(u.cellX, u.cellY, u, side, x, y, 0)) {
-        const int kind = kindOf(u);
-        if (kind != kind::Harvester && (cellAt(x, y)->flags & cell::Building)) {
-            // The pad's rim: from there it finds its way through those who wait, and a harvester to its
-            // field.
-            if (unitAdjustState(u, UnitState::Moving)) sendTo(u, x, y);
-            return;
-        }
+    int x = 0, y = 0, owner = 0, slot = 0;
+    const bool free = findFreeAdjacentSquare(u.cellX, u.cellY, u, side, x, y, 0);
+    const Building* from = buildingAt(u.cellX, u.cellY, owner, slot);
+    if (from && templateOf(*from).buildingClass == buildingclass::RepairPad && kindOf(u) != kind::Harvester) {
+        // By way of the pad's rim, past those who wait there. A harvester finds its way to its field instead.
+        if (!unitAdjustState(u, UnitState::Moving)) return;
+        sendTo(u, free ? x : from->cellX, free ? y : from->cellY);
+        if (!free) pressOnFromHere(u);
+        return;
+    }
+    if (free) {
         u.destX = x;
         u.destY = y;
-        if (!kind::isAircraft(kind)) restartInState(u, UnitState::LeavingBuilding);
+        if (!kind::isAircraft(templateOf(u).kind)) restartInState(u, UnitState::LeavingBuilding);
         return;
     }
     if (u.animTick != 0) return;
