@@ -61,8 +61,7 @@ bool WelcomePage::choosesReimagined() const {
 }
 
 MenuResult WelcomePage::frame() {
-    // A second tap would take the wish back.
-    ui_.notePage("welcome", static_cast<std::uint64_t>(step_ + 2 * (wished_ + 1)));
+    ui_.notePage("welcome", static_cast<std::uint64_t>(step_));
     menu_.backdrop(menu_.backPicture_, 0.35f);
     DownloadPages& downloads = *menu_.downloads_;
     status_ = ArtPackDownloader::instance().status();
@@ -89,6 +88,7 @@ void WelcomePage::card(int card, const SDL_FRect& rect, const CardSizes& sizes, 
         insteadOf_ = settings.graphicsPreset;
         menu_.dirty = true;
     }
+    ui_.noteState(wished_ == card); // then a tap takes the wish back
 
     const float x = rect.x + sizes.pad, width = rect.w - 2 * sizes.pad;
     GraphicsPreviews::Picture picture{.unavailable = true};

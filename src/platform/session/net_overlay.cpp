@@ -305,9 +305,8 @@ void NetPlay::drawMenu(Ui& ui) {
     const auto row = [&](const std::string& label, bool enabled = true,
                          ButtonStyle style = ButtonStyle::Normal, bool other = false) {
         const float y = panel.y + 104 * b + static_cast<float>(rows++) * 50 * b;
-        const SDL_FRect place{panel.x + 24 * b, y, 332 * b, 40 * b};
-        const bool clicked = ui.button(place, label, style, enabled);
-        ui.noteSpot("row", {}, place, other); // what it does now is something else
+        const bool clicked = ui.button({panel.x + 24 * b, y, 332 * b, 40 * b}, label, style, enabled);
+        ui.noteState(other);
         return clicked;
     };
     if (row(tr("Return to the game"), true, ButtonStyle::Emphasised)) play();

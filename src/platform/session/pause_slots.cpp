@@ -103,9 +103,9 @@ void Session::drawPauseSlots(Ui& ui) {
     const bool back = ui.button({panel.x + 20 * b, buttonsY, 180 * b, 40 * b}, tr("Back"));
     const bool enabled = selected && (save || selected->readable);
     const char* label = !save ? "Load" : overwrites ? "Overwrite" : "Save";
-    const SDL_FRect actPlace{panel.x + width - 200 * b, buttonsY, 180 * b, 40 * b};
-    const bool act = ui.button(actPlace, tr(label), ButtonStyle::Emphasised, enabled);
-    ui.noteSpot("act", {}, actPlace, overwrites);
+    const bool act = ui.button({panel.x + width - 200 * b, buttonsY, 180 * b, 40 * b}, tr(label),
+                               ButtonStyle::Emphasised, enabled);
+    ui.noteState(overwrites);
     if (back || std::exchange(ui.back, false)) {
         pause_.slots = SlotPage::None;
         ui.focus = (save ? 2 : 3) + hasBriefing();

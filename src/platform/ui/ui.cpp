@@ -277,12 +277,16 @@ void Ui::notePage(std::string_view name, std::uint64_t state) {
     page_ = mixed(mixed(page_, name), state);
 }
 
-void Ui::noteSpot(const char* kind, std::string_view label, const SDL_FRect& rect, std::uint64_t state) {
+void Ui::noteSpot(const char* kind, std::string_view label, const SDL_FRect& rect) {
     render::recordDrawn(kind, label, rect);
     SDL_FRect seen = rect;
-    if (inScroll && !SDL_GetRectIntersectionFloat(&rect, &scrollView, &seen)) return;
+    if (inScroll && !SDL_GetRectIntersectionFloat(&rect, &scrollView, &seen)) seen = {};
     const auto place = std::bit_cast<std::uint64_t>(SDL_FPoint{rect.x, rect.y});
-    spots_.push_back({seen, mixed(mixed(mixed(0, kind), place), state)});
+    spots_.push_back({seen, mixed(mixed(0, kind), place)});
+}
+
+void Ui::noteState(std::uint64_t state) {
+    spots_.back().what = mixed(spots_.back().what, state);
 }
 
 StrayTaps::Meets Ui::pressMeets(const StrayTaps::Meets& under) const {

@@ -72,9 +72,10 @@ public:
     // For stray taps, to which a thing is known by its page and its place on it. Which page is drawn: a
     // number of its own for each that another can take the place of.
     void notePage(std::string_view name, std::uint64_t state = 0);
-    // Everything that can be pressed, the upper one last. Another state: a press there does something else
-    // now.
-    void noteSpot(const char* kind, std::string_view label, const SDL_FRect& rect, std::uint64_t state = 0);
+    // Everything that can be pressed, the upper one last.
+    void noteSpot(const char* kind, std::string_view label, const SDL_FRect& rect);
+    // For the one noted last, where a second press could do harm: in another state it does something else.
+    void noteState(std::uint64_t state);
     // For presses that do not come through handleEvent; true: it is to be ignored. `under`: what lies under
     // the program's own pages.
     bool strayPress(SDL_FPoint at, std::uint64_t when, const StrayTaps::Meets& under = {});

@@ -156,10 +156,9 @@ TEST_F(UiTest, AHurriedSecondTapHitsNothingNew) {
             opened += ui.button({0, 0, 200, 40}, "Back");
             step += ui.button({0, 300, 20, 20}, "+" + std::to_string(step));
             step += ui.button({22, 300, 20, 20}, "+");
-            const SDL_FRect leave{300, 300, 90, 20};
             const bool asks = left > 0;
-            left += ui.button(leave, asks ? "Really leave?" : "Leave");
-            ui.noteSpot("leave", {}, leave, asks);
+            left += ui.button({300, 300, 90, 20}, asks ? "Really leave?" : "Leave");
+            ui.noteState(asks);
         }
     };
     const auto taps = [&](int count, float x, float y) {

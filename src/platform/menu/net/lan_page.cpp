@@ -216,7 +216,7 @@ void NetPages::joinTab() {
                                         !settings_.mpLastIp.empty());
         if ((clicked || entered || activated >= 0) && !settings_.mpLastIp.empty()) join();
     }
-    ui_.noteSpot("join", {}, at(470, 367, 142, 22), connect_ != nullptr);
+    ui_.noteState(connect_ != nullptr);
     if (ui_.button(at(84, 367, 82, 22), tr("Back")) || std::exchange(ui_.back, false)) leaveLan();
 }
 
@@ -288,7 +288,7 @@ void NetPages::replaysTab(MenuResult& result) {
             selected = nullptr;
         }
     }
-    ui_.noteSpot("delete", {}, at(360, 367, 100, 22), sure);
+    ui_.noteState(sure);
     if (selected && selected->ok && (watch || activated)) {
         result.action = MenuResult::Action::Replay;
         result.replay = selected->path;

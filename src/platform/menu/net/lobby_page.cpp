@@ -185,10 +185,12 @@ void LobbyPages::seatTable(const View& view) {
     if ((moved || pageOpened_) && ui_.focus >= first && ui_.focus < end) ui_.focus = end;
     int removed = -1;
     for (int row = 1; row < std::ssize(view.state.rows); ++row) {
-        const SDL_FRect place = at(402, kRowsTop + kRowStep * static_cast<float>(row), 14, 16);
-        if (ui_.button(place, "x", ButtonStyle::Quiet)) removed = row;
-        // Then the next player stands there.
-        ui_.noteSpot("remove", {}, place, static_cast<std::uint64_t>(seatsShown_));
+        if (ui_.button(at(402, kRowsTop + kRowStep * static_cast<float>(row), 14, 16), "x",
+                       ButtonStyle::Quiet))
+            removed = row;
+        // Then the next player stands there. Computers differ in name, people may not.
+        const net::LobbyPlayer& player = view.state.rows[row];
+        ui_.noteState(std::hash<std::string>()(player.name) + static_cast<std::uint64_t>(player.peer));
     }
     if (removed > 0) connect_->lobbyHost->removeRow(removed);
     if (computers && ui_.button(at(26, 204, 120, 16), std::string("+ ") + tr("Computer player"),
@@ -421,7 +423,7 @@ void LobbyPages::bottomBar(const View& view) {
             want.ready = !want.ready;
             connect_->lobbyClient->dirty = true;
         }
-        ui_.noteSpot("ready", {}, main, want.ready);
+        ui_.noteState(want.ready);
     }
     left |= leave;
 }

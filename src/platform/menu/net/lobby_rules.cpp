@@ -54,7 +54,7 @@ struct Rows {
             row.h = height;
             changed |= ui.choice(row, tr(label), index, texts);
             // One rule can bring another one or take it away, and then those below it move.
-            ui.noteSpot("rule", {}, row, std::hash<std::string_view>()(label));
+            ui.noteState(std::hash<std::string_view>()(label));
         } else {
             words(tr(label), index >= 0 && index < std::ssize(texts) ? texts[index] : "?");
         }
