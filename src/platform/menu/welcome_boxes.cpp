@@ -86,6 +86,7 @@ public:
         for (const Button& button : all) {
             if (ui_.button(at, button.label, button.style, button.enabled, sizes_.buttonLabel))
                 clicked = index;
+            ui_.noteState(std::hash<std::string>()(button.label)); // "Cancel" comes where "Download" was
             ++index;
             (beside ? at.x : at.y) += gap + (beside ? width : sizes_.row);
         }

@@ -251,7 +251,8 @@ void LobbyPages::rulesPanel(const View& view) {
     commonRules(rows, settings);
     const bool confirm = rows.changed; // the rules of play; how files are sent concerns nobody's readiness
     rows.flag("Send missing files automatically", settings.autoSendFiles);
-    rulesHeight_ = rows.y - start + 4;
+    // No shorter than what is shown: a rule that takes others away stays where it was pressed.
+    rulesHeight_ = std::max(rows.y - start + 4, std::min(height, rulesScroll / unit + 199));
     ui_.endScroll();
     if (!measured) rulesScroll = wanted; // the guessed height must not hold it short of the end
     if (pointed) missionPanel(settings, gameRow.y, view.scale);
@@ -306,6 +307,7 @@ float LobbyPages::coopRows(const View& view, net::LobbySettings& settings, float
                 settings.coopMode = static_cast<std::uint8_t>(mode);
                 rows.changed = true;
             }
+            ui_.noteState(static_cast<std::uint64_t>(mode)); // they move with the rows above them
         } else {
             ui_.text(ui_.ellipsize((current ? "> " : "  ") + label, rect.w, s), rect.x + 4 * s,
                      rect.y + (rect.h - ui_.textHeight(s)) / 2,
