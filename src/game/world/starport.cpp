@@ -54,13 +54,18 @@ void World::updateStarport(Side& s) {
     s.starportStockTimer = v.starportstockincreasedelay >> 3;
 }
 
-u32 World::starportPickedTotal(int side) const {
-    if (side < 0 || side > 7) return 0;
-    const Side& s = sides[side];
+static u32 picksOf(const Side& s) {
     u32 total = 0;
     for (int type : s.starportOffer)
         if (type >= 0) total += static_cast<u32>(s.starportPicked[type]);
     return total;
+}
+
+// For who picks: what he has just picked counts, too, though in a pause it waits for the next tick.
+u32 World::starportPickedTotal(int side) const {
+    if (side < 0 || side > 7) return 0;
+    const auto waits = [side](const Order& o) { return o.type == OrderType::StarportPick && o.side == side; };
+    return picksOf(sides[side]) + static_cast<u32>(std::ranges::count_if(pending, waits));
 }
 
 void World::starportPick(int side, int type) {
@@ -68,7 +73,7 @@ void World::starportPick(int side, int type) {
     type &= 0xffff;
     if (type >= kUnitTypes) return;
     Side& s = sides[side];
-    if (s.frigateBusy || starportPickedTotal(side) >= kMostPicked || s.starportStock[type] == 0 ||
+    if (s.frigateBusy || picksOf(s) >= kMostPicked || s.starportStock[type] == 0 ||
         s.starportPicked[type] >= 5)
         return;
     const int price = s.starportPrice[type];
@@ -188,8 +193,7 @@ bool World::orderStarportUnpick(int side, int type) {
 bool World::orderStarportPurchase(int side) {
     if (side < 0 || side > 7) return false;
     Side& s = sides[side];
-    if (s.purchaseOrdered || std::ranges::all_of(s.starportPicked, [](int n) { return n == 0; }))
-        return false;
+    if (s.purchaseOrdered || starportPickedTotal(side) == 0) return false;
     if (!mpRules) s.purchaseOrdered = 1;
     append({.type = OrderType::StarportPurchase, .side = side});
     uiVessen(side, "PORTORDER", false);
@@ -197,8 +201,7 @@ bool World::orderStarportPurchase(int side) {
 }
 
 bool World::orderStarportCancel(int side) {
-    if (side < 0 || side > 7 || std::ranges::all_of(sides[side].starportPicked, [](int n) { return n == 0; }))
-        return false;
+    if (starportPickedTotal(side) == 0) return false;
     append({.type = OrderType::StarportCancel, .side = side});
     uiVessen(side, "CANCELLED", false);
     return true;

@@ -303,6 +303,23 @@ TEST_F(Money, ALostStarportReturnsMoneyOrUnits) {
     }
 }
 
+// In a pause all orders wait for the next tick.
+TEST_F(Money, WhatIsPickedInAPauseCanBeBoughtOrPutBackInIt) {
+    game.building(0, Starport, 40, 30);
+    side.starportOffer.fill(-1);
+    side.starportOffer[0] = Tank;
+    side.starportPrice[Tank] = 400;
+    side.starportStock[Tank] = 5;
+    side.starportPriceTimer = side.starportStockTimer = 1 << 30;
+    for (const bool buys : {false, true}) {
+        ASSERT_TRUE(world.orderStarportPick(0, Tank));
+        EXPECT_TRUE(buys ? world.orderStarportPurchase(0) : world.orderStarportCancel(0));
+        game.run(50);
+        EXPECT_EQ(side.frigateBusy, buys);
+        EXPECT_EQ(money(side), buys ? 20000 - 400 : 20000);
+    }
+}
+
 // A ship that cannot unload all it brings, or that a mission destroys, pays back what does not come, and the
 // next one may be ordered.
 TEST_F(Money, WhatAShipDoesNotBringIsPaidBack) {
