@@ -300,7 +300,8 @@ static void updateMoving(World& world, Unit& u) {
         return;
     }
     if (world.moveUnit(u)) return;
-    if (u.resumeState <= UnitState::Guarding && (world.closesUp(u) || world.makesRoom(u))) return;
+    const bool stays = u.resumeState <= UnitState::Guarding;
+    if ((stays || world.unitTileOccupiedByBuilding(u)) && (world.closesUp(u) || world.makesRoom(u))) return;
     world.unitAdjustState(u, UnitState::Idle);
 }
 
@@ -624,11 +625,12 @@ void World::updateLeavingRepairPad(Unit& u) {
     int x = 0, y = 0, owner = 0, slot = 0;
     const bool free = findFreeAdjacentSquare(u.cellX, u.cellY, u, side, x, y, 0);
     const Building* from = buildingAt(u.cellX, u.cellY, owner, slot);
-    if (from && templateOf(*from).buildingClass == buildingclass::RepairPad && kindOf(u) != kind::Harvester) {
-        // By way of the pad's rim, past those who wait there. A harvester finds its way to its field instead.
+    if (from && templateOf(*from).buildingClass == buildingclass::RepairPad) {
+        // By way of the pad's rim, past those who wait there.
         if (!unitAdjustState(u, UnitState::Moving)) return;
         sendTo(u, free ? x : from->cellX, free ? y : from->cellY);
         if (!free) pressOnFromHere(u);
+        if (kindOf(u) == kind::Harvester) u.resumeState = UnitState::Harvesting;
         return;
     }
     if (free) {

@@ -350,19 +350,20 @@ TEST_P(Passing, RepairedUnitsStayByThePad) {
 // Those who wait shut the pad in on all sides.
 TEST_P(Passing, RepairedUnitsLeaveThePadFree) {
     const int pad = game.building(0, RepairPad, 20, 20);
-    std::vector<int> tanks;
+    std::vector<int> vehicles;
     for (int i = 0; i < 49; ++i)
         if (const int x = 18 + i % 7, y = 18 + i / 7; std::max(std::abs(x - 21), std::abs(y - 21)) > 1)
-            tanks.push_back(game.unit(0, Tank, x, y));
+            vehicles.push_back(game.unit(0, i % 3 ? Tank : Harvester, x, y));
     world.sides[0].credits = 100000;
-    for (const int tank : tanks) {
-        game.at(0, tank).health = 300;
-        world.orderRepairUnit(0, tank, pad);
+    for (const int vehicle : vehicles) {
+        game.at(0, vehicle).health -= 100;
+        world.orderRepairUnit(0, vehicle, pad);
     }
-    game.run(6000);
-    for (const int tank : tanks) {
-        EXPECT_EQ(game.at(0, tank).health, 400);
-        EXPECT_GT(away(tank, 21, 21), 1);
+    game.run(4000);
+    for (const int vehicle : vehicles) {
+        const Unit& u = game.at(0, vehicle);
+        EXPECT_EQ(u.health, static_cast<int>(world.templateOf(u).maxHealth));
+        EXPECT_GT(away(vehicle, 21, 21), 1);
     }
 }
 
