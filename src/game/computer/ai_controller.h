@@ -217,6 +217,7 @@ public:
         bool urgent = false; // worth the buildings it can spare
         int price = 0;
     };
+    bool helpsPartner() const;
     bool isLate() const;
     bool makesLastStand() const;
     int harvesters() const;

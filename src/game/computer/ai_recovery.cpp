@@ -28,14 +28,19 @@ int strengthOf(const World& world, const Side& side) {
 
 } // namespace
 
+// Plays on in a mission for a person who has left. His partner needs the base, however long it takes.
+bool AiController::helpsPartner() const {
+    return world.mpRules && !world.skirmish && world.isHuman(side);
+}
+
 bool AiController::isLate() const {
-    return get(mind::rebuildMcv) && world.ticks > kRecoveryEnds;
+    return get(mind::rebuildMcv) && world.ticks > kRecoveryEnds && !helpsPartner();
 }
 
 // A war between strong sides could go on for ever: none breaks the other's base. When it has lasted very
 // long, whoever has a stronger enemy stakes everything on one last attack.
 bool AiController::makesLastStand() const {
-    if (!get(mind::rebuildMcv) || world.ticks <= kLastStand) return false;
+    if (!get(mind::rebuildMcv) || world.ticks <= kLastStand || helpsPartner()) return false;
     const int strength = strengthOf(world, own);
     for (int t = 0; t < kSides; ++t) {
         if (t != side && world.hostile(side, t) && world.sidePresent(t) &&

@@ -164,7 +164,8 @@ TEST(ComputerPlayer, RecoversFromPovertyUnlessItIsLate) {
     }
 }
 
-// A war between strong sides ends: when it has lasted very long, the weaker one stakes everything.
+// A war between strong sides ends: when it has lasted very long, the weaker one stakes everything. But
+// not the base of somebody who has left a mission.
 TEST(ComputerPlayer, MakesALastStand) {
     Game game;
     for (const int side : {0, 1}) {
@@ -176,12 +177,15 @@ TEST(ComputerPlayer, MakesALastStand) {
     }
     game.unit(1, Tank, 42, 20);
     game.world.evaluateAllExists();
-    for (const u32 start : {60000u, 80000u}) {
+    game.world.setHumanSides(0b01, false);
+    for (const auto& [start, skirmish] : {std::pair{60000u, true}, {80000u, false}, {80000u, true}}) {
+        game.world.skirmish = skirmish;
         for (const int side : {0, 1}) {
             game.world.ticks = start + static_cast<u32>(side);
             AiController player(game.world, side);
             player.autoBerserkCheck();
-            EXPECT_EQ(player.get(mind::sellOffMode), start == 80000 && side == 0) << start << ' ' << side;
+            const bool expected = start == 80000 && skirmish && side == 0;
+            EXPECT_EQ(player.get(mind::sellOffMode), expected) << start << ' ' << side << ' ' << skirmish;
         }
     }
 }
