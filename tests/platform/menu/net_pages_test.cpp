@@ -318,6 +318,37 @@ TEST_F(Lobbies, PreviewsShowRealLobbies) {
     render::setUiLanguage("en");
 }
 
+TEST_F(Lobbies, AHurriedPressCountsForWhatStoodThereAndForNothingElse) {
+    constexpr struct {
+        const char *page, *pressed;
+        std::size_t first, second; // of those that are called so
+        const char* counted;
+        std::size_t left;
+    } kCases[]{{"lobby", "x", 0, 0, "x", 1}, // the next player has taken the place
+               {"lobby", "x", 1, 0, "x", 0},
+               {"lobby-pause", "Tactical pause", 0, 0, "Longest pause", 1}};
+    for (const auto& each : kCases) {
+        ui.strayTaps = {}; // as if long ago
+        ui.strayTaps.patience = 60'000'000'000;
+        if (!menu.openByName(each.page)) GTEST_SKIP() << "port 47190 is taken";
+        for (int i = 0; i < 3; ++i) frame();
+        const auto placesOf = [this](std::string_view label) {
+            std::vector<SDL_FRect> places;
+            for (const render::DrawnItem& item : drawn)
+                if (item.text == label && item.kind != std::string_view("text")) places.push_back(item.rect);
+            return places;
+        };
+        const std::vector<SDL_FRect> places = placesOf(each.pressed);
+        ASSERT_GT(places.size(), std::max(each.first, each.second));
+        for (const std::size_t which : {each.first, each.second}) {
+            press(places[which].x + places[which].w / 2, places[which].y + places[which].h / 2);
+            for (int i = 0; i < 3; ++i) frame();
+        }
+        EXPECT_EQ(placesOf(each.counted).size(), each.left)
+            << each.page << " " << each.first << " " << each.second;
+    }
+}
+
 // Also for who left early and has no score.
 TEST_F(Lobbies, TheResultOfAMissionShowsTheColoursItWasPlayedIn) {
     GameStart game;

@@ -199,8 +199,9 @@ void DownloadPages::note(const std::string& text) {
     lineY_ += unitsHigh(0.95f * body()) + 4;
 }
 
-void DownloadPages::paragraph(const std::string& text, Colour colour, float gap) {
-    lineY_ += ui_.wrapped(text, at(kLeft, lineY_, kWidth, 1000), colour, body()).height / unit_ + gap;
+void DownloadPages::paragraph(const std::string& text, Colour colour, float gap, bool draw) {
+    const SDL_FRect room = at(kLeft, lineY_, kWidth, 1000);
+    lineY_ += ui_.wrapped(text, room, colour, body(), 0, draw).height / unit_ + gap;
 }
 
 std::string DownloadPages::folder(const std::string& path) {

@@ -77,7 +77,7 @@ private:
     void row(const char* label, const std::string& value, Colour colour);
     void line(const std::string& text, Colour colour, float gap = 4);
     void note(const std::string& text); // small; nothing when it is empty
-    void paragraph(const std::string& text, Colour colour, float gap);
+    void paragraph(const std::string& text, Colour colour, float gap, bool draw = true);
     std::string folder(const std::string& path); // on a line of its own when it is long
     void footer(const std::string& text, Colour colour);
     bool button(float x, float w, const std::string& label, ButtonStyle style = ButtonStyle::Normal,

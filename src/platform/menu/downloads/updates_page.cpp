@@ -92,10 +92,10 @@ void DownloadPages::updatesPage() {
         } else if (status.hasRelease) {
             line(tr("Up to date."), kGood);
             note(checkedAt);
-        } else if (!settings_.artPackUpdateCheck) {
+        } else { // its room stays when they are on, so that the switch below does not move when pressed
             paragraph(
                 trs("Automatic checks are off. Check now looks once (%s).", addresses::hostOf(updates.url())),
-                theme::kDim, 6);
+                theme::kDim, 6, !settings_.artPackUpdateCheck);
         }
         const bool failed = status.state == State::Failed;
         if (button(x, 110, tr(failed ? "Retry" : "Check now"), ButtonStyle::Normal, !updates.busy())) {
