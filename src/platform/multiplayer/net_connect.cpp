@@ -25,6 +25,13 @@ const std::string& chosenGame(const net::LobbySettings& settings) {
     return settings.mode == net::LobbyMode::CoopMission ? settings.mission : settings.map;
 }
 
+// The one that the player had in the saved game. He asks for it, whoever joined first.
+int ownSeat(const net::LobbySettings& settings, const std::string& name) {
+    for (int seat = 0; seat < std::ssize(settings.savedSeats); ++seat)
+        if (settings.savedSeats[seat].human && settings.savedSeats[seat].name == name) return seat;
+    return -1;
+}
+
 } // namespace
 
 NetGame::~NetGame() {
@@ -125,6 +132,7 @@ void NetConnect::findSave() {
     if (lobbyClient->you < 0 || std::exchange(seenSave_, wanted) == wanted) return;
     resumePath = findMpSave(wanted);
     lobbyClient->want.hasSave = !resumePath.empty();
+    lobbyClient->want.savedSeat = ownSeat(lobbyClient->state.settings, lobbyClient->want.name);
     lobbyClient->dirty = true;
 }
 
@@ -254,6 +262,7 @@ bool NetConnect::hostLoad(const std::string& path, std::string& failure) {
         state.settings.savedSeats = net::savedSeatsOf(save.start);
         state.savedStart = save.start;
         state.rows[0].hasSave = true;
+        state.rows[0].savedSeat = ownSeat(state.settings, state.rows[0].name);
         for (int row = static_cast<int>(state.rows.size()) - 1; row > 0; --row)
             if (!state.rows[row].human) lobbyHost->removeRow(row);
     }

@@ -3,6 +3,7 @@
 #include "game/saves/save_file.h"
 #include "game/saves/world_state.h"
 #include "game/world/world.h"
+#include "net/lobby_rules.h"
 #include "platform/data/save_slots.h"
 #include "platform/multiplayer/game_folders.h"
 #include "platform/multiplayer/net_connect.h"
@@ -18,7 +19,7 @@
 using namespace vyr;
 using namespace vyr::platform;
 
-TEST(ResumedGame, AllWhoPlayedItFindASeat) {
+TEST(ResumedGame, AllWhoPlayedItFindTheirOwnSeats) {
     const test::TempDir dir;
     setSavesDirOverride(dir.path().string());
     game::MpStart played;
@@ -33,19 +34,26 @@ TEST(ResumedGame, AllWhoPlayedItFindASeat) {
     ASSERT_NE(save, "") << error;
 
     const std::uint16_t port = test::ownPort();
-    const auto host = NetConnect::host({}, {.name = "Osprey"}, port, 1, error); // on a map for two
+    const auto host = NetConnect::host({}, {.name = "Merlin"}, port, 1, error); // on a map for two
     ASSERT_TRUE(host) << error;
     ASSERT_TRUE(host->hostLoad(save, error)) << error;
     std::uint64_t now = 1000;
     std::vector<std::unique_ptr<NetConnect>> joiners;
-    for (const char* name : {"Kestrel", "Merlin"})
+    for (const char* name : {"Kestrel", "Osprey"})
         joiners.push_back(NetConnect::join("127.0.0.1:" + std::to_string(port), name, 1, now, error));
-    for (int i = 0; i < 20'000 && host->lobby().rows.size() < 3; ++i, now += 10) {
+    const auto seated = [&] {
+        const net::LobbyState& lobby = host->lobby();
+        const std::vector<int> seats = net::lobbySeats(lobby);
+        for (std::size_t row = 0; row < seats.size(); ++row)
+            if (seats[row] < 0 || played.players[seats[row]].name != lobby.rows[row].name) return false;
+        return seats.size() == 3;
+    };
+    for (int i = 0; i < 20'000 && !seated(); ++i, now += 10) {
         host->poll(now);
         for (const auto& joiner : joiners) joiner->poll(now);
         std::this_thread::sleep_for(std::chrono::milliseconds(2));
     }
-    EXPECT_EQ(host->lobby().rows.size(), 3u) << host->statusLines().back();
+    EXPECT_TRUE(seated()) << host->statusLines().back();
     setSavesDirOverride("");
 }
 
