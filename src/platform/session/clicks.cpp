@@ -331,10 +331,16 @@ bool Session::minimapOrder(float worldX, float worldY, bool right) {
     const auto atX = static_cast<float>(px), atY = static_cast<float>(py);
     if (attackMoveActive()) {
         input.attackMove = false;
+        input.pressedAgain("attack-move");
         if (world->orderGroupAttackMove(side, x, y) == 0) return false;
         if (!map_->originalLook) feedback_.addAttackMove(atX, atY);
         unitResponse(true);
         return true;
+    }
+    if (!right && input.lastSwitch.first == "attack-move") {
+        // As on the battlefield: the second of two quick clicks calls no attack off.
+        if (input.pressedAgain("attack-move")) return false;
+        input.lastSwitch = {};
     }
     SmartOrder kind = SmartOrder::Friendly;
     if (right) kind = order(px, py, ctrlHeld(), altHeld());
