@@ -6,6 +6,7 @@
 
 #include <SDL3/SDL_keyboard.h>
 #include <SDL3/SDL_log.h>
+#include <SDL3/SDL_timer.h>
 
 #include <algorithm>
 #include <array>
@@ -61,6 +62,7 @@ render::EnglishTexts UilPageStack::addedTexts() {
 
 void UilPageStack::enterTop() {
     view_.release();
+    enteredAt_ = SDL_GetTicksNS();
     const std::string name = stack.back();
     UilState& state = states[name];
     state = {};
@@ -290,6 +292,8 @@ void UilPageStack::drawTop(const std::string& name, const formats::UilPage& layo
     else if (std::exchange(ui.back, false))
         button = escapeButton(name);
     if (button.empty()) return;
+    // A hurried second key comes before anybody has read the question.
+    if (button.starts_with("yes") && SDL_GetTicksNS() < enteredAt_ + ui.strayTaps.patience) return;
     ++ui.activations;
     press(name, button);
 }

@@ -9,6 +9,7 @@
 #include "platform/classic/page_view.h"
 #include "render/text/translate.h"
 
+#include <cstdint>
 #include <map>
 #include <string>
 #include <string_view>
@@ -103,6 +104,7 @@ private:
     void drawTop(const std::string& name, const formats::UilPage& layout, const UiStage& stage);
 
     UilView view_;                           // of the top page
+    std::uint64_t enteredAt_ = 0;            // the top page, in ns
     std::string moviePage_;                  // whose film plays; empty: none
     std::vector<std::string> movieCommands_; // to run after it
     bool textInput_ = false;                 // started by this stack

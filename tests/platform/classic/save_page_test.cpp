@@ -6,6 +6,7 @@
 #include <gtest/gtest.h>
 
 #include <cstdlib>
+#include <utility>
 
 using namespace vyr;
 using namespace vyr::platform;
@@ -59,6 +60,12 @@ TEST_F(SavePage, AQuestionKeepsTheChosenSlotAndName) {
     type("Third");
     press(SDLK_RETURN);
     EXPECT_EQ(pages.stack.back(), "CONFIRM_OVERWRITE");
+    const auto patience = std::exchange(ui.strayTaps.patience, 3'600'000'000'000);
+    press(SDLK_RETURN); // a second key before the question was read
+    EXPECT_EQ(pages.stack.back(), "CONFIRM_OVERWRITE");
+    ui.strayTaps.patience = patience;
+    press(SDLK_RETURN);
+    EXPECT_TRUE(pages.stack.empty());
 }
 
 TEST_F(SavePage, AskedTwiceTheSameGameIsDeleted) {
