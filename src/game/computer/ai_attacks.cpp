@@ -182,10 +182,10 @@ void AiController::goForBroke() {
     }
 }
 
-// A side without base, money or hope goes for broke.
+// A side without base, money or hope goes for broke. But nobody sells the base of a person who has left.
 void AiController::autoBerserkCheck() {
     const int berserk = get(mind::berserkMode);
-    if (world.ticks % 8 != static_cast<u32>(side) ||
+    if (world.ticks % 8 != static_cast<u32>(side) || helpsPartner() ||
         !(berserk == 2 || (berserk == 0 && get(mind::rebuildMcv))))
         return;
     const int type = world.special(Special::McvType);

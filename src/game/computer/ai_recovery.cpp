@@ -40,7 +40,7 @@ bool AiController::isLate() const {
 // A war between strong sides could go on for ever: none breaks the other's base. When it has lasted very
 // long, whoever has a stronger enemy stakes everything on one last attack.
 bool AiController::makesLastStand() const {
-    if (!get(mind::rebuildMcv) || world.ticks <= kLastStand || helpsPartner()) return false;
+    if (!get(mind::rebuildMcv) || world.ticks <= kLastStand) return false;
     const int strength = strengthOf(world, own);
     for (int t = 0; t < kSides; ++t) {
         if (t != side && world.hostile(side, t) && world.sidePresent(t) &&

@@ -164,8 +164,8 @@ TEST(ComputerPlayer, RecoversFromPovertyUnlessItIsLate) {
     }
 }
 
-// A war between strong sides ends: when it has lasted very long, the weaker one stakes everything. But
-// not the base of somebody who has left a mission.
+// A war between strong sides ends: when it has lasted very long, the weaker one stakes everything. So does
+// a poor one in a mission, but not with the base of somebody who has left.
 TEST(ComputerPlayer, MakesALastStand) {
     Game game;
     for (const int side : {0, 1}) {
@@ -182,9 +182,11 @@ TEST(ComputerPlayer, MakesALastStand) {
         game.world.skirmish = skirmish;
         for (const int side : {0, 1}) {
             game.world.ticks = start + static_cast<u32>(side);
+            game.world.sides[side].credits = skirmish ? 5000 : 0;
             AiController player(game.world, side);
+            player.set(mind::sellOffMode, 0);
             player.autoBerserkCheck();
-            const bool expected = start == 80000 && skirmish && side == 0;
+            const bool expected = start == 80000 && side == (skirmish ? 0 : 1);
             EXPECT_EQ(player.get(mind::sellOffMode), expected) << start << ' ' << side << ' ' << skirmish;
         }
     }
