@@ -25,11 +25,18 @@ const std::string& chosenGame(const net::LobbySettings& settings) {
     return settings.mode == net::LobbyMode::CoopMission ? settings.mission : settings.map;
 }
 
-// The one that the player had in the saved game. He asks for it, whoever joined first.
-int ownSeat(const net::LobbySettings& settings, const std::string& name) {
-    for (int seat = 0; seat < std::ssize(settings.savedSeats); ++seat)
-        if (settings.savedSeats[seat].human && settings.savedSeats[seat].name == name) return seat;
-    return -1;
+// The one that the player had in the saved game. He asks for it, whoever joined first. Several may have the
+// same name, or another one since: his own copy of the save knows his side.
+int ownSeat(const net::LobbySettings& settings, const std::string& name, int side) {
+    int own = -1, mostAlike = 0;
+    for (int i = 0; i < std::ssize(settings.savedSeats); ++i) {
+        const net::LobbySavedSeat& seat = settings.savedSeats[i];
+        const int alike = 2 * (seat.name == name) + (seat.side == side);
+        if (!seat.human || alike <= mostAlike) continue;
+        own = i;
+        mostAlike = alike;
+    }
+    return own;
 }
 
 } // namespace
@@ -132,7 +139,8 @@ void NetConnect::findSave() {
     if (lobbyClient->you < 0 || std::exchange(seenSave_, wanted) == wanted) return;
     resumePath = findMpSave(wanted);
     lobbyClient->want.hasSave = !resumePath.empty();
-    lobbyClient->want.savedSeat = ownSeat(lobbyClient->state.settings, lobbyClient->want.name);
+    const int side = resumePath.empty() ? -1 : readMpSave(resumePath).meta.localSide;
+    lobbyClient->want.savedSeat = ownSeat(lobbyClient->state.settings, lobbyClient->want.name, side);
     lobbyClient->dirty = true;
 }
 
@@ -262,7 +270,7 @@ bool NetConnect::hostLoad(const std::string& path, std::string& failure) {
         state.settings.savedSeats = net::savedSeatsOf(save.start);
         state.savedStart = save.start;
         state.rows[0].hasSave = true;
-        state.rows[0].savedSeat = ownSeat(state.settings, state.rows[0].name);
+        state.rows[0].savedSeat = ownSeat(state.settings, state.rows[0].name, save.meta.localSide);
         for (int row = static_cast<int>(state.rows.size()) - 1; row > 0; --row)
             if (!state.rows[row].human) lobbyHost->removeRow(row);
     }
