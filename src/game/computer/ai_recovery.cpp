@@ -37,10 +37,13 @@ bool AiController::isLate() const {
     return get(mind::rebuildMcv) && world.ticks > kRecoveryEnds && !helpsPartner();
 }
 
-// A war between strong sides could go on for ever: none breaks the other's base. When it has lasted very
-// long, whoever has a stronger enemy stakes everything on one last attack.
+// A war between strong computer players could go on for ever: none breaks the other's base. When it has
+// lasted very long, whoever has a stronger enemy stakes everything on one last attack. As long as a person
+// plays, the end is up to him.
 bool AiController::makesLastStand() const {
     if (!get(mind::rebuildMcv) || world.ticks <= kLastStand) return false;
+    for (int t = 0; t < kSides; ++t)
+        if (world.isHuman(t) && !world.aiActive(t) && world.sidePresent(t)) return false;
     const int strength = strengthOf(world, own);
     for (int t = 0; t < kSides; ++t) {
         if (t != side && world.hostile(side, t) && world.sidePresent(t) &&

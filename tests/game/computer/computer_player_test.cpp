@@ -164,8 +164,8 @@ TEST(ComputerPlayer, RecoversFromPovertyUnlessItIsLate) {
     }
 }
 
-// A war between strong sides ends: when it has lasted very long, the weaker one stakes everything. So does
-// a poor one in a mission, but not with the base of somebody who has left.
+// A war between computer players ends: when it has lasted very long, the weaker one stakes everything, unless
+// a person still plays. So does a poor one in a mission, but not with the base of somebody who has left.
 TEST(ComputerPlayer, MakesALastStand) {
     Game game;
     for (const int side : {0, 1}) {
@@ -178,16 +178,23 @@ TEST(ComputerPlayer, MakesALastStand) {
     game.unit(1, Tank, 42, 20);
     game.world.evaluateAllExists();
     game.world.setHumanSides(0b01, false);
-    for (const auto& [start, skirmish] : {std::pair{60000u, true}, {80000u, false}, {80000u, true}}) {
+    const struct {
+        u32 start;
+        bool skirmish, left;
+        int goesForBroke;
+    } cases[]{
+        {60000, true, true, -1}, {80000, false, true, 1}, {80000, true, true, 0}, {80000, true, false, -1}};
+    for (const auto& [start, skirmish, left, goesForBroke] : cases) {
         game.world.skirmish = skirmish;
+        AiController(game.world, 0).set(mind::active, left);
         for (const int side : {0, 1}) {
             game.world.ticks = start + static_cast<u32>(side);
             game.world.sides[side].credits = skirmish ? 5000 : 0;
             AiController player(game.world, side);
             player.set(mind::sellOffMode, 0);
             player.autoBerserkCheck();
-            const bool expected = start == 80000 && side == (skirmish ? 0 : 1);
-            EXPECT_EQ(player.get(mind::sellOffMode), expected) << start << ' ' << side << ' ' << skirmish;
+            EXPECT_EQ(player.get(mind::sellOffMode), side == goesForBroke)
+                << start << ' ' << side << ' ' << skirmish << ' ' << left;
         }
     }
 }
