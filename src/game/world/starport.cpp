@@ -201,7 +201,7 @@ bool World::orderStarportPurchase(int side) {
 }
 
 bool World::orderStarportCancel(int side) {
-    if (starportPickedTotal(side) == 0) return false;
+    if (starportPickedTotal(side) == 0 || sides[side].purchaseOrdered) return false; // the ship comes
     append({.type = OrderType::StarportCancel, .side = side});
     uiVessen(side, "CANCELLED", false);
     return true;

@@ -314,6 +314,7 @@ TEST_F(Money, WhatIsPickedInAPauseCanBeBoughtOrPutBackInIt) {
     for (const bool buys : {false, true}) {
         ASSERT_TRUE(world.orderStarportPick(0, Tank));
         EXPECT_TRUE(buys ? world.orderStarportPurchase(0) : world.orderStarportCancel(0));
+        EXPECT_FALSE(buys && world.orderStarportCancel(0)) << "it would say that nothing comes";
         game.run(50);
         EXPECT_EQ(side.frigateBusy, buys);
         EXPECT_EQ(money(side), buys ? 20000 - 400 : 20000);
