@@ -383,6 +383,8 @@ void World::updateGuarding(Unit& u) {
     if (dx * dx + dy * dy > 35 || templateOf(*target).kind == kind::Worm) {
         u.targetSlot = kNoSlot;
         u.targetSide = 255;
+        // It does not go there, but goes on turning its gun to whoever is in reach.
+        if (u.stepsLeft == 0 && u.destX == u.cellX && u.destY == u.cellY) unitAutoTarget(u);
     } else if (!(target->flags & (unit::Airborne | unit::Carried))) {
         attackUnit(u);
     } else if (u.reload == 0) {

@@ -81,6 +81,23 @@ TEST(Weapons, AnAttackerDrivesUpAndShoots) {
     EXPECT_LT(std::abs(game.at(0, tank).cellX - 30), 8);
 }
 
+TEST(Weapons, AGuardTurnsToDistantEnemiesAsFastAsOthers) {
+    const auto ticksToFirstShot = [](bool guards) {
+        Game game;
+        const int launcher = game.unit(0, Launcher, 20, 20);
+        if (guards) game.world.append({.type = OrderType::Guard, .side = 0, .slot = launcher});
+        game.run(50); // it is loaded
+        Unit& u = game.at(0, launcher);
+        u.facing = 24; // west
+        game.unit(1, Harvester, 27, 20);
+        int ticks = 0;
+        while (u.reload == 0 && ticks < 400) game.run(1), ++ticks;
+        EXPECT_EQ(u.cellX, 20);
+        return ticks;
+    };
+    EXPECT_LE(ticksToFirstShot(true), ticksToFirstShot(false) + 8);
+}
+
 // Shots scatter around a target in the map's corner, but none flies off the other way.
 TEST(Weapons, ShotsAtTheEdgeStayOnTheMap) {
     Game game;
