@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <array>
+#include <span>
 
 namespace vyr::game {
 
@@ -211,18 +212,116 @@ QueueState stateOf(const ProductionSlot& slot, int index, int price) {
     return q;
 }
 
+bool factoryRests(const World& world, std::span<const ProductionSlot> slots, int type) {
+    const auto& traits = world.unitTemplate(type);
+    return std::ranges::none_of(slots, [&](const ProductionSlot& slot) {
+        return slot.type >= 0 && world.unitTemplate(slot.type).builtAt == traits.builtAt &&
+               !kind::isSpecialWeapon(world.unitTemplate(slot.type).kind);
+    });
+}
+
+// What a side has in work once the orders that wait are carried out: in a pause they wait long, and whoever
+// gave them looks for them in the lists.
+struct Production {
+    ProductionSlot building, upgrade;
+    std::array<ProductionSlot, 10> units;
+    std::vector<AutoBuildEntry> queue;
+
+    Production(const World& world, int side);
+
+private:
+    void carryOut(const World& world, const Order& order);
+    void carryOutQueued(OrderType order, int type, int count);
+};
+
+Production::Production(const World& world, int side) {
+    const Side& s = world.sides[side];
+    building = s.buildingSlot;
+    upgrade = s.upgradeSlot;
+    units = s.unitSlots;
+    queue = s.autoQueue;
+    for (const Order& order : world.pending)
+        if (order.side == side) carryOut(world, order);
+}
+
+void Production::carryOut(const World& world, const Order& order) {
+    const int type = order.x;
+    const bool money = world.credits(order.side) != 0;
+    const auto pick = [&](ProductionSlot& slot, int picked) {
+        if (slot.type == -1)
+            slot = {.type = picked, .onHold = !money};
+        else if (money)
+            slot.onHold = 0;
+    };
+    const auto cancel = [&](ProductionSlot& slot) {
+        if (slot.type != type) return;
+        if (slot.onHold || slot.progress == kProgressDone)
+            slot = {};
+        else
+            slot.onHold = 1;
+    };
+    const auto slotOf = [&](int wanted) { return std::ranges::find(units, wanted, &ProductionSlot::type); };
+
+    switch (order.type) {
+    case OrderType::BuildBuilding: pick(building, type); break;
+    case OrderType::CancelBuilding: cancel(building); break;
+    case OrderType::PlaceBuilding:
+        if (building.type == order.targetSlot && building.progress == kProgressDone) building = {};
+        break;
+    case OrderType::Upgrade: pick(upgrade, world.sideVersionOfBuilding(order.side, type, false)); break;
+    case OrderType::CancelUpgrade: cancel(upgrade); break;
+    case OrderType::BuildUnit: {
+        auto slot = slotOf(type);
+        if (slot == units.end() && factoryRests(world, units, type)) slot = slotOf(-1);
+        if (slot != units.end()) pick(*slot, type);
+        break;
+    }
+    case OrderType::CancelUnit:
+        if (const auto slot = slotOf(type); slot != units.end()) cancel(*slot);
+        break;
+    case OrderType::AutoAdd:
+    case OrderType::AutoInfinite:
+    case OrderType::AutoRemove: carryOutQueued(order.type, type, order.y); break;
+    default: break;
+    }
+}
+
+void Production::carryOutQueued(OrderType order, int type, int count) {
+    const auto slot = std::ranges::find(units, type, &ProductionSlot::type);
+    const auto isType = [type](const AutoBuildEntry& entry) { return entry.type == type; };
+    const bool endless =
+        std::ranges::any_of(queue, [&](const AutoBuildEntry& e) { return isType(e) && e.count == -1; });
+    if (order == OrderType::AutoRemove) {
+        const auto last = std::ranges::find_last_if(queue, isType).begin();
+        if (last != queue.end() && last->count > 1)
+            --last->count;
+        else if (last != queue.end())
+            queue.erase(last);
+        else if (slot != units.end())
+            *slot = {};
+    } else if (order == OrderType::AutoInfinite && endless) {
+        std::erase_if(queue, isType);
+        if (slot != units.end()) *slot = {};
+    } else {
+        if (slot != units.end()) slot->onHold = 0;
+        if (order == OrderType::AutoInfinite) std::erase_if(queue, isType);
+        if (!endless) queue.push_back({type, order == OrderType::AutoInfinite ? -1 : count});
+    }
+}
+
 } // namespace
 
 QueueState World::buildingQueue(int side) const {
-    const ProductionSlot& slot = sides[side & 7].buildingSlot;
+    const ProductionSlot slot = Production(*this, side & 7).building;
     return stateOf(slot, -1, buildingCost(slot.type, 0, side & 7));
 }
 
 std::vector<QueueState> World::unitQueues(int side) const {
     side &= 7;
+    const Production now(*this, side);
     std::vector<QueueState> queues;
     for (int i = 0; i < 10; ++i) {
-        const ProductionSlot& slot = sides[side].unitSlots[i];
+        const ProductionSlot& slot = now.units[i];
         if (slot.type >= 0) queues.push_back(stateOf(slot, i, unitCost(slot.type, side)));
     }
     return queues;
@@ -230,8 +329,9 @@ std::vector<QueueState> World::unitQueues(int side) const {
 
 QueueState World::unitQueueFor(int side, int type) const {
     side &= 7;
+    const Production now(*this, side);
     for (int i = 0; type >= 0 && i < 10; ++i) {
-        const ProductionSlot& slot = sides[side].unitSlots[i];
+        const ProductionSlot& slot = now.units[i];
         if (slot.type == type) return stateOf(slot, i, unitCost(type, side));
     }
     return {};
@@ -239,16 +339,16 @@ QueueState World::unitQueueFor(int side, int type) const {
 
 QueueState World::upgradeQueue(int side) const {
     side &= 7;
-    const ProductionSlot& slot = sides[side].upgradeSlot;
+    const ProductionSlot slot = Production(*this, side).upgrade;
     return stateOf(slot, -1, nextUpgradeCost(side, slot.type));
 }
 
 AutoQueueState World::autoQueueFor(int side, int type) const {
-    const Side& s = sides[side & 7];
+    const Production now(*this, side & 7);
     AutoQueueState state{0, 0, -1};
     if (type < 0 || type >= kUnitTypes) return state;
     int ahead = 0;
-    for (const AutoBuildEntry& entry : s.autoQueue) {
+    for (const AutoBuildEntry& entry : now.queue) {
         if (entry.type == type) {
             if (state.position == -1) state.position = ahead;
             if (entry.count == -1)
@@ -260,7 +360,7 @@ AutoQueueState World::autoQueueFor(int side, int type) const {
         }
     }
     if (state.endless) state.count = 0;
-    if (std::ranges::any_of(s.unitSlots, [&](const ProductionSlot& slot) { return slot.type == type; })) {
+    if (std::ranges::any_of(now.units, [&](const ProductionSlot& slot) { return slot.type == type; })) {
         ++state.count;
         if (state.position == -1) state.position = 0;
     }
@@ -268,12 +368,8 @@ AutoQueueState World::autoQueueFor(int side, int type) const {
 }
 
 bool World::canUnitBeBuilt(int side, int type, bool specialsAlways) const {
-    const auto& traits = unitTemplate(type);
-    if (specialsAlways && kind::isSpecialWeapon(traits.kind)) return true;
-    return std::ranges::none_of(sides[side].unitSlots, [&](const ProductionSlot& slot) {
-        return slot.type >= 0 && unitTemplate(slot.type).builtAt == traits.builtAt &&
-               !kind::isSpecialWeapon(unitTemplate(slot.type).kind);
-    });
+    return (specialsAlways && kind::isSpecialWeapon(unitTemplate(type).kind)) ||
+           factoryRests(*this, sides[side].unitSlots, type);
 }
 
 int World::credits(int side) const {

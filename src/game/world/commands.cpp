@@ -19,7 +19,7 @@ bool World::orderBuildBuilding(int side, int type) {
 }
 
 bool World::orderCancelBuilding(int side, int type) {
-    return type >= 0 && sides[side & 7].buildingSlot.type == type &&
+    return type >= 0 && buildingQueue(side).type == type &&
            append({.type = OrderType::CancelBuilding, .side = side, .x = type});
 }
 

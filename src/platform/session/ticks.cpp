@@ -26,6 +26,7 @@ constexpr std::uint32_t kMessageTicks = 400;
 void Session::stepSimulation(double seconds) {
     ticksOwed_ += seconds * ruleTicksPerSecond() * (replayPlayer_ ? replaySpeedFactor() : 1);
     const int most = replayPlayer_ ? kMostReplayTicks : kMostTicks;
+    if (replayPlayer_) world->discardPendingOrders(); // also when it stands still: the lists would show them
     for (int done = 0; ticksOwed_ >= 1 && done < most; ++done) {
         if (replayPlayer_ && world->ticks >= replayPlayer_->endTick) {
             ticksOwed_ = 1; // everything stands where the last tick brought it

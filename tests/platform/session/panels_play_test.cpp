@@ -4,6 +4,9 @@
 #include <SDL3/SDL_keyboard.h>
 
 #include <algorithm>
+#include <format>
+#include <random>
+#include <string>
 #include <string_view>
 
 using namespace vyr;
@@ -142,6 +145,55 @@ TEST_F(PanelsPlay, UnitsAreQueuedByTheirIcon) {
         EXPECT_EQ(queue.endless, step.endless);
     }
     SDL_SetModState(before);
+}
+
+// In a pause all orders wait for the next tick. What the lists show until then is what comes of them.
+TEST_F(PanelsPlay, TheListsShowAtOnceWhatIsOrderedInAPause) {
+    startWithBase(true);
+    game::World& w = world();
+    const std::vector<game::BuildOption> buildings = w.buildableBuildings(0), units = w.buildableUnits(0);
+    const auto shown = [&] {
+        std::string all;
+        const auto add = [&](const game::QueueState& queue) {
+            all += std::format("{}{}{} ", queue.type, queue.onHold ? "held" : "", queue.ready ? "ready" : "");
+        };
+        add(w.buildingQueue(0));
+        add(w.upgradeQueue(0));
+        for (const game::BuildOption& option : units) {
+            const game::AutoQueueState queue = w.autoQueueFor(0, option.type);
+            const bool held = w.unitQueueFor(0, option.type).onHold;
+            all += queue.endless ? "endless " : std::format("{}{} ", queue.count, held ? "held" : "");
+        }
+        return all;
+    };
+    std::mt19937 random(1);
+    const auto any = [&](const std::vector<game::BuildOption>& options) {
+        return options[random() % std::min<std::size_t>(options.size(), 4)];
+    };
+    for (int round = 0; round < 1000; ++round) {
+        w.sides[0].credits = 50000;
+        if (round % 20 == 0) w.sides[0].buildingSlot.progress = game::kProgressDone;
+        std::string orders;
+        for (std::size_t left = 1 + random() % 5; left > 0; --left) {
+            const std::vector<game::BuildOption> upgrades = w.upgradableBuildings(0);
+            const int unit = any(units).type, kind = static_cast<int>(random() % 9);
+            orders += std::format("{}:{} ", kind, unit);
+            switch (kind) {
+            case 0: w.orderBuildBuilding(0, any(buildings).type); break;
+            case 1: w.orderCancelBuilding(0, w.buildingQueue(0).type); break;
+            case 2: w.orderUpgrade(0, any(upgrades).group); break;
+            case 3: w.orderCancelUpgrade(0, w.upgradeQueue(0).type); break;
+            case 4: w.orderBuildUnit(0, unit); break;
+            case 5: w.orderCancelUnit(0, unit); break;
+            case 6: w.orderAutoAdd(0, unit, 1 + static_cast<int>(random() % 3)); break;
+            case 7: w.orderAutoInfinite(0, unit); break;
+            default: w.orderAutoRemove(0, unit); break;
+            }
+        }
+        const std::string before = shown();
+        w.tick();
+        ASSERT_EQ(before, shown()) << "round " << round << ": " << orders;
+    }
 }
 
 TEST_F(PanelsPlay, LeavingTheStarportDropsTheOrder) {

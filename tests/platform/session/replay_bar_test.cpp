@@ -67,7 +67,9 @@ TEST_F(Watching, KeysChangeTheSpeedTheViewAndTheShroud) {
     press(SDLK_PLUS);
     EXPECT_NEAR(ticksIn(20), 2 * normal, 2);
     press(SDLK_SPACE);
+    session->world->pending.emplace_back(); // as a click in the build list leaves it
     EXPECT_EQ(ticksIn(20), 0u);
+    EXPECT_TRUE(session->world->pending.empty());
     EXPECT_TRUE(bar().contains("   paused   View: Ann")) << bar();
     press(SDLK_SPACE);
     press(SDLK_F9);
