@@ -120,8 +120,8 @@ void deploy(World& world, Unit& unit, const Order&) {
 void guard(World& world, Unit& unit, const Order&) {
     if (!enter(world, unit, UnitState::Guarding)) return;
     unit.sentX = unit.sentY = -1; // this place is its own
-    unit.orderCellX = unit.nextCellX;
-    unit.orderCellY = unit.nextCellY;
+    unit.orderCellX = unit.destX = unit.nextCellX;
+    unit.orderCellY = unit.destY = unit.nextCellY;
     unit.targetSlot = kNoSlot;
 }
 

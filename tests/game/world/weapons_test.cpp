@@ -98,6 +98,20 @@ TEST(Weapons, AGuardTurnsToDistantEnemiesAsFastAsOthers) {
     EXPECT_LE(ticksToFirstShot(true), ticksToFirstShot(false) + 8);
 }
 
+TEST(Weapons, AGuardStaysWhereItWasToldToWhoeverIsInReach) {
+    Game game;
+    game.world.modernMovement = true;
+    const int launcher = game.unit(0, Launcher, 10, 20);
+    for (int x = 10; x < 60; x += 3) game.unit(1, Mcv, x, 26);
+    game.world.orderMove(0, launcher, 60, 20);
+    game.run(100);
+    const int x = game.at(0, launcher).cellX;
+    ASSERT_GT(x, 10);
+    game.world.append({.type = OrderType::Guard, .side = 0, .slot = launcher});
+    game.run(300);
+    EXPECT_LE(game.at(0, launcher).cellX, x + 2);
+}
+
 // Shots scatter around a target in the map's corner, but none flies off the other way.
 TEST(Weapons, ShotsAtTheEdgeStayOnTheMap) {
     Game game;
