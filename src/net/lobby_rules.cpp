@@ -158,9 +158,16 @@ static std::string newGameBlocker(const LobbyState& state) {
     return "";
 }
 
+// The others had left when the game was saved: nobody else has that save.
+static bool savedAlone(const LobbyState& state) {
+    const auto stayed = [](const MpPlayer& player) { return player.human && !player.left; };
+    return state.settings.savedGame != 0 && state.savedStart &&
+           std::ranges::count_if(state.savedStart->players, stayed) == 1;
+}
+
 std::string lobbyBlocker(const LobbyState& state) {
     const LobbySettings& settings = state.settings;
-    if (humanCount(state) < 2) return "waiting for another player to join";
+    if (humanCount(state) < 2 && !savedAlone(state)) return "waiting for another player to join";
     FilesState problem{};
     if (const int row = firstFilesProblem(state, &problem); row >= 0) {
         const std::string& name = state.rows[row].name;

@@ -320,4 +320,9 @@ TEST(LobbySeats, AResumedGameGivesBackTheSeats) {
     EXPECT_EQ(start.players[1].name, "B");
     EXPECT_TRUE(start.players[2].left);
     EXPECT_FALSE(start.players[0].left);
+
+    state.rows.resize(1);
+    EXPECT_EQ(lobbyBlocker(state), "waiting for another player to join");
+    state.savedStart->players[0].left = state.savedStart->players[2].left = true;
+    EXPECT_EQ(lobbyBlocker(state), "") << "saved by one who played on alone";
 }
