@@ -387,6 +387,7 @@ void World::updateGuarding(Unit& u) {
         if (u.stepsLeft == 0 && u.destX == u.cellX && u.destY == u.cellY) unitAutoTarget(u);
     } else if (!(target->flags & (unit::Airborne | unit::Carried))) {
         attackUnit(u);
+        u.heldUp = 0; // only what it loses on its way back counts
     } else if (u.reload == 0) {
         fireAt(u, target->x >> 16, target->y >> 16, static_cast<int>(u.targetSide),
                static_cast<int>(u.targetSlot), SlotKind::Unit);

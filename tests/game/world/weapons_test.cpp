@@ -112,6 +112,24 @@ TEST(Weapons, AGuardStaysWhereItWasToldToWhoeverIsInReach) {
     EXPECT_LE(game.at(0, launcher).cellX, x + 2);
 }
 
+TEST(Weapons, AGuardGoesBackToItsPostHoweverMuchTheChaseCostIt) {
+    for (const bool modern : {false, true}) {
+        Game game;
+        game.world.modernMovement = modern;
+        const int tank = game.unit(0, Tank, 20, 20), enemy = game.unit(1, Harvester, 24, 20);
+        game.world.append({.type = OrderType::Guard, .side = 0, .slot = tank});
+        game.run(1);
+        game.world.orderMove(1, enemy, 60, 20);
+        game.run(150);
+        ASSERT_GT(game.at(0, tank).cellX, 21);
+        game.at(0, tank).heldUp = 1000; // others were in its way
+        game.run(10);
+        game.world.destroyUnit(game.at(1, enemy));
+        game.run(600);
+        EXPECT_EQ(game.at(0, tank).cellX, 20);
+    }
+}
+
 // Shots scatter around a target in the map's corner, but none flies off the other way.
 TEST(Weapons, ShotsAtTheEdgeStayOnTheMap) {
     Game game;
