@@ -3,6 +3,7 @@
 #include "game/world/world.h"
 
 #include <algorithm>
+#include <array>
 #include <numeric>
 
 namespace vyr::game {
@@ -54,18 +55,50 @@ void World::updateStarport(Side& s) {
     s.starportStockTimer = v.starportstockincreasedelay >> 3;
 }
 
-static u32 picksOf(const Side& s) {
+static u32 totalOf(const Side& s, const std::array<i32, kUnitTypes>& picked) {
     u32 total = 0;
     for (int type : s.starportOffer)
-        if (type >= 0) total += static_cast<u32>(s.starportPicked[type]);
+        if (type >= 0) total += static_cast<u32>(picked[type]);
     return total;
 }
 
-// For who picks: what he has just picked counts, too, though in a pause it waits for the next tick.
+namespace {
+
+// What is picked and what is left once the orders that wait are carried out: in a pause they wait long.
+struct Shelf {
+    std::array<i32, kUnitTypes> stock, picked;
+
+    Shelf(const World& world, int side);
+};
+
+Shelf::Shelf(const World& world, int side) {
+    const Side& s = world.sides[side];
+    stock = s.starportStock;
+    picked = s.starportPicked;
+    int money = world.credits(side) + s.creditsDrip + s.spiceDrip;
+    const auto putBack = [&](size_t type, int count) {
+        picked[type] -= count;
+        stock[type] += count;
+        money += count * s.starportPrice[type];
+    };
+    for (const Order& order : world.pending) {
+        if (order.side != side) continue;
+        if (order.type == OrderType::StarportPurchase) return; // what comes later changes it no more
+        if (order.type == OrderType::StarportCancel)
+            for (size_t type = 0; type < picked.size(); ++type) putBack(type, picked[type]);
+        if (order.x < 0 || order.x >= kUnitTypes) continue;
+        const auto type = static_cast<size_t>(order.x);
+        if (order.type == OrderType::StarportUnpick && picked[type] > 0) putBack(type, 1);
+        if (order.type == OrderType::StarportPick && totalOf(s, picked) < kMostPicked && stock[type] > 0 &&
+            picked[type] < 5 && money >= s.starportPrice[type])
+            putBack(type, -1);
+    }
+}
+
+} // namespace
+
 u32 World::starportPickedTotal(int side) const {
-    if (side < 0 || side > 7) return 0;
-    const auto waits = [side](const Order& o) { return o.type == OrderType::StarportPick && o.side == side; };
-    return picksOf(sides[side]) + static_cast<u32>(std::ranges::count_if(pending, waits));
+    return side < 0 || side > 7 ? 0 : totalOf(sides[side], Shelf(*this, side).picked);
 }
 
 void World::starportPick(int side, int type) {
@@ -73,7 +106,7 @@ void World::starportPick(int side, int type) {
     type &= 0xffff;
     if (type >= kUnitTypes) return;
     Side& s = sides[side];
-    if (s.frigateBusy || picksOf(s) >= kMostPicked || s.starportStock[type] == 0 ||
+    if (s.frigateBusy || totalOf(s, s.starportPicked) >= kMostPicked || s.starportStock[type] == 0 ||
         s.starportPicked[type] >= 5)
         return;
     const int price = s.starportPrice[type];
@@ -167,15 +200,15 @@ u8 World::starportBusy(int side) const {
 std::vector<StarportOption> World::starportUnits(int side) const {
     if (side < 0 || side > 7) return {};
     const Side& s = sides[side];
-    const bool open = starportPickedTotal(side) < kMostPicked && !s.frigateBusy;
+    const Shelf now(*this, side);
+    const bool open = totalOf(s, now.picked) < kMostPicked && !s.frigateBusy;
     std::vector<StarportOption> options;
     for (int type : s.starportOffer) {
         if (type < 0)
             options.push_back({-1, -1, 0, 0, 0, false});
         else
-            options.push_back({type, type + templates().unitIconFrame, s.starportPrice[type],
-                               s.starportStock[type], s.starportPicked[type],
-                               open && s.starportStock[type] != 0});
+            options.push_back({type, type + templates().unitIconFrame, s.starportPrice[type], now.stock[type],
+                               now.picked[type], open && now.stock[type] != 0});
     }
     return options;
 }

@@ -5,6 +5,11 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
+#include <format>
+#include <random>
+#include <string>
+
 using namespace testworld;
 
 namespace {
@@ -318,6 +323,40 @@ TEST_F(Money, WhatIsPickedInAPauseCanBeBoughtOrPutBackInIt) {
         game.run(50);
         EXPECT_EQ(side.frigateBusy, buys);
         EXPECT_EQ(money(side), buys ? 20000 - 400 : 20000);
+    }
+}
+
+TEST_F(Money, TheStarportShowsAtOnceWhatIsPickedInAPause) {
+    game.building(0, Starport, 40, 30);
+    side.starportOffer.fill(-1);
+    side.starportPriceTimer = side.starportStockTimer = 1 << 30;
+    for (int i = 0; i < 3; ++i) {
+        const int type = std::array{Tank, Harvester, Infantry}[static_cast<std::size_t>(i)];
+        side.starportOffer[static_cast<std::size_t>(i)] = type;
+        side.starportPrice[type] = 400 + 100 * i;
+        side.starportStock[type] = 3 + 2 * i;
+    }
+    const auto shown = [&] {
+        std::string all;
+        for (const StarportOption& option : world.starportUnits(0))
+            all += std::format("{}/{}{} ", option.picked, option.stock, option.canPick ? "" : "-");
+        return all + std::to_string(world.starportPickedTotal(0));
+    };
+    std::mt19937 random(1);
+    for (int round = 0; round < 500; ++round) {
+        side.credits = static_cast<int>(random() % 3000);
+        for (std::size_t left = 1 + random() % 8; left > 0; --left) {
+            const int type = side.starportOffer[random() % 3];
+            if (const auto kind = random() % 8; kind == 0)
+                world.orderStarportCancel(0);
+            else if (kind < 3)
+                world.orderStarportUnpick(0, type);
+            else
+                world.orderStarportPick(0, type);
+        }
+        const std::string before = shown();
+        game.run(1);
+        ASSERT_EQ(before, shown()) << "round " << round;
     }
 }
 
