@@ -365,6 +365,8 @@ void World::updateGuarding(Unit& u) {
             u.orderCellX = u.nextCellX;
             u.orderCellY = u.nextCellY;
         }
+        // Whoever waited for a way to an enemy need not wait for the way back.
+        if (u.destX != u.orderCellX || u.destY != u.orderCellY) u.waitTimer = 0;
         headHome();
         u.routeLen = 0;
         if (moveUnit(u)) return;
