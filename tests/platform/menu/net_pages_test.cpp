@@ -1,6 +1,7 @@
 // Two menus on one machine: one hosts, the other joins, and both start the same game.
 #include "game/missions/score.h"
 #include "menu_pages.h"
+#include "platform/base/folder_lock.h"
 #include "platform/menu/net/lobby_pages.h"
 #include "platform/multiplayer/game_folders.h"
 #include "platform/multiplayer/net_connect.h"
@@ -67,6 +68,13 @@ public:
     Guest guest;
     std::pair<MenuResult, MenuResult> results;
 };
+
+// The previews use one port of the machine: test programs that run at the same time take turns. Where another
+// program has it there is nothing to see.
+void awaitPreviewPort() {
+    static FolderLock turn(std::filesystem::temp_directory_path()); // until this program ends
+    while (!turn.take()) std::this_thread::sleep_for(std::chrono::milliseconds(20));
+}
 
 } // namespace
 
@@ -274,8 +282,8 @@ TEST_F(Lobbies, NothingOfALobbyReachesTheNextOne) {
     }
 }
 
-// The previews use one port of the machine; where another program has it there is nothing to see.
 TEST_F(Lobbies, PreviewsShowRealLobbies) {
+    awaitPreviewPort();
     struct Case {
         const char *name, *text;
     };
@@ -319,6 +327,7 @@ TEST_F(Lobbies, PreviewsShowRealLobbies) {
 }
 
 TEST_F(Lobbies, AHurriedPressCountsForWhatStoodThereAndForNothingElse) {
+    awaitPreviewPort();
     constexpr struct {
         const char *page, *pressed;
         std::size_t first, second; // of those that are called so
