@@ -287,8 +287,9 @@ TEST_F(Program, ACampaignGoesOnAfterTheLanguageChangedDuringAMission) {
     };
     const auto player = [](void*) {
         const auto leaves = std::ranges::find(drawn, "Quit to main menu", &render::DrawnItem::text);
+        const bool plays = std::ranges::contains(drawn, "OPTIONS", &render::DrawnItem::text);
         SDL_Event event{};
-        if (step == 0) {
+        if (step == 0 && plays) {
             noteAiVoicesChanged();
             event.key.key = SDLK_ESCAPE;
             event.key.scancode = SDL_SCANCODE_ESCAPE;
