@@ -93,6 +93,17 @@ bool World::yieldsDock(const Unit& u) const {
            !(dock->flags & cell::Units) && !isNextAtDock(*this, u);
 }
 
+// Whether a step leads a vehicle that steers freely from cell x, y toward a place. Round a corner there may
+// be none, however near the place is.
+static bool leadsOn(const World& world, const Unit& u, int x, int y, int toX, int toY) {
+    const int left = cellsApart(x, y, toX, toY);
+    return std::ranges::any_of(kNeighbours, [&](const auto& way) {
+        const auto [dx, dy] = way;
+        return cellsApart(x + dx, y + dy, toX, toY) < left && groundPass(world, x + dx, y + dy, u) &&
+               groundPass(world, x + dx, y, u) && groundPass(world, x, y + dy, u);
+    });
+}
+
 // Whether the unit lets another one have its cell and goes to the neighbouring cell x, y instead.
 static bool letsPass(const World& world, const Unit& u, const Unit& asker, int x, int y) {
     if (!isAtRest(world, u) || !arePeaceful(world, u, asker)) return false;
@@ -120,7 +131,11 @@ static bool letsPass(const World& world, const Unit& u, const Unit& asker, int x
     // Who is about to drive on would have to begin to turn anew.
     const bool drivesOn = cellsApart(u.cellX, u.cellY, wishX, wishY) == 1 &&
                           world.canUnitUseSquare(wishX, wishY, u, static_cast<int>(u.side), 0);
-    if (farther < 0 || (farther == 0 && !(world.pressesOn(u) && (sameGoal || drivesOn)))) return true;
+    // Round a corner it would only lose its turn, and want it back at once.
+    const bool losesTurn =
+        world.isModernVehicle(u) && !world.pressesOn(asker) && !leadsOn(world, u, x, y, wishX, wishY);
+    if (farther < 0 || (farther == 0 && !losesTurn && !(world.pressesOn(u) && (sameGoal || drivesOn))))
+        return true;
     // Units that wait for each other in a ring: now and then one of them has to make way. Were it at any
     // time, two columns could push each other to and fro for ever.
     return (world.ticks & 0x1c0) == 0 && asker.heldUp >= kMostPatience &&
