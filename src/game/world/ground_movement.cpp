@@ -20,7 +20,8 @@ namespace vyr::game {
 namespace {
 
 constexpr int kStoredSteps = 12;
-constexpr int kDeadEnd = 32; // ticks that a route which ends on the way counts for
+constexpr int kDeadEnd = 32;   // ticks that a route which ends on the way counts for
+constexpr int kLongStand = 32; // of eight ticks each
 
 // The five places of soldiers inside a cell, in pixels.
 constexpr struct { int x, y; } kSpotOffset[5] = {{16, 21}, {23, 14}, {23, 26}, {7, 26}, {7, 14}};
@@ -142,6 +143,7 @@ static void enterNextCell(World& world, Unit& u, bool clearOld) {
     }
     u.cellX = u.nextCellX;
     u.cellY = u.nextCellY;
+    u.stillTicks = 0;
     u.flags &= ~unit::HoldsNextCell;
 }
 
@@ -440,7 +442,10 @@ void World::askUnitsOnTileToMoveAway(const Unit* asker, int x, int y) {
         // Whoever comes out of a building goes before those who want to drive through its door.
         const bool comesOut = !asker || asker->state == UnitState::LeavingBuilding;
         const bool drivesOn = u->state == UnitState::Moving && !(comesOut && pressesOn(*u));
-        if (u != asker && !drivesOn && u->state != UnitState::LeavingBuilding &&
+        // An attacker on his way drives on, too, as long as he gets anywhere: asked again and again, he would
+        // forget each time how long he has been held up.
+        const bool drivesUp = !comesOut && attacks(*u) && !modernWantsStop(*u) && u->stillTicks < kLongStand;
+        if (u != asker && !drivesOn && !drivesUp && u->state != UnitState::LeavingBuilding &&
             u->state != UnitState::AwaitingAirlift && u->state != UnitState::Unused20)
             unitAdjustState(*u, UnitState::MovingAway);
     }

@@ -486,6 +486,21 @@ TEST_P(Passing, WhoMakesWayRemembersItsOrder) {
     }
 }
 
+// Those who wait behind it ask again and again, and each time it would forget how long it has been held up.
+TEST_P(Passing, AnAttackerOnItsWayStepsAsideOnlyWhenItGetsNowhere) {
+    const int tank = game.unit(0, Tank, 10, 10), behind = game.unit(0, Tank, 9, 10);
+    world.orderAttackUnit(0, tank, 1, game.unit(1, Mcv, 80, 10));
+    game.run(60);
+    Unit& attacker = game.at(0, tank);
+    attacker.heldUp = 100;
+    world.askUnitsOnTileToMoveAway(&game.at(0, behind), attacker.cellX, attacker.cellY);
+    EXPECT_EQ(attacker.state, UnitState::AttackUnit);
+    EXPECT_EQ(attacker.heldUp, 100);
+    attacker.stillTicks = 40;
+    world.askUnitsOnTileToMoveAway(&game.at(0, behind), attacker.cellX, attacker.cellY);
+    EXPECT_EQ(attacker.state, UnitState::MovingAway);
+}
+
 // Its target dies meanwhile, and the enemy gets a new unit far away, in the same slot.
 TEST_P(Passing, WhoMakesWayForgetsWhoIsGone) {
     const int tank = game.unit(0, Tank, 10, 10), target = game.unit(1, Mcv, 13, 10);
