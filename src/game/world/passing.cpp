@@ -200,7 +200,6 @@ void World::endStep(Unit& u) {
 // Whoever has parked there like that before does the same.
 bool World::makesRoom(Unit& u) {
     if (!isModernVehicle(u)) return false;
-    const int x = cellCentre(u.cellX), y = cellCentre(u.cellY);
     bool hardBy = false;
     for (const auto [dx, dy] : kNeighbours) {
         const Unit* near = modernVehicleAt(u.cellX + dx, u.cellY + dy);
@@ -215,7 +214,13 @@ bool World::makesRoom(Unit& u) {
         other.destX = other.cellX;
         other.destY = other.cellY;
     }
-    if (!hardBy || (u.x == x && u.y == y)) return false;
+    return hardBy && modernToMiddle(u);
+}
+
+// Sends a vehicle that stands still to the middle of its cell; false when it is there.
+bool World::modernToMiddle(Unit& u) {
+    const int x = cellCentre(u.cellX), y = cellCentre(u.cellY);
+    if (u.x == x && u.y == y) return false;
     u.stepX = x;
     u.stepY = y;
     u.halfSteps = kCrossingTicks;

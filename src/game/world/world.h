@@ -429,6 +429,7 @@ public:
     bool seekFiringPlace(Unit& unit);
     bool closesUp(Unit& unit);
     bool makesRoom(Unit& unit);
+    static bool modernToMiddle(Unit& unit);
     void endStep(Unit& unit);
     bool findShortestWay(Unit& unit);
     bool pressOn(Unit& unit, int& x, int& y);

@@ -620,3 +620,24 @@ TEST(ModernVehicles, UnderWayHaveNotStoodStill) {
     game.run(200);
     EXPECT_LT(game.at(0, tank).stillTicks, 5);
 }
+
+// It stopped where it could fire first, half in the mouth of the lane.
+TEST(ModernVehicles, MakeRoomForWhoeverPassesTheEdgeOfTheirCell) {
+    Game game;
+    game.world.modernMovement = 1;
+    for (int y = 5; y < 30; ++y)
+        for (int x = 9; x < 30; ++x)
+            if (x != 20 && (x != 19 || y != 10)) game.world.cellAt(x, y)->flags = 0;
+    const int tank = game.unit(0, Tank, 19, 10), enemy = game.unit(1, Mcv, 19, 7);
+    game.at(1, enemy).health = 1 << 20;
+    game.at(0, tank).x += 14 << 16;
+    game.at(0, tank).y += 12 << 16;
+    game.world.orderAttackUnit(0, tank, 1, enemy);
+    game.run(50);
+    const int passer = game.unit(0, Tank, 20, 10);
+    game.world.orderMove(0, passer, 20, 25);
+    game.run(150);
+    EXPECT_GT(game.at(0, passer).cellY, 12);
+    EXPECT_EQ(game.at(0, tank).cellX, 19);
+    EXPECT_EQ(game.at(0, tank).state, UnitState::AttackUnit);
+}
