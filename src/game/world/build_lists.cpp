@@ -279,6 +279,12 @@ void Production::carryOut(const World& world, const Order& order) {
     case OrderType::CancelUnit:
         if (const auto slot = slotOf(type); slot != units.end()) cancel(*slot);
         break;
+    case OrderType::SpecialWeapon:
+        for (ProductionSlot& slot : units)
+            if (slot.type >= 0 && slot.progress == kProgressDone &&
+                world.unitTemplate(slot.type).kind == order.targetSlot)
+                slot = {};
+        break;
     case OrderType::AutoAdd:
     case OrderType::AutoInfinite:
     case OrderType::AutoRemove: carryOutQueued(order.type, type, order.y); break;

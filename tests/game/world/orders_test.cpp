@@ -128,6 +128,17 @@ TEST(Orders, BombersWaitForRoomForAll) {
     EXPECT_EQ(side.unitsAlive[Ornithopter], 3);
 }
 
+// In a pause the order waits, and a weapon that still seemed ready would be used a second time in vain.
+TEST(Orders, ToUseAWeaponShowInTheListsAtOnce) {
+    Game game;
+    ProductionSlot& slot = game.world.sides[0].unitSlots[0];
+    slot.type = Ornithopter;
+    slot.progress = kProgressDone;
+    EXPECT_TRUE(game.world.unitQueueFor(0, Ornithopter).ready);
+    game.world.orderSpecialWeapon(0, kind::Bomber, 30, 30);
+    EXPECT_FALSE(game.world.unitQueueFor(0, Ornithopter).ready);
+}
+
 TEST(Orders, ThatComeLateMeetNobodyElseInTheTargetsSlot) {
     Game game;
     World& world = game.world;
