@@ -133,8 +133,7 @@ void Session::modernLeftRelease(const SDL_MouseButtonEvent& event, bool box) {
             const int px = static_cast<int>(worldX), py = static_cast<int>(worldY);
             int owner = 0, slot = 0;
             const game::Unit* unit = ctrlHeld() ? nullptr : world->unitAt(px, py, owner, slot);
-            if (unit && owner == side && !(unit->flags & kNotClickable) && unit->selected &&
-                takesDeployOrder(*unit)) {
+            if (unit && owner == side && !(unit->flags & kNotClickable) && clickDeploys(*unit)) {
                 world->orderDeploy(side, slot);
                 return clickedOn(*unit);
             }
@@ -233,7 +232,7 @@ void Session::originalUnitClick(game::Unit& unit, int px, int py) {
         unit.selected = !unit.selected;
         return unitResponse(false);
     }
-    if (unit.selected && takesDeployOrder(unit)) {
+    if (clickDeploys(unit)) {
         world->orderDeploy(side, slot);
     } else if (altHeld() && selected && !unit.selected && world->templateOf(unit).isInfantry) {
         moveSelected(px >> 5, py >> 5);

@@ -52,6 +52,13 @@ bool Session::takesDeployOrder(const game::Unit& unit) const {
     return world->kindOf(unit) == game::kind::Mcv || world->canDeploy(side, static_cast<int>(unit.slot));
 }
 
+// A click on what is selected deploys it. Two quick ones mean to select, though, and must not blow it up.
+bool Session::clickDeploys(const game::Unit& unit) {
+    const bool hurried = input.pressedAgain("unit", static_cast<int>(unit.slot));
+    return unit.selected && takesDeployOrder(unit) &&
+           !(hurried && world->kindOf(unit) == game::kind::SelfDestructing);
+}
+
 void Session::clickedOn(const game::Unit& unit) {
     input.clickedUnit = {static_cast<int>(unit.slot), game::pixelOf(unit.x), game::pixelOf(unit.y)};
 }
@@ -184,6 +191,7 @@ bool Session::selectVisibleUnitsOfTypeAt(float screenX, float screenY, bool add)
         return false;
     game::Unit* clicked = unitClickedAgain(screenX, screenY);
     if (!clicked) return false;
+    input.pressedAgain("unit", static_cast<int>(clicked->slot));
     if (!add) deselectAll();
     clicked->selected = true;
 

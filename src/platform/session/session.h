@@ -218,6 +218,7 @@ public:
     void deselectAll();
     bool anyUnitSelected() const;
     bool takesDeployOrder(const game::Unit& unit) const;                      // one's own
+    bool clickDeploys(const game::Unit& unit);                                // this one on it
     void selectInRect(float x0, float y0, float x1, float y1, bool add);      // screen pixels
     bool originalBoxSelect(float x0, float y0, float x1, float y1, bool add); // false: nothing was inside
     void selectNextUnit();

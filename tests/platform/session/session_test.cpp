@@ -236,6 +236,31 @@ TEST_F(RunningGame, ADoubleRightClickThatPutsAToolAwaySendsNobodyOff) {
     EXPECT_EQ(ordersOfAClick(1600), 1u);
 }
 
+// A click on a selected tank that can blow itself up does just that.
+TEST_F(RunningGame, TwoQuickClicksSelectATankAndBlowNoneUp) {
+    for (const int modern : {0, 1}) {
+        settings.controls = modern;
+        start(skirmish());
+        game::World& world = *session->world;
+        game::Unit& unit = tank();
+        while (world.kindOf(unit) != game::kind::SelfDestructing) ++unit.type;
+        const auto orders = [&](std::uint64_t ms, Uint8 clicks) {
+            const SDL_FPoint at = onScreen(game::pixelOf(unit.x), game::pixelOf(unit.y));
+            for (const bool down : {true, false}) {
+                SDL_Event event = mouseButtonEvent(down, at.x, at.y, SDL_BUTTON_LEFT, clicks);
+                event.common.timestamp = ms * 1'000'000;
+                session->handleEvent(event);
+            }
+            return std::exchange(world.pending, {}).size();
+        };
+        EXPECT_EQ(orders(1000, 1), 0u);
+        EXPECT_EQ(orders(1200, 2), 0u);
+        EXPECT_EQ(orders(1400, 3), 0u);
+        EXPECT_TRUE(unit.selected);
+        EXPECT_EQ(orders(2400, 1), 1u);
+    }
+}
+
 // Drawing shows one side's shroud in the cells for a while; a save made in between must not keep it.
 TEST_F(RunningGame, SavingFromThePauseMenuKeepsEverySidesShroud) {
     GameStart wanted = skirmish();
