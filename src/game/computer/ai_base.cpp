@@ -13,6 +13,7 @@ constexpr int kMostFailures = 25;
 constexpr int kMostSearches = 10; // for a new place for what is finished
 constexpr int kSearchesEach = 8;  // for a building, before the next best has its turn
 constexpr int kMostIdleChecks = 20;
+constexpr int kPlenty = 1000;         // credits
 constexpr int kMostUpgrades = 8;      // looked at
 constexpr int kMoreThanTwoCells = 65; // pixels
 
@@ -58,7 +59,9 @@ bool AiController::needBuilding(int group) const {
 
 // The building group to build next, or the one after `passedOver` better ones; -1 for none.
 int AiController::bestBuildingToBuild(int passedOver) {
-    if (const Lifeline needed = lifeline(); needed.building) return templates.building(needed.type).group;
+    // A mission's enemy who has plenty keeps to its own order: power may have to come first.
+    if (const Lifeline needed = lifeline(); needed.building && (get(mind::rebuildMcv) || !canAfford(kPlenty)))
+        return templates.building(needed.type).group;
     if (!canAfford(0)) return -1;
     if (money() <= get(mind::buildingReserve) && !get(mind::ignoreBuildingReserve)) return -1;
     std::bitset<kBuildingTypes> passed;

@@ -224,6 +224,7 @@ public:
     bool resourceLeft() const;
     bool earnsMoney() const;
     Lifeline missing() const;
+    Lifeline towardsRefinery() const;
     Lifeline lifeline() const;
     bool canSpare(const Building& building, const Lifeline& needed) const;
     u32 saleOf(const Building& building) const;

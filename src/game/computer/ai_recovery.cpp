@@ -81,7 +81,12 @@ bool AiController::earnsMoney() const {
 
 // What the side lacks to earn money and to build, and could make; type -1 for nothing.
 AiController::Lifeline AiController::missing() const {
-    if (!get(mind::rebuildMcv) || isLate()) return {};
+    if (!get(mind::rebuildMcv)) {
+        // An army bought with the last money would end a mission's enemy whose refinery is lost.
+        const bool lost = ownedRefineries() == 0 && needBuilding(world.special(Special::RefineryGroup));
+        return lost && get(mind::sellOffMode) == 0 ? towardsRefinery() : Lifeline{};
+    }
+    if (isLate()) return {};
     const int refineries = ownedRefineries(), working = harvesters();
     const int harvester = world.special(Special::HarvesterType), mcv = world.special(Special::McvType);
     const bool makesHarvesters = refineries != 0 && inIconList(harvester);
@@ -95,8 +100,11 @@ AiController::Lifeline AiController::missing() const {
     if (earnsMoney())
         return working < refineries * harvestersEach() && makesHarvesters ? unit(harvester, false)
                                                                           : Lifeline{};
+    return towardsRefinery();
+}
 
-    // A new refinery brings a harvester. It may need another building first.
+// A new refinery brings a harvester. It may need another building first.
+AiController::Lifeline AiController::towardsRefinery() const {
     int type = world.sideVersionOfBuilding(side, world.special(Special::RefineryGroup), false);
     for (int steps = 0; steps < 2 && type >= 0; ++steps) {
         if (std::ranges::find(own.buildableBuildings, type) != own.buildableBuildings.end())
@@ -120,6 +128,7 @@ AiController::Lifeline AiController::lifeline() const {
 }
 
 bool AiController::canSpare(const Building& building, const Lifeline& needed) const {
+    if (!get(mind::rebuildMcv)) return false; // a mission's base stays as it was made
     const formats::BuildingTemplate& traits = world.templateOf(building);
     if (building.flags & (kOnSale | building::BuildingUp | building::SaleOrdered) ||
         building.state == UnitState::Dead || traits.power < 0)

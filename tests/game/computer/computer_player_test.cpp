@@ -285,6 +285,24 @@ TEST(ComputerPlayer, RebuildsWhatWasTakenFromIt) {
     }
 }
 
+// A mission's enemy without a refinery would otherwise spend its last money on tanks, and never earn again.
+TEST(ComputerPlayer, PaysForALostRefineryBeforeItsArmy) {
+    Keeper keeper;
+    World& world = keeper.game.world;
+    keeper.own.templateAvailable[Refinery] = 1;
+    const int lost = keeper.game.building(0, Refinery, 10, 13);
+    keeper.wake();
+    keeper.run(20);
+    const AiController player(world, 0);
+    keeper.own.credits = world.buildingCost(Refinery, 0, 0) + 500;
+    EXPECT_TRUE(player.canAfford(600));
+    world.destroyBuilding(keeper.game.buildingAt(0, lost), false);
+    keeper.run(40);
+    keeper.own.credits = world.buildingCost(Refinery, 0, 0) + 500;
+    EXPECT_TRUE(player.canAfford(500));
+    EXPECT_FALSE(player.canAfford(600));
+}
+
 // A building without a place must not hold up the others.
 TEST(ComputerPlayer, BuildsWhatHasAPlace) {
     Keeper keeper;
