@@ -131,9 +131,10 @@ static bool letsPass(const World& world, const Unit& u, const Unit& asker, int x
     // Who is about to drive on would have to begin to turn anew.
     const bool drivesOn = cellsApart(u.cellX, u.cellY, wishX, wishY) == 1 &&
                           world.canUnitUseSquare(wishX, wishY, u, static_cast<int>(u.side), 0);
-    // Round a corner it would only lose its turn, and want it back at once.
-    const bool losesTurn =
-        world.isModernVehicle(u) && !world.pressesOn(asker) && !leadsOn(world, u, x, y, wishX, wishY);
+    // Round a corner it would only lose its turn, and want it back at once. Two who press on would take
+    // it from each other for ever.
+    const bool losesTurn = world.isModernVehicle(u) && (world.pressesOn(u) || !world.pressesOn(asker)) &&
+                           !leadsOn(world, u, x, y, wishX, wishY);
     if (farther < 0 || (farther == 0 && !losesTurn && !(world.pressesOn(u) && (sameGoal || drivesOn))))
         return true;
     // Units that wait for each other in a ring: now and then one of them has to make way. Were it at any

@@ -641,3 +641,21 @@ TEST(ModernVehicles, MakeRoomForWhoeverPassesTheEdgeOfTheirCell) {
     EXPECT_EQ(game.at(0, tank).cellX, 19);
     EXPECT_EQ(game.at(0, tank).state, UnitState::AttackUnit);
 }
+
+// All three want the cell before the gate from which a friend fires: whoever has it changes places with him.
+TEST(ModernVehicles, ThreeBesideAGateDoNotTakeEachOthersTurnForEver) {
+    Game game;
+    game.world.modernMovement = 1;
+    for (int y = 0; y < 40; ++y)
+        for (int x = 20; x < 23; ++x)
+            if (y != 10) game.world.cellAt(x, y)->flags = 0;
+    const int enemy = game.unit(1, Mcv, 23, 12);
+    game.at(1, enemy).health = 1 << 24;
+    game.world.orderAttackUnit(0, game.unit(0, Tank, 20, 10), 1, enemy);
+    const int tanks[]{game.unit(0, Tank, 19, 9), game.unit(0, Tank, 19, 11), game.unit(0, Tank, 18, 10)};
+    for (int i = 0; i < 3; ++i) game.world.orderMove(0, tanks[i], 32 + 4 * i, 4 + 8 * i);
+    game.run(2);
+    for (const int tank : tanks) game.at(0, tank).heldUp = 300;
+    game.run(600);
+    for (const int tank : tanks) EXPECT_GT(game.at(0, tank).cellX, 22);
+}
