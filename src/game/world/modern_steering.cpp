@@ -613,9 +613,9 @@ static void modernHeldUp(World& world, Unit& u, const ModernDrive& d) {
         }
     }
     if (w >= kPassWait && w % 8 == 0 && travels(u) && world.changePlaces(u, bx, by)) return;
-    // Whoever fires from the edge of his cell leaves no way past it.
-    if (w == kPassWait && modern && attacks(*modern) && modern->modernSpeed == 0 && modern->stepsLeft == 0 &&
-        world.alliance[side][otherSide & 7] == 0)
+    // Whoever fires from the edge of his cell leaves no way past it. Attackers wait behind him.
+    if (w == kPassWait && travels(u) && modern && attacks(*modern) && modern->modernSpeed == 0 &&
+        modern->stepsLeft == 0 && world.alliance[side][otherSide & 7] == 0)
         World::modernToMiddle(world.sides[modern->side].units[modern->slot]);
     if (world.alliance[side][otherSide & 7] == 1) {
         if (w == 30 && world.templateOf(u).primaryWeapon != -1 && travels(u))
