@@ -30,6 +30,8 @@ constexpr int kSqueeze = 400;  // between two corners: for whoever steers freely
 constexpr int kNearEnough = 8; // steps from where a unit was sent
 constexpr int kSameErrand = 2; // cells between two goals
 constexpr int kLookAround = 60; // six steps
+constexpr int kLargestBuilding = 4;
+constexpr std::size_t kLargestPocket = 2000; // cells
 
 bool isParked(const Unit& u) {
     return u.state == UnitState::Idle || u.state == UnitState::Guarding;
@@ -499,6 +501,48 @@ static void findPlaceNearGoal(World& world, Unit& u, int nearEnough) {
     u.destY = place.y;
 }
 
+static PathPoint targetCell(const World& world, const Unit& u) {
+    const int side = static_cast<int>(u.targetSide), slot = static_cast<int>(u.targetSlot);
+    if (u.state == UnitState::AttackUnit)
+        if (const Unit* target = world.unit(side, slot)) return {target->cellX, target->cellY};
+    if (u.state == UnitState::AttackBuilding)
+        if (const Building* target = world.building(side, slot))
+            return {cellOf(target->x), cellOf(target->y)};
+    return {u.destX, u.destY};
+}
+
+// Whether no way at all leads to where the attacker could fire from. Pockets are mostly small: seen from the
+// inside, that shows at once, and nobody needs to search the whole map. A large one is not looked through.
+template<class FiresFrom> static bool isInPocket(World& world, const Unit& u, FiresFrom firesFrom) {
+    const u16 stamp = world.nextSearch();
+    auto& queue = world.routePath;
+    queue.clear();
+    const auto enter = [&](int x, int y) {
+        if (!groundPass(world, x, y, u) && !isEnemyWall(world, x, y, u)) return;
+        World::RouteCell& info = world.routeCells[world.cellIndex(x, y)];
+        if (info.stamp != stamp) queue.push_back(y * world.width + x);
+        info.stamp = stamp;
+    };
+    const auto [x0, y0] = targetCell(world, u);
+    bool fires = true;
+    for (int ring = 0; ring < kLargestMap && (fires || ring <= kLargestBuilding); ++ring) {
+        if (queue.size() > kLargestPocket) return false;
+        fires = false;
+        for (int y = y0 - ring; y <= y0 + ring; ++y)
+            for (int x = x0 - ring; x <= x0 + ring; x += std::abs(y - y0) == ring ? 1 : 2 * ring)
+                if (firesFrom(x, y)) {
+                    fires = true;
+                    enter(x, y);
+                }
+    }
+    for (std::size_t head = 0; head < queue.size(); ++head) {
+        const int x = queue[head] % world.width, y = queue[head] / world.width;
+        if (queue.size() > kLargestPocket || (x == u.cellX && y == u.cellY)) return false;
+        for (const auto [dx, dy] : kNeighbours) enter(x + dx, y + dy);
+    }
+    return true;
+}
+
 // An attacker whom others have long kept from firing drives to the nearest place from which it can, like
 // whoever was sent there, and then takes up its attack again.
 bool World::seekFiringPlace(Unit& u) {
@@ -517,12 +561,13 @@ bool World::seekFiringPlace(Unit& u) {
     };
     const PathPoint here{u.cellX, u.cellY};
     PathPoint place;
-    int ways = usualWays(*this, u);
-    while (!findPlace(*this, u, here, 0, static_cast<Ways>(ways), firesFrom, place))
-        if (++ways > ThroughWalls) {
-            u.heldUp = 0; // there is none: it need not look again soon
-            return false;
-        }
+    int ways = isInPocket(*this, u, firesFrom) ? ThroughWalls + 1 : usualWays(*this, u);
+    while (ways <= ThroughWalls && !findPlace(*this, u, here, 0, static_cast<Ways>(ways), firesFrom, place))
+        ++ways;
+    if (ways > ThroughWalls) {
+        u.heldUp = 0; // there is none: it need not look again soon
+        return false;
+    }
     putOrderAside(u);
     unitAdjustState(u, UnitState::Moving);
     sendTo(u, place.x, place.y);
