@@ -277,7 +277,7 @@ public:
     void ownership(int x, int y, u8& mask) const;
     bool ownThingsNear(int x, int y, bool concreteCounts, int& open) const;
     bool findAlternativePlace(int& x, int& y) const;
-    bool findNewPosition(int& x, int& y, int type);
+    bool findNewPosition(int& x, int& y, int type) const;
     bool leavesWay(int type, int x, int y) const;
     std::vector<PathPoint> placesForFactory(int besideType, int left, int top, int width, int height,
                                             int& factory) const;

@@ -82,9 +82,12 @@ bool AiController::earnsMoney() const {
 // What the side lacks to earn money and to build, and could make; type -1 for nothing.
 AiController::Lifeline AiController::missing() const {
     if (!get(mind::rebuildMcv)) {
-        // An army bought with the last money would end a mission's enemy whose refinery is lost.
+        // An army bought with the last money would end a mission's enemy whose refinery is lost. While its
+        // place is taken there is nothing to save for.
         const bool lost = ownedRefineries() == 0 && needBuilding(world.special(Special::RefineryGroup));
-        return lost && get(mind::sellOffMode) == 0 ? towardsRefinery() : Lifeline{};
+        const Lifeline needed = lost && get(mind::sellOffMode) == 0 ? towardsRefinery() : Lifeline{};
+        int x = 0, y = 0;
+        return needed.building && findNewPosition(x, y, needed.type) ? needed : Lifeline{};
     }
     if (isLate()) return {};
     const int refineries = ownedRefineries(), working = harvesters();

@@ -147,7 +147,7 @@ bool AiController::findAlternativePlace(int& x, int& y) const {
 }
 
 // Where a lost building of the type stood, or close by. Its own units leave a site once it is chosen.
-bool AiController::findNewPosition(int& x, int& y, int type) {
+bool AiController::findNewPosition(int& x, int& y, int type) const {
     if (own.first(SlotKind::Building) == -1) return false;
     const int count = std::min<int>(get(mind::basePlanCount), kMostPlanned);
     const auto lost = [&](const PlannedBuilding& planned) {

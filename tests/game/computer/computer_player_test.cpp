@@ -301,6 +301,8 @@ TEST(ComputerPlayer, PaysForALostRefineryBeforeItsArmy) {
     keeper.own.credits = world.buildingCost(Refinery, 0, 0) + 500;
     EXPECT_TRUE(player.canAfford(500));
     EXPECT_FALSE(player.canAfford(600));
+    for (Cell& cell : world.cells) cell.flags |= cell::Crate; // no place for it: nothing to save for
+    EXPECT_TRUE(player.canAfford(600));
 }
 
 // A building without a place must not hold up the others.
