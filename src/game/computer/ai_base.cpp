@@ -253,7 +253,11 @@ void AiController::placePiece() {
     set(mind::siteFailures, get(mind::siteFailures) + 1);
     if (get(mind::siteFailures) <= kMostFailures) return;
     cancelBuildingOrder(concrete);
-    endSite();
+    if (get(mind::rebuildMcv)) return endSite();
+    // A mission's enemy would only choose the same place again: it builds without the rest.
+    set(mind::sitePieces, 0);
+    set(mind::siteFailures, 0);
+    set(mind::nextPieceWanted, 1);
 }
 
 void AiController::upgradeBuildings() {

@@ -323,6 +323,25 @@ TEST(ComputerPlayer, BuildsWhatHasAPlace) {
     EXPECT_EQ(keeper.own.groupCount[Factory], 1);
 }
 
+// Nobody sends a soldier away who fights. The concrete under his feet must not keep the building waiting.
+TEST(ComputerPlayer, RebuildsBesideAFighter) {
+    Keeper keeper;
+    World& world = keeper.game.world;
+    keeper.own.templateAvailable[Refinery] = 1;
+    const int lost = keeper.game.building(0, Refinery, 10, 13);
+    const int target = keeper.game.building(1, Factory, 15, 13);
+    const int fighter = keeper.game.unit(0, Infantry, 13, 13);
+    keeper.wake();
+    keeper.run(20);
+    world.destroyBuilding(keeper.game.buildingAt(0, lost), false);
+    for (int tick = 0; tick < 4000; ++tick) {
+        keeper.game.buildingAt(1, target).health = 1000;
+        if (tick % 50 == 0) world.orderAttackBuilding(0, fighter, 1, target);
+        keeper.run(1);
+    }
+    EXPECT_EQ(keeper.own.groupCount[Refinery], 1);
+}
+
 // With nothing left to harvest, a refinery and a harvester earn nothing.
 TEST(ComputerPlayer, KnowsWhenThereIsNothingLeftToEarn) {
     Game game;
