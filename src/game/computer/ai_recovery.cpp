@@ -83,8 +83,9 @@ bool AiController::earnsMoney() const {
 AiController::Lifeline AiController::missing() const {
     if (!get(mind::rebuildMcv)) {
         // An army bought with the last money would end a mission's enemy whose refinery is lost. While its
-        // place is taken there is nothing to save for.
-        const bool lost = ownedRefineries() == 0 && needBuilding(world.special(Special::RefineryGroup));
+        // place is taken there is nothing to save for, nor for one that builds nothing anew.
+        const bool lost = get(mind::rebuildBuildings) && ownedRefineries() == 0 &&
+                          needBuilding(world.special(Special::RefineryGroup));
         const Lifeline needed = lost && get(mind::sellOffMode) == 0 ? towardsRefinery() : Lifeline{};
         int x = 0, y = 0;
         return needed.building && findNewPosition(x, y, needed.type) ? needed : Lifeline{};

@@ -301,7 +301,10 @@ TEST(ComputerPlayer, PaysForALostRefineryBeforeItsArmy) {
     keeper.own.credits = world.buildingCost(Refinery, 0, 0) + 500;
     EXPECT_TRUE(player.canAfford(500));
     EXPECT_FALSE(player.canAfford(600));
-    for (Cell& cell : world.cells) cell.flags |= cell::Crate; // no place for it: nothing to save for
+    writeField(world.ai[0], mind::rebuildBuildings, 0); // it builds none: nothing to save for
+    EXPECT_TRUE(player.canAfford(600));
+    writeField(world.ai[0], mind::rebuildBuildings, 1);
+    for (Cell& cell : world.cells) cell.flags |= cell::Crate; // no place for it: the same
     EXPECT_TRUE(player.canAfford(600));
 }
 
