@@ -232,7 +232,7 @@ void MapRenderer::drawDust(const Camera& camera, float x0, float x1, float cutY,
         const double phase = 0.618 * i + seconds / 1.6 + 0.01 * (buildup_.seed % 97);
         const auto cycle = static_cast<std::uint32_t>(std::floor(phase));
         const auto age = static_cast<float>(phase - std::floor(phase));
-        const std::uint32_t hash = (cycle * 0x9e3779b9u) ^ buildup_.seed, item = 40503u * i;
+        const std::uint32_t hash = (cycle * 0x9e3779b1u) ^ buildup_.seed, item = 40503u * i;
         const float place = puffHash(hash ^ (item + 15838)), across = puffHash(hash ^ (item + 7919));
         const float size = puffHash(hash ^ (item + 23757));
         SDL_FPoint from{box.x + (0.08f + 0.84f * across) * box.w, box.y + (0.45f + 0.5f * size) * box.h};
@@ -255,7 +255,7 @@ void MapRenderer::drawSparks(const Camera& camera, int slot, float x0, float x1,
         const double phase = 0.13 * slot + 0.43 * i + time;
         const auto cycle = static_cast<std::uint32_t>(std::floor(phase));
         const auto age = static_cast<float>(phase - std::floor(phase));
-        const std::uint32_t hash = (cycle * 0x9e3779b9u) ^ buildup_.seed, item = 71271u + 40503u * i;
+        const std::uint32_t hash = (cycle * 0x9e3779b1u) ^ buildup_.seed, item = 71271u + 40503u * i;
         if (puffHash(hash ^ item) < 0.45f) continue;
         const float across = puffHash(hash ^ (item - 39595)), aside = puffHash(hash ^ (item - 31676));
         const float size = (1 - 0.5f * age) * (1.2f * aside + 1.6f) * camera.zoom, flight = 0.45f * age;
