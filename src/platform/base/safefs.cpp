@@ -119,7 +119,14 @@ bool safefs::readAll(const fs::path& path, Bytes& out, std::string* error) {
 }
 
 void safefs::removeTree(const fs::path& folder) {
-    std::error_code ignored;
+    std::error_code failed, ignored;
+    fs::remove_all(folder, failed);
+    if (!failed) return;
+    // What somebody copied from a disc lies in folders that may not be written.
+    for (fs::recursive_directory_iterator entry(folder, failed), end; !failed && entry != end;
+         entry.increment(failed))
+        if (entry->symlink_status(ignored).type() == fs::file_type::directory)
+            fs::permissions(entry->path(), fs::perms::owner_write, fs::perm_options::add, ignored);
     fs::remove_all(folder, ignored);
 }
 
