@@ -149,7 +149,7 @@ const SoundBank::Resolved& SoundBank::resolve(const Sample& sample) {
 }
 
 // The mission's own folder, then the console's disc, then translated voices, then the game's own sounds; of
-// each the archive before loose files.
+// each the archive before loose files. Who hears English gets the English ones of these first.
 SoundBank::Resolved SoundBank::find(const Sample& sample) {
     if (sample.isPath) return {formats::loadAud(sample.file), sample.file};
     if (!isPlainName(sample.file)) return {};
@@ -169,19 +169,22 @@ SoundBank::Resolved SoundBank::find(const Sample& sample) {
         }
 
     const std::string english = formats::dataSubdir(dataDir_, names::kEnglishEffects);
+    const bool translated = voicesDir_ != english;
     const struct {
         const formats::SoundArchive* archive;
         std::string folder;
-    } places[]{{voices_ ? &*voices_ : nullptr, voicesDir_ == english ? "" : voicesDir_},
-               {archive_ ? &*archive_ : nullptr, formats::dataSubdir(dataDir_, names::kEffects)},
+    } places[]{{voices_ ? &*voices_ : nullptr, translated ? voicesDir_ : ""},
+               {archive_ ? &*archive_ : nullptr, translated ? "" : english},
+               {nullptr, formats::dataSubdir(dataDir_, names::kEffects)},
                {nullptr, english}};
-    for (const auto& [archive, folder] : places) {
-        if (archive && archive->contains(inArchive)) return {archive->clip(inArchive), "SOUND.RS"};
-        const std::string path = findFileNoCase(folder, loose);
+    for (const auto& place : places) {
+        if (place.archive && place.archive->contains(inArchive))
+            return {place.archive->clip(inArchive), "SOUND.RS"};
+        const std::string path = findFileNoCase(place.folder, loose);
         if (path.empty()) continue;
         AudClip clip = formats::loadAud(path);
         // A silent file only holds the place of one in a later folder.
-        if (folder == english || !nearlySilent(clip)) return {std::move(clip), path};
+        if (&place == std::end(places) - 1 || !nearlySilent(clip)) return {std::move(clip), path};
     }
     return {};
 }

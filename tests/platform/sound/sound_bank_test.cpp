@@ -51,21 +51,29 @@ protected:
 } // namespace
 
 TEST_F(SoundBankTest, LooksForSoundsInTheirOrder) {
-    writeTable("data", {{"BUTTON", "click"}, {"HUM", "hum"}, {"LOST", "lost"}, {"QUIET", "quiet"}});
+    writeTable("data", {{"BUTTON", "click"},
+                        {"HUM", "hum"},
+                        {"LOST", "lost"},
+                        {"QUIET", "quiet"},
+                        {"READY", "ready"}});
     writeArchive("data", {{"Click", 100}});
     writeAud("data/GAMESFX/click.aud", noise(110));
     writeAud("data/GAMESFX/Hum.AUD", std::vector<std::int16_t>(120)); // holds a place
     writeAud("data/GAMESFXEng/hum.aud", noise(130));
     writeAud("data/GAMESFXEng/quiet.aud", std::vector<std::int16_t>(140));
+    writeAud("data/GAMESFX/ready.aud", noise(150)); // in another language
+    writeAud("data/GAMESFXEng/ready.aud", noise(160));
+    platform::applyLanguage({}, dataDir);
     SoundBank bank(dataDir);
     EXPECT_EQ(bank.idOf("HUM"), 1);
     EXPECT_EQ(bank.idOf("hum"), -1);
     EXPECT_EQ(bank.nameOf(1), "HUM");
-    EXPECT_EQ(bank.nameOf(4), "");
+    EXPECT_EQ(bank.nameOf(5), "");
     EXPECT_EQ(bank.clip(-1), nullptr);
     EXPECT_EQ(lengthOf(bank, "BUTTON"), 100);
     EXPECT_EQ(lengthOf(bank, "HUM"), 130);
     EXPECT_EQ(lengthOf(bank, "QUIET"), 140);
+    EXPECT_EQ(lengthOf(bank, "READY"), 160);
     EXPECT_EQ(lengthOf(bank, "LOST"), -1);
     EXPECT_EQ(bank.sourceOf("BUTTON"), "SOUND.RS");
     EXPECT_EQ(bank.sourceOf("HUM"), dataDir + "/GAMESFXEng/hum.aud");
