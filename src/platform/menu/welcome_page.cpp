@@ -2,6 +2,7 @@
 
 #include "platform/classic/original_menus.h"
 #include "platform/classic/program_pages.h"
+#include "platform/options/option_rows.h"
 #include "platform/previews/preview_cards.h"
 
 #include <SDL3/SDL_log.h>
@@ -147,7 +148,7 @@ MenuResult WelcomePage::desktop() {
 
     const std::array<const char*, kLooks> descriptions{
         "The 1998 game, exactly: the original pixels, sidebar, shroud and effects.",
-        installed_
+        installed_ || redesignArtPackInstalled() // perhaps somebody else's
             ? "Modern 2D: redesigned units and buildings, designed terrain, lighting, modern effects and "
               "the modern panel."
             : "Modern 2D: designed terrain, lighting, modern effects and the modern panel, with the "
@@ -261,8 +262,9 @@ void WelcomePage::phoneCards(const SDL_FRect& room, float top) {
     const float dp = menu_.dp(), large = ui_.labelScale, gap = std::round(10 * dp);
     const std::array<const char*, kLooks> descriptions{
         "The 1998 game, exactly as it was.",
-        installed_ ? "Modern 2D with redesigned units and buildings."
-                   : "Modern 2D terrain and effects, the original unit sprites.",
+        installed_ || redesignArtPackInstalled()
+            ? "Modern 2D with redesigned units and buildings."
+            : "Modern 2D terrain and effects, the original unit sprites.",
         "A 2.5D battlefield with 3D models and sun shadows.", "The original 1998 tiles in 3D."};
     ui_.text(tr("Choose your look"), room.x, top, theme::kAccent, large);
     top += ui_.textHeight(large) + std::round(6 * dp);
