@@ -140,7 +140,8 @@ float WelcomePage::artBox(const SDL_FRect& rect, const BoxSizes& sizes, bool dra
         box.text(offer, failed ? theme::kBad : theme::kText);
         const std::string download = std::string(tr(failed ? "Retry" : "Download")) + " (" + size_ + ")";
         if (box.buttons({{offline ? tr("Art pack") : download,
-                          offline ? ButtonStyle::Normal : ButtonStyle::Emphasised}}) == 0) {
+                          offline ? ButtonStyle::Normal : ButtonStyle::Emphasised,
+                          offline || addresses::isChosen(packs.manifestUrl())}}) == 0) {
             askedForPack_ = true;
             if (offline)
                 menu_.downloads_->openArtPacks(MenuPage::Welcome);
