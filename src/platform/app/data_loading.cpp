@@ -8,6 +8,7 @@
 #include "platform/data/game_data.h"
 #include "platform/data/game_text.h"
 #include "platform/data/language.h"
+#include "platform/ui/modern_text.h"
 #include "render/text/translate.h"
 
 #include <algorithm>
@@ -124,6 +125,7 @@ void App::drawLoading(const std::string& detail) {
     const SDL_Point size = drawingSize(renderer);
     const auto w = static_cast<float>(size.x), h = static_cast<float>(size.y);
     const float s = size.y >= 1100 ? 2 : 1;
+    const ModernText modern(*ui, settings.graphics != Settings::kOriginalLook);
     SDL_SetRenderDrawColor(renderer, 0, 0, 0, 255);
     SDL_RenderClear(renderer);
     ui->gradient({0, 0, w, h}, 0xff0a121a, 0xff000000);
