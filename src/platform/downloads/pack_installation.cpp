@@ -84,12 +84,16 @@ bool move(const fs::path& from, const fs::path& to, std::string& error) {
     return false;
 }
 
+bool isReplaced(const fs::path& folder) {
+    std::error_code unknown;
+    return folder.filename().string().starts_with(kOldMark) && fs::is_directory(folder, unknown);
+}
+
 // Puts a replaced pack back when its successor never came into its place.
 void restore(const fs::path& old) {
-    const std::string name = old.filename();
+    if (!isReplaced(old)) return;
+    const fs::path pack = old.parent_path() / old.filename().string().substr(kOldMark.size());
     std::error_code unknown;
-    if (!name.starts_with(kOldMark) || !fs::is_directory(old, unknown)) return;
-    const fs::path pack = old.parent_path() / name.substr(kOldMark.size());
     std::string error;
     if (!fs::exists(pack, unknown) && !unknown && move(old, pack, error)) ArtPack::invalidate();
 }
@@ -105,7 +109,10 @@ void ArtPackDownloader::restoreReplacedPacks() {
             folders.push_back(entry->path());
     if (const fs::path voices = defaultAiVoicesDir(); !voices.empty())
         folders.push_back(voices.parent_path() / (std::string(kOldMark) + voices.filename().string()));
-    std::ranges::for_each(folders, restore);
+    std::erase_if(folders, [](const fs::path& folder) { return !isReplaced(folder); });
+    if (folders.empty()) return;
+    FolderLock lock(ArtPack::userDir());
+    if (lock.take()) std::ranges::for_each(folders, restore); // or another program is about to replace them
 }
 
 bool ArtPackDownloader::installItem(const Manifest& item) {
