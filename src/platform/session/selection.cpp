@@ -60,7 +60,7 @@ bool Session::clickDeploys(const game::Unit& unit) {
 }
 
 void Session::clickedOn(const game::Unit& unit) {
-    input.clickedUnit = {static_cast<int>(unit.slot), game::pixelOf(unit.x), game::pixelOf(unit.y)};
+    input.clickedUnit = {static_cast<int>(unit.slot), input.leftWorldX, input.leftWorldY};
 }
 
 void Session::selectOnly(game::Unit& unit) {
@@ -167,22 +167,22 @@ void Session::selectNextUnit() {
     centreOnSelection();
 }
 
-// Two clicks on one unit, which may have driven on: the second one meets it, or the place where it was.
+// Two clicks on one unit, which may have driven on: the second one meets it, or the place of the first.
 game::Unit* Session::unitClickedAgain(float screenX, float screenY) {
     const Input::ClickedUnit last = std::exchange(input.clickedUnit, {});
     game::Unit* unit = world->unit(side, last.slot);
     if (!unit || unit->flags & game::unit::OffMap) return nullptr;
-    float worldX = 0, worldY = 0;
-    screenToWorld(screenX, screenY, worldX, worldY, true);
     // Soldiers share a cell, but seen from near each has a place of its own.
     const float reach = world->templateOf(*unit).isInfantry
                             ? std::min(kHalfCell, kFingertip * density / camera.zoom)
                             : kHalfCell;
-    const auto near = [&](int x, int y) {
-        return std::abs(worldX - static_cast<float>(x)) <= reach &&
-               std::abs(worldY - static_cast<float>(y)) <= reach;
+    const auto near = [&](float x, float y, bool pick) {
+        float worldX = 0, worldY = 0;
+        screenToWorld(screenX, screenY, worldX, worldY, pick);
+        return std::abs(worldX - x) <= reach && std::abs(worldY - y) <= reach;
     };
-    return near(game::pixelOf(unit->x), game::pixelOf(unit->y)) || near(last.x, last.y) ? unit : nullptr;
+    const auto x = static_cast<float>(game::pixelOf(unit->x)), y = static_cast<float>(game::pixelOf(unit->y));
+    return near(last.x, last.y, false) || near(x, y, true) ? unit : nullptr;
 }
 
 bool Session::selectVisibleUnitsOfTypeAt(float screenX, float screenY, bool add) {

@@ -381,7 +381,7 @@ public:
         bool attackMove = false; // the next click is one
         struct ClickedUnit {
             int slot = -1;
-            int x = 0, y = 0; // where it was, in world pixels
+            float x = 0, y = 0; // where the click was, in world pixels
         };
         ClickedUnit clickedUnit{}; // one's own, by the last click on the battlefield
         int lastGroup = -1;        // recalled, and when
@@ -489,7 +489,7 @@ private:
     game::SoundView soundView() const;
 
     // events.cpp
-    float listScroll() const;                      // of all build lists together: it tells when one moves
+    float listScroll() const; // of all build lists together: it tells when one moves
     void dragView(float dx, float dy);
     void endViewDrag(); // the view glides on
     void routeEvent(const SDL_Event& event);

@@ -261,6 +261,28 @@ TEST_F(RunningGame, TwoQuickClicksSelectATankAndBlowNoneUp) {
     }
 }
 
+// Soldiers stand so close that a click may select the next one; two clicks on one spot still mean all of
+// them.
+TEST_F(RunningGame, ADoubleClickOnAnySoldierOfAGroupSelectsAllOfThemHoweverNearTheView) {
+    settings.controls = 1;
+    start(skirmish());
+    game::World& world = *session->world;
+    int soldier = 0;
+    while (!world.unitTemplate(soldier).isInfantry) ++soldier;
+    const int x = game::cellOf(tank().x), y = game::cellOf(tank().y) - 4;
+    std::vector<game::Unit*> group;
+    for (int i = 0; i < 5; ++i) group.push_back(world.unit(0, world.addUnit(0, soldier, x, y, x, y, 16, 16)));
+    session->camera.zoom = 4;
+    session->centreViewOn(static_cast<float>(x * 32), static_cast<float>(y * 32));
+    for (const game::Unit* clicked : group) {
+        const SDL_FPoint at = onScreen(game::pixelOf(clicked->x), game::pixelOf(clicked->y));
+        for (const Uint8 clicks : {1, 2})
+            for (const bool down : {true, false})
+                session->handleEvent(mouseButtonEvent(down, at.x, at.y, SDL_BUTTON_LEFT, clicks));
+        EXPECT_EQ(std::ranges::count(group, true, &game::Unit::selected), 5);
+    }
+}
+
 // Drawing shows one side's shroud in the cells for a while; a save made in between must not keep it.
 TEST_F(RunningGame, SavingFromThePauseMenuKeepsEverySidesShroud) {
     GameStart wanted = skirmish();
