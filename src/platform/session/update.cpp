@@ -63,6 +63,7 @@ void Session::update() {
     const double seconds = frameSeconds();
     if (audible()) sound.update(soundOut_, sfxVolume());
     if (paused) {
+        keepCameraInBounds();                    // another window or look may show more
         if (netPlay_) netPlay_->update(seconds); // the others do not wait
         return;
     }

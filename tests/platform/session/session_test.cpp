@@ -131,6 +131,10 @@ TEST_F(RunningGame, AnotherLookOrWindowShowsTheSamePlace) {
         EXPECT_NEAR(middle().y, before.y, 2) << look;
         SDL_SetRenderTarget(screen.renderer, nullptr);
     }
+    session->setPaused(true); // then, too, a larger window shows nothing beyond the map
+    session->camera.x = -2000;
+    frames(1);
+    EXPECT_GT(session->camera.x, -200);
 }
 
 // The pack that the settings name is downloaded during the game, and later replaced.
