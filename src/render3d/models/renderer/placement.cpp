@@ -16,6 +16,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <utility>
 
 namespace vyr::render3d {
 
@@ -195,37 +196,38 @@ int ModelRenderer::buildingPose(const game::World& world, const game::Building& 
 
 // --- What stands on buildings ------------------------------------------------------------------------------
 
-float ModelRenderer::deckAt(const game::World& world, float x, float z, int cx, int cy) const {
+static const game::Building* buildingOn(const formats::Templates& templates, const game::World& world, int cx,
+                                        int cy) {
     for (const game::Side& side : world.sides)
-        for (const game::Building& building : liveBuildings(side)) {
-            const formats::BuildingTemplate& traits =
-                library_->templates.building(static_cast<int>(building.type));
-            const int dx = cx - building.cellX, dy = cy - building.cellY;
-            if (!covers(traits.placementMask, dx, dy)) continue;
-            const int kind = traits.buildingClass;
-            const bool pad =
-                kind == game::buildingclass::RepairPad ||
-                (kind == game::buildingclass::Refinery && dx == traits.exitX && dy == traits.exitY) ||
-                (kind == game::buildingclass::LightFactory && dx == 2 && dy == 1) ||
-                (kind == game::buildingclass::HeavyFactory && dx == 0 && dy == 2);
-            const int model = pad ? library_->modelOf(building, &world) : -1;
-            Placed place;
-            if (!uploaded(model) || !placeBuilding(flatGround(), building, place)) return 0;
-            const ModelLibrary::Deck& deck = library_->decks[static_cast<std::size_t>(model)];
-            float highest = -1;
-            for (const float a : {-5.0f, 0.0f, 5.0f})
-                for (const float b : {-5.0f, 0.0f, 5.0f}) {
-                    const int column =
-                                  static_cast<int>(std::floor((x - place.model[12] + a - deck.originX) / 2)),
-                              row =
-                                  static_cast<int>(std::floor((z - place.model[14] + b - deck.originZ) / 2));
-                    if (column >= 0 && row >= 0 && column < deck.cols && row < deck.rows)
-                        highest = std::max(highest,
-                                           deck.heights[static_cast<std::size_t>(row * deck.cols + column)]);
-                }
-            return highest > 0 ? highest + kAbovePad : 0;
+        for (const game::Building& building : liveBuildings(side))
+            if (covers(templates.building(static_cast<int>(building.type)).placementMask, cx - building.cellX,
+                       cy - building.cellY))
+                return &building;
+    return nullptr;
+}
+
+float ModelRenderer::deckAt(const game::World& world, float x, float z, int cx, int cy) const {
+    const game::Building* building = buildingOn(library_->templates, world, cx, cy);
+    if (!building) return 0;
+    const formats::BuildingTemplate& traits = library_->templates.building(static_cast<int>(building->type));
+    const int dx = cx - building->cellX, dy = cy - building->cellY, kind = traits.buildingClass;
+    const bool pad = kind == game::buildingclass::RepairPad ||
+                     (kind == game::buildingclass::Refinery && dx == traits.exitX && dy == traits.exitY) ||
+                     (kind == game::buildingclass::LightFactory && dx == 2 && dy == 1) ||
+                     (kind == game::buildingclass::HeavyFactory && dx == 0 && dy == 2);
+    const int model = pad ? library_->modelOf(*building, &world) : -1;
+    Placed place;
+    if (!uploaded(model) || !placeBuilding(flatGround(), *building, place)) return 0;
+    const ModelLibrary::Deck& deck = library_->decks[static_cast<std::size_t>(model)];
+    float highest = -1;
+    for (const float a : {-5.0f, 0.0f, 5.0f})
+        for (const float b : {-5.0f, 0.0f, 5.0f}) {
+            const int column = static_cast<int>(std::floor((x - place.model[12] + a - deck.originX) / 2)),
+                      row = static_cast<int>(std::floor((z - place.model[14] + b - deck.originZ) / 2));
+            if (column >= 0 && row >= 0 && column < deck.cols && row < deck.rows)
+                highest = std::max(highest, deck.heights[static_cast<std::size_t>(row * deck.cols + column)]);
         }
-    return 0;
+    return highest > 0 ? highest + kAbovePad : 0;
 }
 
 float ModelRenderer::groundOffset(const game::World& world, float x, float z) const {
@@ -346,11 +348,16 @@ bool ModelRenderer::placeUnit(const Terrain& terrain, const game::World& world, 
         // Over its length, so that it does not fall off the edge of a deck at once.
         const float heading = facings.body * kFacing;
         constexpr std::array<float, 5> kAlong{-8, -4, 0, 4, 8};
+        std::pair cell{-1, -1}; // the search for a building is made once for each
+        bool built = false;
         for (const float way : kAlong) {
             const float dx = way * std::sin(heading), dz = -way * std::cos(heading);
-            ground += deckAt(world, x + dx, z + dz, render::cellOfPixel(fromX + dx),
-                             render::cellOfPixel(fromZ + dz)) /
-                      static_cast<float>(kAlong.size());
+            const std::pair at{render::cellOfPixel(fromX + dx), render::cellOfPixel(fromZ + dz)};
+            if (std::exchange(cell, at) != at)
+                built = buildingOn(library_->templates, world, at.first, at.second) != nullptr;
+            if (built)
+                ground +=
+                    deckAt(world, x + dx, z + dz, at.first, at.second) / static_cast<float>(kAlong.size());
         }
         out.tilt = slopeAt(terrain, x, z);
     }
