@@ -88,7 +88,7 @@ void Session::syncArt() {
     if (wanted == artChoice_ && !arrived(artPack_.get(), wanted)) return;
     if (wanted == artChoice_) { // the ground's tiles and the models came with it
         atlasKey_.clear();
-        look3d_.chosen = {};
+        look3d_.chosen = look3d_.readingFor = {}; // also those that are being read
     }
     artChoice_ = wanted;
     sprites_->setArtPack(nullptr);
