@@ -72,6 +72,10 @@ void World::surrender(int which) {
     s.buildingSlot = {};
     s.autoQueue.clear();
     for (Delivery& delivery : s.deliveries) delivery.active = 0;
+    // His gassed vehicles stay with whoever has them.
+    for (Side& other : sides)
+        for (Unit& unit : liveUnits(other))
+            if (unit.rightfulSide == side) unit.flags &= ~unit::Deviated;
     // Copies: what dies may take other objects with it.
     std::vector<int> buildings, units;
     for (Building& b : liveBuildings(s)) {

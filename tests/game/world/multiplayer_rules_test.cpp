@@ -58,7 +58,8 @@ TEST(Rules, DecideWhichOrdersArePermitted) {
     EXPECT_EQ(game.world.modernMovement, 0);
 }
 
-// Neither what hangs under a carryall, nor what a transport brings or a factory has just finished.
+// Neither what hangs under a carryall, nor what a transport brings or a factory has just finished, nor a gassed
+// vehicle that would come home.
 TEST(Surrender, LeavesNobody) {
     Data rules;
     rules.templates.unit(Tank).builtAt = Factory;
@@ -81,6 +82,9 @@ TEST(Surrender, LeavesNobody) {
     world.queueDelivery(world.sides[0], 30, 30, Tank, 1, 0);
     game.building(0, Factory, 40, 40);
     world.sides[0].unitSlots[0] = {.type = Tank, .progress = kProgressDone - 1};
+    Unit& gassed = game.at(1, game.unit(1, Tank, 15, 15));
+    gassed.flags |= unit::Deviated;
+    gassed.deviateLeft = 2;
     world.surrender(0);
     game.run(2000);
     EXPECT_EQ(world.sides[0].first(SlotKind::Unit), -1);
