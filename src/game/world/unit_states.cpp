@@ -93,11 +93,13 @@ static void updateUnitDamage(World& world, Unit& u, bool eighth) {
     if (u.sinceHit != 255) ++u.sinceHit;
     if (!(u.flags & unit::Deviated) || !world.deviatedOwnerAlive(u)) return;
     if (u.deviateLeft != 0) --u.deviateLeft;
-    if (u.deviateLeft != 0 || world.unitTileOccupiedByBuilding(u) || (u.flags & unit::Gone)) return;
+    if (u.deviateLeft != 0 || world.unitTileOccupiedByBuilding(u) || (u.flags & unit::Gone) ||
+        !world.sides[u.rightfulSide].hasRoom(world.poolsGrow == 1))
+        return;
     u.flags = (u.flags & ~unit::Deviated) | unit::Returned;
     if (u.side != u.rightfulSide &&
         !world.changeUnitOwner(static_cast<int>(u.side), u.rightfulSide, static_cast<int>(u.slot), false))
-        u.flags = (u.flags & ~unit::Returned) | unit::Deviated; // its side has no room for it yet
+        u.flags = (u.flags & ~unit::Returned) | unit::Deviated; // it cannot be set down yet
 }
 
 bool World::updateUnit(Unit& u) {

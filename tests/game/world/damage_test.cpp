@@ -89,6 +89,7 @@ TEST(Blasts, ConvertedVehiclesComeHomeOnceTheirSideHasRoom) {
     std::swap(room, world.sides[1].freeSlots);
     game.run(50);
     EXPECT_TRUE(world.unit(0, slot));
+    EXPECT_TRUE(world.messages.empty()) << "nobody asked for it";
     std::swap(room, world.sides[1].freeSlots);
     game.run(50);
     EXPECT_FALSE(world.unit(0, slot));
