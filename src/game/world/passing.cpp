@@ -29,6 +29,7 @@ constexpr int kBreakIn = 4000;   // which costs as much as a detour of 400 steps
 constexpr int kSqueeze = 400;  // between two corners: for whoever steers freely only if there is no other way
 constexpr int kNearEnough = 8; // steps from where a unit was sent
 constexpr int kSameErrand = 2; // cells between two goals
+constexpr int kStands = 16; // of eight ticks each, after which a target no longer drives
 constexpr int kLookAround = 60; // six steps
 constexpr int kLargestBuilding = 4;
 constexpr std::size_t kLargestPocket = 2000; // cells
@@ -546,8 +547,14 @@ template<class FiresFrom> static bool isInPocket(World& world, const Unit& u, Fi
 // An attacker whom others have long kept from firing drives to the nearest place from which it can, like
 // whoever was sent there, and then takes up its attack again.
 bool World::seekFiringPlace(Unit& u) {
-    if (u.heldUp < kPatience || ((u.slot ^ ticks) & 31) != 0 || templateOf(u).primaryWeapon == -1 ||
-        (u.flags & unit::HoldsNextCell) || (u.stepsLeft != 0 && !isModernVehicle(u)))
+    if (((u.slot ^ ticks) & 31) != 0) return false;
+    // Whoever drives on is followed: nobody goes to a place where he was.
+    const Unit* target = u.state == UnitState::AttackUnit
+                             ? unit(static_cast<int>(u.targetSide), static_cast<int>(u.targetSlot))
+                             : nullptr;
+    if (target && target->stillTicks < kStands) u.heldUp = 0;
+    if (u.heldUp < kPatience || templateOf(u).primaryWeapon == -1 || (u.flags & unit::HoldsNextCell) ||
+        (u.stepsLeft != 0 && !isModernVehicle(u)))
         return false;
     if (modernWantsStop(u)) {
         u.heldUp = 0;
