@@ -218,12 +218,7 @@ bool ExtEventRunner::evaluateCondition(int index) {
     case conditionkind::UnitInProduction:
         for (const ProductionSlot& slot : s.unitSlots) {
             if (slot.type < 0) continue;
-            const auto& traits = world.unitTemplate(slot.type);
-            const int factory = b < 7 ? b : b + 3;
-            const bool matches =
-                p5 == 0  ? traits.group == a
-                : b == 0 ? true
-                         : b > 0 && b < 64 && traits.builtAt == world.special(Special::CrateEffects, factory);
+            const bool matches = p5 == 0 ? world.unitTemplate(slot.type).group == a : isMadeAt(slot.type, b);
             if (matches) return p4 == 0 || slot.progress == kProgressDone;
         }
         return false;

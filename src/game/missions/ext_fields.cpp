@@ -187,6 +187,36 @@ bool ExtEventRunner::buildingField(Building& b, int width, int number, int op, i
     }
 }
 
+void ExtEventRunner::cellField(int x, int y, int width, int number, int op, i32 value) {
+    const Setter set{*this, op, value};
+    const auto byte = [&](int old) { return static_cast<u8>(set(static_cast<i8>(old))); };
+    const std::size_t index = world.cellIndex(x, y);
+    Cell& c = world.cells[index];
+    if (width == Byte) {
+        switch (number) {
+        case 0: c.tile = static_cast<u16>((c.tile & 0xff00) | byte(c.tile)); break;
+        case 1: c.tile = static_cast<u16>((c.tile & 0xff) | byte(c.tile >> 8) << 8); break;
+        case 8: set.byte(c.shroudByte); break;
+        case 9: set.byte(c.mark); break;
+        default: break;
+        }
+    } else if (width == Half && number == 0) {
+        set.half(c.tile);
+    } else if (width == Half && number == 2 && index < script.initialTiles.size()) {
+        set.half(script.initialTiles[index]);
+    } else if (width == Word && number == 4) {
+        set.word(c.flags);
+    }
+    world.cellChanged(c);
+}
+
+bool ExtEventRunner::isMadeAt(int type, int factory) const {
+    if (factory == 0) return true;
+    return factory > 0 && factory < 64 &&
+           world.unitTemplate(type).builtAt ==
+               world.special(Special::CrateEffects, factory < 7 ? factory : factory + 3);
+}
+
 SlotKind ExtEventRunner::slotKind(int side, int slot) const {
     if (side < 0 || side > 7) return SlotKind::Free;
     const Side& s = world.sides[static_cast<u32>(side)];

@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <utility>
 
 namespace vyr::game {
 
@@ -14,6 +15,7 @@ namespace field = eventrecord;
 namespace {
 
 constexpr int kListed = 12;
+constexpr int kAllSides = 8;
 constexpr int kDeepestCall = 64;
 constexpr int kMostCalledEvents = 65536; // run inside called blocks in one tick
 
@@ -214,60 +216,73 @@ void ExtEventRunner::executeEvent(int index) {
     if (stored[field::Flags] & eventflag::RunOnce) stored[field::Flags] |= eventflag::HasRun;
     const ExtEvent event = stored; // actions may change the script itself
     const int kind = event[field::Kind];
-    const auto variable = [this](int i) { return script.variables[static_cast<u32>(i) & 0xff].value; };
-
-    std::array<i32, 4> x{}, y{};
-    std::array<i32, 6> v{};
-    for (u32 i = 0; i < 4; ++i) {
-        x[i] = event[field::XyFromVariable] >> (2 * i) & 1 ? variable(event[i]) : event[i];
-        y[i] = event[field::XyFromVariable] >> (2 * i + 1) & 1 ? variable(event[4 + i]) : event[4 + i];
-    }
-    constexpr std::array<int, 5> kBit{1, 0, 2, 3, 4};
-    for (u32 i = 0; i < 5; ++i)
-        v[i] = event[field::VFromVariable] >> kBit[i] & 1 ? variable(event[14 + i]) : event[14 + i];
-    v[5] = wide(&event[8]);
-    if (event[field::VFromVariable] & 0x20) v[5] = variable(v[5]);
-
-    const int skip =
-        event[field::Flags] & eventflag::SkipFromVariable ? variable(event[field::Skip]) : event[field::Skip];
-    const int limit = event[field::Flags] & eventflag::LimitFromVariable ? variable(event[field::Data])
-                                                                         : event[field::Data];
-    const u8* data = &event[field::Data];
     const Visits visits = visitsOf(kind);
+    Operands e = operandsOf(event);
+    e.data = &event[field::Data];
     if (event[field::Flags] & eventflag::ObjectFromVariable) {
-        int object = variable(event[field::Skip]);
+        const auto variable = [&](int next) {
+            return script.variables[static_cast<u8>(event[field::Skip] + next)].value;
+        };
+        int object = variable(0);
         if (visits == Visits::Cells && kind <= eventkind::LastOnCells) {
-            x[0] = object;
-            y[0] = variable(event[field::Skip] + 1);
-            object = 0;
+            e.x[0] = std::exchange(object, 0);
+            e.y[0] = variable(1);
         } else if (selects(kind)) {
-            selectionBackup(v[1], kind == eventkind::SelectUnit, kind == eventkind::SelectBuilding);
+            selectionBackup(e.side, kind == eventkind::SelectUnit, kind == eventkind::SelectBuilding);
         }
-        executeAction(kind, x, y, v, data, object);
-        return;
+        executeAction(kind, e, object);
+    } else if (visits == Visits::Nothing) {
+        executeAction(kind, e, 0);
+    } else {
+        onEachMatch(event, e);
     }
-    if (visits == Visits::Nothing) {
-        executeAction(kind, x, y, v, data, 0);
-        return;
-    }
-    if (kind >= eventkind::CountUnits && kind <= eventkind::CountMarks) setVariable(v[0], 0);
+}
 
+Operands ExtEventRunner::operandsOf(const ExtEvent& event) const {
+    // A number as it stands in the event, or of the variable that it names.
+    const auto read = [&](i32 number, std::size_t switches, int bit) {
+        const bool named = event[switches] >> bit & 1;
+        return named ? script.variables[static_cast<u8>(number)].value : number;
+    };
+    Operands e;
+    for (int i = 0; i < 4; ++i) {
+        e.x[i] = read(event[field::X + i], field::XyFromVariable, 2 * i);
+        e.y[i] = read(event[field::Y + i], field::XyFromVariable, 2 * i + 1);
+    }
+    e.side = read(event[field::Side], field::VFromVariable, 0);
+    e.count = read(event[field::ObjectCount], field::VFromVariable, 1);
+    e.type = read(event[field::Type], field::VFromVariable, 2);
+    e.mode = read(event[field::Mode], field::VFromVariable, 3);
+    e.option = read(event[field::Option], field::VFromVariable, 4);
+    e.value = read(wide(&event[field::Value]), field::VFromVariable, 5);
+    return e;
+}
+
+// Acts on what the event's filter finds, one after the other.
+void ExtEventRunner::onEachMatch(const ExtEvent& event, Operands& e) {
+    const int kind = event[field::Kind];
+    const Visits visits = visitsOf(kind);
+    const auto number = [&](std::size_t place, int flag) -> int {
+        return event[field::Flags] & flag ? script.variables[event[place]].value : event[place];
+    };
+    const int skip = number(field::Skip, eventflag::SkipFromVariable);
+    const int limit = actsOnOne(kind) ? 1 : number(field::Data, eventflag::LimitFromVariable);
+    if (kind >= eventkind::CountUnits && kind <= eventkind::CountMarks) setVariable(e.count, 0);
     Filter filter;
     std::memcpy(&filter, &event[field::Data + 1], sizeof filter);
-    const int most = actsOnOne(kind) ? 1 : limit;
-    int passed = 0;
-    int acted = 0;
+
+    int passed = 0, acted = 0;
+    const auto full = [&] { return limit > 0 && acted >= limit; };
     // Acts on one match; true when the visit is over.
     const auto act = [&](int object) {
         if (passed < skip) {
             ++passed;
             return false;
         }
-        executeAction(kind, x, y, v, data, object);
+        executeAction(kind, e, object);
         ++acted;
-        return script.loopBreak != 0 || (most > 0 && acted >= most);
+        return script.loopBreak != 0 || full();
     };
-    const auto full = [&] { return most > 0 && acted >= most; };
     const auto endBreak = [&] {
         if (script.loopBreak != 0) --script.loopBreak;
     };
@@ -275,12 +290,12 @@ void ExtEventRunner::executeEvent(int index) {
     if (visits == Visits::Cells) {
         int x0 = 0, y0 = 0, x1 = 0, y1 = 0;
         boundsForPosFilter(filter, x0, y0, x1, y1);
-        for (int cy = y0; cy <= y1 && !full(); ++cy) {
-            for (int cx = x0; cx <= x1; ++cx) {
+        for (int y = y0; y <= y1 && !full(); ++y) {
+            for (int x = x0; x <= x1; ++x) {
                 ++work;
-                if (!tileMatches(filter, cx, cy)) continue;
-                x[0] = cx;
-                y[0] = cy;
+                if (!tileMatches(filter, x, y)) continue;
+                e.x[0] = x;
+                e.y[0] = y;
                 if (!act(0)) continue;
                 if (!full()) passed = 0; // a break ends only the row
                 endBreak();
@@ -290,49 +305,42 @@ void ExtEventRunner::executeEvent(int index) {
         return;
     }
     if (visits == Visits::Crates) {
-        for (std::size_t i = 0; i < world.crates.size(); ++i) {
-            if (!crateMatches(filter, world.crates[i]) || !act(static_cast<int>(i))) continue;
-            endBreak();
-            return;
-        }
+        for (std::size_t i = 0; i < world.crates.size(); ++i)
+            if (crateMatches(filter, world.crates[i]) && act(static_cast<int>(i))) return endBreak();
         return;
     }
     if (visits == Visits::Sides) {
-        for (int side = 0; side < kSides; ++side) {
-            if (!sideMatches(filter, side) || !act(side)) continue;
-            endBreak();
-            return;
-        }
+        for (int side = 0; side < kSides; ++side)
+            if (sideMatches(filter, side) && act(side)) return endBreak();
         return;
     }
 
-    const int only = v[1];
+    constexpr SlotKind kSlotKind[] = {SlotKind::Free, SlotKind::Unit, SlotKind::Building, SlotKind::Bullet,
+                                      SlotKind::Explosion};
+    const SlotKind wanted = kSlotKind[static_cast<int>(visits)];
+    const auto matches = [&](Side& s, int slot, int side) {
+        switch (visits) {
+        case Visits::Units: return unitMatches(filter, s.units[slot], side);
+        case Visits::Buildings: return buildingMatches(filter, s.buildings[slot], side);
+        case Visits::Bullets: return bulletMatches(filter, s.bullets[slot]);
+        default: return explosionMatches(filter, s.explosions[slot]);
+        }
+    };
+    const int only = e.side;
     std::vector<int> slots;
     for (int side = 0; side < kSides; ++side) {
-        if (only != 8 && only != side) continue;
+        if (only != kAllSides && only != side) continue;
         if (selects(kind))
             selectionBackup(side, kind == eventkind::SelectUnit, kind == eventkind::SelectBuilding);
-        Side& s = world.sides[static_cast<u32>(side)];
-        constexpr SlotKind kSlotKind[] = {SlotKind::Free, SlotKind::Unit, SlotKind::Building,
-                                          SlotKind::Bullet, SlotKind::Explosion};
-        const SlotKind wanted = kSlotKind[static_cast<int>(visits)];
+        Side& s = world.sides[side];
         // Actions may move or end objects of the list: it is noted first, and what is gone is skipped.
         slots.clear();
         for (int slot = s.first(wanted); slot != -1; slot = s.next(slot)) slots.push_back(slot);
         work += slots.size();
-        for (int slot : slots) {
-            if (!s.holds(slot, wanted)) continue;
-            const u32 at = static_cast<u32>(slot);
-            const bool matches = visits == Visits::Units ? unitMatches(filter, s.units[at], side)
-                                 : visits == Visits::Buildings
-                                     ? buildingMatches(filter, s.buildings[at], side)
-                                 : visits == Visits::Bullets ? bulletMatches(filter, s.bullets[at])
-                                                             : explosionMatches(filter, s.explosions[at]);
-            if (!matches) continue;
-            v[1] = side;
-            if (!act(slot)) continue;
-            endBreak();
-            return;
+        for (const int slot : slots) {
+            if (!s.holds(slot, wanted) || !matches(s, slot, side)) continue;
+            e.side = side;
+            if (act(slot)) return endBreak();
         }
     }
 }

@@ -1,40 +1,113 @@
-// The larger changes that script events make: deliveries, money, spawned objects, blooms, the ground.
+// The larger changes that script events make: to the mission and its sides, to money, to the ground.
 #include "game/computer/ai_controller.h"
 #include "game/missions/ext_runner.h"
 
 #include <algorithm>
+#include <bit>
+#include <cmath>
+#include <cstring>
 
 namespace vyr::game {
 
-namespace {
+// ---------------------------------------------------------------- The mission and its sides
 
-// The place a unit is sent to, by the event's placement number 2 (north-west) to 9 (west).
-constexpr int kPlacement[10][2] = {{0, 0}, {0, 0}, {-1, -1}, {0, -1}, {1, -1},
-                                   {1, 0}, {1, 1}, {0, 1},   {-1, 1}, {-1, 0}};
-
-int facingOfScript(int direction) {
-    return (direction * 4) & 31;
-}
-
-} // namespace
-
-void ExtEventRunner::refreshSpice(int x, int y, int right, int bottom) {
-    world.updateSpiceInRegion(std::max(x, 1) - 1, std::max(y, 1) - 1, std::min(world.width, right),
-                              std::min(world.height, bottom));
-}
-
-void ExtEventRunner::addDelivery(int x, int y, int side, int count, int extra, int tag, int delay, int method,
-                                 const u8* types) {
-    Side& s = world.sides[static_cast<u32>(side) & 7];
-    if (method == 2 && s.primary[primary::Starport] == kNoSlot) return;
+void ExtEventRunner::addDelivery(const Operands& e, int method) {
+    constexpr int kByFrigate = 2;
+    const int side = e.side & 7, tag = e.type, task = e.option;
+    Side& s = world.sides[side];
+    if (method == kByFrigate && s.primary[primary::Starport] == kNoSlot) return;
     // The event carries 25 types at the most.
-    const int slot = world.startReinforcement(side & 7, x, y, types, std::clamp(count, 0, 25), tag, method);
+    const int slot =
+        world.startReinforcement(side, e.x[0], e.y[0], e.data, std::clamp(e.count, 0, 25), task, method);
     if (slot == -1) return;
-    Delivery& d = s.deliveries[static_cast<u32>(slot)];
-    d.tick = static_cast<i32>(world.ticks + static_cast<u32>(delay));
-    d.tag = static_cast<u8>(extra);
-    if (method == 2) s.frigateBusy = 1;
+    s.deliveries[slot].tick = static_cast<i32>(world.ticks + static_cast<u32>(e.value));
+    s.deliveries[slot].tag = static_cast<u8>(tag);
+    if (method == kByFrigate) s.frigateBusy = 1;
 }
+
+void ExtEventRunner::setRelation(int side, int other, int relation, bool both) {
+    const auto regard = [&](int from, int to) {
+        world.alliance[from][to] = static_cast<u8>(relation);
+        if (relation == 0 || relation == 2) world.resetEnemyForSide(from, to);
+    };
+    regard(side, other);
+    if (both) regard(other, side);
+}
+
+void ExtEventRunner::eliminateSide(Side& s) {
+    for (Building& b : liveBuildings(s))
+        if (b.state != UnitState::Dead) world.destroyBuilding(b, true);
+    for (Unit& u : liveUnits(s))
+        if (u.state != UnitState::Dead && world.kindOf(u) != kind::Worm) world.destroyUnit(u);
+    s.present = false;
+}
+
+// A sound that everybody hears, from nowhere.
+void ExtEventRunner::soundForAll(i32 sound, bool first) {
+    SoundEvent event;
+    event.sound = sound;
+    event.always = 1;
+    event.prio = first;
+    world.sounds.push_back(event);
+}
+
+void ExtEventRunner::moveView(int x, int y, bool centre, bool pixels) {
+    const int scale = pixels ? 1 : 32, middle = centre && !pixels ? 16 : 0;
+    world.cameraRequest = {1, wrap(i64{x} * scale + middle), wrap(i64{y} * scale + middle), centre};
+}
+
+// Switches a flag, or gives a condition more turns.
+void ExtEventRunner::setCondition(int number, i32 value) {
+    const int count = static_cast<int>(script.conditions.size());
+    if (count > 0 && ((number & 7) < count || number < count))
+        std::memcpy(&script.conditions[(number & 255) % count][8], &value, sizeof value);
+}
+
+void ExtEventRunner::restartCondition(int number) {
+    if (number < 0 || static_cast<u32>(number) >= script.conditions.size()) return;
+    ExtCondition& c = script.conditions[number];
+    const int kind = c[conditionrecord::Kind];
+    if (kind != conditionkind::Interval && kind != conditionkind::Timer &&
+        kind != conditionkind::RandomInterval)
+        return;
+    const i32 now = static_cast<i32>(world.ticks);
+    c[26] = 0;
+    std::memcpy(&c[20], &now, sizeof now);
+}
+
+// Like valueOperation. The bits of "not a number" differ between processors.
+static i32 fractionOperation(i32 bits, i32 operandBits, int op) {
+    constexpr i32 kNotANumber = 0x7fc00000;
+    const float f = std::bit_cast<float>(bits), g = std::bit_cast<float>(operandBits);
+    float result = f;
+    switch (op) {
+    case 0: return operandBits;
+    case 1: result = f + g; break;
+    case 2: result = f - g; break;
+    case 3: result = g * f; break;
+    case 4: result = static_cast<float>(static_cast<double>(f * g) / 100.0); break;
+    case 5: result = g == 0 ? f : f / g; break;
+    case 7: result = g < f ? g : f; break;
+    case 8: result = g > f ? g : f; break;
+    default: break;
+    }
+    return std::isnan(result) ? kNotANumber : std::bit_cast<i32>(result);
+}
+
+void ExtEventRunner::changeComputerValue(AiBlock& computer, const Operands& e) {
+    enum Form { Byte, Half, Word, Fraction };
+    const int form = e.count, place = e.wideData(), width = form == Byte ? 1 : form == Half ? 2 : 4;
+    if (form < Byte || form > Fraction || place < 0 || place > kAiBlockSize - width) return;
+    i32 value = 0;
+    std::memcpy(&value, &computer[place], width);
+    if (form == Byte) value = static_cast<i8>(value);
+    if (form == Half) value = static_cast<i16>(value);
+    value =
+        form == Fraction ? fractionOperation(value, e.value, e.mode) : valueOperation(value, e.value, e.mode);
+    std::memcpy(&computer[place], &value, width);
+}
+
+// ---------------------------------------------------------------- Money and production
 
 void ExtEventRunner::setCash(int side, int op, int value) {
     Side& s = world.sides[static_cast<u32>(side) & 7];
@@ -85,88 +158,27 @@ void ExtEventRunner::transferCredits(int side, int op, int amount) {
     }
 }
 
-void ExtEventRunner::unitSpawn(int x, int y, int side, int count, int direction, int tag, const u8* types) {
-    const int facing = facingOfScript(direction);
-    for (int i = 0; i < std::min(count, 25); ++i) {
-        const int type = types[i];
-        if (type >= kUnitTypes) continue;
-        int cx = x & 255;
-        int cy = y & 255;
-        if (world.unitTemplate(type).kind != kind::Worm) world.nearestFreeTile(cx, cy, 12);
-        Unit* u = world.unit(side, world.addUnit(side, type, cx, cy, cx, cy, 0, 0));
-        if (!u) continue;
-        u->facing = u->turretFacing = u->turretWanted = facing;
-        u->dropMark = static_cast<u8>(tag);
+void ExtEventRunner::setBuildingUpgrades(int side, int type, int op, int value) {
+    const u32 group = static_cast<u32>(type) & 255;
+    if (group >= kBuildingTypes) return;
+    Side& s = world.sides[static_cast<u32>(side)];
+    const int level = s.upgradeLevel[group];
+    const int next = std::max(valueOperation(level, value, op), 0);
+    const int version = world.sideVersionOfBuilding(side, static_cast<int>(group), false);
+    if (next > level && version >= 0 && s.upgradeSlot.type == version) {
+        // Paid back while its own level still tells the price.
+        s.upgradeSlot.onHold = 1;
+        world.upgradeCancel(side, version);
     }
+    s.upgradeLevel[group] = static_cast<u8>(next);
+    world.updateIcons(side);
 }
 
-void ExtEventRunner::randomSpread(int& x, int& y, int spreadX, int spreadY, bool polar) {
-    const auto offset = [this](int spread) {
-        const i64 r = world.draw();
-        return static_cast<int>(r % (2 * i64{spread} + 1) - spread);
-    };
-    if (!polar) {
-        if (spreadX != 0) x += offset(spreadX);
-        if (spreadY != 0) y += offset(spreadY);
-        return;
-    }
-    const int direction = world.draw() & 31;
-    if (spreadX != 0) x += sinTableFlat(direction * 512 + world.draw() % spreadX) / 2048;
-    if (spreadY != 0) y += cosTableFlat(direction * 512 + world.draw() % spreadY) / 2048;
-}
+// ---------------------------------------------------------------- The ground
 
-void ExtEventRunner::addUnit(int x, int y, int side, int flags, int type, int placement, int direction,
-                             int tag, int resultVariable) {
-    Cell* cell = world.cellAt(x, y);
-    int slot = -1;
-    const auto fits = [&] {
-        if (!cell || type < 0 || type >= kUnitTypes) return false;
-        const auto& traits = world.unitTemplate(type);
-        return !((cell->flags & cell::Vehicle) && traits.kind != kind::Worm) &&
-               !(traits.isInfantry && (cell->flags & cell::Infantry) == cell::Infantry);
-    };
-    if (fits()) {
-        const u32 owner = cell->flags & cell::Side;
-        const bool borrowed = (cell->flags & cell::Building) && owner != static_cast<u32>(side);
-        if (borrowed) cell->flags = (cell->flags & ~cell::Side) | static_cast<u32>(side);
-        int toX = x;
-        int toY = y;
-        if (placement == 1) {
-            world.getRandomAdjacentTileExt(toX, toY);
-        } else if (placement >= 2 && placement <= 9) {
-            toX += kPlacement[placement][0];
-            toY += kPlacement[placement][1];
-        }
-        slot = world.addUnit(side, type, x, y, toX & 255, toY & 255, 0, 0);
-        if (borrowed) cell->flags = (cell->flags & ~cell::Side) | owner;
-        if (Unit* u = world.unit(side, slot)) {
-            if (placement == 0) u->facing = u->turretFacing = u->turretWanted = facingOfScript(direction);
-            if (flags & 1) u->flags |= unit::CanCloak;
-            u->dropMark = static_cast<u8>(tag);
-        }
-    }
-    setVariable(resultVariable, slot);
-}
-
-void ExtEventRunner::addBuilding(int x, int y, int side, int flags, int type, int mode, int direction,
-                                 int tag, int resultVariable) {
-    int slot = -1;
-    if (type >= 0 && type < kBuildingTypes && world.onMap(x, y)) {
-        if (mode == 1 || mode == 4) {
-            const int concrete = concreteFor(side);
-            if (concrete != -1)
-                world.addConcrete(side, concrete, x, y, world.buildingTemplate(type).placementMask);
-        }
-        const bool initial = mode == 2 || mode == 5;
-        const bool still = mode >= 3 && mode <= 5;
-        slot = world.addBuilding(side, type, x, y, initial, still, still);
-        if (Building* b = world.building(side, slot)) {
-            if (world.classOf(*b) == buildingclass::Turret) b->turretFacing = facingOfScript(direction);
-            if (flags & 1) world.setBuildingAsPrimary(side, slot);
-            b->mapMark = static_cast<u8>(tag);
-        }
-    }
-    setVariable(resultVariable, slot);
+void ExtEventRunner::refreshSpice(int x, int y, int right, int bottom) {
+    world.updateSpiceInRegion(std::max(x, 1) - 1, std::max(y, 1) - 1, std::min(world.width, right),
+                              std::min(world.height, bottom));
 }
 
 // The side's version of the concrete slab; -1 for none.
@@ -177,16 +189,15 @@ int ExtEventRunner::concreteFor(int side) const {
     return -1;
 }
 
-void ExtEventRunner::layConcrete(const std::array<i32, 4>& x, const std::array<i32, 4>& y, int side,
-                                 int mask) {
-    if (mask != 0) {
+void ExtEventRunner::layConcrete(const Operands& e) {
+    const int side = e.side & 7;
+    if (const auto pattern = static_cast<u32>(e.value)) {
         const int type = concreteFor(side);
-        if (type != -1 && world.onMap(x[0], y[0]))
-            world.addConcrete(side, type, x[0], y[0], static_cast<u32>(mask));
+        if (type != -1 && world.onMap(e.x[0], e.y[0])) world.addConcrete(side, type, e.x[0], e.y[0], pattern);
         return;
     }
-    for (int cy = std::max(y[0], 0); cy <= std::min(y[1], world.height - 1); ++cy)
-        for (int cx = std::max(x[0], 0); cx <= std::min(x[1], world.width - 1); ++cx) {
+    for (int cy = std::max(e.y[0], 0); cy <= std::min(e.y[1], world.height - 1); ++cy)
+        for (int cx = std::max(e.x[0], 0); cx <= std::min(e.x[1], world.width - 1); ++cx) {
             Cell& cell = *world.cellAt(cx, cy);
             if ((cell.flags & (cell::Buildable | cell::Concrete)) != cell::Buildable) continue;
             cell.flags = (cell.flags & ~cell::ConcreteSide) |
@@ -315,47 +326,33 @@ void ExtEventRunner::changeMapTile(int x, int y, int tile, int mode) {
     world.cellChanged(*cell);
 }
 
-void ExtEventRunner::setBuildingUpgrades(int side, int type, int op, int value) {
-    const u32 group = static_cast<u32>(type) & 255;
-    if (group >= kBuildingTypes) return;
-    Side& s = world.sides[static_cast<u32>(side)];
-    const int level = s.upgradeLevel[group];
-    const int next = std::max(valueOperation(level, value, op), 0);
-    const int version = world.sideVersionOfBuilding(side, static_cast<int>(group), false);
-    if (next > level && version >= 0 && s.upgradeSlot.type == version) {
-        // Paid back while its own level still tells the price.
-        s.upgradeSlot.onHold = 1;
-        world.upgradeCancel(side, version);
-    }
-    s.upgradeLevel[group] = static_cast<u8>(next);
-    world.updateIcons(side);
+void ExtEventRunner::changeTiles(const Operands& e) {
+    constexpr int kMostTiles = 12;
+    const i64 columns = e.x[1], rows = e.y[1];
+    if (columns * rows > kMostTiles) return;
+    for (i64 row = 0; row < rows && columns > 0; ++row)
+        for (i64 column = 0; column < columns; ++column)
+            changeMapTile(wrap(e.x[0] + column), wrap(e.y[0] + row),
+                          half(e.data + 1 + 2 * (row * columns + column)), e.mode);
+    refreshSpice(e.x[0], e.y[0], static_cast<int>(std::clamp<i64>(e.x[0] + columns + 1, 0, world.width)),
+                 static_cast<int>(std::clamp<i64>(e.y[0] + rows + 1, 0, world.height)));
 }
 
-void ExtEventRunner::airliftUnit(int side, int x, int y, bool ownDestination, int slot) {
-    Unit* u = world.unit(side, slot);
-    // Who flies himself would only keep a carryall from the others.
-    if (!u || u->state == UnitState::AwaitingAirlift || kind::holdsNoCell(world.kindOf(*u))) return;
-    if (ownDestination) {
-        x = u->destX;
-        y = u->destY;
-    }
-    if (!world.onMap(x, y) || (x == u->cellX && y == u->cellY)) return;
-    Side& s = world.sides[static_cast<u32>(side)];
-    const int entry = world.pickupQueuePos(s, *u);
-    if (entry == -1) return;
-    u->destX = x;
-    u->destY = y;
-    if (u->flags & unit::HoldsNextCell) {
-        world.leaveCell(*u, u->nextCellX, u->nextCellY, u->nextSpot);
-        u->flags &= ~unit::HoldsNextCell;
-        u->nextCellX = u->cellX;
-        u->nextCellY = u->cellY;
-        u->x = cellCentre(u->cellX);
-        u->y = cellCentre(u->cellY);
-        u->halfSteps = u->stepsLeft = 0;
-    }
-    if (world.addToPickupQueue(s, *u, entry, 100)) world.unitAdjustState(*u, UnitState::AwaitingAirlift);
+// The event's data are pairs of an old and a new tile.
+void ExtEventRunner::replaceTiles(const Operands& e) {
+    constexpr int kMostPairs = 6;
+    if (e.count > kMostPairs) return;
+    for (int y = 0; y < world.height; ++y)
+        for (int x = 0; x < world.width; ++x)
+            for (int i = 0; i < e.count; ++i) {
+                const u8* pair = e.data + 1 + 4 * i;
+                if (world.cellAt(x, y)->tile != half(pair)) continue;
+                changeMapTile(x, y, half(pair + 2), e.mode);
+                break;
+            }
 }
+
+// ---------------------------------------------------------------- The view and who plays
 
 void ExtEventRunner::hideTile(int x, int y) {
     for (int cy = y - 1; cy <= y + 1; ++cy)

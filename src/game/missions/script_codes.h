@@ -8,10 +8,16 @@ namespace vyr::game {
 
 // Where the scripts' records of 72 and 28 bytes hold what.
 namespace eventrecord {
+inline constexpr std::size_t X = 0; // four each
+inline constexpr std::size_t Y = 4;
+inline constexpr std::size_t Value = 8;
 inline constexpr std::size_t ConditionCount = 12;
 inline constexpr std::size_t Kind = 13;
 inline constexpr std::size_t ObjectCount = 14;
 inline constexpr std::size_t Side = 15;
+inline constexpr std::size_t Type = 16;
+inline constexpr std::size_t Mode = 17;
+inline constexpr std::size_t Option = 18;
 inline constexpr std::size_t Conditions = 19;
 inline constexpr std::size_t XyFromVariable = 31;
 inline constexpr std::size_t VFromVariable = 32;

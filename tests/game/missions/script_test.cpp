@@ -345,6 +345,10 @@ TEST_F(Script, OperandsOutsideTheirTablesDoNothing) {
         std::array<i32, 6> v;
         std::array<i32, 4> x{20, 0, 0, 0}, y{20, 0, 0, 0};
         int object = 0;
+
+        Operands with(const std::array<u8, 25>& data) const {
+            return {x, y, v[0], v[1], v[2], v[3], v[4], v[5], data.data()};
+        }
     };
     std::vector<Case> cases;
     for (const i32 wild : {-1, 100, 1 << 30, kLowest}) {
@@ -365,7 +369,7 @@ TEST_F(Script, OperandsOutsideTheirTablesDoNothing) {
     const std::array<u8, 25> data{};
     const u64 before = worldStateHash(world);
     for (const Case& test : cases) {
-        runner.executeAction(test.kind, test.x, test.y, test.v, data.data(), test.object);
+        runner.executeAction(test.kind, test.with(data), test.object);
         if ((test.kind >= 23 && test.kind <= 26) || test.kind == 35) {
             EXPECT_EQ(variable(0), -1) << "kind " << test.kind << " says that nothing came of it";
         }
@@ -378,7 +382,7 @@ TEST_F(Script, OperandsOutsideTheirTablesDoNothing) {
         std::array<u8, 25> far{};
         const i32 place = std::numeric_limits<i32>::max();
         std::memcpy(&far[1], &place, sizeof place);
-        runner.executeAction(46, {}, {}, {width, 1, 0, 0, 0, 5}, far.data(), 0);
+        runner.executeAction(46, {.count = width, .side = 1, .value = 5, .data = far.data()}, 0);
         world.mission.conditions = {condition({.kind = 38, .b = place, .c = 1, .p4 = width})};
         EXPECT_FALSE(runner.evaluateCondition(0)) << "what lies outside counts as 0";
     }
