@@ -103,14 +103,10 @@ void App::preparePreviewPack() {
     SDL_Log("--render-previews: art pack %s", pack.c_str());
 }
 
-void App::removePreviewPack() const {
-    std::error_code ignored;
-    if (!previewPackDir.empty()) fs::remove_all(previewPackDir, ignored);
-}
-
 // Objects go in the order of their references: whoever refers to another goes first.
 App::~App() {
-    removePreviewPack();
+    std::error_code ignored;
+    if (!previewPackDir.empty()) fs::remove_all(previewPackDir, ignored);
     movies.reset();
     runningGame.reset();
     persistSettings();

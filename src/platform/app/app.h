@@ -47,7 +47,6 @@ private:
     // --- Construction, saving the settings, the end: app.cpp -----------------------------------------------
     void openLog() const;
     void preparePreviewPack();
-    void removePreviewPack() const;
     void persistSettings();
     void ownChange(const std::function<void()>& change); // of the settings, which the player did not make
 

@@ -1,7 +1,6 @@
 // From the command line to the first frame, in a fixed order.
 #include "net/clock.h"
 #include "platform/app/app.h"
-#include "platform/base/interruption.h"
 #include "platform/data/data_folder.h"
 #include "platform/downloads/art_pack_downloader.h"
 #include "platform/downloads/update_checker.h"
@@ -43,7 +42,6 @@ int App::run() {
 }
 
 int App::drawShippedPictures() {
-    const Interruptible run([this] { removePreviewPack(); });
     const bool clips = options.renderPreviews.empty();
     if (!previews || !text) {
         SDL_Log("--render-%s: no game data (use --data DIR)", clips ? "clips" : "previews");

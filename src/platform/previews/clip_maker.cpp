@@ -1,7 +1,6 @@
 #include "platform/previews/clip_maker.h"
 
 #include "formats/data/names.h"
-#include "platform/base/interruption.h"
 #include "platform/base/mouse_events.h"
 #include "platform/base/safefs.h"
 #include "platform/previews/preview_game.h"
@@ -375,12 +374,13 @@ void makeClip(PreviewGame& game, const Clip& clip, const std::string& folder) {
         game.wholeSettings = whole;
         game.begin(settings, whole ? PreviewShot::Overview : PreviewShot::Battle);
         game.view = clip.view;
-        while (!game.step()) {
-        }
+        while (!game.step())
+            if (toldToEnd()) return;
         Stage stage{game.session(), part};
         stage.frames = kFrames * (part + 1) / parts - drawn;
         game.over = [&](Ui& ui) { drawOver(ui, stage); };
         for (; stage.frame < stage.frames; ++stage.frame, ++drawn) {
+            if (toldToEnd()) return;
             stage.button = 0;
             stage.between = -1;
             if (clip.act) clip.act(stage);
@@ -395,7 +395,6 @@ void makeClip(PreviewGame& game, const Clip& clip, const std::string& folder) {
         game.over = nullptr;
     }
     const std::string file = folder + "/" + clip.name;
-    const std::lock_guard whole(Interruptible::writing());
     if (!stbi_write_jpg((file + ".jpg").c_str(), sheet->w, sheet->h, 3, sheet->pixels, kQuality))
         throw std::runtime_error("cannot write " + file + ".jpg");
     std::ofstream(file + ".txt") << "frames=" << kFrames << " cols=" << kColumns << " w=" << kWidth
@@ -415,6 +414,7 @@ int renderOptionClips(SDL_Renderer* renderer, render::TextRenderer& text, const 
     bool any = false;
     PreviewGame game(renderer, text, loadPreviewScene(dataDir), Settings());
     for (const Clip& clip : clips()) {
+        if (toldToEnd()) return 1;
         if (!only.empty() && only != clip.name) continue;
         any = true;
         try {

@@ -2,10 +2,11 @@
 
 #include "formats/data/names.h"
 #include "game/world/scenario.h"
-#include "platform/base/interruption.h"
 #include "platform/base/safefs.h"
 #include "render/battlefield/hdr.h"
 #include "render/drawn_items.h"
+
+#include <SDL3/SDL_events.h>
 
 #include <algorithm>
 #include <array>
@@ -84,6 +85,11 @@ std::unique_ptr<GameData> loadPreviewScene(const std::string& dataDir) {
     return data;
 }
 
+bool toldToEnd() {
+    SDL_PumpEvents();
+    return SDL_HasEvent(SDL_EVENT_QUIT);
+}
+
 bool savePreview(SDL_Surface& picture, const std::string& file, std::string& error) {
     SDL_IOStream* const png = SDL_IOFromDynamicMem();
     std::vector<std::uint8_t> bytes;
@@ -96,7 +102,6 @@ bool savePreview(SDL_Surface& picture, const std::string& file, std::string& err
         error = SDL_GetError();
     }
     if (png) SDL_CloseIO(png);
-    const std::lock_guard whole(Interruptible::writing());
     return !bytes.empty() && writeFileAtomic(file, bytes, error);
 }
 

@@ -22,6 +22,7 @@ struct SurfaceDeleter {
     void operator()(SDL_Surface* surface) const { SDL_DestroySurface(surface); }
 };
 using PreviewPicture = std::unique_ptr<SDL_Surface, SurfaceDeleter>;
+bool toldToEnd(); // Ctrl+C, SIGTERM: for runs that make files for minutes and look at no events
 bool savePreview(SDL_Surface& picture, const std::string& file, std::string& error); // as PNG
 
 class PreviewGame {

@@ -1,6 +1,5 @@
 // Draws the pictures that are shipped with the program: all that the graphics page can show with the default
 // settings. Their list says what each is, so that a program with the same content finds them.
-#include "platform/base/interruption.h"
 #include "platform/base/safefs.h"
 #include "platform/downloads/version.h"
 #include "platform/previews/graphics_previews.h"
@@ -137,7 +136,8 @@ int GraphicsPreviews::renderShippedSet(const std::string& dir, const Settings& s
         const bool watermark = showsOriginalArt(wanted.settings);
         PreviewPicture picture;
         try {
-            picture = draw(wanted.settings, wanted.shot, watermark);
+            picture = draw(wanted.settings, wanted.shot, watermark, toldToEnd);
+            if (toldToEnd()) return 1;
             if (!game_->complete()) {
                 error = "this machine shows a simpler look";
                 picture.reset();
@@ -177,7 +177,6 @@ int GraphicsPreviews::renderShippedSet(const std::string& dir, const Settings& s
                     kPreviewSceneVersion, escaped(appVersion()), escaped(language_),
                     keys_.surroundings.mapHash, keys_.surroundings.terrainAssets, packs, list);
     const std::span text(reinterpret_cast<const std::uint8_t*>(index.data()), index.size());
-    const std::lock_guard whole(Interruptible::writing());
     if (writeFileAtomic(dir + "/index.json", text, error)) {
         removeOldPictures(dir, plan);
     } else {
