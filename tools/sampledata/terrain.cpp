@@ -116,9 +116,17 @@ void Terrain::addSpice(double centreX, double centreY, double radius) {
             const double distance =
                 std::hypot(x + 0.5 - centreX, y + 0.5 - centreY) + 1.6 * noise(x * 0.35, y * 0.35, seed_ + 5);
             if (distance >= radius || !isFree(x, y) || !isPlain(x, y, Ground::Sand)) continue;
-            special(x, y) = distance < radius * 0.62 ? 2 : 1;
+            special(x, y) = distance < radius * 0.65 ? 2 : 1;
         }
     }
+    // Thick cells are drawn full to their rims: none lies beside bare ground.
+    const auto isBare = [&](int x, int y) {
+        return x >= 0 && y >= 0 && x < width && y < height && special(x, y) != 1 && special(x, y) != 2;
+    };
+    for (int y = 0; y < height; ++y)
+        for (int x = 0; x < width; ++x)
+            for (int i = 0; i < 9; ++i)
+                if (special(x, y) == 2 && isBare(x + i % 3 - 1, y + i / 3 - 1)) special(x, y) = 1;
 }
 
 void Terrain::placeOnSand(double x, double y, int code) {

@@ -155,6 +155,11 @@ double cragHeight(int x, int y) {
     return height;
 }
 
+// Little heaps, the same in every cell.
+double heapsInCell(int x, int y, std::uint32_t seed) {
+    return waves(2 * x, 2 * y, 8, seed) + 0.7 * waves(2 * x, 2 * y, 16, seed + 1);
+}
+
 struct Patterns {
     Pattern swell{[](int x, int y) { return waves(x, y, 4, 1) + 0.5 * waves(x, y, 8, 2); }};
     Pattern ripples{[](int x, int y) {
@@ -174,6 +179,12 @@ struct Patterns {
         return 0.13 * waves(x, y, 8, 21) + 0.09 * waves(x, y, 16, 22) + 0.03 * waves(x, y, 32, 23);
     }};
     Pattern drift{[](int x, int y) { return waves(x, y, 16, 60) + 0.7 * waves(x, y, 32, 61); }};
+    // What the game lays down may lie anywhere: these repeat in every cell.
+    Pattern heaps{[](int x, int y) { return heapsInCell(x, y, 288); }};
+    Pattern fringe{[](int x, int y) {
+        return 0.7 * waves(2 * x, 2 * y, 4, 166) + 0.7 * waves(2 * x, 2 * y, 8, 167) +
+               0.35 * waves(2 * x, 2 * y, 16, 168);
+    }};
 };
 const Patterns& patterns() {
     static const Patterns all;
@@ -300,31 +311,51 @@ Colour edgeColour(const Theme& theme, const TileEdge& edge, int corners, const S
 
 // --- What the game lays down ------------------------------------------------------------------------------
 
-// The resource covers the sand like a red dust that thins out at its edge; where it is thick it is darker.
-Colour spiceColour(const Theme& theme, double amount, double thick, const Spot& spot) {
-    const Patterns& all = patterns();
-    const int x = spot.patternX, y = spot.patternY;
-    const double ragged = 0.15 * all.drift.at(x, y) + 0.12 * all.wear.at(x, y);
-    const double cover = smooth(0.12, 0.66, amount + ragged);
-    const double speckled = smooth(-0.25, 0.25, cover - 0.5 - 0.42 * grain(x, y, 66)); // grain by grain
-    const double glint = grain(x, y, 64) > 0.95 ? 0.22 : 0;
-    const double relief = std::lerp(0.06, 0.03, thick) * all.drift.light(x, y);
-    const Colour spice =
-        theme.spice * (std::lerp(1.06, 0.86, thick) + relief + 0.06 * grain(x, y, 65) + glint);
-    return mix(texture(theme, Ground::Sand, spot), spice, std::lerp(cover, speckled, 0.7) * 0.93);
+// How far a point of a thin tile lies inside the field, in pixels. The field ends a quarter of a tile before
+// neighbours that hold none; its corners are round.
+double spiceDepth(std::uint8_t neighbours, double x, double y) {
+    constexpr double kRim = 8;
+    const auto on = [&](int bits) { return (neighbours & bits) == bits; };
+    double depth = kSide;
+    for (const auto& [beside, above, diagonal] :
+         {std::tuple{8, 2, 1}, std::tuple{16, 2, 4}, std::tuple{8, 64, 32}, std::tuple{16, 64, 128}}) {
+        const double u = (beside == 8 ? x : kSide - x) - kRim, v = (above == 2 ? y : kSide - y) - kRim;
+        if (on(beside | above)) {
+            if (!on(diagonal)) depth = std::min(depth, std::hypot(u + kRim, v + kRim) - kRim);
+        } else if (on(beside) || on(above)) {
+            depth = std::min(depth, on(beside) ? v : u);
+        } else {
+            const double width = kSide / (on(8 + 16 - beside) ? 1 : 2) - kRim,
+                         height = kSide / (on(2 + 64 - above) ? 1 : 2) - kRim;
+            const double away = std::hypot(std::max(1 - u / width, 0.0), std::max(1 - v / height, 0.0));
+            depth = std::min(depth, (1 - away) * std::min(width, height));
+        }
+    }
+    return depth;
 }
 
-// How much of it lies on thin ground: in full towards neighbours that hold some, nothing towards the others.
-double thinSpice(std::uint8_t neighbours, int x, int y) {
-    const auto on = [&](int bits) { return (neighbours & bits) == bits ? 1.0 : 0.0; };
-    const double grid[3][3] = {{on(1 | 2 | 8), on(2), on(2 | 4 | 16)},
-                               {on(8), 1, on(16)},
-                               {on(8 | 32 | 64), on(64), on(16 | 64 | 128)}};
-    const double u = (x + 0.5) / kSide * 2, v = (y + 0.5) / kSide * 2;
-    const int i = std::min(static_cast<int>(u), 1), j = std::min(static_cast<int>(v), 1);
-    const double a = smooth(0, 1, u - i), b = smooth(0, 1, v - j);
-    return std::lerp(std::lerp(grid[j][i], grid[j][i + 1], a),
-                     std::lerp(grid[j + 1][i], grid[j + 1][i + 1], a), b);
+// The resource covers the sand like a red dust that thins out at its edge; where it is thick it is darker.
+// Any of its tiles may lie beside any other, so on their rims all are alike.
+Colour spiceColour(const Theme& theme, double depth, bool thick, std::uint32_t look, const Spot& spot) {
+    const Patterns& all = patterns();
+    const int x = spot.x, y = spot.y;
+    const double fringe = all.fringe.at(x, y), cover = smooth(-4, 6, depth + 5 * fringe);
+    const double speckled = smooth(-0.25, 0.25, cover - 0.5 - 0.42 * grain(x, y, 66)); // grain by grain
+    // 0 on the rim. Thick dust and thin meet in a ragged line.
+    const double own = smooth(0, thick ? std::max(5 + 7 * fringe, 2.0) : 2.5,
+                              std::min({x, y, kSide - 1 - x, kSide - 1 - y}));
+    const double heaps = std::lerp(all.heaps.at(x, y), heapsInCell(x, y, 80 + 2 * look), thick ? own : 0);
+    const double rich =
+        smooth(-1.6, 1.6, heaps + (thick ? 0.8 : -0.45) * own + 0.3 * grain(x, y, 67 + 100 * look));
+    const double glint = grain(x, y, 64 + 100 * look) > 0.95 ? 0.18 : 0;
+    const Colour spice = theme.spice * (std::lerp(1.14, 0.87, rich) + 0.04 * all.heaps.light(x, y) +
+                                        0.06 * grain(x, y, 65 + 100 * look) + glint);
+    Colour sand{}; // the mean of what may lie beside it
+    for (int place = 0; place < kBlock; ++place) {
+        const Spot there{x, y, x + kSide * (place & 1), y + kSide * (place >> 1)};
+        sand = mix(sand, texture(theme, Ground::Sand, there), 1.0 / (place + 1));
+    }
+    return mix(sand, spice, std::lerp(cover, speckled, 0.7) * 0.93);
 }
 
 Colour concreteColour(const Spot& spot, std::uint32_t look) {
@@ -363,17 +394,14 @@ std::vector<Frame> groundTiles(TileSet set) {
                 [&](const Spot& spot) { return edgeColour(theme, edge, i % 16, spot); });
     }
 
-    const auto thick = [&](const Spot& spot) { // a flat heap that runs out towards the rim
-        const double away = std::hypot(spot.x - 15.5, spot.y - 15.5) / 16 +
-                            0.35 * patterns().wear.at(spot.patternX, spot.patternY);
-        return spiceColour(theme, 1, 0.25 + 0.6 * smooth(1.15, 0.35, away), spot);
-    };
-    for (int i = 0; i < std::ssize(kThickSpiceTiles); ++i)
-        put(kThickSpiceTiles[static_cast<std::size_t>(i)], i, thick);
-    put(kMarkedThickSpice, 0, thick);
+    for (std::uint32_t look = 0; look < kThickSpiceTiles.size(); ++look)
+        put(kThickSpiceTiles[look], 0,
+            [&](const Spot& spot) { return spiceColour(theme, kSide, true, look, spot); });
+    tiles[kMarkedThickSpice] = tiles[kThickSpiceTiles.front()];
     for (const SpiceTile& tile : kThinSpiceTiles)
         put(tile.tile, 0, [&](const Spot& spot) {
-            return spiceColour(theme, thinSpice(tile.neighbours, spot.x, spot.y), 0, spot);
+            return spiceColour(theme, spiceDepth(tile.neighbours, spot.x + 0.5, spot.y + 0.5), false, 0,
+                               spot);
         });
 
     for (std::uint32_t look = 0; look < kConcreteTiles.size(); ++look)
