@@ -153,14 +153,14 @@ void NetSession::startSave(int player) {
 void NetSession::saveWhereItStands(u64 now) {
     constexpr u64 kStandsMs = 2500; // slow machines stop for less, and a tick soon carries the wish
     if (saveAskedMs_ == 0) saveAskedMs_ = now;
-    const bool stands = (paused || waitedMs(now) >= kStandsMs) && correctedAfter_ == kNever;
+    const bool stands = paused || waitedMs(now) >= kStandsMs;
     if (stands && saveAsked_) {
         std::erase_if(pendingControls_, [](const NetControl& each) { return each.kind == NetControl::Save; });
         sendChat(std::string(kSaveHere) + std::to_string(currentTick));
         saveTick_ = currentTick;
         saver_ = localPlayer;
     }
-    if (saveTick_ > currentTick || (saveTick_ == currentTick && correctedAfter_ != kNever)) return;
+    if (saveTick_ > currentTick) return;
     const u32 held = local().saveHeld;
     const bool soon = held != 0 && currentTick - held < kSecondsBetweenSaves * ticksPerSecond;
     if (std::exchange(saveTick_, kNever) == currentTick && (stands || !soon))
@@ -221,7 +221,7 @@ bool NetSession::movieDone(int player) const {
 bool NetSession::drop(int player) {
     if (!authority() || player == localPlayer || !(active(player) || missing(player, currentTick + 1)))
         return false;
-    markLeft(player, dropTick(player), NetEvent::Dropped, "dropped");
+    markLeft(player, dropTick(player), NetEvent::Dropped, "dropped", polledMs_);
     return true;
 }
 

@@ -15,8 +15,7 @@ NetSession::NetSession(Transport& theTransport, NetConfig config, u64 now)
       ticksPerSecond(std::max(config.ticksPerSecond, 1u)), currentTick(start.startTick),
       inputDelay(static_cast<u32>(std::clamp(start.inputDelay, 1, 60))), humans_(start.humanCount()),
       stamper_{.inputDelay = static_cast<i32>(inputDelay), .player = static_cast<u8>(localPlayer)},
-      lastBatchTick_(inputDelay + firstTick()), startMs_(now), notedMs_(now), notedTick_(firstTick()),
-      lastHashedTick_(firstTick()) {
+      lastBatchTick_(inputDelay + firstTick()), startMs_(now), polledMs_(now), lastHashedTick_(firstTick()) {
     for (int i = 0; i < std::ssize(start.players); ++i) {
         Player& player = players.emplace_back();
         player.knownTick = lastBatchTick_;
@@ -31,8 +30,7 @@ NetSession::NetSession(Transport& theTransport, NetConfig config, u64 now)
         made.player = link.player;
         made.startMessage = std::move(link.startMessage);
         made.reported.assign(players.size(), {.knownTick = lastBatchTick_});
-        made.digests.resize(players.size());
-        made.lastHeardMs = made.ackedMs = now;
+        made.lastHeardMs = now;
     }
     report.player = localPlayer;
 }
@@ -75,7 +73,10 @@ void NetSession::end(const std::string& reason) {
 }
 
 void NetSession::poll(u64 now) {
-    noteWhoWasOnTime(now);
+    // What came while this machine drew a picture or was away itself is read only now: nobody is late for
+    // that.
+    noteWhoIsOnTime(now);
+    noteSpareTicks(now - polledMs_);
     int peer = -1;
     std::vector<u8> datagram;
     while (transport.receive(peer, datagram)) {
@@ -84,20 +85,18 @@ void NetSession::poll(u64 now) {
         } catch (const SaveError&) { // only this datagram is lost
         }
     }
+    polledMs_ = now;
     if (std::exchange(pauseStartPending_, false)) pauseStartMs_ = now;
     if (state == Running) saveWhereItStands(now);
     if (state == Running) checkDropped(now);
-    if (state == Running) compareOrders(now);
-    if (state == Running) checkDifference(now);
+    if (state == Running) checkDifference();
     if (state != Finished) checkSilence(now);
 }
 
 void NetSession::receive(int peer, Bytes datagram, u64 now) {
     const auto link = std::ranges::find_last(links, peer, &LinkState::peer).begin();
     const auto type = messageType(datagram);
-    if (!type) {
-        if (link != links.end()) takeReport(*link, datagram, now);
-    } else if (link == links.end()) {
+    if (link == links.end()) {
         if (host && type == MsgType::Hello)
             transport.send(peer, encodeReject("the game has already started"));
     } else if (type == MsgType::Tick) {
@@ -110,7 +109,7 @@ void NetSession::receive(int peer, Bytes datagram, u64 now) {
         const std::string reason = decodeAbort(datagram).second;
         link->lastHeardMs = now;
         link->heard = true;
-        markLeft(link->player, dropTick(link->player), NetEvent::Left, reason);
+        markLeft(link->player, dropTick(link->player), NetEvent::Left, reason, now);
     }
 }
 

@@ -17,7 +17,6 @@
 #include <cstdint>
 #include <deque>
 #include <map>
-#include <optional>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -161,9 +160,17 @@ public:
     struct Batch { // of one player, for one tick
         std::vector<game::StampedOrder> orders;
         std::vector<NetControl> controls;
-        u64 digest = 0; // of all the player's batches up to this one
     };
-    struct Asked { // what came of a player's controls
+    struct Player {
+        std::map<u32, Batch> batches; // not executed yet, or not held by everybody
+        u32 knownTick = 0;            // the batches up to here are all held
+        u32 leftAt = kNever;          // the last tick for which the orders count
+        u64 newsMs = 0;               // when the last of them came, from whomever
+        u64 onTimeMs = 0;             // when the game last did not wait for the player
+        double spareTicks = 0;        // by which his orders lately came too early at least
+        std::vector<std::string> chat;
+        u32 resumeMark = 0; // the number of the pause that the player last asked to end
+        u32 saveHeld = 0;   // the tick of the newest save that the player has
         int pausesUsed = 0;
         int saves = 0;
         u32 savedAt = 0;   // the last of them
@@ -171,32 +178,10 @@ public:
         bool vote = false; // for the open request
         bool movieDone = false;
     };
-    struct Player : Asked {
-        std::map<u32, Batch> batches; // not executed yet, not held by everybody, or needed to play them again
-        u32 knownTick = 0;            // the batches up to here are all held
-        u32 leftAt = kNever;          // the last tick for which the orders count
-        u64 newsMs = 0;               // when the last of them came, from whomever
-        u64 onTimeMs = 0;             // when the game last did not wait for the player
-        double stalledMs = 0;         // how long it stood still for the player; fades away
-        double spareTicks = 0;        // by which his orders lately came too early at least
-        std::vector<std::string> chat;
-        u32 resumeMark = 0; // the number of the pause that the player last asked to end
-        u32 saveHeld = 0;   // the tick of the newest save that the player has
-        int source = -1;    // whose word alone counts for the player's orders: he told others something else
-        u32 doubt = 0;      // the first batch that others handed on and the player has not confirmed; 0: none
-        u32 promisedTick = 0; // for which the source has to deliver what it said to hold; 0: it has
-        u64 promised = 0;     // its digest there
-        u64 disputedMs = 0;   // since when others hold other orders of his; 0: they do not
-    };
     struct Reported { // by a peer, of one player
         u32 knownTick = 0;
         u32 chat = 0; // lines held
         u32 leftAt = kNever;
-    };
-    using Digests = std::vector<std::map<u32, u64>>; // of each player's batches, by tick
-    struct HandedOn {                                // a report that came by way of another player
-        Digests digests;
-        u64 atMs = 0;
     };
     struct LinkState {
         int peer = -1, player = 0;
@@ -207,16 +192,6 @@ public:
         u64 lastHeardMs = 0, lastSentMs = 0;
         u64 orderedMs = 0; // when the player himself last sent his newest orders
         bool heard = false;
-        bool threwOut = false;                // the local player, who had been late
-        u64 ackedMs = 0;                      // when the peer last got something new from the local player
-        Digests digests;                      // as the peer holds them
-        u64 reportedMs = 0, reportSentMs = 0; // when the last of these came, and went the other way
-        u32 reportSentMark = 0;
-        std::map<int, HandedOn> handedOn; // reports of others, by player
-        u8 unheard = 0;                   // bits: whose reports the peer does not get
-        u64 behindMs = 0;                 // when the peer last wanted batches again
-        u64 distrustedUntilMs = 0;
-        int lies = 0;
         u32 oddTick = 0; // first at which the player's world differed; 0: it does not
         std::string oddDetail{};
         u32 peerStamp = 0; // to echo
@@ -271,38 +246,21 @@ private:
     u32 firstTick() const { return start.startTick; }
     u32 openingTick() const; // up to which nobody can have given orders
 
-    struct Snapshot { // of the game after a tick
-        u32 tick;
-        std::vector<u8> world;
-        std::vector<Asked> asked; // of each player
-        u32 inputDelay, pauseNumber, voteTick;
-        int pausedBy, voteRequester;
-        bool paused;
-        std::array<bool, game::kSides> takenOver;
-    };
-
     void receive(int peer, Bytes datagram, u64 now);
-    void markLeft(int player, u32 tick, NetEvent::Kind kind, const std::string& text);
+    void markLeft(int player, u32 tick, NetEvent::Kind kind, const std::string& text, u64 now);
     u32 dropTick(int player) const; // the newest batch that anybody holds
 
     const LinkState* linkTo(int player) const;
     u32 furthestTick() const; // no honest player can be beyond it
-    bool lost(const LinkState& link, u64 now) const;
-    double mostStalledMs(int player) const;
-    bool holdsUp(int player) const;
-    bool present(int player, u64 now) const;
     u64 longestSilenceMs(const LinkState& link) const;
-    u64 lastHeardMs(int player) const;
-    int leader(u64 now) const; // the first player who is there: his word on who is not counts
+    bool lost(const LinkState& link, u64 now) const;
+    int leader(u64 now) const;
     bool believes(const LinkState& link, int gone, u32 leftAt, u64 now) const;
-    const LinkState* sourceOf(int player, u64 now) const;
     bool speaksFor(const LinkState& link, int player, u64 now) const;
-    void noteWhoWasOnTime(u64 now);
     void noteWhoIsOnTime(u64 now);
     void checkSilence(u64 now);
-    void forgetMissingBatches(u64 now);
     void checkDropped(u64 now);
-    void checkDifference(u64 now);
+    void checkDifference();
 
     Packet decodeTick(const LinkState& link, Bytes datagram) const;
     void handleTick(LinkState& link, Bytes datagram, u64 now);
@@ -315,13 +273,13 @@ private:
     bool writeBatches(game::SaveWriter& out, const LinkState& link, std::vector<u32>& next) const;
     void writeChat(game::SaveWriter& out, const LinkState& link) const;
 
-    void advance(game::World& world);
     void closeBatch(u32 tick);
     bool mayOrder(int player, const game::StampedOrder& order) const;
     bool missing(int player, u32 tick) const;
     void applyRecord(game::World& world, int player, const NetControl& control);
     void prune();
     void checkTakeovers(const game::World& world);
+    void noteSpareTicks(u64 passedMs);
     void evaluateDelay(u64 now);
 
     void applyControl(int player, const NetControl& control);
@@ -336,33 +294,6 @@ private:
     void saveWhereItStands(u64 now);
     void resolveVote();
     void declineVote(int player);
-
-    // agreement.cpp
-    void sendReport(LinkState& link, u64 now);
-    void takeReport(LinkState& link, Bytes datagram, u64 now);
-    void handOn(const LinkState& from, Bytes datagram);
-    void takeMark(Digests& digests, int player, u32 tick, u64 digest) const;
-    u64 digestAt(int player, u32 tick) const; // 0: not known
-    u32 newestMark(int player) const;
-    void addDigest(int player, u32 tick);
-    void compareOrders(u64 now);
-    void replaceSource(int player, u64 now);
-    void checkSource(Player& player, int index, u64 now);
-    struct Witness { // of a player's orders
-        int player;
-        LinkState* link = nullptr; // null when only heard by way of others
-        std::vector<const std::map<u32, u64>*> marks{};
-        std::optional<u64> digestAt(u32 tick) const;
-    };
-    std::vector<Witness> witnesses(int player, u64 now);
-    LinkState* rightVersion(int player, u64 now);
-    void checkHandedOn(int player, u64 now);
-    bool holdsTheSame(const LinkState& link, u32 tick) const;
-    void adopt(int player, LinkState& from, u64 now);
-    void distrust(LinkState& link, u64 now);
-    void correct(u32 after);
-    void keepSnapshot(u32 tick, std::vector<u8> world);
-    void playAgain(game::World& world);
 
     void recordHash(const game::World& world);
     void compare(LinkState& link, u32 tick, u64 hash);
@@ -394,14 +325,9 @@ private:
 
     std::map<u32, u64> hashes_; // the newest
     std::vector<game::ReplayCheckpoint> checkpoints_;
-    std::deque<Snapshot> snapshots_;
-    u32 correctedAfter_ = kNever; // the ticks after this one have to be played again
+    std::deque<std::pair<u32, std::vector<u8>>> snapshots_; // of the world after a tick
     const u64 startMs_;
-    u64 notedMs_;          // when it was last noted who is on time
-    u32 notedTick_;        // then
-    u64 backMs_ = 0;       // when this machine last went on after it had stood still; 0: never
-    double crawledMs_ = 0; // by which the game lately fell behind its slowest speed
-    u64 oddSinceMs_ = 0;   // of this machine's world; 0: it is not
+    u64 polledMs_;
     game::SaveWriter scratch_;
     u32 lastHashedTick_;
 };

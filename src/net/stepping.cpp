@@ -21,9 +21,8 @@ bool NetSession::authority() const {
     return first == localPlayer;
 }
 
-// Also the last orders of one who left, which may be needed to play the latest ticks again.
 bool NetSession::missing(int player, u32 tick) const {
-    return player != localPlayer && players[player].knownTick < std::min(players[player].leftAt, tick);
+    return player != localPlayer && activeAt(player, tick) && players[player].knownTick < tick;
 }
 
 void NetSession::collect(World& world) {
@@ -35,7 +34,7 @@ void NetSession::collect(World& world) {
 
 bool NetSession::canTick(const World& world) const {
     if (state != Running || paused || savePending) return false;
-    if (world.ticks == saveTick_ && correctedAfter_ == kNever) return false; // saved before it goes on
+    if (world.ticks == saveTick_) return false; // saved before it goes on
     for (int i = 0; i < humans_; ++i)
         if (missing(i, world.ticks + 1)) return false;
     return true;
@@ -44,7 +43,6 @@ bool NetSession::canTick(const World& world) const {
 // The local player's part in a tick to come. After the delay was lowered no batch is due for a while.
 void NetSession::closeBatch(u32 tick) {
     if (lastBatchTick_ >= tick) return;
-    const u32 before = lastBatchTick_;
     while (++lastBatchTick_ < tick) local().batches[lastBatchTick_] = {};
     Batch& batch = local().batches[tick];
     std::vector<std::size_t> ends; // of the orders written one behind the other
@@ -61,7 +59,6 @@ void NetSession::closeBatch(u32 tick) {
     batch.orders.assign(std::make_move_iterator(pendingOrders_.begin()), std::make_move_iterator(rest));
     pendingOrders_.erase(pendingOrders_.begin(), rest);
     batch.controls = std::exchange(pendingControls_, {});
-    for (u32 made = before + 1; made <= tick; ++made) addDigest(localPlayer, made);
     local().knownTick = tick;
     dirty_ = true;
 }
@@ -78,14 +75,7 @@ bool NetSession::mayOrder(int player, const StampedOrder& order) const {
 
 void NetSession::step(World& world) {
     collect(world);
-    if (snapshots_.empty() && humans_ > 2) keepSnapshot(world.ticks, saveWorldState(world));
     closeBatch(inputDelay + world.ticks + 1);
-    if (correctedAfter_ != kNever) playAgain(world);
-    if (!paused) advance(world);
-    currentTick = world.ticks;
-}
-
-void NetSession::advance(World& world) {
     const u32 tick = world.ticks + 1;
     tickOrders.clear();
     std::vector<std::pair<int, NetControl>> controls;
@@ -141,7 +131,6 @@ void NetSession::applyRecord(World& world, int player, const NetControl& control
 void NetSession::prune() {
     for (int i = 0; i < std::ssize(players); ++i) {
         u32 held = currentTick;
-        if (humans_ > 2) held = std::min(held, std::max(snapshots_.front().tick, 1u) - 1);
         for (const LinkState& link : links)
             if (active(link.player)) held = std::min(held, link.reported[i].knownTick);
         players[i].batches.erase(players[i].batches.begin(), players[i].batches.upper_bound(held));
@@ -166,6 +155,15 @@ void NetSession::checkTakeovers(const World& world) {
 
 // --- Input delay and pace ----------------------------------------------------------------------------------
 
+// Before the packets are read that came while this machine drew a picture.
+void NetSession::noteSpareTicks(u64 passedMs) {
+    constexpr double kGrows = 0.002; // ticks a millisecond
+    const double grown = kGrows * static_cast<double>(std::min<u64>(passedMs, 1000));
+    for (Player& player : players)
+        player.spareTicks =
+            std::min(player.spareTicks + grown, static_cast<double>(player.knownTick) - currentTick);
+}
+
 // Whom this machine reaches only by way of others is as far as two links. A player's program may answer late,
 // or claim to; but no connection is slower than the orders that come over it.
 std::pair<double, double> NetSession::worstLink(u64 now) const {
@@ -173,7 +171,7 @@ std::pair<double, double> NetSession::worstLink(u64 now) const {
     bool detour = false;
     for (const LinkState& link : links) {
         if (!active(link.player)) continue;
-        if (now - link.stampAtMs > 1000 || link.holdMs > 1000 || players[link.player].source >= 0) {
+        if (now - link.stampAtMs > 1000 || link.holdMs > 1000) {
             detour = true;
             continue;
         }

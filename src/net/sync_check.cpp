@@ -13,7 +13,7 @@ namespace vyr::net {
 
 namespace {
 
-constexpr std::size_t kHashesKept = 16;
+constexpr std::size_t kHashesKept = 16, kSnapshotsKept = 3;
 constexpr u32 kSnapshotEvery = 4;                 // hashes
 constexpr std::ptrdiff_t kOrdersReported = 65536; // as many as a list of orders may hold
 
@@ -31,7 +31,8 @@ void NetSession::recordHash(const game::World& world) {
         game::SaveWriter snapshot;
         scratch_.buf.clear();
         writeSyncAndSnapshot(world, scratch_, snapshot);
-        keepSnapshot(currentTick, std::move(snapshot.buf));
+        snapshots_.emplace_back(currentTick, std::move(snapshot.buf));
+        if (snapshots_.size() > kSnapshotsKept) snapshots_.pop_front();
         hash = game::fnv1a64(scratch_.buf);
     } else {
         hash = worldSyncHash(world, scratch_);
@@ -59,7 +60,7 @@ void NetSession::compare(LinkState& link, u32 tick, u64 hash) {
     link.lastCompared = tick;
     if (own == hash) {
         ++checksPassed;
-        link.oddTick = 0; // his program has set it right
+        link.oddTick = 0; // only a packet was damaged
         return;
     }
     if (link.oddTick != 0) return;
@@ -82,10 +83,10 @@ void NetSession::enterDesync(u32 tick, const std::string& detail) {
     const std::ptrdiff_t from = std::max<std::ptrdiff_t>(std::ssize(history) - kOrdersReported, 0);
     report.orders = game::encodeOrders(std::span(history).subspan(static_cast<std::size_t>(from)));
     report.localHash = hashAt(tick);
-    for (const Snapshot& snapshot : snapshots_) {
-        if (snapshot.tick > tick || snapshot.tick == firstTick()) continue;
-        report.worldTick = snapshot.tick;
-        report.world = snapshot.world;
+    for (const auto& [at, world] : snapshots_) {
+        if (at > tick) continue;
+        report.worldTick = at;
+        report.world = world;
     }
     events.push_back({.kind = NetEvent::Desync, .text = detail});
 }

@@ -21,7 +21,6 @@ constexpr std::size_t kLongestLine = 120;
 constexpr int kMostLines = 8, kMostHashes = 4;
 constexpr std::size_t kLinesAtOnce = 60, kMsPerLine = 250; // that one player may say
 constexpr u32 kLongestDelay = 60;                          // ticks
-constexpr u32 kFurthestBack = 1500;                        // ticks, for who has to have batches again
 constexpr u16 kNoRtt = 65535;
 constexpr std::string_view kPing = "\1PING ";
 
@@ -64,13 +63,10 @@ struct NetSession::Packet {
 // do not arrive, his orders by way of others tell how far he is: at most the longest delay behind them.
 void NetSession::sendPackets(LinkState& link, u64 now) {
     const Player& receiver = players[link.player];
-    const u64 wanted = now - link.behindMs; // older ones: for a while, then in short bursts
-    const u32 back = wanted < 2000 || wanted % 1000 < 150 ? kFurthestBack : kLongestDelay;
-    const u32 run = receiver.knownTick - std::min(receiver.knownTick, back);
+    const u32 run = receiver.knownTick - std::min(receiver.knownTick, kLongestDelay);
     std::vector<u32> next; // batch of each player
     for (const Reported& reported : link.reported) next.push_back(std::max(reported.knownTick, run) + 1);
     link.lastSentMs = now;
-    sendReport(link, now);
     SaveWriter out = header(MsgType::Tick);
     out.u8(static_cast<u8>(localPlayer));
     out.u8(static_cast<u8>(players.size()));
@@ -248,13 +244,6 @@ void NetSession::handleTick(LinkState& link, Bytes datagram, u64 now) {
     for (std::size_t i = 0; i < players.size(); ++i) {
         const Reported& reported = packet.rows[i].reported;
         Reported& held = link.reported[i];
-        if (static_cast<int>(i) == localPlayer) {
-            if (reported.knownTick > held.knownTick) link.ackedMs = now;
-            if (reported.leftAt != kNever && held.leftAt == kNever)
-                // What was sent to a machine that stood still tells it only now that he had been on time.
-                link.threwOut =
-                    (backMs_ != 0 && now - backMs_ < 2000) || (now - link.ackedMs > 1000 && !paused);
-        }
         if (latest) held.knownTick = std::min(reported.knownTick, furthestTick());
         held.chat = std::max(held.chat, reported.chat);
         held.leftAt = reported.leftAt;
@@ -284,7 +273,7 @@ void NetSession::handleTick(LinkState& link, Bytes datagram, u64 now) {
         if (i == link.player) left = std::max(left, players[i].knownTick); // nothing is taken back
         if (left < players[i].leftAt && i != localPlayer && believes(link, i, left, now))
             markLeft(i, left, NetEvent::Left,
-                     i == link.player && link.oddTick != 0 ? "the simulations differ" : "");
+                     i == link.player && link.oddTick != 0 ? "the simulations differ" : "", now);
     }
 }
 
@@ -307,13 +296,12 @@ void NetSession::takeBatches(LinkState& link, Packet& packet, u64 now) {
     for (Packet::From& from : packet.batches) {
         Player& player = players[from.player];
         if (link.player == from.player && from.tick >= player.knownTick) link.orderedMs = now;
-        if (!speaksFor(link, from.player, now) || from.tick <= player.knownTick || from.tick > furthestTick())
+        if (!speaksFor(link, from.player, now) || from.tick <= player.knownTick ||
+            from.tick > std::min(player.leftAt, furthestTick()))
             continue;
-        const bool fresh = player.batches.try_emplace(from.tick, std::move(from.batch)).second;
-        if (fresh && link.player != from.player && player.source < 0 && player.doubt == 0)
-            player.doubt = from.tick;
+        player.batches.try_emplace(from.tick, std::move(from.batch));
         while (player.batches.contains(player.knownTick + 1)) {
-            addDigest(from.player, ++player.knownTick);
+            ++player.knownTick;
             player.newsMs = now;
             dirty_ = true;
         }

@@ -1,7 +1,6 @@
 // Connections that fail one by one, and a player whose program says whatever suits him.
 #include "lockstep.h"
 
-#include <cstring>
 #include <functional>
 #include <random>
 
@@ -23,7 +22,6 @@ struct Lie {
         int player;
         u32 tick;
         std::vector<game::Order> orders{};
-        std::vector<NetControl> controls{};
     };
     std::vector<From> batches{};
     std::vector<std::tuple<int, u32, std::string>> lines{};
@@ -55,11 +53,7 @@ struct Lie {
                 out.u8(static_cast<u8>(order.side));
                 writeOrder(out, order);
             }
-            out.u8(static_cast<u8>(batch.controls.size()));
-            for (const NetControl& control : batch.controls) {
-                out.u8(control.kind);
-                out.u8(control.value);
-            }
+            out.u8(0); // controls
         }
         out.u8(static_cast<u8>(lines.size()));
         for (const auto& [author, number, text] : lines) {
@@ -78,7 +72,7 @@ std::vector<u8> inventLie(int liar, int humans, u32 tick, std::mt19937& random) 
     const auto any = [&] { return odd[random() % std::size(odd)]; };
     const int victim = (liar + 1 + static_cast<int>(random() % (humans - 1))) % humans;
     game::Order order{.type = game::OrderType::Move, .side = victim, .slot = 0, .x = 60, .y = 60};
-    switch (random() % 14) {
+    switch (random() % 9) {
     case 0: lie.leftAt[victim] = any(); break;
     case 1:
         for (int i = 0; i < humans; ++i)
@@ -98,45 +92,15 @@ std::vector<u8> inventLie(int liar, int humans, u32 tick, std::mt19937& random) 
     case 5: // another's orders
         for (u32 i = 0; i < 30; ++i) lie.batches.push_back({victim, tick + i, {order}});
         break;
-    case 6: // his own, not the same to all
-        order.side = liar;
-        order.x = static_cast<int>(random() % 60);
-        if (humans > 2) lie.batches.push_back({liar, tick + static_cast<u32>(random() % 9), {order}});
-        break;
-    case 7:
+    case 6:
         order.payload.resize(60'000);
         lie.batches.push_back({victim, tick + 3, {order}});
         break;
-    case 8:
-        for (u32 i = 1; i < 100; ++i) lie.batches.push_back({liar, any() + i * 1000});
-        break;
-    case 9:
+    case 7:
         for (u32 i = 1; i < 100; ++i)
             lie.lines.emplace_back(random() % humans, 1 + random() % 300, std::string(600, 'x'));
         break;
-    case 10: lie.rtt = 60'000; break;
-    case 11: { // what the others hold of each other
-        game::SaveWriter out = header(MsgType::OrderReport);
-        out.u8(static_cast<u8>(liar));
-        out.u8(static_cast<u8>(humans));
-        for (int i = 0; i < humans; ++i) {
-            out.u32(any());
-            out.u32(random() % 2 ? tick / 8 * 8 : any());
-            out.u64(random());
-        }
-        return std::move(out.buf);
-    }
-    case 13: {
-        NetControl control{.kind = static_cast<u8>(1 + random() % 8), .value = static_cast<u8>(random() % 8)};
-        if (control.kind == NetControl::InputDelay) control.value = random() % 2 ? 1 : 60;
-        lie.batches.push_back({liar, tick + 1 + static_cast<u32>(random() % 9), {}, {control, control}});
-        break;
-    }
-    case 12: {
-        std::vector<u8> noise = lie.bytes(liar);
-        for (int i = 0; i < 5; ++i) noise[5 + random() % (noise.size() - 5)] = static_cast<u8>(random());
-        return noise;
-    }
+    case 8: lie.rtt = 60'000; break;
     }
     return lie.bytes(liar);
 }
@@ -222,53 +186,6 @@ TEST_F(Lockstep, WhoeverLiesHarmsHimselfAlone) {
     }
 }
 
-// No two players get the same orders from him, nor any that he stands by.
-TEST_F(Lockstep, WhoSendsDamagedPacketsHarmsHimselfAlone) {
-    rate = 60;
-    record.inputDelay = 6;
-    for (const auto& [humans, liar] : {std::pair(3, 0), {3, 2}, {4, 0}, {4, 1}}) {
-        SCOPED_TRACE(testing::Message() << humans << " players, liar " << liar);
-        begin(humans);
-        network->delay = 60;
-        network->lost = 5;
-        std::mt19937 random(3);
-        network->tamper = [&, liar = liar](int from, int, std::vector<u8>& datagram) {
-            for (int i = 0; from == liar && i < 4; ++i)
-                datagram[random() % datagram.size()] = static_cast<u8>(random());
-        };
-        run(600, [&, liar = liar](int player, game::World& world) {
-            if (player != liar) return wander(player, world);
-            if (world.ticks % 20 != 0 || !world.pending.empty()) return;
-            for (const int slot : slots[liar]) world.orderMove(liar, slot, 30 + slot % 8, 30);
-        });
-        expectOthersPlayOn(600, liar, humans);
-    }
-}
-
-// He reports of orders at ticks that nobody has reached yet: the others must not wait for them.
-TEST_F(Lockstep, WhoReportsOfOrdersToComeThrowsNobodyOut) {
-    rate = 60;
-    record.inputDelay = 6;
-    for (const unsigned seed : {1u, 2u, 3u}) {
-        begin(3);
-        network->delay = 60;
-        network->lost = 5;
-        std::mt19937 random(seed);
-        const std::vector<u8> report = header(MsgType::OrderReport).buf;
-        network->tamper = [&](int from, int, std::vector<u8>& datagram) {
-            if (from != 1 || !std::ranges::starts_with(datagram, report)) return;
-            const u32 now = peers[0].game->world.ticks;
-            const u32 ticks[]{1, now, now + 60, now + 5000, 0xfffffffe};
-            for (std::size_t i = 0; i < 3; ++i) {
-                const u32 tick = ticks[random() % std::size(ticks)] / 8 * 8;
-                std::memcpy(&datagram[report.size() + 2 + 16 * i + 4], &tick, 4);
-            }
-        };
-        run(900, wander);
-        expectOthersPlayOn(900, 1, 3);
-    }
-}
-
 TEST_F(Lockstep, ADamagedPacketDoesNotEndAGameOfTwo) {
     begin(2);
     run(200, [&](int player, game::World& world) {
@@ -307,58 +224,6 @@ TEST_F(Lockstep, WhoseWorldDiffersFromTheOthersDropsOutAlone) {
         EXPECT_TRUE(peers[i].game->world.aiActive(2));
         EXPECT_EQ(hash(i), hash(0));
     }
-}
-
-// Two of his programs play, from some moment on with other orders, and each player knows but one of them.
-TEST_F(Lockstep, WhoTellsEachSomethingElseHarmsHimselfAlone) {
-    struct Case {
-        int humans, liar;
-        std::vector<int> deceived;
-        std::pair<int, int> cut{}; // soon no longer connected
-    };
-    for (const Case& each : std::vector<Case>{{3, 2, {1}},
-                                              {3, 0, {2}},
-                                              {3, 1, {0}},
-                                              {4, 3, {1}},
-                                              {4, 0, {1, 3}},
-                                              {4, 1, {0}},
-                                              {4, 0, {1}, {1, 2}},
-                                              {4, 3, {0}, {0, 1}}}) {
-        SCOPED_TRACE(testing::Message() << each.humans << " players, liar " << each.liar);
-        begin(each.humans, each.liar, each.deceived);
-        network->delay = 30;
-        u32 played[5]{};
-        run(1000, [&](int machine, game::World& world) {
-            const int player = machine < each.humans ? machine : each.liar;
-            if (world.ticks == 600 && each.cut.second != 0) network->cut(each.cut.first, each.cut.second);
-            if (std::exchange(played[machine], world.ticks) == world.ticks) return;
-            if (machine == player || world.ticks < 700)
-                wander(player, world);
-            else if (world.ticks % 30 == 0)
-                world.orderMove(player, slots[player][world.ticks / 30 % 12], 9, 50);
-        });
-        expectOthersPlayOn(1000, each.liar, each.humans);
-    }
-}
-
-// Right about what each holds himself, wrong about what others hold.
-TEST_F(Lockstep, WhoMisreportsTheOthersHarmsHimselfAlone) {
-    for (const int humans : {3, 4})
-        for (const int liar : {0, 1, humans - 1}) {
-            SCOPED_TRACE(testing::Message() << humans << " players, liar " << liar);
-            begin(humans);
-            network->delay = 30;
-            network->tamper = [&](int from, int to, std::vector<u8>& datagram) {
-                constexpr std::size_t kHead = 7, kRow = 16, kDigest = 8;
-                if (from != liar || datagram[4] != static_cast<u8>(MsgType::OrderReport)) return;
-                for (int i = 0; i < humans; ++i)
-                    if (i != to && i != liar) datagram[kHead + kRow * i + kDigest] ^= 0x55;
-            };
-            const u64 before = network->now;
-            run(1000, wander);
-            expectOthersPlayOn(1000, liar, humans);
-            EXPECT_LT(network->now - before, 45'000u); // 40 seconds of play
-        }
 }
 
 // The delay of all follows slow connections, not what one says of his.
@@ -401,7 +266,7 @@ static void withoutOrders(std::vector<u8>& datagram) {
     std::fill(datagram.begin() + static_cast<std::ptrdiff_t>(orders), datagram.end(), u8{0});
 }
 
-// Whether he says nothing whole, falls silent again and again, or keeps his orders from all or from one.
+// Whether he says nothing whole, or keeps his orders from all or from one.
 TEST_F(Lockstep, WhoHoldsUpTheGameIsSoonLeftBehind) {
     record.autoDelay = true;
     rate = 60;
@@ -413,11 +278,6 @@ TEST_F(Lockstep, WhoHoldsUpTheGameIsSoonLeftBehind) {
     for (const Case& each : std::vector<Case>{
              {"damaged", [](u64, int, std::vector<u8>& datagram) { datagram.resize(datagram.size() / 2); },
               17'000},
-             {"silent at times",
-              [](u64 now, int, std::vector<u8>& datagram) {
-                  if (now % 2000 < 900) datagram.clear();
-              },
-              21'000},
              {"no orders", [](u64, int, std::vector<u8>& datagram) { withoutOrders(datagram); }, 17'000},
              {"none for one",
               [](u64, int to, std::vector<u8>& datagram) {

@@ -35,9 +35,7 @@ protected:
         record.autoDelay = false;
     }
 
-    // A two-faced player has one more machine, which those he deceives take for him.
-    void begin(int humans, int twoFaced = -1, const std::vector<int>& deceived = {}) {
-        const int machines = humans + (twoFaced >= 0 ? 1 : 0);
+    void begin(int humans) {
         peers.clear();
         record.players.clear();
         for (int i = 0; i < humans; ++i) {
@@ -46,8 +44,8 @@ protected:
             player.side = i;
             record.players.push_back(player);
         }
-        network = std::make_unique<FakeNetwork>(machines);
-        for (int i = 0; i < machines; ++i) {
+        network = std::make_unique<FakeNetwork>(humans);
+        for (int i = 0; i < humans; ++i) {
             Peer& peer = peers.emplace_back();
             peer.game = std::make_unique<testworld::Game>(64, 64, 0, testworld::data(), true);
             for (int side = 0; side < humans; ++side)
@@ -55,15 +53,10 @@ protected:
                     slots[side][unit] = peer.game->unit(side, testworld::Tank, 4 + unit % 4 * 2 + side * 14,
                                                         4 + unit / 4 * 2);
             peer.game->world.setHumanSides(static_cast<u8>(record.humanMask()), true);
-            const int self = i < humans ? i : twoFaced;
-            NetConfig config{.start = record, .localPlayer = self, .host = self == 0};
+            NetConfig config{.start = record, .localPlayer = i, .host = i == 0};
             config.ticksPerSecond = rate;
-            for (int other = 0; other < humans; ++other) {
-                const bool fooled = std::ranges::contains(deceived, other);
-                if (other == self || (self == twoFaced && fooled != (i == humans))) continue;
-                const int reached = other == twoFaced && std::ranges::contains(deceived, i) ? humans : other;
-                config.links.push_back({.peer = reached, .player = other});
-            }
+            for (int other = 0; other < humans; ++other)
+                if (other != i) config.links.push_back({.peer = other, .player = other});
             peer.session = std::make_unique<NetSession>((*network)[i], config, network->now);
         }
     }

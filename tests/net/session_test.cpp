@@ -135,6 +135,51 @@ TEST_F(Lockstep, WhoSleptForTooLongReadsThatHeWasDropped) {
     }
 }
 
+// Some hear of him a little sooner than others.
+TEST_F(Lockstep, WhoComesBackJustTooLatePartsNobody) {
+    for (const u64 away : {15'050, 15'100, 16'050, 16'100}) {
+        SCOPED_TRACE(away);
+        begin(3);
+        network->delay = 100;
+        const u64 from = network->now + 4000;
+        run(1000, [&](int player, game::World& world) {
+            (*network)[2].unplugged = network->now >= from && network->now < from + away;
+            if (world.pending.empty()) world.orderMove(player, slots[player][0], world.ticks % 50 + 5, 30);
+        });
+        expectOthersPlayOn(1000, 2, 3);
+    }
+}
+
+// The game has waited for him, and his farewell overtakes his last orders.
+TEST_F(Lockstep, WhoQuitsWhileHisConnectionFailsPartsNobody) {
+    for (const u64 away : {3150, 3650}) {
+        SCOPED_TRACE(away);
+        begin(3);
+        network->delay = 60;
+        network->jitter = 40;
+        const u64 from = network->now + 4000, back = from + away;
+        run(300, [&](int player, game::World& world) {
+            (*network)[2].unplugged = network->now >= from && network->now < back;
+            if (network->now + 500 >= back) peers[2].session->leave(network->now);
+            for (const int slot : slots[player])
+                world.orderMove(player, slot, static_cast<int>(network->now / 16 % 50) + 5, 30);
+        });
+        expectOthersPlayOn(300, 2, 3);
+    }
+}
+
+// Neither has gone on alone yet.
+TEST_F(Lockstep, TwoWhoHearEachOtherAgainInTimePlayOn) {
+    begin(2);
+    network->delay = 60;
+    const u64 from = network->now + 4000;
+    run(400, [&](int player, game::World& world) {
+        (*network)[1].unplugged = network->now >= from && network->now < from + 15'500;
+        wander(player, world);
+    });
+    expectOthersPlayOn(400, -1, 2);
+}
+
 // Each often waits a frame for the others. That must not add up to a lost connection.
 TEST_F(Lockstep, SlowMachinesPlayToTheEnd) {
     record.autoDelay = true;
@@ -157,8 +202,11 @@ TEST_F(Lockstep, SlowMachinesPlayToTheEnd) {
 // Whoever draws few pictures a second does not take that for the others' lateness, and a quick machine does
 // not go on alone.
 TEST_F(Lockstep, MachinesThatDrawFewPicturesASecondStayInOneGame) {
-    for (const std::array<u64, 3>& frames :
-         {std::array<u64, 3>{300, 16, 300}, {500, 16, 500}, {16, 300, 300}, {16, 300, 900}}) {
+    for (const std::array<u64, 3>& frames : {std::array<u64, 3>{300, 16, 300},
+                                             {500, 16, 500},
+                                             {16, 300, 300},
+                                             {16, 300, 900},
+                                             {16, 16, 1100}}) {
         SCOPED_TRACE(testing::Message() << frames[0] << ", " << frames[1] << ", " << frames[2] << " ms");
         begin(3);
         for (int i = 0; i < 3; ++i) peers[i].frameMs = frames[i];

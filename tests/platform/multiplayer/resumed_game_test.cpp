@@ -1,8 +1,5 @@
 // A saved game of several players is taken up again in a lobby that was opened for another one.
-#include "game/computer/scripted_players.h"
 #include "game/saves/save_file.h"
-#include "game/saves/world_state.h"
-#include "game/world/world.h"
 #include "net/lobby_rules.h"
 #include "platform/data/save_slots.h"
 #include "platform/multiplayer/game_folders.h"
@@ -61,30 +58,4 @@ TEST(ResumedGame, AllWhoPlayedItFindTheirOwnSeats) {
     }
     EXPECT_TRUE(seated()) << host->statusLines().back();
     setSavesDirOverride("");
-}
-
-// In a running game: what came after the earlier tick leaves no trace.
-TEST(ResumedGame, AWorldGoesBackToAnEarlierTick) {
-    game::MpStart start;
-    start.map = "4PLAY1.MAP";
-    start.crates = true;
-    start.rules = 0x3ff;
-    for (int i = 0; i < 5; ++i) start.players.push_back({.name = "P", .human = i < 3});
-    const GameData data = loadGameData(CORVANE_SAMPLE_DIR "/data", gameStartOf(start));
-    const auto straight = makeMpWorld(data, start), back = makeMpWorld(data, start);
-    const auto play = [](game::World& world, std::uint32_t until) {
-        while (world.ticks < until) {
-            for (int side = 0; side < 3; ++side) game::mpScriptedOrders(world, side, world.ticks);
-            world.tick();
-        }
-    };
-    for (std::uint32_t tick = 800; tick <= 2400; tick += 800) {
-        play(*straight, tick);
-        play(*back, tick);
-        ASSERT_EQ(game::worldSyncHash(*back), game::worldSyncHash(*straight)) << tick;
-        const std::vector<std::uint8_t> then = game::saveWorldState(*back);
-        back->orderMove(0, 0, 20, 20);
-        play(*back, tick + 300);
-        game::loadWorldState(*back, then, game::kSaveVersion);
-    }
 }
