@@ -247,8 +247,8 @@ void AiController::activate() {
 // no wish for his purchases, queues and rally points: they would be in its way for good.
 void AiController::endPlans() {
     ProductionSlot& item = own.buildingSlot;
-    if (item.type != -1) world.refundProduction(side, item, world.buildingCost(item.type, 0, side));
-    world.starportCancel(side);
+    if (item.type != -1) world.refundProduction(own, item, world.buildingCost(item.type, 0, side));
+    world.starportCancel(own);
     own.autoQueue.clear();
     std::erase_if(world.rallyLinks, [this](const RallyPoint& point) { return point.side == side; });
     // What came to him by air would wait for the rest of a delivery that is long over.

@@ -19,7 +19,7 @@ bool AiController::inIconList(int type) const {
 }
 
 bool AiController::canBuildUnit(int type) const {
-    return type >= 0 && type < kUnitTypes && world.canUnitBeBuilt(side, type, true) &&
+    return type >= 0 && type < kUnitTypes && world.canUnitBeBuilt(own, type, true) &&
            money() >= static_cast<u32>(world.unitCost(type, side)) && inIconList(type);
 }
 

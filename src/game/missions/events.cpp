@@ -266,16 +266,15 @@ int World::startReinforcement(int side, int x, int y, const u8* types, int count
     return static_cast<int>(free - s.deliveries.begin());
 }
 
-void World::returnCredits(int side, int amount) {
-    Side& s = sides[static_cast<u32>(side) & 7];
+void World::returnCredits(Production& own, int amount) const {
     if (!rulesExt().returnCreditsToSpiceStorage) {
-        s.creditsDrip += amount;
+        own.creditsDrip += amount;
         return;
     }
-    const int room = s.storage - (s.spice + s.spiceDrip);
+    const int room = own.storage - (own.spice + own.spiceDrip);
     const int stored = std::min(amount, std::max(room, 0));
-    s.spiceDrip += stored;
-    s.creditsDrip += amount - stored;
+    own.spiceDrip += stored;
+    own.creditsDrip += amount - stored;
 }
 
 } // namespace vyr::game

@@ -168,7 +168,7 @@ void ExtEventRunner::setBuildingUpgrades(int side, int type, int op, int value) 
     if (next > level && version >= 0 && s.upgradeSlot.type == version) {
         // Paid back while its own level still tells the price.
         s.upgradeSlot.onHold = 1;
-        world.upgradeCancel(side, version);
+        world.advise(side, world.upgradeCancel(s, version));
     }
     s.upgradeLevel[group] = static_cast<u8>(next);
     world.updateIcons(side);

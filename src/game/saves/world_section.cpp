@@ -168,7 +168,7 @@ template<class Archive> void fields(Archive& ar, Of<Side> auto& s) {
     production(ar, s);
     deliveries(ar, s);
 }
-static_assert(memberCount<Side>() == 62);
+static_assert(memberCount<Side>() == 42 && memberCount<Production>() == 21);
 
 // ---------------------------------------------------------------- The map and the world's own state
 

@@ -22,91 +22,77 @@ void autoMergeRuns(std::vector<AutoBuildEntry>& queue) {
     queue = std::move(merged);
 }
 
-ProductionSlot* slotOf(Side& side, int type) {
-    const auto slot = std::ranges::find(side.unitSlots, type, &ProductionSlot::type);
-    return slot == side.unitSlots.end() ? nullptr : &*slot;
-}
-
 } // namespace
 
 bool World::canBeQueued(int type) const {
     return type >= 0 && type < kUnitTypes && !kind::isSpecialWeapon(unitTemplate(type).kind);
 }
 
-void World::autoAdd(int side, int type, int count) {
-    Side& s = sides[side];
-    if (count < 1 || !canBeQueued(type) || !std::ranges::contains(s.buildableUnits, type)) return;
+const char* World::autoAdd(Production& own, int type, int count) const {
+    if (count < 1 || !canBeQueued(type) || !std::ranges::contains(sides[own.index].buildableUnits, type))
+        return nullptr;
     int cap = kMostQueued;
-    if (ProductionSlot* slot = slotOf(s, type)) {
+    if (ProductionSlot* slot = own.slotOf(type)) {
         --cap;
         slot->onHold = 0;
     }
     int queued = 0;
-    for (const AutoBuildEntry& entry : s.autoQueue) {
+    for (const AutoBuildEntry& entry : own.autoQueue) {
         if (entry.type != type) continue;
-        if (entry.count == kEndless) return;
+        if (entry.count == kEndless) return nullptr;
         queued += entry.count;
     }
     const int added = std::min(count, cap - queued);
     if (added > 0) {
-        if (!s.autoQueue.empty() && s.autoQueue.back().type == type)
-            s.autoQueue.back().count += added;
+        if (!own.autoQueue.empty() && own.autoQueue.back().type == type)
+            own.autoQueue.back().count += added;
         else
-            s.autoQueue.push_back({type, added});
+            own.autoQueue.push_back({type, added});
     }
-    vessen(side, trainingWord(type), false, 0, 0);
+    return trainingWord(type);
 }
 
-void World::autoInfinite(int side, int type) {
-    Side& s = sides[side];
-    if (!canBeQueued(type)) return;
+const char* World::autoInfinite(Production& own, int type) const {
+    std::vector<AutoBuildEntry>& queue = own.autoQueue;
+    if (!canBeQueued(type)) return nullptr;
+    ProductionSlot* slot = own.slotOf(type);
     const auto isType = [type](const AutoBuildEntry& entry) { return entry.type == type; };
-    if (std::ranges::any_of(s.autoQueue, [&](auto& e) { return isType(e) && e.count == kEndless; })) {
-        std::erase_if(s.autoQueue, isType);
-        autoMergeRuns(s.autoQueue);
-        autoCancelSlot(side, type);
-        vessen(side, "CANCELLED", false, 0, 0);
-        return;
+    if (std::ranges::any_of(queue, [&](auto& e) { return isType(e) && e.count == kEndless; })) {
+        std::erase_if(queue, isType);
+        autoMergeRuns(queue);
+        if (slot) refundProduction(own, *slot, unitCost(type, own.index));
+        return "CANCELLED";
     }
-    if (!std::ranges::contains(s.buildableUnits, type)) return;
-    if (ProductionSlot* slot = slotOf(s, type)) slot->onHold = 0;
-    const auto first = std::ranges::find_if(s.autoQueue, isType);
-    if (first == s.autoQueue.end()) {
-        s.autoQueue.push_back({type, kEndless});
+    if (!std::ranges::contains(sides[own.index].buildableUnits, type)) return nullptr;
+    if (slot) slot->onHold = 0;
+    const auto first = std::ranges::find_if(queue, isType);
+    if (first == queue.end()) {
+        queue.push_back({type, kEndless});
     } else {
         first->count = kEndless;
-        s.autoQueue.erase(std::remove_if(first + 1, s.autoQueue.end(), isType), s.autoQueue.end());
-        autoMergeRuns(s.autoQueue);
+        queue.erase(std::remove_if(first + 1, queue.end(), isType), queue.end());
+        autoMergeRuns(queue);
     }
-    vessen(side, trainingWord(type), false, 0, 0);
+    return trainingWord(type);
 }
 
-void World::autoRemove(int side, int type) {
-    Side& s = sides[side];
-    if (!canBeQueued(type)) return;
-    for (size_t i = s.autoQueue.size(); i-- > 0;) {
-        AutoBuildEntry& entry = s.autoQueue[i];
+const char* World::autoRemove(Production& own, int type) const {
+    if (!canBeQueued(type)) return nullptr;
+    for (size_t i = own.autoQueue.size(); i-- > 0;) {
+        AutoBuildEntry& entry = own.autoQueue[i];
         if (entry.type != type) continue;
         if (entry.count > 1) {
             --entry.count;
         } else {
-            s.autoQueue.erase(s.autoQueue.begin() + static_cast<ptrdiff_t>(i));
-            autoMergeRuns(s.autoQueue);
+            own.autoQueue.erase(own.autoQueue.begin() + static_cast<ptrdiff_t>(i));
+            autoMergeRuns(own.autoQueue);
         }
-        return;
+        return nullptr;
     }
-    if (!slotOf(s, type)) return;
-    autoCancelSlot(side, type);
-    vessen(side, "CANCELLED", false, 0, 0);
-}
-
-void World::autoCancelSlot(int side, int type) {
-    ProductionSlot* slot = slotOf(sides[side], type);
-    if (!slot) return;
-    refundProduction(side, *slot, unitCost(type, side));
-    int x, y, toX, toY;
-    if (Building* factory = findUnitExitBuilding(type, side, x, y, toX, toY, false))
-        factory->flags &= ~building::Producing;
+    ProductionSlot* slot = own.slotOf(type);
+    if (!slot) return nullptr;
+    refundProduction(own, *slot, unitCost(type, own.index));
+    return "CANCELLED";
 }
 
 void World::updateAutoQueue(int side) {
@@ -119,7 +105,7 @@ void World::updateAutoQueue(int side) {
         if (!findUnitExitBuilding(entry.type, side, x, y, toX, toY, false) &&
             unitOverride(side, entry.type) != BuildOverride::Allow)
             continue;
-        ProductionSlot* slot = canUnitBeBuilt(side, entry.type, false) ? slotOf(s, -1) : nullptr;
+        ProductionSlot* slot = canUnitBeBuilt(s, entry.type, false) ? s.slotOf(-1) : nullptr;
         if (!slot) {
             kept.push_back(entry);
             continue;

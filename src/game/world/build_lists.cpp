@@ -3,7 +3,6 @@
 
 #include <algorithm>
 #include <array>
-#include <span>
 
 namespace vyr::game {
 
@@ -138,11 +137,11 @@ void World::updateIcons(int side) {
     // Production of what can no longer be built is refunded and dropped.
     for (int type : oldBuildings)
         if (s.buildingSlot.type == type && type >= 0 && !std::ranges::contains(s.buildableBuildings, type))
-            refundProduction(side, s.buildingSlot, buildingCost(type, 0, side));
+            refundProduction(s, s.buildingSlot, buildingCost(type, 0, side));
     for (int type : oldUnits)
         if (type >= 0 && !std::ranges::contains(s.buildableUnits, type))
             for (ProductionSlot& slot : s.unitSlots)
-                if (slot.type == type) refundProduction(side, slot, unitCost(type, side));
+                if (slot.type == type) refundProduction(s, slot, unitCost(type, side));
 
     const int missile = special(Special::MissileType);
     if (isHuman(side) && !std::ranges::contains(oldUnits, missile) &&
@@ -212,122 +211,19 @@ QueueState stateOf(const ProductionSlot& slot, int index, int price) {
     return q;
 }
 
-bool factoryRests(const World& world, std::span<const ProductionSlot> slots, int type) {
-    const auto& traits = world.unitTemplate(type);
-    return std::ranges::none_of(slots, [&](const ProductionSlot& slot) {
-        return slot.type >= 0 && world.unitTemplate(slot.type).builtAt == traits.builtAt &&
-               !kind::isSpecialWeapon(world.unitTemplate(slot.type).kind);
-    });
-}
-
-// What a side has in work once the orders that wait are carried out: in a pause they wait long, and whoever
-// gave them looks for them in the lists.
-struct Production {
-    ProductionSlot building, upgrade;
-    std::array<ProductionSlot, 10> units;
-    std::vector<AutoBuildEntry> queue;
-
-    Production(const World& world, int side);
-
-private:
-    void carryOut(const World& world, const Order& order);
-    void carryOutQueued(OrderType order, int type, int count);
-};
-
-Production::Production(const World& world, int side) {
-    const Side& s = world.sides[side];
-    building = s.buildingSlot;
-    upgrade = s.upgradeSlot;
-    units = s.unitSlots;
-    queue = s.autoQueue;
-    for (const Order& order : world.pending)
-        if (order.side == side) carryOut(world, order);
-}
-
-void Production::carryOut(const World& world, const Order& order) {
-    const int type = order.x;
-    const bool money = world.credits(order.side) != 0;
-    const auto pick = [&](ProductionSlot& slot, int picked) {
-        if (slot.type == -1)
-            slot = {.type = picked, .onHold = !money};
-        else if (money)
-            slot.onHold = 0;
-    };
-    const auto cancel = [&](ProductionSlot& slot) {
-        if (slot.type != type) return;
-        if (slot.onHold || slot.progress == kProgressDone)
-            slot = {};
-        else
-            slot.onHold = 1;
-    };
-    const auto slotOf = [&](int wanted) { return std::ranges::find(units, wanted, &ProductionSlot::type); };
-
-    switch (order.type) {
-    case OrderType::BuildBuilding: pick(building, type); break;
-    case OrderType::CancelBuilding: cancel(building); break;
-    case OrderType::PlaceBuilding:
-        if (building.type == order.targetSlot && building.progress == kProgressDone) building = {};
-        break;
-    case OrderType::Upgrade: pick(upgrade, world.sideVersionOfBuilding(order.side, type, false)); break;
-    case OrderType::CancelUpgrade: cancel(upgrade); break;
-    case OrderType::BuildUnit: {
-        auto slot = slotOf(type);
-        if (slot == units.end() && factoryRests(world, units, type)) slot = slotOf(-1);
-        if (slot != units.end()) pick(*slot, type);
-        break;
-    }
-    case OrderType::CancelUnit:
-        if (const auto slot = slotOf(type); slot != units.end()) cancel(*slot);
-        break;
-    case OrderType::SpecialWeapon:
-        for (ProductionSlot& slot : units)
-            if (slot.type >= 0 && slot.progress == kProgressDone &&
-                world.unitTemplate(slot.type).kind == order.targetSlot)
-                slot = {};
-        break;
-    case OrderType::AutoAdd:
-    case OrderType::AutoInfinite:
-    case OrderType::AutoRemove: carryOutQueued(order.type, type, order.y); break;
-    default: break;
-    }
-}
-
-void Production::carryOutQueued(OrderType order, int type, int count) {
-    const auto slot = std::ranges::find(units, type, &ProductionSlot::type);
-    const auto isType = [type](const AutoBuildEntry& entry) { return entry.type == type; };
-    const bool endless =
-        std::ranges::any_of(queue, [&](const AutoBuildEntry& e) { return isType(e) && e.count == -1; });
-    if (order == OrderType::AutoRemove) {
-        const auto last = std::ranges::find_last_if(queue, isType).begin();
-        if (last != queue.end() && last->count > 1)
-            --last->count;
-        else if (last != queue.end())
-            queue.erase(last);
-        else if (slot != units.end())
-            *slot = {};
-    } else if (order == OrderType::AutoInfinite && endless) {
-        std::erase_if(queue, isType);
-        if (slot != units.end()) *slot = {};
-    } else {
-        if (slot != units.end()) slot->onHold = 0;
-        if (order == OrderType::AutoInfinite) std::erase_if(queue, isType);
-        if (!endless) queue.push_back({type, order == OrderType::AutoInfinite ? -1 : count});
-    }
-}
-
 } // namespace
 
 QueueState World::buildingQueue(int side) const {
-    const ProductionSlot slot = Production(*this, side & 7).building;
+    const ProductionSlot slot = productionAhead(side & 7).buildingSlot;
     return stateOf(slot, -1, buildingCost(slot.type, 0, side & 7));
 }
 
 std::vector<QueueState> World::unitQueues(int side) const {
     side &= 7;
-    const Production now(*this, side);
+    const Production own = productionAhead(side);
     std::vector<QueueState> queues;
     for (int i = 0; i < 10; ++i) {
-        const ProductionSlot& slot = now.units[i];
+        const ProductionSlot& slot = own.unitSlots[i];
         if (slot.type >= 0) queues.push_back(stateOf(slot, i, unitCost(slot.type, side)));
     }
     return queues;
@@ -335,9 +231,9 @@ std::vector<QueueState> World::unitQueues(int side) const {
 
 QueueState World::unitQueueFor(int side, int type) const {
     side &= 7;
-    const Production now(*this, side);
+    const Production own = productionAhead(side);
     for (int i = 0; type >= 0 && i < 10; ++i) {
-        const ProductionSlot& slot = now.units[i];
+        const ProductionSlot& slot = own.unitSlots[i];
         if (slot.type == type) return stateOf(slot, i, unitCost(type, side));
     }
     return {};
@@ -345,16 +241,16 @@ QueueState World::unitQueueFor(int side, int type) const {
 
 QueueState World::upgradeQueue(int side) const {
     side &= 7;
-    const ProductionSlot slot = Production(*this, side).upgrade;
+    const ProductionSlot slot = productionAhead(side).upgradeSlot;
     return stateOf(slot, -1, nextUpgradeCost(side, slot.type));
 }
 
 AutoQueueState World::autoQueueFor(int side, int type) const {
-    const Production now(*this, side & 7);
+    Production own = productionAhead(side & 7);
     AutoQueueState state{0, 0, -1};
     if (type < 0 || type >= kUnitTypes) return state;
     int ahead = 0;
-    for (const AutoBuildEntry& entry : now.queue) {
+    for (const AutoBuildEntry& entry : own.autoQueue) {
         if (entry.type == type) {
             if (state.position == -1) state.position = ahead;
             if (entry.count == -1)
@@ -366,16 +262,20 @@ AutoQueueState World::autoQueueFor(int side, int type) const {
         }
     }
     if (state.endless) state.count = 0;
-    if (std::ranges::any_of(now.units, [&](const ProductionSlot& slot) { return slot.type == type; })) {
+    if (own.slotOf(type)) {
         ++state.count;
         if (state.position == -1) state.position = 0;
     }
     return state;
 }
 
-bool World::canUnitBeBuilt(int side, int type, bool specialsAlways) const {
-    return (specialsAlways && kind::isSpecialWeapon(unitTemplate(type).kind)) ||
-           factoryRests(*this, sides[side].unitSlots, type);
+bool World::canUnitBeBuilt(const Production& own, int type, bool specialsAlways) const {
+    const auto& traits = unitTemplate(type);
+    if (specialsAlways && kind::isSpecialWeapon(traits.kind)) return true;
+    return std::ranges::none_of(own.unitSlots, [&](const ProductionSlot& slot) {
+        return slot.type >= 0 && unitTemplate(slot.type).builtAt == traits.builtAt &&
+               !kind::isSpecialWeapon(unitTemplate(slot.type).kind);
+    });
 }
 
 int World::credits(int side) const {

@@ -119,7 +119,7 @@ bool World::captureBuilding(int from, int to, int slot) {
         // The stored spice goes along, but never more than there is.
         const i64 share = static_cast<i64>(loser.spice) * 2000 / loser.storage;
         const int loot = static_cast<int>(std::clamp<i64>(share, 0, std::max(loser.spice, 0)));
-        if (loot > 0 && spend(from, loot)) winner.spiceDrip += loot;
+        if (loot > 0 && loser.spend(loot)) winner.spiceDrip += loot;
     }
 
     if (taken.flags & building::Primary) taken.flags &= ~(building::Primary | building::Producing);

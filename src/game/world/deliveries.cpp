@@ -598,7 +598,7 @@ bool World::carryallDrop(Unit& flyer) {
         const int price = purchasePrice(d, static_cast<std::size_t>(next - d.types.begin()));
         const int share = std::clamp(price, 0, std::max(s.starportPaid, 0));
         s.starportPaid -= share;
-        if (slot == -1) returnCredits(side, share);
+        if (slot == -1) returnCredits(s, share);
     }
     if (slot == -1) {
         *next = kDelivered;

@@ -24,17 +24,21 @@ void drip(int& counter, int& pending, int step) {
 
 } // namespace
 
-bool World::spend(int side, int amount) {
-    Side& s = sides[side];
-    if (s.credits + s.spice + s.creditsDrip + s.spiceDrip < amount) return false;
-    const int spiceLeft = s.spice + s.spiceDrip - amount;
+bool Production::spend(int amount) {
+    if (credits + spice + creditsDrip + spiceDrip < amount) return false;
+    const int spiceLeft = spice + spiceDrip - amount;
     if (spiceLeft > 0) {
-        s.spiceDrip -= amount;
+        spiceDrip -= amount;
     } else {
-        s.creditsDrip += spiceLeft;
-        s.spiceDrip = -s.spice;
+        creditsDrip += spiceLeft;
+        spiceDrip = -spice;
     }
     return true;
+}
+
+ProductionSlot* Production::slotOf(int type) {
+    const auto slot = std::ranges::find(unitSlots, type, &ProductionSlot::type);
+    return slot == unitSlots.end() ? nullptr : &*slot;
 }
 
 void World::updateCashDrip(Side& s) {
@@ -161,7 +165,7 @@ void World::updateBuildingRepair() {
             b.flags &= ~building::Repairing;
             continue;
         }
-        spend(side, static_cast<int>(price));
+        s.spend(static_cast<int>(price));
         b.health += step;
         if (b.health >= maxHealth) {
             b.health = maxHealth;

@@ -52,6 +52,34 @@ struct Delivery {
     u8 edge = 255; // map edge of entry: 255 nearest, 0 top, 1 right, 2 bottom, 3 left
 };
 
+// What a side makes and buys, and its money. Orders of production change nothing else, so that the panels can
+// carry out on a copy those that still wait.
+struct Production {
+    i32 index = 0; // of the side
+
+    // Money
+    i32 credits = 0;
+    i32 spice = 0;
+    i32 storage = 0;
+    i32 creditsDrip = 0, spiceDrip = 0; // still to be moved into credits and spice
+
+    // Building and training
+    ProductionSlot buildingSlot;
+    std::array<ProductionSlot, 10> unitSlots;
+    ProductionSlot upgradeSlot;
+    std::vector<AutoBuildEntry> autoQueue;
+
+    // Deliveries and the starport
+    std::array<Delivery, 10> deliveries{};
+    std::array<i32, 8> starportOffer{-1, -1, -1, -1, -1, -1, -1, -1};
+    std::array<i32, kUnitTypes> starportPrice{}, starportStock{}, starportPicked{};
+    i32 starportPriceTimer = 0, starportStockTimer = 0, starportPaid = 0;
+    u8 purchaseOrdered = 0, frigateBusy = 0, starportEnabled = 0;
+
+    bool spend(int amount);           // false: there is not so much
+    ProductionSlot* slotOf(int type); // of a unit type; null: none is in work
+};
+
 struct StarportOption {
     i32 type = -1;
     i32 icon = -1;

@@ -446,7 +446,7 @@ int World::addBuilding(int side, int type, int x, int y, bool initial, bool noFr
     if (traits.buildingClass == buildingclass::Refinery && !noFreeHarvester) {
         const int harvester = special(Special::HarvesterType);
         if (!queueDelivery(owner, x + 2, y + 1, harvester, 1, 4))
-            returnCredits(side, unitCost(harvester, side));
+            returnCredits(owner, unitCost(harvester, side));
     }
     if (traits.hasSkirt()) placeBuildingSkirt(x, y, type);
     return slot;

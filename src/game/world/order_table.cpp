@@ -168,14 +168,8 @@ void toggleRepair(World& world, const Order& order) {
 }
 
 // Steps that take parts of an order instead of the whole.
-template<auto step> void forSide(World& world, const Order& order) {
-    (world.*step)(order.side);
-}
 template<auto step> void forObject(World& world, const Order& order) {
     (world.*step)(order.side, order.slot);
-}
-template<auto step> void forType(World& world, const Order& order) {
-    (world.*step)(order.side, order.x);
 }
 template<auto step> void whole(World& world, const Order& order) {
     (world.*step)(order);
@@ -186,11 +180,19 @@ void place(World& world, const Order& order) {
 void launch(World& world, const Order& order) {
     world.specialWeapon(order.side, order.targetSlot, order.x, order.y);
 }
-void queue(World& world, const Order& order) {
-    world.autoAdd(order.side, order.x, order.y);
-}
 void setRally(World& world, const Order& order) {
     world.setRallyPoint(order.side, order.slot, order.x, order.y);
+}
+
+// Orders of production.
+template<auto step> const char* forSide(const World& world, Production& own, const Order&) {
+    return (world.*step)(own);
+}
+template<auto step> const char* forType(const World& world, Production& own, const Order& order) {
+    return (world.*step)(own, order.x);
+}
+const char* queue(const World& world, Production& own, const Order& order) {
+    return world.autoAdd(own, order.x, order.y);
 }
 
 using enum OrderType;
@@ -207,13 +209,13 @@ constexpr OrderRow kRows[] = {
     {.type = SetPrimary, .execute = forObject<&World::setBuildingAsPrimary>},
     {.type = RepairBuilding, .execute = toggleRepair},
     {.type = SellBuilding, .execute = forObject<&World::sellBuilding>},
-    {.type = BuildBuilding, .names = OrderNames::BuildingType, .execute = forType<&World::buildingPick>},
-    {.type = CancelBuilding, .names = OrderNames::BuildingType, .execute = forType<&World::buildingCancel>},
+    {.type = BuildBuilding, .names = OrderNames::BuildingType, .produce = forType<&World::buildingPick>},
+    {.type = CancelBuilding, .names = OrderNames::BuildingType, .produce = forType<&World::buildingCancel>},
     {.type = PlaceBuilding, .names = OrderNames::BuildingAtCell, .execute = place},
-    {.type = BuildUnit, .names = OrderNames::UnitType, .execute = forType<&World::unitPick>},
-    {.type = CancelUnit, .names = OrderNames::UnitType, .execute = forType<&World::unitCancel>},
-    {.type = Upgrade, .names = OrderNames::BuildingType, .execute = forType<&World::upgradePick>},
-    {.type = CancelUpgrade, .names = OrderNames::BuildingType, .execute = forType<&World::upgradeCancel>},
+    {.type = BuildUnit, .names = OrderNames::UnitType, .produce = forType<&World::unitPick>},
+    {.type = CancelUnit, .names = OrderNames::UnitType, .produce = forType<&World::unitCancel>},
+    {.type = Upgrade, .names = OrderNames::BuildingType, .produce = forType<&World::upgradePick>},
+    {.type = CancelUpgrade, .names = OrderNames::BuildingType, .produce = forType<&World::upgradeCancel>},
     // Units again.
     {.type = Deploy, .showsOnMap = true, .byUnit = deploy},
     {.type = Guard, .showsOnMap = true, .byUnit = guard},
@@ -221,21 +223,21 @@ constexpr OrderRow kRows[] = {
     {.type = RepairUnit, .showsOnMap = true, .byUnit = repair},
     {.type = SpecialWeapon, .execute = launch},
     // The starport.
-    {.type = StarportPick, .names = OrderNames::UnitType, .execute = forType<&World::starportPick>},
-    {.type = StarportUnpick, .names = OrderNames::UnitType, .execute = forType<&World::starportUnpick>},
-    {.type = StarportPurchase, .execute = forSide<&World::starportPurchase>},
-    {.type = StarportCancel, .execute = forSide<&World::starportCancel>},
+    {.type = StarportPick, .names = OrderNames::UnitType, .produce = forType<&World::starportPick>},
+    {.type = StarportUnpick, .names = OrderNames::UnitType, .produce = forType<&World::starportUnpick>},
+    {.type = StarportPurchase, .produce = forSide<&World::starportPurchase>},
+    {.type = StarportCancel, .produce = forSide<&World::starportCancel>},
     {.type = Scatter, .byUnit = scatter},
     // Queues that refill themselves.
-    {.type = AutoAdd, .names = OrderNames::UnitType, .rule = mprule::AutoQueue, .execute = queue},
+    {.type = AutoAdd, .names = OrderNames::UnitType, .rule = mprule::AutoQueue, .produce = queue},
     {.type = AutoInfinite,
      .names = OrderNames::UnitType,
      .rule = mprule::AutoQueue,
-     .execute = forType<&World::autoInfinite>},
+     .produce = forType<&World::autoInfinite>},
     {.type = AutoRemove,
      .names = OrderNames::UnitType,
      .rule = mprule::AutoQueue,
-     .execute = forType<&World::autoRemove>},
+     .produce = forType<&World::autoRemove>},
     {.type = CheatSetCredits, .cheat = true, .execute = cheat},
     {.type = CheatAddCredits, .cheat = true, .execute = cheat},
     {.type = CheatTechLevel, .cheat = true, .execute = cheat},

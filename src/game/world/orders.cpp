@@ -170,6 +170,7 @@ bool World::orderBuildingAttackBuilding(int side, int building, int targetSide, 
 void World::processOrder(const Order& order) {
     const OrderRow& row = rowOf(order.type);
     if (!isSound(*this, order, row.names) || !orderAllowed(order)) return;
+    if (row.produce) return produce(order);
     if (row.execute) return row.execute(*this, order);
 
     Unit* told = unit(order.side, order.slot);
@@ -179,6 +180,38 @@ void World::processOrder(const Order& order) {
     // Who waits for an airlift already is on its way to be repaired.
     if (order.type == OrderType::Stop || unitCanTakeOrders(told, order.type != OrderType::RepairUnit))
         row.byUnit(*this, *told, order);
+}
+
+void World::produce(const Order& order) {
+    Production& own = sides[order.side];
+    const bool inWork = own.slotOf(order.x);
+    advise(order.side, rowOf(order.type).produce(*this, own, order));
+    // Out of the queue a unit is taken half made: its factory rests. A cancelled one was on hold before.
+    if (!inWork || own.slotOf(order.x) || order.type == OrderType::CancelUnit) return;
+    int x, y, toX, toY;
+    if (Building* factory = findUnitExitBuilding(order.x, order.side, x, y, toX, toY, false))
+        factory->flags &= ~building::Producing;
+}
+
+Production World::productionAhead(int side) const {
+    Production own = sides[side];
+    for (const Order& order : pending) {
+        if (order.side != side || order.slot != kNoSlot) continue; // many are for units
+        const OrderRow& row = rowOf(order.type);
+        if (row.produce && isSound(*this, order, row.names) && orderAllowed(order))
+            row.produce(*this, own, order);
+        // What is ready leaves its slot when it is used.
+        ProductionSlot& built = own.buildingSlot;
+        if (order.type == OrderType::PlaceBuilding && built.type == order.targetSlot &&
+            built.progress == kProgressDone)
+            built = {};
+        if (order.type == OrderType::SpecialWeapon)
+            for (ProductionSlot& slot : own.unitSlots)
+                if (slot.type >= 0 && slot.progress == kProgressDone &&
+                    unitTemplate(slot.type).kind == order.targetSlot)
+                    slot = {};
+    }
+    return own;
 }
 
 void World::processBuildingAttackOrder(const Order& order) {

@@ -84,6 +84,7 @@ inline constexpr u32 ModernAi = 0x200;
 } // namespace mprule
 
 class World;
+struct Production;
 struct Unit;
 
 // What the numbers of an order name. An order is dropped where that does not exist.
@@ -104,8 +105,11 @@ struct OrderRow {
     u32 computerRule = 0;    // a further bit that allows it to computer players
     bool cheat = false;      // refused between several players
     bool showsOnMap = false; // moves a unit or lets it fight, so that partners can be shown who gave it
-    void (*execute)(World&, const Order&) = nullptr;       // this one carries it out,
-    void (*byUnit)(World&, Unit&, const Order&) = nullptr; // or this one, for the living unit in `slot`
+    // One of these carries it out. The first changes nothing but a side's production, and answers what is
+    // said of it (null: nothing); the last is for the living unit in `slot`.
+    const char* (*produce)(const World&, Production&, const Order&) = nullptr;
+    void (*execute)(World&, const Order&) = nullptr;
+    void (*byUnit)(World&, Unit&, const Order&) = nullptr;
 };
 const OrderRow& rowOf(OrderType type);
 

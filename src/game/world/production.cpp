@@ -9,9 +9,15 @@ namespace vyr::game {
 
 namespace {
 
-void start(ProductionSlot& slot, int type) {
-    slot = {};
-    slot.type = type;
+// Starts an empty slot, or goes on with what is on hold there. Without money either waits.
+const char* pick(ProductionSlot& slot, int type, bool money, const char* word) {
+    if (slot.type == -1)
+        slot = {.type = type, .onHold = !money};
+    else if (slot.onHold && money)
+        slot.onHold = 0;
+    else
+        return nullptr;
+    return money ? word : "LOWMONEY";
 }
 
 } // namespace
@@ -30,9 +36,9 @@ int World::nextUpgradeCost(int side, int type) const {
 
 // Empties the slot and gives back the part of the price that its progress stands for: what was paid, to the
 // credit, though the payments are rounded otherwise.
-void World::refundProduction(int side, ProductionSlot& slot, int price) {
+void World::refundProduction(Production& own, ProductionSlot& slot, int price) const {
     const int share = static_cast<int>(i64{price} * slot.progress / kProgressDone);
-    returnCredits(side, std::abs(share - slot.paid) <= 2 ? slot.paid : share);
+    returnCredits(own, std::abs(share - slot.paid) <= 2 ? slot.paid : share);
     slot = {};
 }
 
@@ -45,7 +51,7 @@ bool World::productionStep(int side, ProductionSlot& slot, int step, int cost, b
     const double share = static_cast<double>(cost) * step / kProgressDone;
     const int target = slot.progress + step >= kProgressDone ? cost : toInt(slot.costAccrued + share);
     const int amount = target - slot.paid;
-    if (!spend(side, amount)) return false;
+    if (!sides[side].spend(amount)) return false;
     slot.paid += narrow ? static_cast<u16>(amount) : amount;
     slot.costAccrued += static_cast<float>(share);
     slot.previousProgress = slot.progress;
@@ -90,7 +96,7 @@ static void updateUnitProduction(World& world, int side, ProductionSlot& slot) {
     Building* factory = world.findUnitExitBuilding(type, side, x, y, toX, toY, false);
     if (!factory) {
         if (!world.cheatProductionNoFactory(side, slot))
-            world.refundProduction(side, slot, world.unitCost(type, side));
+            world.refundProduction(world.sides[side], slot, world.unitCost(type, side));
         return;
     }
     if (slot.onHold) {
@@ -138,7 +144,7 @@ static void updateUpgradeProduction(World& world, int side) {
     ProductionSlot& slot = s.upgradeSlot;
     const int group = world.buildingTemplate(slot.type).group;
     if (group >= 100 || s.groupCount[group] == 0) {
-        world.refundProduction(side, slot, world.nextUpgradeCost(side, slot.type));
+        world.refundProduction(s, slot, world.nextUpgradeCost(side, slot.type));
         return;
     }
     if (slot.progress >= kProgressDone || slot.onHold || s.upgradeLevel[group] > 2) return;
@@ -213,97 +219,63 @@ void World::clearExit(int type, int side) {
     if (door && alliance[side][door->flags & cell::Side] == 0) askUnitsOnTileToMoveAway(nullptr, x, y);
 }
 
-void World::buildingPick(int side, int type) {
-    ProductionSlot& slot = sides[side].buildingSlot;
-    const bool money = credits(side) != 0;
-    if (slot.type == -1) {
-        start(slot, type);
-        slot.onHold = !money;
-        money ? vessen(side, "BUILDING", false, 0, 0) : vessen(side, "LOWMONEY", true, 0, 0);
-    } else if (slot.onHold && money) {
-        slot.onHold = 0;
-        vessen(side, "BUILDING", false, 0, 0);
-    }
+const char* World::buildingPick(Production& own, int type) const {
+    return pick(own.buildingSlot, type, own.credits + own.spice != 0, "BUILDING");
 }
 
-void World::unitPick(int side, int type) {
-    Side& s = sides[side];
-    const bool money = credits(side) != 0;
-    const bool special = kind::isSpecialWeapon(unitTemplate(type).kind);
-    for (ProductionSlot& slot : s.unitSlots) {
-        if (slot.type != type) continue;
-        if (slot.onHold && (money || unitTemplate(type).cost == 0)) {
-            slot.onHold = 0;
-            vessen(side, trainingWord(type), false, 0, 0);
-        }
-        return;
-    }
-    if (!canUnitBeBuilt(side, type, true)) return;
-    const auto free = std::ranges::find(s.unitSlots, -1, &ProductionSlot::type);
-    if (free == s.unitSlots.end()) return;
-    start(*free, type);
-    free->onHold = !money;
-    if (special) return;
-    money ? vessen(side, trainingWord(type), false, 0, 0) : vessen(side, "LOWMONEY", true, 0, 0);
+const char* World::unitPick(Production& own, int type) const {
+    const auto& traits = unitTemplate(type);
+    const bool money = own.credits + own.spice != 0;
+    if (ProductionSlot* slot = own.slotOf(type))
+        return pick(*slot, type, money || traits.cost == 0, trainingWord(type));
+    ProductionSlot* free = canUnitBeBuilt(own, type, true) ? own.slotOf(-1) : nullptr;
+    if (!free) return nullptr;
+    const char* cue = pick(*free, type, money, trainingWord(type));
+    return kind::isSpecialWeapon(traits.kind) ? nullptr : cue;
 }
 
-void World::upgradePick(int side, int group) {
-    if (!canSideUpgradeGroup(side, group)) return;
-    ProductionSlot& slot = sides[side].upgradeSlot;
-    const bool money = credits(side) != 0;
-    if (slot.type == -1) {
-        start(slot, sideVersionOfBuilding(side, group, false));
-        slot.onHold = !money;
-        money ? vessen(side, "BUILDUPGRADE", false, 0, 0) : vessen(side, "LOWMONEY", true, 0, 0);
-    } else if (slot.onHold && money) {
-        slot.onHold = 0;
-        vessen(side, "BUILDUPGRADE", false, 0, 0);
-    }
+const char* World::upgradePick(Production& own, int group) const {
+    if (!canSideUpgradeGroup(own.index, group)) return nullptr;
+    return pick(own.upgradeSlot, sideVersionOfBuilding(own.index, group, false), own.credits + own.spice != 0,
+                "BUILDUPGRADE");
 }
 
 void World::autoPickSpecialWeapons() {
     for (int side = 0; side < 8; ++side)
         for (size_t i = 0; i < sides[side].buildableUnits.size(); ++i) {
             const int type = sides[side].buildableUnits[i];
-            if (type != -1 && kind::isSpecialWeapon(unitTemplate(type).kind)) unitPick(side, type);
+            if (type != -1 && kind::isSpecialWeapon(unitTemplate(type).kind))
+                advise(side, unitPick(sides[side], type));
         }
 }
 
-void World::buildingCancel(int side, int type) {
-    ProductionSlot& slot = sides[side].buildingSlot;
-    if (slot.type == -1 || slot.type != type) return;
+// What is being made is put on hold first. What rests there, or is finished, is paid back.
+const char* World::cancelProduction(Production& own, ProductionSlot& slot, int price) const {
     if (slot.progress < kProgressDone && !slot.onHold) {
         slot.onHold = 1;
-        vessen(side, "ONHOLD", false, 0, 0);
-        return;
+        return "ONHOLD";
     }
-    refundProduction(side, slot, buildingCost(type, 0, side));
-    vessen(side, "CANCELLED", false, 0, 0);
+    refundProduction(own, slot, price);
+    return "CANCELLED";
 }
 
-void World::unitCancel(int side, int type) {
-    if (type < 0) return;
-    const auto slot = std::ranges::find(sides[side].unitSlots, type, &ProductionSlot::type);
-    if (slot == sides[side].unitSlots.end()) return;
-    if (!slot->onHold && slot->progress != kProgressDone) {
-        slot->onHold = 1;
-        vessen(side, "ONHOLD", false, 0, 0);
-        return;
-    }
-    refundProduction(side, *slot, unitCost(type, side));
-    vessen(side, "CANCELLED", false, 0, 0);
+const char* World::buildingCancel(Production& own, int type) const {
+    if (own.buildingSlot.type != type) return nullptr;
+    return cancelProduction(own, own.buildingSlot, buildingCost(type, 0, own.index));
 }
 
-void World::upgradeCancel(int side, int type) {
-    ProductionSlot& slot = sides[side].upgradeSlot;
-    if (slot.type == -1 || slot.type != type) return;
-    if (!slot.onHold) {
-        slot.onHold = 1;
-        vessen(side, "ONHOLD", false, 0, 0);
-        return;
-    }
-    refundProduction(side, slot, nextUpgradeCost(side, type));
-    vessen(side, "CANCELLED", false, 0, 0);
+const char* World::unitCancel(Production& own, int type) const {
+    ProductionSlot* slot = own.slotOf(type);
+    return slot ? cancelProduction(own, *slot, unitCost(type, own.index)) : nullptr;
+}
+
+const char* World::upgradeCancel(Production& own, int type) const {
+    if (own.upgradeSlot.type != type) return nullptr;
+    return cancelProduction(own, own.upgradeSlot, nextUpgradeCost(own.index, type));
+}
+
+void World::advise(int side, const char* cue) {
+    if (cue) vessen(side, cue, std::string_view(cue) == "LOWMONEY", 0, 0);
 }
 
 void World::productionAdvisories(int side) {

@@ -14,15 +14,8 @@ namespace vyr::game {
 inline constexpr int kPoolStep = 1000;
 inline constexpr int kPoolLimit = 10000;
 
-struct Side {
-    i32 index = 0;
+struct Side : Production {
     i32 house = 0;
-
-    // Money
-    i32 credits = 0;
-    i32 spice = 0;
-    i32 storage = 0;
-    i32 creditsDrip = 0, spiceDrip = 0; // still to be moved into credits and spice
     i32 techLevel = 0;
     i32 startCredits = 0;
     bool present = true;
@@ -52,25 +45,16 @@ struct Side {
     u32 powerPercent = 0, previousPowerPercent = 0;
     i32 spiceHarvested = 0;
 
-    // Building and training
+    // What it can build
     std::array<u8, kBuildingTypes> templateAvailable{};
     std::array<u8, kBuildingTypes> upgradeLevel{}; // by building group
     std::vector<i32> buildableBuildings, buildableUnits;
     u64 announcedBuildingCount = 0, announcedUnitCount = 0;
     std::array<i32, 4> baseBox{}; // minX, minY, maxX, maxY
-    ProductionSlot buildingSlot;
-    std::array<ProductionSlot, 10> unitSlots;
-    ProductionSlot upgradeSlot;
-    std::vector<AutoBuildEntry> autoQueue;
 
-    // Airlifts, deliveries and the starport
+    // Airlifts
     std::array<PickupRequest, 32> pickupQueue{};
     i32 pickupQueueLength = 0, carryallsAlive = 0;
-    std::array<Delivery, 10> deliveries{};
-    std::array<i32, 8> starportOffer{-1, -1, -1, -1, -1, -1, -1, -1};
-    std::array<i32, kUnitTypes> starportPrice{}, starportStock{}, starportPicked{};
-    i32 starportPriceTimer = 0, starportStockTimer = 0, starportPaid = 0;
-    u8 purchaseOrdered = 0, frigateBusy = 0, starportEnabled = 0;
 
     // pools.cpp
     void initPool();

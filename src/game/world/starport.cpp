@@ -3,7 +3,6 @@
 #include "game/world/world.h"
 
 #include <algorithm>
-#include <array>
 
 namespace vyr::game {
 
@@ -54,103 +53,60 @@ void World::updateStarport(Side& s) {
     s.starportStockTimer = v.starportstockincreasedelay >> 3;
 }
 
-static u32 totalOf(const Side& s, const std::array<i32, kUnitTypes>& picked) {
+static u32 pickedTotal(const Production& own) {
     u32 total = 0;
-    for (int type : s.starportOffer)
-        if (type >= 0) total += static_cast<u32>(picked[type]);
+    for (int type : own.starportOffer)
+        if (type >= 0) total += static_cast<u32>(own.starportPicked[type]);
     return total;
 }
 
-namespace {
-
-// What is picked and what is left once the orders that wait are carried out: in a pause they wait long.
-struct Shelf {
-    std::array<i32, kUnitTypes> stock, picked;
-
-    Shelf(const World& world, int side);
-};
-
-Shelf::Shelf(const World& world, int side) {
-    const Side& s = world.sides[side];
-    stock = s.starportStock;
-    picked = s.starportPicked;
-    int money = world.credits(side) + s.creditsDrip + s.spiceDrip;
-    const auto putBack = [&](size_t type, int count) {
-        picked[type] -= count;
-        stock[type] += count;
-        money += count * s.starportPrice[type];
-    };
-    for (const Order& order : world.pending) {
-        if (order.side != side) continue;
-        if (order.type == OrderType::StarportPurchase) return; // what comes later changes it no more
-        if (order.type == OrderType::StarportCancel)
-            for (size_t type = 0; type < picked.size(); ++type) putBack(type, picked[type]);
-        if (order.x < 0 || order.x >= kUnitTypes) continue;
-        const auto type = static_cast<size_t>(order.x);
-        if (order.type == OrderType::StarportUnpick && picked[type] > 0) putBack(type, 1);
-        if (order.type == OrderType::StarportPick && totalOf(s, picked) < kMostPicked && stock[type] > 0 &&
-            picked[type] < 5 && money >= s.starportPrice[type])
-            putBack(type, -1);
-    }
-}
-
-} // namespace
-
 u32 World::starportPickedTotal(int side) const {
-    return side < 0 || side > 7 ? 0 : totalOf(sides[side], Shelf(*this, side).picked);
+    return side < 0 || side > 7 ? 0 : pickedTotal(productionAhead(side));
 }
 
-void World::starportPick(int side, int type) {
-    side &= 7;
-    type &= 0xffff;
-    if (type >= kUnitTypes) return;
-    Side& s = sides[side];
-    if (s.frigateBusy || totalOf(s, s.starportPicked) >= kMostPicked || s.starportStock[type] == 0 ||
-        s.starportPicked[type] >= 5)
-        return;
-    const int price = s.starportPrice[type];
-    if (!spend(side, price)) {
-        vessen(side, "LOWMONEY", true, 0, 0);
-        return;
-    }
-    s.starportPaid += price;
-    ++s.starportPicked[type];
-    --s.starportStock[type];
+const char* World::starportPick(Production& own, int type) const {
+    if (own.frigateBusy || pickedTotal(own) >= kMostPicked || own.starportStock[type] == 0 ||
+        own.starportPicked[type] >= 5)
+        return nullptr;
+    const int price = own.starportPrice[type];
+    if (!own.spend(price)) return "LOWMONEY";
+    own.starportPaid += price;
+    ++own.starportPicked[type];
+    --own.starportStock[type];
+    return nullptr;
 }
 
-void World::starportUnpick(int side, int type) {
-    side &= 7;
-    Side& s = sides[side];
-    if (type < 0 || type >= kUnitTypes || s.starportPicked[type] == 0) return;
-    --s.starportPicked[type];
-    ++s.starportStock[type];
-    returnCredits(side, s.starportPrice[type]);
-    s.starportPaid -= s.starportPrice[type];
+const char* World::starportUnpick(Production& own, int type) const {
+    if (own.starportPicked[type] == 0) return nullptr;
+    --own.starportPicked[type];
+    ++own.starportStock[type];
+    returnCredits(own, own.starportPrice[type]);
+    own.starportPaid -= own.starportPrice[type];
+    return nullptr;
 }
 
 // Puts the picked units back on the shelf, without money.
-static void returnPicks(Side& s) {
-    for (int type = 0; type < kUnitTypes; ++type) s.starportStock[type] += s.starportPicked[type];
-    s.starportPicked.fill(0);
+static void returnPicks(Production& own) {
+    for (int type = 0; type < kUnitTypes; ++type) own.starportStock[type] += own.starportPicked[type];
+    own.starportPicked.fill(0);
 }
 
-bool World::starportRefund(Side& s) {
-    const bool paid = s.starportPaid != 0;
-    if (paid) returnCredits(s.index, s.starportPaid);
-    s.starportPaid = 0;
+bool World::starportRefund(Production& own) const {
+    const bool paid = own.starportPaid != 0;
+    if (paid) returnCredits(own, own.starportPaid);
+    own.starportPaid = 0;
     return paid;
 }
 
-void World::starportPurchase(int side) {
-    Side& s = sides[side & 7];
-    s.purchaseOrdered = 0;
-    if (s.primary[primary::Starport] == kNoSlot) {
-        starportRefund(s);
-        returnPicks(s);
-        return;
+const char* World::starportPurchase(Production& own) const {
+    own.purchaseOrdered = 0;
+    if (!starportOpen(own.index)) {
+        starportRefund(own);
+        returnPicks(own);
+        return nullptr;
     }
-    const auto free = std::ranges::find_if(s.deliveries, [](const Delivery& d) { return d.active != 1; });
-    if (free == s.deliveries.end()) return;
+    const auto free = std::ranges::find_if(own.deliveries, [](const Delivery& d) { return d.active != 1; });
+    if (free == own.deliveries.end()) return nullptr;
     Delivery delivery;
     delivery.active = 1;
     delivery.tick = static_cast<int>(ticks) + vars().starportfrigatedelay;
@@ -158,26 +114,27 @@ void World::starportPurchase(int side) {
     delivery.value = kPurchase;
     size_t count = 0;
     for (int type = 0; type < kUnitTypes; ++type)
-        for (int i = 0; i < s.starportPicked[type] && count + 1 < delivery.types.size(); ++i) {
-            setPurchasePrice(delivery, count, s.starportPrice[type]);
+        for (int i = 0; i < own.starportPicked[type] && count + 1 < delivery.types.size(); ++i) {
+            setPurchasePrice(delivery, count, own.starportPrice[type]);
             delivery.types[count++] = static_cast<u8>(type);
         }
     delivery.types[count] = 255;
-    s.starportPicked.fill(0);
-    if (count == 0) return;
+    own.starportPicked.fill(0);
+    if (count == 0) return nullptr;
     *free = delivery;
-    s.frigateBusy = 1;
+    own.frigateBusy = 1;
+    return nullptr;
 }
 
-void World::starportCancel(int side) {
-    Side& s = sides[side & 7];
+const char* World::starportCancel(Production& own) const {
     // What a ship under way brings stays paid.
     for (int type = 0; type < kUnitTypes; ++type) {
-        const int price = s.starportPicked[type] * s.starportPrice[type];
-        returnCredits(side & 7, price);
-        s.starportPaid -= price;
+        const int price = own.starportPicked[type] * own.starportPrice[type];
+        returnCredits(own, price);
+        own.starportPaid -= price;
     }
-    returnPicks(s);
+    returnPicks(own);
+    return nullptr;
 }
 
 void World::starportLost(Side& s) {
@@ -193,21 +150,21 @@ bool World::starportOpen(int side) const {
 }
 
 u8 World::starportBusy(int side) const {
-    return side >= 0 && side <= 7 ? sides[side].frigateBusy : 0;
+    return side >= 0 && side <= 7 ? productionAhead(side).frigateBusy : 0;
 }
 
 std::vector<StarportOption> World::starportUnits(int side) const {
     if (side < 0 || side > 7) return {};
-    const Side& s = sides[side];
-    const Shelf now(*this, side);
-    const bool open = totalOf(s, now.picked) < kMostPicked && !s.frigateBusy;
+    const Production own = productionAhead(side);
+    const bool open = pickedTotal(own) < kMostPicked && !own.frigateBusy;
     std::vector<StarportOption> options;
-    for (int type : s.starportOffer) {
+    for (int type : own.starportOffer) {
         if (type < 0)
             options.push_back({-1, -1, 0, 0, 0, false});
         else
-            options.push_back({type, type + templates().unitIconFrame, s.starportPrice[type], now.stock[type],
-                               now.picked[type], open && now.stock[type] != 0});
+            options.push_back({type, type + templates().unitIconFrame, own.starportPrice[type],
+                               own.starportStock[type], own.starportPicked[type],
+                               open && own.starportStock[type] != 0});
     }
     return options;
 }

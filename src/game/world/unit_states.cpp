@@ -606,7 +606,7 @@ void World::updateRepairing(Unit& u) {
     const int step = vars().unitrepairvalue;
     const u32 price = static_cast<u32>(step) * static_cast<u32>(unitCost(static_cast<int>(u.type), side)) /
                       std::max<u32>(traits.maxHealth, 1);
-    if (spend(side, price < 3 ? 1 : static_cast<int>(price / 2))) {
+    if (sides[side].spend(price < 3 ? 1 : static_cast<int>(price / 2))) {
         pad->flags |= building::WorksOnce;
         u.health += step;
         if (u.health > maxHealth) {

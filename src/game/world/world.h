@@ -115,6 +115,9 @@ public:
     std::vector<BuildOption> buildableBuildings(int side) const;
     std::vector<BuildOption> buildableUnits(int side) const;
     std::vector<BuildOption> upgradableBuildings(int side) const;
+    // As it will be once the orders that wait are carried out: in a pause they wait long, and whoever gave
+    // them looks for them in the lists.
+    Production productionAhead(int side) const;
     QueueState buildingQueue(int side) const;
     std::vector<QueueState> unitQueues(int side) const;
     QueueState unitQueueFor(int side, int type) const;
@@ -329,6 +332,7 @@ public:
     // ---------------------------------------------------------------- orders.cpp
 
     void processOrder(const Order& order);
+    void produce(const Order& order);
     void processBuildingAttackOrder(const Order& order);
     void specialWeapon(int side, int kind, int x, int y);
     static void sendTo(Unit& unit, int x, int y);
@@ -618,7 +622,6 @@ public:
 
     // ---------------------------------------------------------------- economy.cpp
 
-    bool spend(int side, int amount);
     void updateCashDrip(Side& side);
     void updateStorage();
     void updatePower();
@@ -657,7 +660,6 @@ public:
     int edgeEntryPoint(int& x, int& y, int edge) const;
     void updateDeliveries(Side& side);
     void frigateSpeech(Side& side, const Delivery& delivery);
-    bool starportRefund(Side& side);
     bool carryallDrop(Unit& flyer);
     void markFlyer(int x, int y, bool over);
     bool flyUnit(Unit& unit, bool circling); // false when it has arrived
@@ -672,11 +674,12 @@ public:
 
     void initStarport(Side& side);
     void updateStarport(Side& side);
-    void starportPick(int side, int type);
-    void starportUnpick(int side, int type);
-    void starportPurchase(int side);
-    void starportCancel(int side);
     void starportLost(Side& side);
+    bool starportRefund(Production& own) const;
+    const char* starportPick(Production& own, int type) const;
+    const char* starportUnpick(Production& own, int type) const;
+    const char* starportPurchase(Production& own) const;
+    const char* starportCancel(Production& own) const;
 
     // ---------------------------------------------------------------- costs.cpp
 
@@ -691,22 +694,26 @@ public:
     // ---------------------------------------------------------------- build_lists.cpp
 
     void updateIcons(int side);
-    bool canUnitBeBuilt(int side, int type, bool specialsAlways) const;
+    bool canUnitBeBuilt(const Production& own, int type, bool specialsAlways) const;
     bool canSideUpgradeGroup(int side, int group) const;
 
     // ---------------------------------------------------------------- production.cpp
 
-    void buildingPick(int side, int type);
-    void buildingCancel(int side, int type);
-    void unitPick(int side, int type);
-    void unitCancel(int side, int type);
-    void upgradePick(int side, int group);
-    void upgradeCancel(int side, int type);
+    // Orders of production change nothing but `own`, a side's or a copy of it, and answer what the advisor
+    // says of them, null for nothing; so do those of the queue and the starport.
+    const char* buildingPick(Production& own, int type) const;
+    const char* buildingCancel(Production& own, int type) const;
+    const char* unitPick(Production& own, int type) const;
+    const char* unitCancel(Production& own, int type) const;
+    const char* upgradePick(Production& own, int group) const;
+    const char* upgradeCancel(Production& own, int type) const;
+    const char* cancelProduction(Production& own, ProductionSlot& slot, int price) const;
+    void advise(int side, const char* cue);
     void autoPickSpecialWeapons();
     void updateProduction();
     bool productionStep(int side, ProductionSlot& slot, int step, int cost, bool narrow);
     void productionAdvisories(int side);
-    void refundProduction(int side, ProductionSlot& slot, int price);
+    void refundProduction(Production& own, ProductionSlot& slot, int price) const;
     int nextUpgradeCost(int side, int type) const;
     const char* trainingWord(int type) const;
     Building* findUnitExitBuilding(int type, int side, int& x, int& y, int& toX, int& toY, bool needFreeExit);
@@ -714,10 +721,9 @@ public:
 
     // ---------------------------------------------------------------- auto_queue.cpp
 
-    void autoAdd(int side, int type, int count);
-    void autoInfinite(int side, int type);
-    void autoRemove(int side, int type);
-    void autoCancelSlot(int side, int type);
+    const char* autoAdd(Production& own, int type, int count) const;
+    const char* autoInfinite(Production& own, int type) const;
+    const char* autoRemove(Production& own, int type) const;
     void updateAutoQueue(int side);
     bool canBeQueued(int type) const; // a unit type that is no special weapon
 
@@ -769,7 +775,7 @@ public:
     bool evaluateExists(int side, bool units);
     void evaluateAllExists();
     int startReinforcement(int side, int x, int y, const u8* types, int count, int tag, int method);
-    void returnCredits(int side, int amount);
+    void returnCredits(Production& own, int amount) const;
 
     // ---------------------------------------------------------------- ../missions/outcome.cpp
 

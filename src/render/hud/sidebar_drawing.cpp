@@ -359,14 +359,10 @@ void Sidebar::drawHeader(const Item& item) {
 
 void Sidebar::drawCancelRow(const Item& item, const World& world, int side, bool hovered) {
     const SDL_FRect& rect = item.rect;
-    const bool busy = world.starportBusy(side) != 0;
-    const game::Side& own = world.sides[static_cast<std::size_t>(side & 7)];
-    int paid = own.starportPaid; // what was picked in a pause is paid in the next tick
-    for (const game::StarportOption& offer : world.starportUnits(side))
-        if (offer.type >= 0)
-            paid += (offer.picked - own.starportPicked[static_cast<std::size_t>(offer.type)]) * offer.price;
-    const std::string text =
-        busy ? std::string(tr("FRIGATE ON ITS WAY")) : std::string(tr("ORDER")) + " $" + std::to_string(paid);
+    const game::Production own = world.productionAhead(side & 7);
+    const bool busy = own.frigateBusy != 0;
+    const std::string text = busy ? std::string(tr("FRIGATE ON ITS WAY"))
+                                  : std::string(tr("ORDER")) + " $" + std::to_string(own.starportPaid);
     const float buttonWidth = skin_.px(kCancelWidth);
     const float room = rect.w - buttonWidth - skin_.px(5);
     float size = skin_.textScale;

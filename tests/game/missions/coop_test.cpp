@@ -148,7 +148,7 @@ TEST_F(Mission, TheComputerPlaysOnForWhoeverLeaves) {
     for (const int side : {0, 2}) {
         for (const int type : {ConcreteSlab, PowerPlant}) world.sides[side].templateAvailable[type] = 1;
         world.updateIcons(side);
-        world.buildingPick(side, PowerPlant); // begun by the player, and in nobody's way
+        world.buildingPick(world.sides[side], PowerPlant); // begun by the player, and in nobody's way
         world.aiTakeover(side);
     }
     game.run(4000);

@@ -21,7 +21,7 @@ struct Economy : testing::Test {
 
     void ready(int building) {
         s.buildableBuildings = {building};
-        w.buildingPick(0, building);
+        w.buildingPick(s, building);
         s.buildingSlot.progress = kProgressDone;
     }
 };
@@ -119,9 +119,9 @@ TEST_F(Economy, MoneyFlowsWithoutLoss) {
     s.spice = 300;
     s.storage = 2000;
     game.building(0, testworld::Refinery, 10, 10);
-    EXPECT_TRUE(w.spend(0, 1000));
-    EXPECT_FALSE(w.spend(0, 100000));
-    w.returnCredits(0, 250);
+    EXPECT_TRUE(s.spend(1000));
+    EXPECT_FALSE(s.spend(100000));
+    w.returnCredits(s, 250);
     const int total = money(s);
     game.run(200);
     EXPECT_EQ(money(s), total);
@@ -138,7 +138,7 @@ TEST(Refunds, FillTheStoresAndNeverDrainThem) {
     for (const auto& [spice, toStores] : {std::pair(1000, 250), {1400, 100}, {1600, 0}}) {
         side.spice = spice;
         side.creditsDrip = side.spiceDrip = 0;
-        game.world.returnCredits(0, 250);
+        game.world.returnCredits(side, 250);
         EXPECT_EQ(side.spiceDrip, toStores);
         EXPECT_EQ(side.creditsDrip, 250 - toStores);
     }
@@ -160,14 +160,14 @@ TEST_F(Economy, TheStarportReturnsEveryCreditWhenItIsLost) {
     s.starportOffer[0] = testworld::Tank;
     s.starportPrice[testworld::Tank] = 400;
     s.starportStock[testworld::Tank] = 3;
-    w.starportPick(0, testworld::Tank);
-    w.starportPick(0, testworld::Tank);
+    w.starportPick(s, testworld::Tank);
+    w.starportPick(s, testworld::Tank);
     EXPECT_EQ(money(s), 4200);
     w.destroyBuilding(game.buildingAt(0, port), false);
     game.run(60);
     EXPECT_EQ(money(s), 5000);
     EXPECT_EQ(s.starportStock[testworld::Tank], 3);
-    w.starportCancel(0);
+    w.starportCancel(s);
     EXPECT_EQ(money(s), 5000);
 }
 

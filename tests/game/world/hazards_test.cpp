@@ -197,7 +197,7 @@ TEST(Starport, AsksTheNormalPriceWithoutVariation) {
     side.starportStock[Tank] = 9;
     side.credits = 5000;
     side.frigateBusy = 1;
-    game.world.starportPick(0, Tank);
+    game.world.starportPick(game.world.sides[0], Tank);
     EXPECT_EQ(side.starportPicked[Tank], 0) << "the ship is on its way";
 }
 

@@ -230,7 +230,7 @@ TEST_F(Money, ACancelReturnsEveryCredit) {
                     continue;
                 }
                 owner.unitSlots[0].onHold = 1;
-                other.world.unitCancel(0, Tank);
+                other.world.unitCancel(owner, Tank);
                 ASSERT_EQ(money(owner), 5000) << "cost " << cost << ", speed " << speed << ", " << ticks;
             }
         }
@@ -241,7 +241,7 @@ TEST_F(Money, AFactoryRestsWhenItsUnitIsTakenOutOfTheQueue) {
     build(Tank);
     game.run(20);
     EXPECT_TRUE(game.buildingAt(0, factory).flags & building::Producing);
-    world.autoRemove(0, Tank);
+    world.orderAutoRemove(0, Tank);
     game.run(20);
     EXPECT_FALSE(game.buildingAt(0, factory).flags & building::Producing);
     EXPECT_EQ(money(side), 20000);
@@ -320,6 +320,7 @@ TEST_F(Money, WhatIsPickedInAPauseCanBeBoughtOrPutBackInIt) {
         ASSERT_TRUE(world.orderStarportPick(0, Tank));
         EXPECT_TRUE(buys ? world.orderStarportPurchase(0) : world.orderStarportCancel(0));
         EXPECT_FALSE(buys && world.orderStarportCancel(0)) << "it would say that nothing comes";
+        EXPECT_EQ(world.starportBusy(0), buys);
         game.run(50);
         EXPECT_EQ(side.frigateBusy, buys);
         EXPECT_EQ(money(side), buys ? 20000 - 400 : 20000);

@@ -160,6 +160,6 @@ TEST(Orders, ThatComeLateMeetNobodyElseInTheTargetsSlot) {
 TEST(Orders, OneFunctionCarriesOutEach) {
     for (i32 type = 0; type < static_cast<i32>(OrderType::End); ++type) {
         const OrderRow& row = rowOf(static_cast<OrderType>(type));
-        EXPECT_NE(row.execute == nullptr, row.byUnit == nullptr) << type;
+        EXPECT_EQ(!!row.produce + !!row.execute + !!row.byUnit, 1) << type;
     }
 }

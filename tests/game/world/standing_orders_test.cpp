@@ -74,16 +74,16 @@ TEST_F(StandingOrders, AnAttackMoveFightsAndGoesOn) {
 }
 
 TEST_F(StandingOrders, TheQueueCountsAndRepeats) {
-    world.autoAdd(0, Tank, 150);
+    world.autoAdd(world.sides[0], Tank, 150);
     EXPECT_EQ(queue(), (Queue{{Tank, 99}}));
-    world.autoAdd(0, Infantry, 2);
+    world.autoAdd(world.sides[0], Infantry, 2);
     EXPECT_EQ(queue(), (Queue{{Tank, 99}})) << "nobody trains soldiers";
     side.autoQueue = {{Tank, 1}, {Launcher, 1}, {Tank, 2}};
-    world.autoRemove(0, Launcher);
+    world.autoRemove(world.sides[0], Launcher);
     EXPECT_EQ(queue(), (Queue{{Tank, 3}}));
-    world.autoInfinite(0, Tank);
+    world.autoInfinite(world.sides[0], Tank);
     EXPECT_EQ(queue(), (Queue{{Tank, -1}}));
-    world.autoInfinite(0, Launcher);
+    world.autoInfinite(world.sides[0], Launcher);
     world.orderSetRallyPoint(0, factory, 40, 40); // out of the way
     game.run(3000);
     EXPECT_GE(side.unitsMade[Tank], 2);
@@ -91,11 +91,11 @@ TEST_F(StandingOrders, TheQueueCountsAndRepeats) {
 
     // Switched off, the unit at work is paid back; without a factory nothing stays queued.
     const auto money = [&] { return side.credits + side.spice + side.creditsDrip + side.spiceDrip; };
-    world.autoInfinite(0, Tank);
-    world.autoInfinite(0, Launcher);
+    world.autoInfinite(world.sides[0], Tank);
+    world.autoInfinite(world.sides[0], Launcher);
     EXPECT_EQ(queue(), Queue{});
     EXPECT_EQ(money(), 50000 - 300 * side.unitCount);
-    world.autoInfinite(0, Tank);
+    world.autoInfinite(world.sides[0], Tank);
     world.destroyBuilding(game.buildingAt(0, factory), true);
     game.run(100);
     EXPECT_EQ(queue(), Queue{});

@@ -36,7 +36,7 @@ game::World busyWorld() {
         }
     }
     side.starportStock[side.starportOffer[0]] = 5;
-    for (int i = 0; i < 2; ++i) world.starportPick(0, side.starportOffer[0]);
+    for (int i = 0; i < 2; ++i) world.starportPick(side, side.starportOffer[0]);
     world.missionTimer = 1499;
     return world;
 }

@@ -120,7 +120,7 @@ TEST_F(Clicks, StarportPicksAreDroppedWithTheTab) {
     EXPECT_EQ(click(Tab::Special, Kind::CancelRow, -1), Click{});
     for (int i = 0; i < 2; ++i) {
         EXPECT_EQ(click(Tab::Special, Kind::StarportOffer, type), (Click{Action::StarportPick, type}));
-        world.starportPick(0, type);
+        world.starportPick(world.sides[0], type);
     }
     EXPECT_EQ(side.starportPaid, 400);
     EXPECT_EQ(click(Tab::Special, Kind::StarportOffer, type, kRight), (Click{Action::StarportUnpick, type}));
@@ -132,7 +132,7 @@ TEST_F(Clicks, StarportPicksAreDroppedWithTheTab) {
     EXPECT_EQ(sidebar.click(row->rect.x + 5, row->rect.y + 5, kLeft, world, 0), Click{});
 
     EXPECT_EQ(clickTab(Tab::Buildings), (Click{Action::StarportCancel, -1}));
-    world.starportCancel(0);
+    world.starportCancel(world.sides[0]);
     for (int i = 0; i < 20; ++i) world.tick();
     EXPECT_EQ(world.credits(0), credits);
     EXPECT_EQ(side.starportStock[type], 3);
