@@ -141,7 +141,10 @@ void World::updateIcons(int side) {
     for (int type : oldUnits)
         if (type >= 0 && !std::ranges::contains(s.buildableUnits, type))
             for (ProductionSlot& slot : s.unitSlots)
-                if (slot.type == type) refundProduction(s, slot, unitCost(type, side));
+                if (slot.type == type) {
+                    refundProduction(s, slot, unitCost(type, side));
+                    restFactory(type, side);
+                }
 
     const int missile = special(Special::MissileType);
     if (isHuman(side) && !std::ranges::contains(oldUnits, missile) &&

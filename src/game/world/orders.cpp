@@ -186,11 +186,7 @@ void World::produce(const Order& order) {
     Production& own = sides[order.side];
     const bool inWork = own.slotOf(order.x);
     advise(order.side, rowOf(order.type).produce(*this, own, order));
-    // Out of the queue a unit is taken half made: its factory rests. A cancelled one was on hold before.
-    if (!inWork || own.slotOf(order.x) || order.type == OrderType::CancelUnit) return;
-    int x, y, toX, toY;
-    if (Building* factory = findUnitExitBuilding(order.x, order.side, x, y, toX, toY, false))
-        factory->flags &= ~building::Producing;
+    if (inWork && !own.slotOf(order.x)) restFactory(order.x, order.side);
 }
 
 Production World::productionAhead(int side) const {

@@ -211,6 +211,13 @@ Building* World::findUnitExitBuilding(int type, int side, int& x, int& y, int& t
     return nullptr;
 }
 
+// The factory of a unit that was taken out of work has nothing to do.
+void World::restFactory(int type, int side) {
+    int x, y, toX, toY;
+    if (Building* factory = findUnitExitBuilding(type, side, x, y, toX, toY, false))
+        factory->flags &= ~building::Producing;
+}
+
 // Friends who rest in the door are asked to leave it.
 void World::clearExit(int type, int side) {
     int x = 0, y = 0, toX = 0, toY = 0;

@@ -717,6 +717,7 @@ public:
     int nextUpgradeCost(int side, int type) const;
     const char* trainingWord(int type) const;
     Building* findUnitExitBuilding(int type, int side, int& x, int& y, int& toX, int& toY, bool needFreeExit);
+    void restFactory(int type, int side);
     void clearExit(int type, int side);
 
     // ---------------------------------------------------------------- auto_queue.cpp

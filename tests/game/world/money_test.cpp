@@ -237,14 +237,24 @@ TEST_F(Money, ACancelReturnsEveryCredit) {
     }
 }
 
-TEST_F(Money, AFactoryRestsWhenItsUnitIsTakenOutOfTheQueue) {
-    build(Tank);
-    game.run(20);
-    EXPECT_TRUE(game.buildingAt(0, factory).flags & building::Producing);
-    world.orderAutoRemove(0, Tank);
-    game.run(20);
-    EXPECT_FALSE(game.buildingAt(0, factory).flags & building::Producing);
-    EXPECT_EQ(money(side), 20000);
+TEST_F(Money, AFactoryRestsWhenItsUnitIsTakenOutOfWork) {
+    for (const std::string_view how : {"queue", "two cancels in a pause", "no longer allowed"}) {
+        build(Tank);
+        game.run(20);
+        EXPECT_TRUE(game.buildingAt(0, factory).flags & building::Producing);
+        if (how == "queue") {
+            world.orderAutoRemove(0, Tank);
+        } else if (how == "no longer allowed") {
+            side.techLevel = -1;
+            world.updateIcons(0);
+        } else {
+            world.orderCancelUnit(0, Tank);
+            world.orderCancelUnit(0, Tank);
+        }
+        game.run(20);
+        EXPECT_FALSE(game.buildingAt(0, factory).flags & building::Producing) << how;
+        EXPECT_EQ(money(side), 20000);
+    }
 }
 
 TEST_F(Money, ADestroyedFactoryReturnsWhatItsUnitCost) {
