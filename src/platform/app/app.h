@@ -107,7 +107,6 @@ private:
     static bool appEventWatch(void* app, SDL_Event* event);
     void enterBackground(bool background);
     void drawBranch();
-    StrayTaps::Meets filmNumber() const;
     void movieFrame();
     bool touchButtonsShown() const;
     void gameFrame();

@@ -239,15 +239,10 @@ static bool onScreen(const SDL_TouchFingerEvent& finger) {
 void App::inputEvent(SDL_Event& event) {
     const bool press = event.type == SDL_EVENT_MOUSE_BUTTON_DOWN;
     if (movies->playing()) {
-        const StrayTaps::Meets film = filmNumber();
-        ui->see(film);
+        movies->handleEvent(event);
         if (press || event.type == SDL_EVENT_MOUSE_BUTTON_UP) swallowMouseUp = press;
-        if (!press || !ui->strayPress({event.button.x, event.button.y}, event.button.timestamp, film))
-            movies->handleEvent(event);
         return;
     }
-    if (filmWasLast && (press || event.type == SDL_EVENT_FINGER_DOWN)) // nobody has seen what follows it
-        ui->strayTaps.newPicture(SDL_GetTicksNS());
     // The click that ended a film must not reach the page below it.
     if (event.type == SDL_EVENT_MOUSE_BUTTON_UP && std::exchange(swallowMouseUp, false)) {
         touch->mouseRelease(); // of a button that is held
@@ -281,13 +276,11 @@ void App::inputEvent(SDL_Event& event) {
     if (gameActive()) {
         if (mouse == SDL_TOUCH_MOUSEID) return; // the finger itself has been handled
         if (press) runningGame->touchInput = false;
-        const bool leftPress = press && event.button.button == SDL_BUTTON_LEFT;
-        if (leftPress &&
-            runningGame->strayPress(*ui, {event.button.x, event.button.y}, event.button.timestamp)) {
-            swallowMouseUp = true;
+        // A double click on "Resume" closes the menu, and sends nobody there.
+        if (press && event.button.clicks == 2 &&
+            event.common.timestamp / 1'000'000 < ui->lastClickMs + ui->patience)
             return;
-        }
-        if (leftPress && touchButtonsShown() &&
+        if (press && event.button.button == SDL_BUTTON_LEFT && touchButtonsShown() &&
             touch->mousePress(event.button.x, event.button.y, *runningGame, *ui)) {
             swallowMouseUp = true;
             return;
@@ -295,7 +288,7 @@ void App::inputEvent(SDL_Event& event) {
         runningGame->handleEvent(event);
         if (event.type == SDL_EVENT_MOUSE_MOTION) ui->handleEvent(event);
     } else {
-        if (runningGame && runningGame->overlayEvent(event, ui.get())) return;
+        if (runningGame && runningGame->overlayEvent(event)) return;
         ui->handleEvent(event);
         if (runningGame) runningGame->handleEvent(event);
     }
@@ -330,7 +323,6 @@ void App::enterBackground(bool background) {
 
 void App::drawBranch() {
     if (movies->playing()) {
-        ui->see(filmNumber());
         filmWasLast = true;
         return movieFrame();
     }
@@ -340,14 +332,7 @@ void App::drawBranch() {
         netConnectFrame();
     else
         menuFrame();
-    if (!std::exchange(filmWasLast, false)) return;
-    filmGoneMs = SDL_GetTicks();
-    ui->strayTaps.newPicture(SDL_GetTicksNS());
-}
-
-// A press ends one film and not the next one, too.
-StrayTaps::Meets App::filmNumber() const {
-    return [number = 1'000'000 + static_cast<std::uint64_t>(movies->started)](SDL_FPoint) { return number; };
+    if (std::exchange(filmWasLast, false)) filmGoneMs = SDL_GetTicks();
 }
 
 void App::movieFrame() {

@@ -161,7 +161,6 @@ void App::resolveDriverSwitches() {
 
 void App::createTopLevelObjects() {
     ui = std::make_unique<Ui>(renderer);
-    ui->pointSize = options.phoneMenus;
     menu = std::make_unique<Menu>(window, renderer, *ui, settings);
     if (options.phoneMenus > 0) menu->forcePhoneUi(options.phoneMenus);
     menu->setPersistent(interactive);

@@ -90,7 +90,6 @@ void CampaignScreens::offerScore() {
 
 CampaignAction CampaignScreens::drawScore(const formats::UilPage& page) {
     countScore();
-    ui_.notePage("score", 2U * scoreDone_ + enteringName_); // "Continue" finishes each of them
     UilOverrides changes;
     UilView::backgrounds(originalUi_, ui_, page, stage_, changes);
     UilView::picture(ui_, stage_, originalUi_.image(kLogos[static_cast<std::size_t>(house)]), 16, 12);
@@ -106,6 +105,10 @@ CampaignAction CampaignScreens::drawScore(const formats::UilPage& page) {
     if (scoreDone_) drawHighScores();
 
     if (enteringName_) {
+        if (!ui_.hasStood({}, "name")) { // who hurries the count on has not seen that a name is asked for
+            clicked.clear();
+            ui_.activate = false;
+        }
         typeName();
         if (clicked.empty()) return {};
         if (enteringName_) endNameEntry();

@@ -347,7 +347,6 @@ CampaignAction CampaignScreens::frame(bool phone) {
     if (stack.empty()) return {Kind::MainMenu};
 
     const std::string name = stack.back();
-    ui_.notePage(name, 2 * stack.size() + dialogOpen_);
     const formats::UilPage* page = pageFor(name);
     if (!page) {
         const std::string text = "Missing page " + pageFile(name) + ".uil (Esc: back)";

@@ -6,7 +6,6 @@
 
 #include <SDL3/SDL_keyboard.h>
 #include <SDL3/SDL_log.h>
-#include <SDL3/SDL_timer.h>
 
 #include <algorithm>
 #include <array>
@@ -62,7 +61,6 @@ render::EnglishTexts UilPageStack::addedTexts() {
 
 void UilPageStack::enterTop() {
     view_.release();
-    enteredAt_ = SDL_GetTicksNS();
     const std::string name = stack.back();
     UilState& state = states[name];
     state = {};
@@ -257,7 +255,6 @@ void UilPageStack::drawPages(const UiStage& stage) {
             UilView().draw(originalUi, ui, *layout, stage, changes, &states[name]);
             drawExtra(name, stage, false);
         } else if (top) {
-            ui.notePage(name, stack.size());
             const std::string text = "Missing page " + pageFile(name) + ".uil (Esc: back)";
             UilView::text(ui, stage, text, 20, 20, kMissingPage);
             if (std::exchange(ui.back, false) || (ui.released && !ui.touchScrolled)) back();
@@ -269,8 +266,8 @@ void UilPageStack::drawPages(const UiStage& stage) {
 void UilPageStack::drawTop(const std::string& name, const formats::UilPage& layout, const UiStage& stage) {
     UilOverrides changes;
     overrides(name, changes);
-    ui.notePage(name, stack.size());
-    const std::string clicked = view_.draw(originalUi, ui, layout, stage, changes, &states[name]);
+    std::string button = view_.draw(originalUi, ui, layout, stage, changes, &states[name]);
+    const bool read = ui.hasStood({}, name);
     const UilEvents events = view_.events;
     drawExtra(name, stage, true);
     if (navigated) return;
@@ -285,17 +282,15 @@ void UilPageStack::drawTop(const std::string& name, const formats::UilPage& layo
         !events.rowActivated.empty() || !events.textChanged.empty())
         widgetEvent(name, events, states[name]);
     if (navigated) return;
-    if (!clicked.empty()) return press(name, clicked);
-    std::string button;
-    if (std::exchange(ui.activate, false))
-        button = enterButton(name);
-    else if (std::exchange(ui.back, false))
-        button = escapeButton(name);
-    if (button.empty()) return;
-    // A hurried second key comes before anybody has read the question.
-    if (button.starts_with("yes") && SDL_GetTicksNS() < enteredAt_ + ui.strayTaps.patience) return;
-    ++ui.activations;
-    press(name, button);
+    if (button.empty()) {
+        if (std::exchange(ui.activate, false))
+            button = enterButton(name);
+        else if (std::exchange(ui.back, false))
+            button = escapeButton(name);
+        ui.activations += !button.empty();
+    }
+    const bool loses = button.starts_with("yes") || button == "exit"; // a game, or the program
+    if (!button.empty() && (read || !loses)) press(name, button);
 }
 
 } // namespace vyr::platform

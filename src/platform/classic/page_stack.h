@@ -104,7 +104,6 @@ private:
     void drawTop(const std::string& name, const formats::UilPage& layout, const UiStage& stage);
 
     UilView view_;                           // of the top page
-    std::uint64_t enteredAt_ = 0;            // the top page, in ns
     std::string moviePage_;                  // whose film plays; empty: none
     std::vector<std::string> movieCommands_; // to run after it
     bool textInput_ = false;                 // started by this stack

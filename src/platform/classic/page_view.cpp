@@ -1,6 +1,7 @@
 #include "platform/classic/page_view.h"
 
 #include "platform/base/numbers.h"
+#include "render/drawn_items.h"
 
 #include <SDL3/SDL_timer.h>
 
@@ -212,7 +213,7 @@ std::string UilView::draw(OriginalUi& original, Ui& ui, const formats::UilPage& 
             button(at, widget);
             continue;
         }
-        ui.noteSpot("widget", widget.name, at.onStage(rect.x, rect.y, rect.w, rect.h));
+        render::recordDrawn("widget", widget.name, at.onStage(rect.x, rect.y, rect.w, rect.h));
         if (kind == "TEXTBOX") {
             at.fill(rect, widget.field(0));
             textBox(original, ui, stage, widget, overrides);
@@ -258,7 +259,7 @@ void UilView::button(const Drawing& at, const UilWidget& widget) {
     const SDL_FRect rect{static_cast<float>(widget.x), static_cast<float>(widget.y),
                          static_cast<float>(picture ? picture->width : widget.width),
                          static_cast<float>(picture ? picture->height : widget.height)};
-    at.ui.noteSpot("widget", widget.name, at.onStage(rect.x, rect.y, rect.w, rect.h));
+    render::recordDrawn("widget", widget.name, at.onStage(rect.x, rect.y, rect.w, rect.h));
     const bool over = at.over(rect);
     if (active && pressAndClick(at, widget, over)) {
         events.clicked = widget.name;

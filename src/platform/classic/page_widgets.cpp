@@ -289,9 +289,6 @@ void UilView::list(const Drawing& at, const UilWidget& widget) {
     for (int shown = 0; shown < visible && list.top + shown < rows; ++shown) {
         const int row = list.top + shown;
         const float y = box.y + 2 + static_cast<float>(shown) * rowHeight;
-        if (list.selectable)
-            ui.noteSpot("row", list.rows[static_cast<std::size_t>(row)],
-                        at.onStage(box.x, y, area.w, rowHeight));
         if (list.selectable && row == list.selected)
             at.fill({box.x + 1, y - 1, area.w - 2, rowHeight}, widget.field(3));
         Colour colour = at.original.colour(flagged(list.highlighted, row) ? "White" : widget.field(1));

@@ -133,7 +133,7 @@ static void drawImport(DataFolderPage& column, Imports& imports) {
     const SDL_FRect button{(column.width - column.buttonWidth) / 2, column.y + lineHeight - 10 * s,
                            column.buttonWidth, column.buttonHeight};
     if (ui.button(button, tr(import.cancelling ? "Cancelling..." : "Cancel"), ButtonStyle::Normal,
-                  !import.cancelling) |
+                  !import.cancelling, 1, "import") |
         std::exchange(ui.back, false))
         imports.cancel();
 }

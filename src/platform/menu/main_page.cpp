@@ -38,8 +38,9 @@ MenuResult Menu::pageMain() {
         const auto& [label, opens] = kEntries[index];
         const bool enabled = opens != MenuPage::Community || !catalog_.customMissions.empty();
         const ButtonStyle style = index == 0 ? ButtonStyle::Emphasised : ButtonStyle::Normal;
-        if (!ui_.button(rect, tr(label), style, enabled)) return;
-        if (opens == MenuPage::Main) {
+        const bool quits = opens == MenuPage::Main; // who clicks a film away may find it under the pointer
+        if (!ui_.button(rect, tr(label), style, enabled, 1, quits ? "program" : "")) return;
+        if (quits) {
             result.action = MenuResult::Action::Quit;
             return;
         }

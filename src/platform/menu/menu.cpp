@@ -181,7 +181,6 @@ MenuResult Menu::frame() {
     const InputOfFrame input(ui_);
     const bool covered = !notice_.empty();
     if (covered) InputOfFrame().restore(ui_);
-    ui_.notePage(covered ? notice_ : "menu", static_cast<std::uint64_t>(page));
     MenuResult result = showPage();
     net_->poll(result);
     if (covered) input.restore(ui_);

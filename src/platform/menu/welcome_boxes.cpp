@@ -68,6 +68,7 @@ public:
         std::string label;
         ButtonStyle style = ButtonStyle::Normal;
         bool enabled = true;
+        const char* loses = "";
     };
     // Side by side when their labels have room, else below one another. Returns the one clicked, or -1.
     int buttons(std::initializer_list<Button> all) {
@@ -84,9 +85,8 @@ public:
         int clicked = -1, index = 0;
         if (!draw_) return clicked;
         for (const Button& button : all) {
-            if (ui_.button(at, button.label, button.style, button.enabled, sizes_.buttonLabel))
+            if (ui_.button(at, button.label, button.style, button.enabled, sizes_.buttonLabel, button.loses))
                 clicked = index;
-            ui_.noteState(std::hash<std::string>()(button.label)); // "Cancel" comes where "Download" was
             ++index;
             (beside ? at.x : at.y) += gap + (beside ? width : sizes_.row);
         }
@@ -118,7 +118,7 @@ float WelcomePage::artBox(const SDL_FRect& rect, const BoxSizes& sizes, bool dra
                 : trf("%s of %s", shownBytes(status_.done).c_str(), shownBytes(status_.total).c_str());
         box.text(phase + " - " + tr("you can continue: it goes on in the background (Options > Art pack)."),
                  theme::kText);
-        if (box.buttons({{tr("Cancel")}}) == 0) packs.cancel();
+        if (box.buttons({{tr("Cancel"), ButtonStyle::Normal, true, "download"}}) == 0) packs.cancel();
     } else if (installed_) {
         box.heading(tr("Corvane art pack installed"), kGood);
         box.text(
@@ -172,7 +172,7 @@ float WelcomePage::cutsceneBox(MenuResult& result, const SDL_FRect& rect, const 
                      import.filesTotal),
                  theme::kDim, true);
         if (box.buttons({{tr(import.cancelling ? "Cancelling..." : "Cancel"), ButtonStyle::Normal,
-                          !import.cancelling}}) == 0)
+                          !import.cancelling, "import"}}) == 0)
             imports.cancel();
         if (draw) imports.poll(result);
         return box.height();

@@ -62,7 +62,6 @@ bool WelcomePage::choosesReimagined() const {
 }
 
 MenuResult WelcomePage::frame() {
-    ui_.notePage("welcome", static_cast<std::uint64_t>(step_));
     menu_.backdrop(menu_.backPicture_, 0.35f);
     DownloadPages& downloads = *menu_.downloads_;
     status_ = ArtPackDownloader::instance().status();
@@ -89,7 +88,6 @@ void WelcomePage::card(int card, const SDL_FRect& rect, const CardSizes& sizes, 
         insteadOf_ = settings.graphicsPreset;
         menu_.dirty = true;
     }
-    ui_.noteState(wished_ == card); // then a tap takes the wish back
 
     const float x = rect.x + sizes.pad, width = rect.w - 2 * sizes.pad;
     GraphicsPreviews::Picture picture{.unavailable = true};
@@ -252,8 +250,9 @@ MenuResult WelcomePage::phone() {
         phoneNote({room.x + backWidth + gap, buttons, room.w - backWidth - endWidth - 2 * gap, row}, kLater);
     if (ui_.button({room.x, buttons, backWidth, row}, backLabel) | std::exchange(ui_.back, false))
         changeStep(0);
+    // It lies where "Next" was, and the page never comes again.
     if (ui_.button({right - endWidth, buttons, endWidth, row}, endLabel,
-                   goesOn ? ButtonStyle::Emphasised : ButtonStyle::Normal))
+                   goesOn ? ButtonStyle::Emphasised : ButtonStyle::Normal, true, 1, "page"))
         finish();
     return result;
 }

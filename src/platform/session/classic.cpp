@@ -129,18 +129,14 @@ bool Session::handleClassicEvent(SDL_Event& event) {
     // On the map a right press that puts a tool away does nothing else.
     const bool putAway = right && std::exchange(input.mode, PointerMode::None) != PointerMode::None;
     if (classic_->inBattlefield(x, y)) {
+        if (putAway && running) return true;
         event.button.y -= top;
-        if (putAway && running) {
-            input.toolGone(event.button, true, 0);
-            return true;
-        }
         if (!left || !running || input.mode == PointerMode::None || input.placing >= 0) return false;
         pointerModeClick(event.button.x, event.button.y);
         return true;
     }
     if (!running) return true;
     if (right) cancelPlacement();
-    if (right && classic_->pressNs != 0) classic_->pressNs = input.eventNs;
     if (modernControls() && classic_->radarToWorld(x, y, *world, side, worldX, worldY)) {
         const auto middleX = static_cast<float>(worldX + 16), middleY = static_cast<float>(worldY + 16);
         if (right && !putAway && radarOn()) {

@@ -89,7 +89,6 @@ bool Session::attackMoveActive() const {
 
 bool Session::attackMoveClick(float worldX, float worldY) {
     input.attackMove = false;
-    input.pressedAgain("attack-move");
     const int px = static_cast<int>(worldX), py = static_cast<int>(worldY), x = px >> 5, y = py >> 5;
     if (!world->onMap(x, y) || !anyUnitSelected()) return false;
     if (!unexplored(x, y)) {
@@ -270,10 +269,8 @@ void Session::placementPress(float screenX, float screenY, int button) {
     const SDL_Point cell = placementTile(screenX, screenY);
     if (!beyondMap(screenX, screenY) &&
         world->canPlaceBuilding(side, input.placing, cell.x, cell.y, nullptr) &&
-        world->orderPlaceBuilding(side, input.placing, cell.x, cell.y)) {
-        ++input.doneThere;
+        world->orderPlaceBuilding(side, input.placing, cell.x, cell.y))
         return cancelPlacement();
-    }
     vessenSpeech("CANTBUILD", true);
 }
 
@@ -285,12 +282,11 @@ void Session::pointerModeClick(float screenX, float screenY) {
     if (input.mode == PointerMode::AirStrike || input.mode == PointerMode::Weapon) {
         world->orderSpecialWeapon(side, input.weapon, x, y);
         input.mode = PointerMode::None;
-        ++input.doneThere;
         return;
     }
     int owner = 0, slot = 0;
     if (world->buildingAt(x, y, owner, slot)) {
-        if (owner != side || input.pressedAgain("building", slot)) return;
+        if (owner != side) return;
         if (input.mode == PointerMode::Sell)
             world->orderSellBuilding(side, slot);
         else
@@ -330,16 +326,10 @@ bool Session::minimapOrder(float worldX, float worldY, bool right) {
     const auto atX = static_cast<float>(px), atY = static_cast<float>(py);
     if (attackMoveActive()) {
         input.attackMove = false;
-        input.pressedAgain("attack-move");
         if (world->orderGroupAttackMove(side, x, y) == 0) return false;
         if (!map_->originalLook) feedback_.addAttackMove(atX, atY);
         unitResponse(true);
         return true;
-    }
-    if (!right && input.lastSwitch.first == "attack-move") {
-        // As on the battlefield: the second of two quick clicks calls no attack off.
-        if (input.pressedAgain("attack-move")) return false;
-        input.lastSwitch = {};
     }
     SmartOrder kind = SmartOrder::Friendly;
     if (right) kind = order(px, py, ctrlHeld(), altHeld());

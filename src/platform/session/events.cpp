@@ -2,7 +2,6 @@
 #include "platform/base/output_size.h"
 #include "platform/session/net_play.h"
 #include "platform/session/session.h"
-#include "render/hud/classic_sidebar.h"
 #include "render/hud/phone_hud.h"
 
 #include <SDL3/SDL_keyboard.h>
@@ -15,7 +14,6 @@
 #include <cmath>
 #include <cstdio>
 #include <cstdlib>
-#include <numeric>
 #include <sstream>
 
 namespace vyr::platform {
@@ -25,22 +23,15 @@ namespace {
 constexpr float kDragStart = 6; // window points
 constexpr float kBoxSize = 4;   // screen pixels, on both axes
 constexpr float kCoastSpeed = 6000;
-constexpr float kOnePlace = 40; // window points
-constexpr std::uint64_t kHurried = 400'000'000;
 
 double seconds(std::uint64_t ns) {
     return static_cast<double>(ns) / 1e9;
 }
 
-// Two quick clicks on the goal of an attack-move are one order: the second would call the attack off.
-bool repeatsAttackMove(const SDL_MouseButtonEvent& event, Session::Input& input) {
-    return event.clicks == 2 && input.lastSwitch.first == "attack-move" && input.pressedAgain("attack-move");
-}
-
 } // namespace
 
-bool Session::overlayEvent(const SDL_Event& event, Ui* menu) {
-    return leave == Leave::Stay && netPlay_ && netPlay_->overlayEvent(event, menu);
+bool Session::overlayEvent(const SDL_Event& event) {
+    return leave == Leave::Stay && netPlay_ && netPlay_->overlayEvent(event);
 }
 
 void Session::handleEvent(const SDL_Event& event) {
@@ -69,63 +60,6 @@ void Session::handleEvent(const SDL_Event& event) {
     } else {
         routeEvent(event);
     }
-}
-
-// Icons count by what they build, not by how far it has come: those are pressed in a row.
-std::uint64_t Session::pressMeets(SDL_FPoint at) const {
-    if (paused || over()) return 0;
-    const TouchZone zone = touchZone(at.x, at.y);
-    std::uint64_t what = 1 + static_cast<std::uint64_t>(zone);
-    const auto add = [&](auto more) { what = 1000 * what + static_cast<std::uint64_t>(more) + 1; };
-    if (zone == TouchZone::Battlefield) {
-        add(input.doneThere);
-    } else if (const SDL_Keycode key = replayButtonAt(at.x, at.y); key != SDLK_UNKNOWN) {
-        add(key);
-    } else if (classicOn()) {
-        const SDL_FPoint place = toPicture(at.x, at.y);
-        add(classic_->pressMeets(place.x, place.y));
-    } else if (phoneLayout && zone == TouchZone::PhoneElement) {
-        const auto [kind, type] = phoneHud_->hit(at.x, at.y, SDL_BUTTON_LEFT);
-        add(kind);
-        add(kind == render::PhoneHud::Kind::DrawerTab ? phone.drawerOpen : type);
-    } else if (const render::Sidebar::Item* item =
-                   sidebarLive(at.x, at.y) ? sidebar_->itemAt(at.x, at.y) : nullptr) {
-        add(item->kind);
-        add(item->type);
-    }
-    return what;
-}
-
-float Session::listScroll() const {
-    return classicOn() ? static_cast<float>(classic_->scrolled())
-                       : std::accumulate(sidebar_->scrollY.begin(), sidebar_->scrollY.end(), 0.0f);
-}
-
-bool Session::Input::pressedAgain(std::string_view what, int which) {
-    const bool again = lastSwitch == std::pair(what, which) && eventNs < lastSwitchNs + kHurried;
-    lastSwitch = {what, which};
-    lastSwitchNs = eventNs;
-    return again;
-}
-
-bool Session::Input::toolGone(const SDL_MouseButtonEvent& press, bool inHand, float reach) {
-    if (press.button != SDL_BUTTON_RIGHT) return false;
-    if (inHand) {
-        toolGoneAt = {press.x, press.y};
-        toolGoneNs = eventNs;
-        return false;
-    }
-    return toolGoneNs != 0 && eventNs < toolGoneNs + kHurried &&
-           std::hypot(press.x - toolGoneAt.x, press.y - toolGoneAt.y) <= reach;
-}
-
-// The build lists go by the time of a press, unless nobody asks for it: scripts and tests press at once.
-bool Session::strayPress(Ui& ui, SDL_FPoint at, std::uint64_t when) {
-    input.eventNs = when;
-    const std::uint64_t asked = ui.strayTaps.patience > 0 ? when : 0;
-    if (sidebar_) sidebar_->pressNs = asked;
-    if (classic_) classic_->pressNs = asked;
-    return ui.strayPress(at, when, [this](SDL_FPoint place) { return pressMeets(place); });
 }
 
 void Session::pointAt(SDL_FPoint place) {
@@ -198,8 +132,6 @@ void Session::mousePress(const SDL_MouseButtonEvent& event) {
         return;
     }
     if (over()) return;
-    const bool tool = input.mode != PointerMode::None || input.placing >= 0 || cheatPlacing();
-    if (onField && input.toolGone(event, tool, kOnePlace * std::max(density, 1.0f))) return;
     markOutside(event.x, event.y, true);
     const bool worksOnBuildings = input.mode == PointerMode::Repair || input.mode == PointerMode::Sell;
     if (right && worksOnBuildings) {
@@ -235,7 +167,6 @@ void Session::mousePress(const SDL_MouseButtonEvent& event) {
 // The panels beside and over the battlefield; false: the press goes on to it.
 bool Session::panelPress(const SDL_MouseButtonEvent& event) {
     float worldX = 0, worldY = 0;
-    if (event.button == SDL_BUTTON_RIGHT && sidebar_->pressNs != 0) sidebar_->pressNs = input.eventNs;
     if (phoneLayout && phoneMouseDown(event.x, event.y, event.button)) return true;
     const auto command = phoneLayout ? render::CommandPanel::Command::None
                                      : panel_->mouseDown(event.x, event.y, event.button, *world, side);
@@ -272,8 +203,7 @@ void Session::mouseRelease(const SDL_MouseButtonEvent& event) {
     refreshBoxAnchor();
     const bool box =
         std::abs(event.x - input.leftX) >= kBoxSize && std::abs(event.y - input.leftY) >= kBoxSize;
-    if (!box && (beyondMap(event.x, event.y) || (!attackMoveActive() && repeatsAttackMove(event, input))))
-        return;
+    if (!box && beyondMap(event.x, event.y)) return;
     if (modernControls())
         modernLeftRelease(event, box);
     else
@@ -318,7 +248,6 @@ void Session::panByScroll(const SDL_MouseWheelEvent& event) {
 // --- The panels --------------------------------------------------------------------------------------------
 
 void Session::togglePointerMode(PointerMode mode) {
-    if (input.pressedAgain("tool", static_cast<int>(mode))) return;
     input.mode = input.mode == mode ? PointerMode::None : mode;
     cancelPlacement();
 }

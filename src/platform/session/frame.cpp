@@ -108,9 +108,6 @@ void Session::render(Ui& ui) {
         drawEndPrompt(ui);
     if (netPlay_) netPlay_->draw(ui); // over the menu: votes do not wait for it
     if (replayPlayer_ && !paused) drawReplayBar(ui);
-    ui.below = [this](SDL_FPoint at) { return pressMeets(at); };
-    const float scroll = listScroll();
-    ui.movesBelow = std::exchange(shownScroll_, scroll) != scroll;
     static const bool check = environment("VYR_INPUT_CHECK").find_first_not_of('0') == 0;
     if (check) inputCheck();
 }

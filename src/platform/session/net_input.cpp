@@ -52,7 +52,7 @@ bool NetPlay::chatEvent(const SDL_Event& event) {
     return down || event.type == SDL_EVENT_KEY_UP; // no game key acts while typing
 }
 
-bool NetPlay::overlayEvent(const SDL_Event& event, Ui* menu) {
+bool NetPlay::overlayEvent(const SDL_Event& event) {
     const bool down = event.type == SDL_EVENT_KEY_DOWN;
     if (event.type == SDL_EVENT_KEY_UP && event.key.key == SDLK_TAB) showBoard_ = false; // also while typing
     if (chatEvent(event)) return true;
@@ -65,9 +65,7 @@ bool NetPlay::overlayEvent(const SDL_Event& event, Ui* menu) {
         return false;
     if (!press) return std::exchange(tookPress_, false);
     game_.input.came(event);
-    const SDL_FPoint at{event.button.x, event.button.y};
-    const bool stray = menu && onButton(at.x, at.y) && menu->strayPress(at, event.button.timestamp);
-    return tookPress_ = stray || click(event.button);
+    return tookPress_ = click(event.button);
 }
 
 bool NetPlay::gameEvent(const SDL_Event& event) {

@@ -55,7 +55,7 @@ void NetPlay::draw(Ui& ui) {
     // The open menu says itself who paused, and resumes.
     if (!game_.paused || !session_.paused || !stopText_.empty()) drawPanel(ui, panel(net::clockMs()));
     if (!std::ranges::equal(before, buttons_, &Button::does))
-        buttonsFrom_ = SDL_GetTicksNS() + ui.strayTaps.patience;
+        buttonsFrom_ = SDL_GetTicksNS() + ui.patience * 1'000'000;
     drawNotices(ui);
     if (showBoard_ || boardAlways) drawBoard(ui);
 }
@@ -303,11 +303,9 @@ void NetPlay::drawMenu(Ui& ui) {
                plays = running && game_.endState() == Session::End::Running;
     int rows = 0;
     const auto row = [&](const std::string& label, bool enabled = true,
-                         ButtonStyle style = ButtonStyle::Normal, bool other = false) {
+                         ButtonStyle style = ButtonStyle::Normal, const char* loses = "") {
         const float y = panel.y + 104 * b + static_cast<float>(rows++) * 50 * b;
-        const bool clicked = ui.button({panel.x + 24 * b, y, 332 * b, 40 * b}, label, style, enabled);
-        ui.noteState(other);
-        return clicked;
+        return ui.button({panel.x + 24 * b, y, 332 * b, 40 * b}, label, style, enabled, 1, loses);
     };
     if (row(tr("Return to the game"), true, ButtonStyle::Emphasised)) play();
     if (row(tr("Options"))) {
@@ -317,7 +315,7 @@ void NetPlay::drawMenu(Ui& ui) {
     }
     const int left = session_.pausesLeft(session_.localPlayer);
     if (session_.paused) {
-        if (row(tr("Resume for everybody"), running, ButtonStyle::Normal, true)) session_.requestResume();
+        if (row(tr("Resume for everybody"), running)) session_.requestResume();
     } else if (row(left >= kUnlimited ? tr("Pause the game") : trf("Pause the game (%d left)", left),
                    running && left > 0)) {
         togglePause();
@@ -325,7 +323,7 @@ void NetPlay::drawMenu(Ui& ui) {
     }
     const bool sure = surrenderAskedAt_ != 0 && now - surrenderAskedAt_ < 3000;
     if (row(tr(sure ? "Really surrender?" : "Surrender"), plays,
-            sure ? ButtonStyle::Emphasised : ButtonStyle::Normal, sure)) {
+            sure ? ButtonStyle::Emphasised : ButtonStyle::Normal, sure ? "game" : "")) {
         surrenderAskedAt_ = sure ? 0 : now;
         if (sure) {
             session_.surrender();
@@ -337,8 +335,8 @@ void NetPlay::drawMenu(Ui& ui) {
         if (session_.awaitsSave(now)) notify(tr("Save requested"), 3);
         game_.setPaused(false);
     }
-    if (row(tr("Leave the game"))) game_.leave = Session::Leave::ToMenu;
-    if (row(tr("Quit game"))) game_.leave = Session::Leave::Quit;
+    if (row(tr("Leave the game"), true, ButtonStyle::Normal, "game")) game_.leave = Session::Leave::ToMenu;
+    if (row(tr("Quit game"), true, ButtonStyle::Normal, "game")) game_.leave = Session::Leave::Quit;
 }
 
 bool NetPlay::drawEndWaiting(Ui& ui) {

@@ -32,9 +32,9 @@ public:
 
     // --- net_input.cpp -------------------------------------------------------------------------------------
     // Both return true when the event was theirs. The overlay's comes before everything else, also before the
-    // toolkit's, and so works under the open menu and after the end of the own game: `menu` is the toolkit
-    // there, which has not judged the press yet. Chat, the list of players, the panel's buttons, pings.
-    bool overlayEvent(const SDL_Event& event, Ui* menu);
+    // toolkit's, and so works under the open menu and after the end of the own game. Chat, the list of
+    // players, the panel's buttons, pings.
+    bool overlayEvent(const SDL_Event& event);
     bool gameEvent(const SDL_Event& event); // the pause key, and no orders during a pause
     bool typing() const { return chatOpen_; }
     bool onButton(float x, float y) const; // of the panel

@@ -52,8 +52,6 @@ SDL_FRect Session::pausePanel(Ui& ui, float width, float height) const {
 }
 
 void Session::drawPauseMenu(Ui& ui) {
-    ui.notePage("pause", pause_.options | pause_.adjust << 1 | pause_.briefing << 2 | cheatsOpen_ << 3 |
-                             static_cast<unsigned>(pause_.slots) << 4);
     const ModernText modern(ui, cheatsOpen_ || !classicPages());
     if (cheatsOpen_) return drawCheats(ui);
     if (classicPages()) return drawClassicPause(ui);
@@ -124,7 +122,8 @@ void Session::drawPauseMain(Ui& ui) {
         const ButtonStyle style = entry.row == Resume   ? ButtonStyle::Emphasised
                                   : entry.row == Cheats ? ButtonStyle::Quiet
                                                         : ButtonStyle::Normal;
-        if (!ui.button(place(i), tr(entry.label), style, entry.enabled)) continue;
+        const char* loses = entry.row >= Restart && entry.row <= Quit ? "game" : "";
+        if (!ui.button(place(i), tr(entry.label), style, entry.enabled, 1, loses)) continue;
         switch (entry.row) {
         case Resume: resume(); break;
         case Options: pause_.options = true, open(); break;
@@ -172,11 +171,8 @@ void Session::drawEndPrompt(Ui& ui) {
     const ModernText modern(ui);
     const std::uint64_t now = SDL_GetTicks();
     if (pause_.endShownAt == 0) pause_.endShownAt = now;
-    const bool early = now - pause_.endShownAt < kPromptDelay;
-    ui.notePage("end", early);
-    if (early) { // keys and clicks of the last fight must not end the game
+    if (now - pause_.endShownAt < kPromptDelay) { // keys and clicks of the last fight must not end the game
         ui.activate = ui.back = false;
-        ui.strayTaps.newPicture(SDL_GetTicksNS());
         return;
     }
     if (classicPages() && !data->isMission && endState() == End::Lost) return drawReplayPrompt(ui);

@@ -2,8 +2,6 @@
 #include "platform/session/session.h"
 #include "render/text/translate.h"
 
-#include <SDL3/SDL_timer.h>
-
 #include <algorithm>
 #include <cmath>
 
@@ -37,7 +35,6 @@ void Session::openSlots(bool save) {
     pause_.options = false;
     pause_.slotMessage.clear();
     pause_.slotScroll = 0;
-    pause_.slotsOpenedAt = SDL_GetTicksNS();
     slotList_ = listSaveSlots(!save);
     pause_.slotRow = std::max(save ? slotToSaveIn(slotList_) : newestSave(slotList_), 0);
 }
@@ -81,15 +78,15 @@ void Session::drawPauseSlots(Ui& ui) {
             detail = tr(slot.error.contains("version") ? "incompatible version" : "unreadable");
         rows.push_back({slotTitle(slot, true), detail, save || slot.readable});
     }
-    const bool byKey = ui.activate && SDL_GetTicksNS() >= pause_.slotsOpenedAt + ui.strayTaps.patience;
+    const bool read = ui.hasStood(panel, "slots"), byKey = read && ui.activate;
     const int activated = ui.list({panel.x + 20 * b, panel.y + head, width - 40 * b, listHeight}, rows,
                                   pause_.slotRow, pause_.slotScroll);
     const bool valid = pause_.slotRow >= 0 && pause_.slotRow < static_cast<int>(slotList_.size());
     const SaveSlot* selected = valid ? &slotList_[static_cast<std::size_t>(pause_.slotRow)] : nullptr;
 
     const bool overwrites = save && selected && selected->exists;
-    // A hurried double click or second key comes before anybody has read that a save is lost.
-    const bool chosen = activated >= 0 && (byKey || !overwrites);
+    // A hurried double click or second key comes before anybody has read that a game is lost.
+    const bool chosen = activated >= 0 && (overwrites ? byKey : save || read);
 
     const float messageY = panel.y + head + listHeight + 12 * b;
     if (!pause_.slotMessage.empty())
@@ -104,8 +101,7 @@ void Session::drawPauseSlots(Ui& ui) {
     const bool enabled = selected && (save || selected->readable);
     const char* label = !save ? "Load" : overwrites ? "Overwrite" : "Save";
     const bool act = ui.button({panel.x + width - 200 * b, buttonsY, 180 * b, 40 * b}, tr(label),
-                               ButtonStyle::Emphasised, enabled);
-    ui.noteState(overwrites);
+                               ButtonStyle::Emphasised, enabled, 1, save && !overwrites ? "" : "game");
     if (back || std::exchange(ui.back, false)) {
         pause_.slots = SlotPage::None;
         ui.focus = (save ? 2 : 3) + hasBriefing();

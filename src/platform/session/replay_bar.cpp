@@ -32,10 +32,8 @@ double Session::replaySpeedFactor() const {
 }
 
 bool Session::handleReplayEvent(const SDL_Event& event) {
-    if (event.type == SDL_EVENT_MOUSE_BUTTON_DOWN && event.button.button == SDL_BUTTON_LEFT) {
-        const SDL_Keycode key = replayButtonAt(event.button.x, event.button.y);
-        return (key == SDLK_SPACE && input.pressedAgain("pause")) || replayKey(key);
-    }
+    if (event.type == SDL_EVENT_MOUSE_BUTTON_DOWN && event.button.button == SDL_BUTTON_LEFT)
+        return replayKey(replayButtonAt(event.button.x, event.button.y));
     return event.type == SDL_EVENT_KEY_DOWN && !event.key.repeat && replayKey(event.key.key);
 }
 

@@ -52,9 +52,10 @@ bool Session::takesDeployOrder(const game::Unit& unit) const {
     return world->kindOf(unit) == game::kind::Mcv || world->canDeploy(side, static_cast<int>(unit.slot));
 }
 
-// A click on what is selected deploys it. Two quick ones mean to select, though, and must not blow it up.
+// A click on what is selected deploys it. Quick ones mean to select, though, and must not blow it up.
 bool Session::clickDeploys(const game::Unit& unit) {
-    const bool hurried = input.pressedAgain("unit", static_cast<int>(unit.slot));
+    constexpr std::uint64_t kHurried = 400'000'000;
+    const bool hurried = input.eventNs < std::exchange(input.unitClickNs, input.eventNs) + kHurried;
     return unit.selected && takesDeployOrder(unit) &&
            !(hurried && world->kindOf(unit) == game::kind::SelfDestructing);
 }
@@ -191,7 +192,7 @@ bool Session::selectVisibleUnitsOfTypeAt(float screenX, float screenY, bool add)
         return false;
     game::Unit* clicked = unitClickedAgain(screenX, screenY);
     if (!clicked) return false;
-    input.pressedAgain("unit", static_cast<int>(clicked->slot));
+    input.unitClickNs = input.eventNs;
     if (!add) deselectAll();
     clicked->selected = true;
 

@@ -114,7 +114,6 @@ public:
     TouchZone touchZone(float x, float y) const;
     enum class TouchIcon { None, Single, Queued }; // queued: made in numbers, or without end
     TouchIcon touchIcon(float x, float y) const;
-    std::uint64_t pressMeets(SDL_FPoint at) const; // for StrayTaps
     SDL_FRect touchBattlefield() const;
     bool toBattlefield(float& x, float& y) const;
     bool touchPlacing() const;
@@ -200,11 +199,9 @@ public:
     void handleEvent(const SDL_Event& event); // mouse positions in screen pixels
     void pointAt(SDL_FPoint place);           // moves the pointer without an event
     // True: it was for the other players of a network game. Where the toolkit gets events first, under the
-    // menu and after the end, these must not reach it: it only says whether the press is a stray one.
-    bool overlayEvent(const SDL_Event& event, Ui* menu = nullptr);
+    // menu and after the end, these must not reach it.
+    bool overlayEvent(const SDL_Event& event);
     void dropHeldInput(); // ends every drag and lets go of pressed buttons
-    // For every press of a finger or the left button on the running game; true: it is to be ignored.
-    bool strayPress(Ui& ui, SDL_FPoint at, std::uint64_t when);
 
     // ---------------------------------------------------------------- keys.cpp
 
@@ -374,7 +371,6 @@ public:
         bool minimapDrag = false;
         bool rotating = false; // the 3D camera, by the middle button
         PointerMode mode = PointerMode::None;
-        int doneThere = 0;       // strikes and placed buildings: the next press there means something else
         int weapon = 0;          // that is being aimed
         int placing = -1;        // the building type that waits for its place
         bool canPlace = false;   // and did so after the last tick
@@ -391,14 +387,7 @@ public:
         void came(const SDL_Event& event) {
             eventNs = event.common.timestamp ? event.common.timestamp : SDL_GetTicksNS();
         }
-        // The right button puts a tool away. A hurried second press there still means the tool.
-        bool toolGone(const SDL_MouseButtonEvent& press, bool inHand, float reach);
-        SDL_FPoint toolGoneAt{};
-        std::uint64_t toolGoneNs = 0;
-        // For presses that a second one undoes: a hurried second one is not meant.
-        bool pressedAgain(std::string_view what, int which = 0);
-        std::pair<std::string_view, int> lastSwitch{};
-        std::uint64_t lastSwitchNs = 0;
+        std::uint64_t unitClickNs = 0; // the last click on one's own unit
     };
     Input input;
 
@@ -434,7 +423,6 @@ private:
         int optionsRows = 0; // drawn last
         SlotPage slots = SlotPage::None;
         int slotRow = 0;
-        std::uint64_t slotsOpenedAt = 0; // ns
         float slotScroll = 0;
         std::string slotMessage;
         bool briefing = false;
@@ -489,7 +477,6 @@ private:
     game::SoundView soundView() const;
 
     // events.cpp
-    float listScroll() const; // of all build lists together: it tells when one moves
     void dragView(float dx, float dy);
     void endViewDrag(); // the view glides on
     void routeEvent(const SDL_Event& event);
@@ -770,7 +757,6 @@ private:
     bool mouseMoved_ = false;
     render::Cursor lastCursor_ = render::Cursor::Arrow;
     float prefetchX_ = 0, prefetchY_ = 0;
-    float shownScroll_ = 0; // listScroll() of the last frame
     int radarOffFrames_ = 65;
     int lastAutoSave_ = -1; // tick
     bool wonSaveDone_ = false, loadedWon_ = false;

@@ -153,9 +153,7 @@ void Session::touchCommand(TouchCommand command) {
         cancelPlacement();
         deselectAll();
         break;
-    case TouchCommand::TacticalPause:
-        if (!input.pressedAgain("pause")) toggleTacticalPause();
-        break;
+    case TouchCommand::TacticalPause: toggleTacticalPause(); break;
     }
 }
 

@@ -180,7 +180,6 @@ void TouchControls::openPopup(Session& session, Ui& ui, float x, float y, int ty
 
 void TouchControls::runPopup(int action, Session& session, Ui& ui) {
     const auto [x, y] = popupAnchor;
-    if (session.pressMeets(popupAnchor) != popupMeets) return; // another icon has taken the place
     switch (action) {
     case kBuild: click(session, ui, x, y, SDL_BUTTON_LEFT); break;
     case kBuildTen: click(session, ui, x, y, SDL_BUTTON_LEFT, SDL_KMOD_LSHIFT); break;

@@ -109,7 +109,6 @@ bool TouchControls::mousePress(float x, float y, Session& session, Ui& ui) {
             popup, [&](const PopupItem& each) { return SDL_PointInRectFloat(&at, &each.rect); });
         if (item != popup.end()) runPopup(item->action, session, ui);
         popup.clear();
-        ui.strayTaps.changed(SDL_GetTicksNS());
         gesture = Gesture::Idle;
         return true;
     }
@@ -159,7 +158,6 @@ bool TouchControls::handleEvent(const SDL_Event& event, Session& session, Ui& ui
         if (first || gesture == Gesture::Pinch) fingerMoved(finger, session, ui);
         return true;
     }
-    ui.strayTaps.lifted(session.input.eventNs);
     std::erase_if(fingers, [&](const Finger& other) { return other.id == finger.id; });
     fingerUp(finger, first, cancelled, session, ui);
     return true;
@@ -185,25 +183,21 @@ void TouchControls::fingerDown(const Finger& finger, Session& session, Ui& ui) {
     session.dropHeldInput();
     session.input.attackMove = armed;
     moved = false;
-    stray = session.strayPress(ui, {finger.x, finger.y}, session.input.eventNs);
     maxFingers = 1;
     gestureStartMs = finger.downMs;
     const SDL_FPoint at{finger.x, finger.y};
     if (gesture == Gesture::Popup) {
         popupSel = -1;
-        if (stray) return;
         for (std::size_t i = 0; i < popup.size(); ++i)
             if (SDL_PointInRectFloat(&at, &popup[i].rect)) popupSel = static_cast<int>(i);
         if (popupSel >= 0) return;
         popup.clear();
-        ui.strayTaps.changed(SDL_GetTicksNS());
         hideMouse(session, ui);
         gesture = Gesture::Ignore;
         return;
     }
-    // The first finger in a mouse's game brings the buttons: neither it nor its second tap means them.
-    if (!rowShown) ui.strayTaps.changed(SDL_GetTicksNS());
-    pressed = stray || !rowShown ? -1 : buttonAt(finger.x, finger.y);
+    // The first finger in a mouse's game brings the buttons, and does not mean them.
+    pressed = rowShown ? buttonAt(finger.x, finger.y) : -1;
     if (pressed >= 0) {
         gesture = Gesture::Button;
         longFired = false;
@@ -215,7 +209,6 @@ void TouchControls::fingerDown(const Finger& finger, Session& session, Ui& ui) {
     }
     gesture = Gesture::Pending;
     onOverlay = session.touchZone(finger.x, finger.y) == Session::TouchZone::Overlay;
-    popupMeets = session.pressMeets(at);
     panLast = at;
     scrollAcc = 0;
 }
@@ -344,7 +337,7 @@ void TouchControls::endGesture(const Finger& finger, bool cancelled, Session& se
     case Gesture::Pending:
         // What came up under a resting finger is not meant, nor what lay below a panel that has gone.
         if (onOverlay != (session.touchZone(finger.x0, finger.y0) == Session::TouchZone::Overlay)) break;
-        if (!cancelled && !stray) tap(session, ui, finger.x0, finger.y0, msOf(session));
+        if (!cancelled) tap(session, ui, finger.x0, finger.y0, msOf(session));
         break;
     case Gesture::Pan: session.touchPanEnd(!cancelled); break;
     case Gesture::Pointer: endPointer(finger, session, ui); break;
@@ -379,7 +372,6 @@ void TouchControls::endGesture(const Finger& finger, bool cancelled, Session& se
             if (SDL_PointInRectFloat(&at, &item.rect)) {
                 runPopup(item.action, session, ui);
                 popup.clear();
-                ui.strayTaps.changed(SDL_GetTicksNS());
                 hideMouse(session, ui);
             }
         }
@@ -440,7 +432,7 @@ void TouchControls::update(Session& session, Ui& ui, std::uint64_t now) {
 }
 
 void TouchControls::checkHeld(Session& session, Ui& ui) {
-    if (stray || fingers.size() != 1 || msOf(session) < fingers[0].downMs + kHold) return;
+    if (fingers.size() != 1 || msOf(session) < fingers[0].downMs + kHold) return;
     const Finger finger = fingers[0];
     if (gesture == Gesture::Button && pressed >= 0 && !longFired) {
         const int group = buttons[static_cast<std::size_t>(pressed)].kind - kFirstGroup + 1;

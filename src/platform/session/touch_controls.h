@@ -113,7 +113,6 @@ private:
     SDL_FPoint lastTapPos{-10000, -10000};
     SDL_FPoint placeTapPos{-10000, -10000};
     bool pointerTaken = false; // a page lay over the game
-    bool stray = false;        // the finger may move the view, but its tap counts for nothing
     bool onOverlay = false;    // the finger came down on a button over the game
     int maxFingers = 0;        // of this gesture, like the next two
     bool moved = false;
@@ -127,7 +126,6 @@ private:
     bool longFired = false; // the button's other action has run
     std::vector<PopupItem> popup;
     SDL_FPoint popupAnchor{};
-    std::uint64_t popupMeets = 0; // what the finger met there as it came down
     int popupSel = -1;
     std::string notice;
     std::uint64_t noticeUntilMs = 0;

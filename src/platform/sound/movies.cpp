@@ -87,10 +87,7 @@ bool Movies::startFile(const std::string& name, const std::string& path) {
     SDL_Log("Movie %s: %s (%dx%d, %d frames)", name.c_str(), path.c_str(), decoder->width(),
             decoder->height(), decoder->frameCount());
     const float volume = std::clamp(std::max(settings_.musicVolume, settings_.soundVolume), 0.0f, 1.0f);
-    if (player_.start(std::move(decoder), audio, volume)) {
-        ++started;
-        return true;
-    }
+    if (player_.start(std::move(decoder), audio, volume)) return true;
     SDL_Log("Movie %s: holds no picture", path.c_str());
     return false;
 }

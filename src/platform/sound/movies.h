@@ -48,7 +48,6 @@ public:
     // Its file, or "ps1:" and its name on the console's disc; empty: none.
     std::string locate(const std::string& stem) const;
 
-    int started = 0;        // films so far
     Audio* audio = nullptr; // not owned; null: silent
     std::string moviesDir;  // in place of the program's own folder of films
     std::string ps1Image;   // in place of the setting

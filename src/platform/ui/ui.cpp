@@ -13,12 +13,9 @@
 #include <SDL3/SDL_touch.h>
 
 #include <algorithm>
-#include <bit>
 #include <cmath>
 #include <cstdio>
 #include <cstdlib>
-#include <functional>
-#include <ranges>
 #include <utility>
 
 namespace vyr::platform {
@@ -59,10 +56,7 @@ bool Ui::mustWait(const SDL_Event& event) const {
     switch (event.type) {
     case SDL_EVENT_MOUSE_MOTION:
         return !waiting_.empty() || ((pressed || released) && elsewhere(event.motion.x, event.motion.y));
-    case SDL_EVENT_MOUSE_BUTTON_DOWN:
-        return !waiting_.empty() || pressed || released ||
-               (event.button.button == SDL_BUTTON_LEFT &&
-                strayTaps.unsettled({event.button.x, event.button.y}, fingerWidth()));
+    case SDL_EVENT_MOUSE_BUTTON_DOWN: return !waiting_.empty() || pressed || released;
     case SDL_EVENT_MOUSE_BUTTON_UP:
         return !waiting_.empty() || released || (pressed && elsewhere(event.button.x, event.button.y));
     default: return false;
@@ -89,21 +83,18 @@ void Ui::takeEvent(const SDL_Event& event) {
         byFinger = event.motion.which == SDL_TOUCH_MOUSEID;
         if (touchDown && event.motion.which == SDL_TOUCH_MOUSEID) touchMoved(timeOf(event));
         break;
-    case SDL_EVENT_MOUSE_BUTTON_DOWN:
+    case SDL_EVENT_MOUSE_BUTTON_DOWN: {
         if (event.button.button != SDL_BUTTON_LEFT) break;
         mouseX = event.button.x;
         mouseY = event.button.y;
+        const std::uint64_t ms = timeOf(event) / 1'000'000;
+        if (ms - std::exchange(lastClickMs, ms) >= kDoubleClickMs) lastClickRow = -1;
         byFinger = touchPress = touchDown = event.button.which == SDL_TOUCH_MOUSEID;
-        strayDown_ = strayPress({mouseX, mouseY}, timeOf(event));
-        if (!strayDown_) { // help that has just opened stays
-            const std::uint64_t ms = timeOf(event) / 1'000'000;
-            if (ms - std::exchange(lastClickMs, ms) >= kDoubleClickMs) lastClickRow = -1;
-            touchOnHelp = byFinger && render::covers(helpPanel, mouseX, mouseY);
-            touchAsks = byFinger && std::ranges::any_of(lastHelpAreas, [this](const SDL_FRect& area) {
-                            return render::covers(area, mouseX, mouseY);
-                        });
-        }
-        pressed = held = !touchOnHelp && !strayDown_;
+        touchOnHelp = byFinger && render::covers(helpPanel, mouseX, mouseY);
+        touchAsks = byFinger && std::ranges::any_of(lastHelpAreas, [this](const SDL_FRect& area) {
+                        return render::covers(area, mouseX, mouseY);
+                    });
+        pressed = held = !touchOnHelp;
         touchMode = 0;
         touchScrolled = false;
         inertia = 0;
@@ -113,13 +104,13 @@ void Ui::takeEvent(const SDL_Event& event) {
             touchLastNs = 0;
         }
         break;
+    }
     case SDL_EVENT_MOUSE_BUTTON_UP:
         if (event.button.button != SDL_BUTTON_LEFT) break;
         mouseX = event.button.x;
         mouseY = event.button.y;
-        released = !std::exchange(strayDown_, false);
+        released = true;
         held = false;
-        strayTaps.lifted(timeOf(event));
         if (touchDown && touchMode == 1) {
             touchScrolled = true;
             startFling(timeOf(event));
@@ -192,9 +183,6 @@ void Ui::startFling(std::uint64_t now) {
 
 void Ui::beginFrame() {
     if (inScroll) closeScroll(); // left open by a page that threw
-    spots_.clear();
-    page_ = 0;
-    below = {};
     widgetCount = 0;
     hotId = -1;
     if (render::gDrawnItems) render::gDrawnItems->clear();
@@ -225,14 +213,7 @@ void Ui::endFrame() {
     helpPanel = {};
     if (!tip.empty()) drawHelpPanel();
 
-    // What the player scrolls or opens with a key is no surprise.
-    const bool moves = wheel != 0 || touchPending != 0 || inertia != 0 || keyDown;
-    std::swap(shownSpots_, spots_);
-    shownPage_ = page_;
-    see(std::exchange(below, {}));
-    if (std::exchange(movesBelow, false) || moves) strayTaps.know();
-    strayTaps.frameDrawn();
-
+    stoodBefore_ = std::exchange(standing_, {});
     if (focusHold > 0) --focusHold;
     focusMoved = false;
     const std::int32_t step = navY + navX + tab;
@@ -266,48 +247,14 @@ bool Ui::hovered(const SDL_FRect& rect) const {
     return render::covers(rect, mouseX, mouseY) && inOpenView(mouseX, mouseY);
 }
 
-static std::uint64_t mixed(std::uint64_t hash, std::uint64_t more) {
-    return (hash ^ more) * 0x9e3779b97f4a7c15 + (hash >> 29);
-}
-static std::uint64_t mixed(std::uint64_t hash, std::string_view text) {
-    return mixed(hash, std::hash<std::string_view>()(text));
-}
-
-void Ui::notePage(std::string_view name, std::uint64_t state) {
-    page_ = mixed(mixed(page_, name), state);
-}
-
-void Ui::noteSpot(const char* kind, std::string_view label, const SDL_FRect& rect) {
-    render::recordDrawn(kind, label, rect);
-    SDL_FRect seen = rect;
-    if (inScroll && !SDL_GetRectIntersectionFloat(&rect, &scrollView, &seen)) seen = {};
-    const auto place = std::bit_cast<std::uint64_t>(SDL_FPoint{rect.x, rect.y});
-    spots_.push_back({seen, mixed(mixed(0, kind), place)});
-}
-
-void Ui::noteState(std::uint64_t state) {
-    spots_.back().what = mixed(spots_.back().what, state);
-}
-
-StrayTaps::Meets Ui::pressMeets(const StrayTaps::Meets& under) const {
-    return [this, &under](SDL_FPoint at) {
-        const std::uint64_t whole = mixed(shownPage_, under ? under(at) : 0);
-        for (const Spot& spot : shownSpots_ | std::views::reverse)
-            if (render::covers(spot.rect, at.x, at.y)) return mixed(whole, spot.what);
-        return whole;
-    };
-}
-
-void Ui::see(const StrayTaps::Meets& under) {
-    strayTaps.see(pressMeets(under), SDL_GetTicksNS());
-}
-
-float Ui::fingerWidth() const {
-    return 40 * (pointSize > 0 ? pointSize : windowToPixels(SDL_GetRenderWindow(renderer)));
-}
-
-bool Ui::strayPress(SDL_FPoint at, std::uint64_t when, const StrayTaps::Meets& under) {
-    return strayTaps.stray(at, fingerWidth(), when, pressMeets(under));
+bool Ui::hasStood(const SDL_FRect& place, std::string_view what) {
+    const std::uint64_t now = SDL_GetTicks();
+    const auto before = std::ranges::find_if(stoodBefore_, [&](const Standing& each) {
+        return each.what == what && SDL_RectsEqualFloat(&each.place, &place);
+    });
+    const std::uint64_t since = before == stoodBefore_.end() ? now : before->since;
+    standing_.push_back({place, std::string(what), since});
+    return patience == 0 || (pressed || released ? lastClickMs : now) >= since + patience;
 }
 
 bool Ui::touchStartedIn(const SDL_FRect& rect) const {

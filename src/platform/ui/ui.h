@@ -4,7 +4,6 @@
 // Sizes and places are in pixels of the render output. Main thread only.
 #pragma once
 
-#include "platform/ui/stray_taps.h"
 #include "render/colour.h"
 #include "render/text/text.h"
 #include "render/text/translate.h"
@@ -69,21 +68,10 @@ public:
     bool pressAndRelease(std::int32_t id, bool over);
     void noteFocus(std::int32_t id, const SDL_FRect& rect);
 
-    // For stray taps, to which a thing is known by its page and its place on it. Which page is drawn: a
-    // number of its own for each that another can take the place of.
-    void notePage(std::string_view name, std::uint64_t state = 0);
-    // Everything that can be pressed, the upper one last.
-    void noteSpot(const char* kind, std::string_view label, const SDL_FRect& rect);
-    // For the one noted last, where a second press could do harm: in another state it does something else.
-    void noteState(std::uint64_t state);
-    // For presses that do not come through handleEvent; true: it is to be ignored. `under`: what lies under
-    // the program's own pages.
-    bool strayPress(SDL_FPoint at, std::uint64_t when, const StrayTaps::Meets& under = {});
-    void see(const StrayTaps::Meets& under); // for frames without any page
-    StrayTaps strayTaps;
-    StrayTaps::Meets below;  // of this frame
-    bool movesBelow = false; // the player has just scrolled there
-    float pointSize = 0;     // pixels of a window point; 0: as the window says
+    // Every press counts at once, except where something is lost: there it counts when `what` had stood in
+    // this place for `patience` before. To be asked in every frame.
+    bool hasStood(const SDL_FRect& place, std::string_view what);
+    std::uint64_t patience = 400; // ms; 0 for tests that do not wait
 
     // --- Drawing and text: ui_drawing.cpp ------------------------------------------------------------------
     void fill(const SDL_FRect& rect, Colour colour);
@@ -134,8 +122,9 @@ public:
 
     // --- Widgets: ui_widgets.cpp ---------------------------------------------------------------------------
     // All return whether the user clicked or changed them in this frame.
+    // `loses`: what the button takes away, see hasStood().
     bool button(const SDL_FRect& rect, std::string_view label, ButtonStyle style = ButtonStyle::Normal,
-                bool enabled = true, float textScale = 1);
+                bool enabled = true, float textScale = 1, std::string_view loses = {});
     bool hotspot(const SDL_FRect& rect, bool* active = nullptr); // `active`: hovered or focused
     bool toggle(const SDL_FRect& row, std::string_view label, bool& value);
     bool slider(const SDL_FRect& row, std::string_view label, float& value); // 0 to 1, shown in percent
@@ -285,19 +274,15 @@ private:
     void listRow(const SDL_FRect& rect, const ListRow& row, float scale, bool odd, bool isSelected,
                  bool focused, bool listHovered);
 
-    float fingerWidth() const;
-    StrayTaps::Meets pressMeets(const StrayTaps::Meets& under) const;
-
     std::vector<SDL_Event> waiting_;        // mouse events for the next frames
     std::optional<SDL_FPoint> testPointer_; // stands in for the mouse
 
-    struct Spot {
-        SDL_FRect rect;
-        std::uint64_t what;
+    struct Standing {
+        SDL_FRect place;
+        std::string what;
+        std::uint64_t since; // ms
     };
-    std::vector<Spot> spots_, shownSpots_; // of this frame and the one before
-    std::uint64_t page_ = 0, shownPage_ = 0;
-    bool strayDown_ = false; // the press that is held does nothing, but it may scroll
+    std::vector<Standing> standing_, stoodBefore_; // in this frame and the one before
 };
 
 } // namespace vyr::platform

@@ -1,5 +1,7 @@
 #include "platform/ui/ui.h"
 
+#include "render/drawn_items.h"
+
 #include <algorithm>
 #include <cmath>
 #include <utility>
@@ -80,7 +82,7 @@ float Ui::touchScroll(const SDL_FRect& rect) {
 
 int Ui::list(const SDL_FRect& rect, const std::vector<ListRow>& rows, int& selected, float& offset,
              float textScale) {
-    noteSpot("list", {}, rect);
+    render::recordDrawn("list", {}, rect);
     const std::int32_t id = nextId();
     noteFocus(id, rect);
     const bool hadFocus = focus == id;
@@ -158,7 +160,7 @@ int Ui::list(const SDL_FRect& rect, const std::vector<ListRow>& rows, int& selec
 
 void Ui::listRow(const SDL_FRect& rect, const ListRow& row, float scale, bool odd, bool isSelected,
                  bool focused, bool listHovered) {
-    noteSpot("row", row.label, rect);
+    render::recordDrawn("row", row.label, rect);
     Colour labelColour = theme::kText;
     if (isSelected) {
         const int alpha = focused ? 235 : 170;

@@ -1,5 +1,7 @@
 #include "platform/ui/ui.h"
 
+#include "render/drawn_items.h"
+
 #include <algorithm>
 #include <cmath>
 #include <format>
@@ -30,12 +32,14 @@ static float centredY(const SDL_FRect& row, float height) {
 }
 
 bool Ui::button(const SDL_FRect& rect, std::string_view label, ButtonStyle style, bool enabled,
-                float textScale) {
-    noteSpot("button", label, rect);
+                float textScale, std::string_view loses) {
+    render::recordDrawn("button", label, rect);
+    const bool counts = loses.empty() || hasStood(rect, std::format("{}: {}", label, loses));
     Interaction it{};
     if (enabled) {
         it = interact(rect);
         if (takeActivate(it)) it.clicked = true;
+        it.clicked &= counts;
     } else {
         it.id = nextId();
         noteFocus(it.id, rect);
@@ -77,7 +81,7 @@ bool Ui::button(const SDL_FRect& rect, std::string_view label, ButtonStyle style
 }
 
 bool Ui::hotspot(const SDL_FRect& rect, bool* active) {
-    noteSpot("hotspot", {}, rect);
+    render::recordDrawn("hotspot", {}, rect);
     const Interaction it = interact(rect);
     const bool clicked = takeActivate(it) || it.clicked;
     const bool lit = it.over || it.focused;
@@ -127,7 +131,7 @@ void Ui::rowLabel(const SDL_FRect& row, std::string_view label, float right) {
 }
 
 bool Ui::toggle(const SDL_FRect& row, std::string_view label, bool& value) {
-    noteSpot("toggle", label, row);
+    render::recordDrawn("toggle", label, row);
     const Interaction it = interactRow(row);
     if (it.over) {
         autoDescribe(row, label);
@@ -177,7 +181,7 @@ bool Ui::toggle(const SDL_FRect& row, std::string_view label, bool& value) {
 
 bool Ui::sliderImpl(const SDL_FRect& row, std::string_view label, float& fraction, std::string_view valueText,
                     float keyStep) {
-    noteSpot("slider", label, row);
+    render::recordDrawn("slider", label, row);
     const float before = fraction;
     const Interaction it = interactRow(row);
     const float s = labelScale;
@@ -269,7 +273,7 @@ float Ui::choiceHeight(const SDL_FRect& row, std::string_view label,
 
 bool Ui::choice(const SDL_FRect& row, std::string_view label, int& index,
                 const std::vector<std::string>& texts) {
-    noteSpot("choice", label, row);
+    render::recordDrawn("choice", label, row);
     const Interaction it = interactRow(row);
     if (it.over) autoDescribe(row, label);
     if (texts.empty()) return false;

@@ -3,7 +3,6 @@
 #include "formats/data/templates.h"
 #include "game/world/world.h"
 #include "render/hud/classic_sidebar.h"
-#include "render/hud/sidebar.h"
 
 #include <SDL3/SDL_mouse.h>
 
@@ -59,27 +58,12 @@ int ClassicSidebar::buttonAt(int x, int y) const {
     return -1;
 }
 
-int ClassicSidebar::pressMeets(float x, float y) const {
-    if (const int button = buttonAt(static_cast<int>(x), static_cast<int>(y)); button >= 0) return 1 + button;
-    constexpr int kPage = 1000, kStrip = 100; // more than there are types
-    const int list = kPage * (1 + static_cast<int>(page));
-    if (page != Page::Strips || !inStrips(x, y)) return list;
-    const bool units = x >= unitStrip();
-    const std::vector<int>& types = shownTypes_[units];
-    const auto row = static_cast<std::size_t>(y - kStripTop) / kRowHeight;
-    return row < types.size() ? list + kStrip * (1 + units) + types[row] : list;
-}
-
 ClassicAction ClassicSidebar::mouseDown(float x, float y, int button, const game::World& world, int side,
                                         bool unitSelected) {
     const bool left = button == SDL_BUTTON_LEFT, right = button == SDL_BUTTON_RIGHT;
     updateButtons(world, side);
     const int hit = buttonAt(static_cast<int>(x), static_cast<int>(y));
-    if (left && hit >= 0) {
-        const ClassicAction action = buttonPress(hit, world, side);
-        updateButtons(world, side); // on a new page others lie there, before it is drawn
-        return action;
-    }
+    if (left && hit >= 0) return buttonPress(hit, world, side);
     if (right && hit >= 0 && hit <= 3) {
         pressed_ = hit;
         scrollStrip(hit >= 2, hit % 2 == 1, true, world, side);
@@ -148,26 +132,19 @@ ClassicAction ClassicSidebar::pagePress(int row, bool rightColumn, bool rightBut
                        : ClassicAction{ClassicAction::Upgrade, list[entry].group};
 }
 
-int ClassicSidebar::typeInRow(int row, bool units, const Options& list) const {
-    const std::vector<int>& before = typesBefore_[units];
-    const auto place = static_cast<std::size_t>(row), entry = static_cast<std::size_t>(row + scroll_[units]);
-    if (pressNs != 0 && pressNs < changedNs_[units] + Sidebar::kReactionNs && place < before.size())
-        return before[place];
-    return entry < list.size() ? list[entry].type : -1;
-}
-
 ClassicAction ClassicSidebar::stripPress(int row, bool units, bool rightButton, const game::World& world,
                                          int side) const {
-    const int type =
-        typeInRow(row, units, units ? world.buildableUnits(side) : world.buildableBuildings(side));
+    const auto entry = static_cast<std::size_t>(row + scroll_[units]);
     if (!units) {
         const game::QueueState queue = world.buildingQueue(side);
         if (!rightButton && queue.active && queue.ready) return {ClassicAction::PlaceBuilding, queue.type};
-        if (type < 0) return {};
-        return {rightButton ? ClassicAction::CancelBuilding : ClassicAction::BuildBuilding, type};
+        const Options list = world.buildableBuildings(side);
+        if (entry >= list.size()) return {};
+        return {rightButton ? ClassicAction::CancelBuilding : ClassicAction::BuildBuilding, list[entry].type};
     }
-    if (type < 0) return {};
-    const int kind = world.unitTemplate(type).kind;
+    const Options list = world.buildableUnits(side);
+    if (entry >= list.size()) return {};
+    const int type = list[entry].type, kind = world.unitTemplate(type).kind;
     if (!game::kind::isSpecialWeapon(kind))
         return {rightButton ? ClassicAction::UnitRight : ClassicAction::UnitLeft, type};
     const game::QueueState queue = world.unitQueueFor(side, type);

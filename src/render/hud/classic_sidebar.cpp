@@ -267,14 +267,6 @@ void ClassicSidebar::drawStrip(const World& world, int side, bool units) {
     const bool still = first == shown;
     const int from = !still && first > shown ? first - 1 : first, x = moreWidth_ + (units ? 563 : 501);
     shown = first;
-    const std::vector<int> before =
-        std::exchange(shownTypes_[units], std::vector(static_cast<std::size_t>(rows_), -1));
-    for (int row = 0; row < std::min(rows_, count - first); ++row)
-        shownTypes_[units][static_cast<std::size_t>(row)] = list[static_cast<std::size_t>(first + row)].type;
-    if (before != shownTypes_[units]) {
-        typesBefore_[units] = before;
-        changedNs_[units] = still ? SDL_GetTicksNS() : 0; // 0: the player has moved it himself
-    }
     for (int row = 0; row < rows_ + !still; ++row) {
         const int y = kStripTop - (still ? 0 : kRowHeight / 2) + kRowHeight * row, entry = from + row;
         if (entry < 0 || entry >= count)

@@ -102,9 +102,6 @@ public:
     void mouseUp() { pressed_ = -1; }
     // What a press on the build list there orders; None: there is nothing, or it takes no order now.
     ClassicAction listPress(float x, float y, bool rightButton, const game::World& world, int side) const;
-    // A number for what a press there is for: a button, or what an icon builds.
-    int pressMeets(float x, float y) const;
-    int scrolled() const { return scroll_[0] + scroll_[1]; } // tells when a strip moves
     void wheel(float x, float y, float amount, const game::World& world, int side);
     bool radarToWorld(float x, float y, const game::World& world, int side, int& worldX, int& worldY) const;
 
@@ -122,7 +119,6 @@ public:
     bool tooltipsOn = true;
     int toolInHand = -1;        // button of the repair or sell tool that no pointer shows
     bool pointerPinned = false; // the pointer was put there, and has waited long enough
-    std::uint64_t pressNs = 0;  // as for the modern build list
 
     std::vector<std::string> sounds; // to be played by whoever pressed
 
@@ -183,7 +179,6 @@ private:
     Colour readyColour() const;
 
     // classic_input.cpp
-    int typeInRow(int row, bool units, const Options& list) const; // -1: none
     void updateButtons(const game::World& world, int side);
     int buttonAt(int x, int y) const;
     ClassicAction buttonPress(int button, const game::World& world, int side);
@@ -223,9 +218,6 @@ private:
     int pressed_ = -1;
     bool upgrading_ = false;
     std::array<int, 2> scroll_{}, shownScroll_{}; // first rows of the strips, now and when drawn last
-    std::array<std::vector<int>, 2> shownTypes_;  // in the rows of the strips
-    std::array<std::vector<int>, 2> typesBefore_; // until the game changed them
-    std::array<std::uint64_t, 2> changedNs_{};
     int radarOffFrames_ = 1;
     int pulse_ = 0;
     std::uint64_t pulseMs_ = 0;

@@ -115,14 +115,6 @@ const Sidebar::Item* Sidebar::itemAt(float x, float y) const {
     return found == laidOut.end() ? nullptr : &*found;
 }
 
-const Sidebar::Item* Sidebar::meantAt(float x, float y) const {
-    if (pressNs == 0 || pressNs >= changedNs_ + kReactionNs) return itemAt(x, y);
-    if (!covers(listRect, x, y)) return nullptr;
-    const auto found =
-        std::ranges::find_if(before_, [&](const Item& item) { return covers(item.rect, x, y); });
-    return found == before_.end() ? nullptr : &*found;
-}
-
 bool Sidebar::onCancelButton(const Item& row, float x) const {
     return x >= row.rect.x + row.rect.w - skin_.px(kCancelWidth);
 }
@@ -168,7 +160,7 @@ Sidebar::Click Sidebar::click(float x, float y, int button, const World& world, 
         scrollBy((arrow == 0 ? -1.0f : 1.0f) * rowPitch * (button == SDL_BUTTON_RIGHT ? 3.0f : 1.0f));
         return {};
     }
-    const Item* item = meantAt(x, y);
+    const Item* item = itemAt(x, y);
     if (!item) return {};
     leftPressed = button == SDL_BUTTON_LEFT;
     return clickItem(*item, x, button, world, side);

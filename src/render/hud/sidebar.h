@@ -114,10 +114,6 @@ public:
 
     // --- Set by the running game ---------------------------------------------------------------------------
     bool extendedQueue = false; // queues with counts and without end
-    // When the press came that is handled now; 0: it means what is drawn. Else one that comes right after the
-    // game has changed the list means what was there: nobody answers that fast.
-    std::uint64_t pressNs = 0;
-    static constexpr std::uint64_t kReactionNs = 250'000'000;
 
     // --- To read -------------------------------------------------------------------------------------------
     Tab tab = Tab::Buildings;
@@ -147,7 +143,6 @@ private:
     };
     enum class Corner : std::uint8_t { TopLeft, TopRight, BottomRight };
 
-    const Item* meantAt(float x, float y) const;
     float maxScroll() const;
     float& offset() { return scrollY[static_cast<std::size_t>(tab)]; }
     bool onCancelButton(const Item& row, float x) const;
@@ -157,7 +152,6 @@ private:
 
     void layOut(const ListFrame& frame, const std::vector<Item>& before);
     void keepPlace(const std::vector<Item>& before, float top);
-    void noteChange(const std::vector<Item>& before);
     void drawPower(const game::World& world, int side);
     void drawTabs(const game::World& world, int side, float mouseX, float mouseY);
     void drawTabBadge(const SDL_FRect& tabRect, int count);
@@ -178,8 +172,6 @@ private:
     const formats::StringTable* names_;
     Tab drawnTab_ = Tab::Buildings; // what `laidOut` shows, and how far it was scrolled
     float drawnOffset_ = 0;
-    std::vector<Item> before_; // what the list showed until the game changed it
-    std::uint64_t changedNs_ = 0;
 };
 
 // Names of types in the game's code page: from the game's texts, else the rules' own in title case.

@@ -197,17 +197,6 @@ void Sidebar::keepPlace(const std::vector<Item>& before, float top) {
     }
 }
 
-void Sidebar::noteChange(const std::vector<Item>& before) {
-    const auto what = [](const Item& item) { return std::pair(item.kind, item.type); };
-    const bool same = std::ranges::equal(before, laidOut, {}, what, what);
-    if (tab != drawnTab_ || (same && offset() != drawnOffset_)) {
-        changedNs_ = 0; // by the player himself
-    } else if (!same) {
-        before_ = before;
-        changedNs_ = SDL_GetTicksNS();
-    }
-}
-
 void Sidebar::drawList(const World& world, int side, float mouseX, float mouseY) {
     const float margin = skin_.px(4);
     ListFrame frame{
@@ -218,7 +207,6 @@ void Sidebar::drawList(const World& world, int side, float mouseX, float mouseY)
     rowPitch = frame.gap + frame.cellH;
     const std::vector<Item> before = std::exchange(laidOut, items(tab, world, side));
     layOut(frame, before);
-    noteChange(before);
     const SDL_FRect& area = frame.area;
     const float scrolled = offset();
     drawnTab_ = tab;

@@ -321,8 +321,10 @@ TEST_F(Program, ACampaignGoesOnAfterTheLanguageChangedDuringAMission) {
 TEST_F(Program, WhoLeavesANetworkGameReadsThatHeLeft) {
     static std::vector<render::DrawnItem> drawn;
     static enum { Waits, Plays, Leaves, Left } step;
+    static std::uint64_t shownMs;
     drawn.clear();
     step = Waits;
+    shownMs = 0;
     static const auto find = [](std::string_view text) {
         return std::ranges::find(drawn, text, &render::DrawnItem::text);
     };
@@ -339,6 +341,8 @@ TEST_F(Program, WhoLeavesANetworkGameReadsThatHeLeft) {
             SDL_PushEvent(&event);
             step = Leaves;
         } else if (step == Leaves && leaves != drawn.end()) {
+            if (shownMs == 0) shownMs = SDL_GetTicks();
+            if (SDL_GetTicks() < shownMs + 600) return; // a hurried press ends no game
             event.button.button = SDL_BUTTON_LEFT;
             event.button.x = leaves->rect.x + leaves->rect.w / 2;
             event.button.y = leaves->rect.y + leaves->rect.h / 2;

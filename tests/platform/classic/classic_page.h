@@ -22,7 +22,7 @@ inline formats::UilWidget widget(std::string kind, std::string name, SDL_Rect re
 
 class ClassicPage : public testing::Test {
 protected:
-    ClassicPage() { ui.strayTaps.patience = 0; }
+    ClassicPage() { ui.patience = 0; }
 
     void point(float x, float y) { ui.handleEvent(platform::mouseMoveEvent(x, y)); }
     void button(bool down, float x, float y) { ui.handleEvent(platform::mouseButtonEvent(down, x, y)); }

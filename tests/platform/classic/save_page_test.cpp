@@ -60,10 +60,10 @@ TEST_F(SavePage, AQuestionKeepsTheChosenSlotAndName) {
     type("Third");
     press(SDLK_RETURN);
     EXPECT_EQ(pages.stack.back(), "CONFIRM_OVERWRITE");
-    const auto patience = std::exchange(ui.strayTaps.patience, 3'600'000'000'000);
+    const auto patience = std::exchange(ui.patience, 3'600'000);
     press(SDLK_RETURN); // a second key before the question was read
     EXPECT_EQ(pages.stack.back(), "CONFIRM_OVERWRITE");
-    ui.strayTaps.patience = patience;
+    ui.patience = patience;
     press(SDLK_RETURN);
     EXPECT_TRUE(pages.stack.empty());
 }

@@ -19,7 +19,7 @@ using namespace vyr::platform;
 class MenuPages : public testing::Test {
 public:
     void SetUp() override {
-        ui.strayTaps.patience = 0;
+        ui.patience = 0;
         settings.graphics = Settings::kEnhancedLook;
         menu.setPersistent(false);
         menu.setData(std::string(CORVANE_SAMPLE_DIR) + "/data");

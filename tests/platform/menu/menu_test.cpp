@@ -81,39 +81,6 @@ TEST_F(MainMenu, APhoneShowsAllButtonsBelowTheTitle) {
     }
 }
 
-// The buttons of a phone's pages lie over each other.
-TEST_F(MainMenu, ASecondTapLeadsNoFurtherThanTheFirst) {
-    menu.forcePhoneUi(2);
-    settings.artPackUpdateCheck = false;
-    const auto open = [&](const char* page) {
-        ui.strayTaps = {}; // as if long ago
-        ui.strayTaps.patience = 60'000'000'000;
-        menu.openByName(page);
-        frame();
-        frame();
-    };
-    for (const char* page : {"difficulty", "briefing", "load", "welcome", "welcome-step2"}) {
-        open(page);
-        const std::vector<render::DrawnItem> items = drawn;
-        for (const render::DrawnItem& item : items) {
-            if (item.kind != std::string_view("button") || item.text.starts_with("Download")) continue;
-            std::vector<int> ends;
-            for (const int taps : {1, 2}) {
-                open(page);
-                int actions = 0;
-                for (int i = 0; i < taps && actions == 0; ++i) {
-                    actions += press(item.rect.x + item.rect.w / 2, item.rect.y + item.rect.h / 2).action !=
-                               MenuResult::Action::None;
-                    for (int later = 0; later < 3; ++later)
-                        actions += frame().action != MenuResult::Action::None;
-                }
-                ends.push_back(100 * static_cast<int>(menu.page) + actions);
-            }
-            EXPECT_EQ(ends[0], ends[1]) << page << ": " << item.text;
-        }
-    }
-}
-
 TEST_F(MainMenu, ANoticeKeepsInputFromThePageUntilItIsClosed) {
     menu.open(MenuPage::Main);
     frame();

@@ -12,7 +12,7 @@ using namespace vyr::platform;
 TEST(MoviesPage, PlaysTheSelectedFilmAndLeaves) {
     test::TestScreen screen(640, 400);
     Ui ui(screen.renderer);
-    ui.strayTaps.patience = 0;
+    ui.patience = 0;
     Settings settings;
     settings.cutscenes = false; // whoever asks for a film gets it
     Movies movies(screen.renderer, settings);

@@ -326,36 +326,44 @@ TEST_F(Lobbies, PreviewsShowRealLobbies) {
     render::setUiLanguage("en");
 }
 
-TEST_F(Lobbies, AHurriedPressCountsForWhatStoodThereAndForNothingElse) {
+TEST_F(Lobbies, ADoubleClickPutsOnePlayerOutAndEndsNoLobby) {
     awaitPreviewPort();
     constexpr struct {
         const char *page, *pressed;
-        std::size_t first, second; // of those that are called so
-        const char* counted;
-        std::size_t left;
-    } kCases[]{{"lobby", "x", 0, 0, "x", 1}, // the next player has taken the place
-               {"lobby", "x", 1, 0, "x", 0},
-               {"lobby-pause", "Tactical pause", 0, 0, "Longest pause", 1}};
+        int players; // who can be put out then
+    } kCases[]{{"lobby", "x", 1}, {"lobby-colour", "Cancel", 2}, {"lobby-colour", "Apply", 2}};
     for (const auto& each : kCases) {
-        ui.strayTaps = {}; // as if long ago
-        ui.strayTaps.patience = 60'000'000'000;
         if (!menu.openByName(each.page)) GTEST_SKIP() << "port 47190 is taken";
-        for (int i = 0; i < 3; ++i) frame();
-        const auto placesOf = [this](std::string_view label) {
-            std::vector<SDL_FRect> places;
-            for (const render::DrawnItem& item : drawn)
-                if (item.text == label && item.kind != std::string_view("text")) places.push_back(item.rect);
-            return places;
-        };
-        const std::vector<SDL_FRect> places = placesOf(each.pressed);
-        ASSERT_GT(places.size(), std::max(each.first, each.second));
-        for (const std::size_t which : {each.first, each.second}) {
-            press(places[which].x + places[which].w / 2, places[which].y + places[which].h / 2);
-            for (int i = 0; i < 3; ++i) frame();
+        frame();
+        const auto first = std::ranges::find(drawn, each.pressed, &render::DrawnItem::text);
+        ASSERT_NE(first, drawn.end());
+        const SDL_FPoint at{first->rect.x + first->rect.w / 2, first->rect.y + first->rect.h / 2};
+        for (const std::uint64_t patience : {0, 60'000}) {
+            ui.patience = patience;
+            EXPECT_EQ(press(at.x, at.y).action, MenuResult::Action::None);
+            EXPECT_EQ(frame().action, MenuResult::Action::None);
         }
-        EXPECT_EQ(placesOf(each.counted).size(), each.left)
-            << each.page << " " << each.first << " " << each.second;
+        EXPECT_EQ(menu.page, MenuPage::Lobby);
+        EXPECT_EQ(std::ranges::count_if(drawn,
+                                        [](const render::DrawnItem& item) {
+                                            return item.text == "x" &&
+                                                   item.kind == std::string_view("button");
+                                        }),
+                  each.players)
+            << each.pressed;
     }
+}
+
+TEST_F(Lobbies, ADoubleClickJoinsAndIsReady) {
+    host();
+    guest.ui.patience = 60'000;
+    guest.join();
+    guest.click("Cancel"); // has come where "Join game" was
+    ASSERT_TRUE(await(guest, "Ready"));
+    guest.click("Ready");
+    guest.click("Not ready");
+    guest.key(SDL_SCANCODE_ESCAPE);
+    EXPECT_TRUE(await(guest, "Waiting for the host to start the game..."));
 }
 
 // Also for who left early and has no score.

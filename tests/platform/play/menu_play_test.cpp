@@ -3,16 +3,12 @@
 
 #include <gtest/gtest.h>
 
-#include <chrono>
-#include <thread>
-
 using namespace vyr;
 
 namespace {
 
 // The stage of 640 x 400 stands in the middle of the screen.
 void press(test::Desk& desk, float stageX, float stageY) {
-    std::this_thread::sleep_for(std::chrono::milliseconds(500)); // the player looks at what has appeared
     desk.click(stageX + (test::Desk::kWidth - 640) / 2.0f, stageY + (test::Desk::kHeight - 400) / 2.0f);
     desk.frames(3);
 }

@@ -297,6 +297,7 @@ private:
         desk.key("Escape");
         for (const SDL_FRect& button : buttons) {
             desk.frames(1);
+            std::this_thread::sleep_for(std::chrono::milliseconds(500)); // a hurried press loses no game
             desk.click(button.x + button.w / 2, button.y + button.h / 2);
         }
         desk.frames(1);

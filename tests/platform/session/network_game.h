@@ -72,7 +72,7 @@ protected:
 
     // As the program hands them on while the menu is open or the own game has ended.
     void send(const SDL_Event& event) {
-        if (session->overlayEvent(event, &ui)) return;
+        if (session->overlayEvent(event)) return;
         ui.handleEvent(event);
         session->handleEvent(event);
     }

@@ -69,34 +69,11 @@ TEST_F(NetworkGame, TheOpenMenuLeavesVotesChatAndPlayersAtWork) {
     EXPECT_TRUE(playUntil([&] { return !other->paused; }));
 }
 
-TEST_F(NetworkGame, AHurriedSecondTapOnAVoteMissesThePageBelowIt) {
-    game::MpStart record = twoPlayers();
-    record.pauseConsent = 1;
-    play(record);
-    session->showPausePage("pause-options");
-    frame();
-    ASSERT_TRUE(shows("Music volume"));
-    ASSERT_TRUE(other->requestPause());
-    ASSERT_TRUE(playUntil([&] { return local->session->voteRequester == 1; }));
-    const std::vector<render::DrawnItem> drawn = look();
-    ui.strayTaps.patience = 60'000'000'000;
-    const auto decline = std::ranges::find(drawn, "Decline", &render::DrawnItem::text);
-    ASSERT_NE(decline, drawn.end());
-    const SDL_FPoint at{decline->rect.x + 5, decline->rect.y + 5};
-    for (const bool down : {true, false, true, false}) {
-        send(mouseButtonEvent(down, at.x, at.y));
-        frame();
-    }
-    frame();
-    EXPECT_FALSE(shows("Decline"));
-    EXPECT_TRUE(shows("Music volume")); // and not what "Controls" opens
-}
-
 TEST_F(NetworkGame, AVoteThatOpensUnderAClickGetsNoAnswerFromIt) {
     game::MpStart record = twoPlayers();
     record.pauseConsent = 1;
     play(record);
-    ui.strayTaps.patience = 60'000'000'000;
+    ui.patience = 60'000;
     ASSERT_TRUE(other->requestPause());
     ASSERT_TRUE(playUntil([&] { return local->session->voteRequester == 1; }));
     clickOn("Decline");

@@ -86,7 +86,6 @@ TEST_F(Watching, KeysChangeTheSpeedTheViewAndTheShroud) {
 
 // Fingers have no keys.
 TEST_F(Watching, ButtonsStandInForTheKeysOnATabletAndAPhone) {
-    std::uint64_t now = 0; // a second between the taps, however quick the machine is
     for (const int layout : {2, 1}) {
         settings.touchLayout = layout;
         watch(2000);
@@ -96,10 +95,7 @@ TEST_F(Watching, ButtonsStandInForTheKeysOnATabletAndAPhone) {
                 const SDL_FPoint middle{item.rect.x + item.rect.w / 2, item.rect.y + item.rect.h / 2};
                 EXPECT_GE(item.rect.h, 44);
                 EXPECT_EQ(session->touchZone(middle.x, middle.y), Session::TouchZone::Overlay);
-                SDL_Event press = mouseButtonEvent(true, middle.x, middle.y);
-                press.common.timestamp = now += 1'000'000'000;
-                session->handleEvent(press);
-                return;
+                return click(middle, SDL_BUTTON_LEFT);
             }
             ADD_FAILURE() << "no button " << label;
         };
@@ -112,20 +108,6 @@ TEST_F(Watching, ButtonsStandInForTheKeysOnATabletAndAPhone) {
         EXPECT_TRUE(bar().ends_with("   speed x2   View: Ben   whole map")) << bar();
         EXPECT_GT(ticksIn(20), 20u);
     }
-}
-
-TEST_F(Watching, AHurriedSecondTapOnPauseDoesNotResume) {
-    settings.touchLayout = 2;
-    watch(2000);
-    const std::vector<render::DrawnItem> drawn = look();
-    const auto pause = std::ranges::find(drawn, "Pause", &render::DrawnItem::text);
-    ASSERT_NE(pause, drawn.end());
-    for (const std::uint64_t ms : {1000, 1200}) {
-        SDL_Event press = mouseButtonEvent(true, pause->rect.x + 5, pause->rect.y + 5);
-        press.common.timestamp = ms * 1'000'000;
-        session->handleEvent(press);
-    }
-    EXPECT_EQ(ticksIn(20), 0u);
 }
 
 TEST_F(Watching, TheEndTellsWhetherItWasTheSameGame) {

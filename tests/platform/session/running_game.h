@@ -22,7 +22,7 @@ class RunningGame : public testing::Test {
 protected:
     explicit RunningGame(int width = 1280, int height = 800) : screen(width, height) {
         setSavesDirOverride((dir / "saves").string());
-        ui.strayTaps.patience = 0;
+        ui.patience = 0;
         settings.graphics = Settings::kEnhancedLook; // with the modern panels
     }
     ~RunningGame() override { setSavesDirOverride(""); }

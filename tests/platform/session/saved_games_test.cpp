@@ -135,11 +135,11 @@ TEST_F(SavedGames, NoneIsOverwrittenUnseen) {
     clickPage(row);
     clickPage(row);
     EXPECT_EQ(first(), "Precious");
-    const auto patience = std::exchange(ui.strayTaps.patience, 3'600'000'000'000);
+    const auto patience = std::exchange(ui.patience, 3'600'000);
     ui.activate = true; // a second Enter before the page was read
     frames(1);
     EXPECT_EQ(first(), "Precious");
-    ui.strayTaps.patience = patience;
+    ui.patience = patience;
     ui.activate = true;
     frames(1);
     EXPECT_NE(first(), "Precious");

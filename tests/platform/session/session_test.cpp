@@ -219,25 +219,21 @@ TEST_F(RunningGame, EscapePutsAToolAwayBeforeItPauses) {
     EXPECT_TRUE(session->paused);
 }
 
-TEST_F(RunningGame, ADoubleRightClickThatPutsAToolAwaySendsNobodyOff) {
-    settings.controls = 1;
+// The menu may come up under the pointer.
+TEST_F(RunningGame, NoHurriedClickInTheMenuEndsTheGame) {
     start(skirmish());
-    game::Unit& unit = tank();
-    unit.selected = 1;
-    const SDL_FPoint ground = onScreen(game::pixelOf(unit.x), game::pixelOf(unit.y) - 96);
-    session->input.mode = Session::PointerMode::Sell;
-    const auto ordersOfAClick = [&](std::uint64_t ms) {
-        for (const bool down : {true, false}) {
-            SDL_Event event = mouseButtonEvent(down, ground.x, ground.y, SDL_BUTTON_RIGHT);
-            event.common.timestamp = ms * 1'000'000;
-            session->handleEvent(event);
-        }
-        return std::exchange(session->world->pending, {}).size();
-    };
-    EXPECT_EQ(ordersOfAClick(1000), 0u);
-    EXPECT_EQ(session->input.mode, Session::PointerMode::None);
-    EXPECT_EQ(ordersOfAClick(1200), 0u);
-    EXPECT_EQ(ordersOfAClick(1600), 1u);
+    ticks(30);
+    ui.patience = 60'000;
+    session->setPaused(true);
+    for (const char* end : {"Restart mission", "Quit to main menu", "Quit game"}) clickPage(end);
+    EXPECT_EQ(session->leave, Session::Leave::Stay);
+    EXPECT_GE(session->world->ticks, 30u);
+    for (const char* harmless : {"Load game", "Back", "Save game", "Back", "Resume"}) clickPage(harmless);
+    EXPECT_FALSE(session->paused);
+    session->setPaused(true);
+    ui.patience = 0;
+    clickPage("Quit game");
+    EXPECT_EQ(session->leave, Session::Leave::Quit);
 }
 
 // A click on a selected tank that can blow itself up does just that.

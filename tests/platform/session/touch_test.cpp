@@ -287,62 +287,6 @@ void Fingers::buildSomething(int layout) {
     EXPECT_EQ(session->phone.drawerOpen, phone) << "it comes back";
 }
 
-TEST_F(Fingers, SendNobodyAwayWithASecondTapOnResume) {
-    play(2);
-    game::Unit& unit = tank();
-    unit.selected = 1;
-    const auto ordersOfATap = [&](SDL_FPoint at) {
-        game::OrderStamper().collect(*session->world);
-        tapAgain(at);
-        return game::OrderStamper().collect(*session->world).size();
-    };
-    session->setPaused(true);
-    const SDL_FPoint resume = find("Resume", "button");
-    ui.strayTaps.patience = 60'000'000'000;
-    press(resume);
-    ASSERT_FALSE(session->paused);
-    EXPECT_EQ(ordersOfATap(resume), 0u);
-    ui.strayTaps.patience = 0;
-    EXPECT_EQ(ordersOfATap(resume), 1u);
-}
-
-TEST_F(Fingers, UndoNothingAndSendNobodyAwayWithASecondTap) {
-    play(2);
-    game::World& world = *session->world;
-    const auto ordersOf = [&](int taps, SDL_FPoint at) {
-        ui.strayTaps = {};
-        ui.strayTaps.patience = 60'000'000'000;
-        std::size_t orders = 0;
-        wait(500);
-        for (int i = 0; i < taps; ++i) {
-            game::OrderStamper().collect(world);
-            tapAgain(at);
-            orders += game::OrderStamper().collect(world).size();
-            draw();
-        }
-        return orders;
-    };
-    ordersOf(2, find("Repair", "button"));
-    EXPECT_EQ(session->input.mode, render::PointerMode::Repair);
-
-    game::Unit& unit = tank();
-    const int x = game::pixelOf(unit.x) / 32, y = game::pixelOf(unit.y) / 32;
-    constexpr int kWindTrap = 6;
-    game::Building* damaged = world.building(0, world.addBuilding(0, kWindTrap, x + 2, y, true, true, false));
-    ASSERT_TRUE(damaged);
-    damaged->health /= 2;
-    EXPECT_EQ(ordersOf(2, onScreen(x * 32 + 80, y * 32 + 16)), 1u) << "a second order stops the repair";
-
-    unit.selected = 1;
-    const SDL_FPoint target = onScreen(x * 32, y * 32 + 130);
-    const auto strike = [&](int taps) {
-        session->input.mode = render::PointerMode::Weapon;
-        session->input.weapon = game::kind::Missile;
-        return ordersOf(taps, target);
-    };
-    EXPECT_EQ(strike(2), strike(1)) << "who is selected must not go there";
-}
-
 // They come with the first finger when a game began with the mouse.
 TEST_F(Fingers, PressNoButtonThatWasNotThereYet) {
     play(2);

@@ -22,7 +22,7 @@ namespace {
 // Pages here are drawn with the renderer's own letters, 8 pixels wide and high at scale 1.
 class UiTest : public testing::Test {
 protected:
-    UiTest() { ui.strayTaps.patience = 0; }
+    UiTest() { ui.patience = 0; }
     ~UiTest() override { render::gDrawnItems = nullptr; }
 
     void key(SDL_Keycode code, SDL_Keymod mod = SDL_KMOD_NONE) {
@@ -145,42 +145,31 @@ TEST_F(UiTest, ClicksOfALongFrameCountEachInItsPlace) {
     EXPECT_EQ(ui.mouseX, 300);
 }
 
-TEST_F(UiTest, AHurriedSecondTapHitsNothingNew) {
-    ui.strayTaps.patience = 60'000'000'000;
-    int opened = 0, deleted = 0, step = 0, left = 0;
+TEST_F(UiTest, OnlyWhatTakesSomethingAwayHasToHaveBeenSeen) {
+    ui.patience = 60'000;
+    int steps = 0;
+    std::string players = "ABC";
     const auto page = [&] {
-        ui.notePage("test", opened > 0);
-        if (opened > 0) {
-            deleted += ui.button({0, 0, 200, 40}, "Back"); // the same words on another page
-        } else {
-            opened += ui.button({0, 0, 200, 40}, "Back");
-            step += ui.button({0, 300, 20, 20}, "+" + std::to_string(step));
-            step += ui.button({22, 300, 20, 20}, "+");
-            const bool asks = left > 0;
-            left += ui.button({300, 300, 90, 20}, asks ? "Really leave?" : "Leave");
-            ui.noteState(asks);
-        }
-    };
-    const auto taps = [&](int count, float x, float y) {
-        for (int i = 0; i < count; ++i) {
-            button(true, x, y, SDL_TOUCH_MOUSEID);
-            button(false, x, y, SDL_TOUCH_MOUSEID);
-            for (int frames = 0; frames < 3; ++frames) frame(page);
-        }
+        steps += ui.button({0, 0, 100, 20}, "+" + std::to_string(steps)); // new words each time
+        if (ui.button({0, 40, 100, 20}, "x", ButtonStyle::Normal, true, 1, players)) players.erase(0, 1);
     };
     frame(page);
-    taps(3, 10, 310); // what stays can be pressed as fast as one likes, and so can its neighbour
-    taps(2, 32, 310);
-    EXPECT_EQ(step, 5);
-    taps(2, 350, 310);
-    EXPECT_EQ(left, 1);
-    taps(3, 50, 20);
-    EXPECT_EQ(opened, 1);
-    EXPECT_EQ(deleted, 0);
-    taps(1, 150, 20); // somewhere else
-    EXPECT_EQ(deleted, 1);
-    taps(1, 150, 20); // where it was by then
-    EXPECT_EQ(deleted, 2);
+    for (int i = 0; i < 3; ++i) click(10, 10, page);
+    EXPECT_EQ(steps, 3);
+    const auto remove = [&](std::uint64_t later) { // ms
+        now = SDL_GetTicksNS() + later * 1'000'000;
+        click(10, 50, page);
+    };
+    remove(0);
+    EXPECT_EQ(players, "ABC");
+    remove(61'000);
+    EXPECT_EQ(players, "BC");
+    remove(200); // the next player stands there now
+    key(SDLK_RETURN);
+    frame(page);
+    EXPECT_EQ(players, "BC");
+    remove(61'000);
+    EXPECT_EQ(players, "C");
 }
 
 // The player may put the system's keyboard away while the field stays chosen.

@@ -1,11 +1,9 @@
 #include "render/drawn_items.h"
 #include "render/hud/skirmish.h"
 
-#include <SDL3/SDL_timer.h>
 #include <gtest/gtest.h>
 
 #include <algorithm>
-#include <utility>
 
 using namespace vyr;
 using render::Sidebar;
@@ -199,19 +197,6 @@ TEST_F(Clicks, GoodsStayInPlaceWhileUpgradesEnd) {
 }
 
 // From the first click to the building on the ground, by clicks alone.
-// The list may change between the player's look at it and his press.
-TEST_F(Clicks, APressMeansWhatWasSeen) {
-    panels.draw(world);
-    const int now = sidebar.laidOut[0].type, before = sidebar.laidOut[1].type;
-    ASSERT_NE(now, before);
-    std::swap(sidebar.laidOut[0].type, sidebar.laidOut[1].type); // it showed them so
-    panels.draw(world);
-    sidebar.pressNs = 1;
-    EXPECT_EQ(clickAt(sidebar.laidOut[0].rect), (Click{Action::BuildBuilding, before}));
-    sidebar.pressNs = SDL_GetTicksNS() + Sidebar::kReactionNs;
-    EXPECT_EQ(clickAt(sidebar.laidOut[0].rect), (Click{Action::BuildBuilding, now}));
-}
-
 TEST_F(Clicks, ABuildingIsBuiltAndPlaced) {
     const game::BuildOption option = world.buildableBuildings(0)[1];
     const int credits = world.credits(0), count = side.buildingCount;

@@ -218,7 +218,7 @@ std::string DownloadPages::extras(const Packs::Status& status) {
     if (!missing.empty() &&
         ui_.button(at(354, top - 2, 170, 18),
                    tr("Get all for 3D") + (" (" + shownBytes(Packs::sizeOf(status.manifest, missing)) + ")"),
-                   ButtonStyle::Emphasised, true, 0.85f))
+                   ButtonStyle::Emphasised, true, 0.85f, "traffic")) // "Download" of a small one was here
         Packs::instance().download({Packs::kAllFor3d});
     lineY_ = top + 20;
     std::string hovered;

@@ -210,13 +210,14 @@ void NetPages::joinTab() {
     if (connect_) {
         ui_.wrapped(trf("Connecting to %s...", connect_->targetText.c_str()), at(440, 196, 172, 60),
                     theme::kAccent, t);
-        if (ui_.button(at(470, 367, 142, 22), tr("Cancel"))) drop();
+        // It comes where "Join game" was.
+        if (ui_.button(at(470, 367, 142, 22), tr("Cancel"), ButtonStyle::Normal, true, 1, "connection"))
+            drop();
     } else {
         const bool clicked = ui_.button(at(470, 367, 142, 22), tr("Join game"), ButtonStyle::Emphasised,
                                         !settings_.mpLastIp.empty());
         if ((clicked || entered || activated >= 0) && !settings_.mpLastIp.empty()) join();
     }
-    ui_.noteState(connect_ != nullptr);
     if (ui_.button(at(84, 367, 82, 22), tr("Back")) || std::exchange(ui_.back, false)) leaveLan();
 }
 
@@ -279,7 +280,7 @@ void NetPages::replaysTab(MenuResult& result) {
         ui_.button(at(470, 367, 142, 22), tr("Watch"), ButtonStyle::Emphasised, selected && selected->ok);
     const bool sure = selected && deleteAsked_ == selected->path;
     if (ui_.button(at(360, 367, 100, 22), tr(sure ? "Really delete?" : "Delete"), ButtonStyle::Normal,
-                   selected != nullptr)) {
+                   selected != nullptr, 1, sure ? selected->path : "")) {
         deleteAsked_ = selected->path;
         if (sure) {
             std::error_code ignored;
@@ -288,7 +289,6 @@ void NetPages::replaysTab(MenuResult& result) {
             selected = nullptr;
         }
     }
-    ui_.noteState(sure);
     if (selected && selected->ok && (watch || activated)) {
         result.action = MenuResult::Action::Replay;
         result.replay = selected->path;

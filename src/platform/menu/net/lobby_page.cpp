@@ -63,7 +63,6 @@ void LobbyPages::draw() {
         ui_.focus = 0;
         ui_.focusHold = 2;
     }
-    ui_.notePage("lobby", static_cast<std::uint64_t>(page_));
     if (page_ != Page::Seats) fields_.stop(); // Enter is the page's, not the chat's
     switch (page_) {
     case Page::Film: return moviePage(view.state);
@@ -185,12 +184,11 @@ void LobbyPages::seatTable(const View& view) {
     if ((moved || pageOpened_) && ui_.focus >= first && ui_.focus < end) ui_.focus = end;
     int removed = -1;
     for (int row = 1; row < std::ssize(view.state.rows); ++row) {
-        if (ui_.button(at(402, kRowsTop + kRowStep * static_cast<float>(row), 14, 16), "x",
-                       ButtonStyle::Quiet))
-            removed = row;
         // Then the next player stands there. Computers differ in name, people may not.
         const net::LobbyPlayer& player = view.state.rows[row];
-        ui_.noteState(std::hash<std::string>()(player.name) + static_cast<std::uint64_t>(player.peer));
+        if (ui_.button(at(402, kRowsTop + kRowStep * static_cast<float>(row), 14, 16), "x",
+                       ButtonStyle::Quiet, true, 1, std::format("{} {}", player.name, player.peer)))
+            removed = row;
     }
     if (removed > 0) connect_->lobbyHost->removeRow(removed);
     if (computers && ui_.button(at(26, 204, 120, 16), std::string("+ ") + tr("Computer player"),
@@ -408,24 +406,26 @@ void LobbyPages::bottomBar(const View& view) {
     const auto note = [&](const std::string& words) {
         ui_.text(ui_.ellipsize(words, line.w, view.scale), line.x, line.y, theme::kDim, view.scale);
     };
+    // Esc, "Cancel" and "Apply" have closed the page before it, perhaps with a double click.
+    const bool read = ui_.hasStood({}, "lobby");
     const bool leave = ui_.button(at(20, 367, 100, 22), tr("Leave")) || std::exchange(ui_.back, false);
     const SDL_FRect main = at(520, 367, 104, 22);
     if (view.hosts) {
         const std::string blocker = blockerText(view.state);
         note(blocker);
-        if (ui_.button(main, tr("Start game"), ButtonStyle::Emphasised, blocker.empty()))
+        if (ui_.button(main, tr("Start game"), ButtonStyle::Emphasised, blocker.empty()) && read)
             startGame(view.state);
     } else {
         net::LobbyPlayer& want = connect_->lobbyClient->want;
         note(tr(want.ready ? "Waiting for the host to start the game..." : "Press Ready when you are set."));
         if (ui_.button(main, tr(want.ready ? "Not ready" : "Ready"),
-                       want.ready ? ButtonStyle::Normal : ButtonStyle::Emphasised, view.me >= 0)) {
+                       want.ready ? ButtonStyle::Normal : ButtonStyle::Emphasised, view.me >= 0, 1,
+                       want.ready ? "seat" : "")) {
             want.ready = !want.ready;
             connect_->lobbyClient->dirty = true;
         }
-        ui_.noteState(want.ready);
     }
-    left |= leave;
+    left |= leave && read;
 }
 
 void LobbyPages::startGame(const net::LobbyState& state) {

@@ -53,8 +53,6 @@ struct Rows {
             y += kHeight * (height / row.h - 1);
             row.h = height;
             changed |= ui.choice(row, tr(label), index, texts);
-            // One rule can bring another one or take it away, and then those below it move.
-            ui.noteState(std::hash<std::string_view>()(label));
         } else {
             words(tr(label), index >= 0 && index < std::ssize(texts) ? texts[index] : "?");
         }
@@ -307,7 +305,6 @@ float LobbyPages::coopRows(const View& view, net::LobbySettings& settings, float
                 settings.coopMode = static_cast<std::uint8_t>(mode);
                 rows.changed = true;
             }
-            ui_.noteState(static_cast<std::uint64_t>(mode)); // they move with the rows above them
         } else {
             ui_.text(ui_.ellipsize((current ? "> " : "  ") + label, rect.w, s), rect.x + 4 * s,
                      rect.y + (rect.h - ui_.textHeight(s)) / 2,
