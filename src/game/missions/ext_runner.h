@@ -60,7 +60,7 @@ struct Operands {
     i32 wideData() const { return wide(data + 1); } // W
 };
 
-// What a criterion asks: at least so much, or exactly so much.
+// What a criterion or a condition asks: at least so much, or exactly so much.
 constexpr bool compared(i64 measured, int value, bool atLeast) {
     return atLeast ? measured >= value : measured == value;
 }
