@@ -24,7 +24,7 @@ constexpr int kDeadEnd = 32;   // ticks that a route which ends on the way count
 constexpr int kLongStand = 32; // of eight ticks each
 
 // The five places of soldiers inside a cell, in pixels.
-constexpr struct { int x, y; } kSpotOffset[5] = {{16, 21}, {23, 14}, {23, 26}, {7, 26}, {7, 14}};
+constexpr PathPoint kSpotOffset[5] = {{16, 21}, {23, 14}, {23, 26}, {7, 26}, {7, 14}};
 
 // The facing (0, 4, ... 28) from a cell toward another; integer arithmetic, so that all machines agree.
 int octant(int dx, int dy) {

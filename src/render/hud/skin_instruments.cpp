@@ -58,9 +58,9 @@ void UiSkin::endless(const SDL_FRect& rect, Colour colour) {
         for (int i = 0; i < kPoints; ++i) {
             const float t = static_cast<float>(i) * kTurn / (kPoints - 1);
             const float sine = std::sin(t), cosine = std::cos(t), shrink = 1 + sine * sine;
-            curve[static_cast<std::size_t>(i)] = {
-                rect.x + rect.w / 2 + halfWidth * cosine / shrink,
-                rect.y + rect.h / 2 + shift + 1.15f * halfWidth * sine * cosine / shrink};
+            const float x = rect.x + rect.w / 2 + halfWidth * cosine / shrink;
+            const float y = rect.y + rect.h / 2 + shift + 1.15f * halfWidth * sine * cosine / shrink;
+            curve[static_cast<std::size_t>(i)] = {x, y};
         }
         SDL_RenderLines(renderer_, curve.data(), kPoints);
     }
