@@ -344,6 +344,7 @@ constexpr WeaponRow kWeapons[] = {
     {"COLLAPSE", "SHELL", 150, 2, 8, Blast, 0, false, "", "EX_BANG14", ""},
     {"GRENADE", "GRENADE", 55, 4.5, 5, Grenades, kArcs | kTurnsOver | kShadow, false, "S_GRENADE", "EX_GRENADE", ""},
 };
+// clang-format on
 static_assert(kWeapons[33].name == "GRENADE");
 
 constexpr std::string_view kPrefixes[] = {"VELANTIS ", "MORVASKAR ", "ILVAR "};
