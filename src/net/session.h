@@ -267,8 +267,7 @@ private:
     void measure(LinkState& link, u32 echo, u32 hold, u64 now);
     void takeBatches(LinkState& link, Packet& packet, u64 now);
     void takeChat(const LinkState& link, const Packet& packet, u64 now);
-    std::pair<double, double>
-    worstLink(u64 now) const; // its round trip, negative if not known, and deviation
+    std::pair<double, double> worstLink(u64 now) const; // round trip, negative if not known, and deviation
     void sendPackets(LinkState& link, u64 now);
     bool writeBatches(game::SaveWriter& out, const LinkState& link, std::vector<u32>& next) const;
     void writeChat(game::SaveWriter& out, const LinkState& link) const;

@@ -7,8 +7,8 @@
 
 namespace corvane {
 
-inline constexpr std::string_view kRoomCodeAlphabet =
-    "ABCDEFGHJKLMNPQRSTUVWXYZ"; // none that looks like a digit
+// None of them looks like a digit.
+inline constexpr std::string_view kRoomCodeAlphabet = "ABCDEFGHJKLMNPQRSTUVWXYZ";
 inline constexpr std::size_t kRoomCodeSize = 6;
 
 std::string makeRoomCode(std::uint64_t number);

@@ -77,8 +77,8 @@ struct MissionFile {
     MissionFile();
 
     std::vector<MissionSide> sides; // eight
-    std::array<std::array<std::uint8_t, 8>, 8>
-        relation{}; // 0 allied, 1 hostile, 2 neutral; at first all are hostile
+    // 0 allied, 1 hostile, 2 neutral; at first all are hostile.
+    std::array<std::array<std::uint8_t, 8>, 8> relation{};
     std::vector<Event> events;
     std::vector<Condition> conditions;
     std::string tileSet = "BLOXBGBS", tileAttributes = "TILEATR1";

@@ -45,8 +45,8 @@ inline constexpr int kInfantrySteps = 34;
 
 struct UnitRow {
     std::string_view name = {};
-    std::string_view group =
-        {}; // what the house versions share: also the key of models and of the icon's picture
+    // What the house versions share: also the key of models and of the icon's picture.
+    std::string_view group = {};
     std::uint8_t houses;
     int kind; // vyr::game::kind
     Body body;

@@ -22,8 +22,8 @@ double lattice(int x, int y, std::uint32_t seed) {
     return mix(static_cast<std::uint32_t>(x), static_cast<std::uint32_t>(y), seed) / 2147483647.5 - 1;
 }
 
-constexpr Ground kGrounds[] = {Ground::Dunes, Ground::Sand, Ground::Rock,
-                               Ground::Mountain}; // from level -1 on
+// From level -1 on.
+constexpr Ground kGrounds[] = {Ground::Dunes, Ground::Sand, Ground::Rock, Ground::Mountain};
 
 std::span<const int> plainTiles(Ground ground) {
     switch (ground) {

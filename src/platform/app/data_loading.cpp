@@ -108,8 +108,8 @@ void App::importOldSettings(const std::string& dataDir) {
             const std::string_view key = std::string_view(line).substr(0, equals);
             const auto value = intFrom(line.substr(equals + 1));
             if (!value) continue;
-            if (key == names::kOwnGameSpeed &&
-                !options.settings.contains("gameSpeed")) // the command line has the last word
+            // The command line has the last word.
+            if (key == names::kOwnGameSpeed && !options.settings.contains("gameSpeed"))
                 settings.gameSpeed = std::clamp(*value, Settings::kMinGameSpeed, Settings::kMaxGameSpeed);
             if (key == names::kOwnScrollRate)
                 settings.scrollRate = std::clamp(*value, Settings::kMinScrollRate, Settings::kMaxScrollRate);

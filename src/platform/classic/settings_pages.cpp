@@ -84,8 +84,7 @@ void OriginalMenus::enterLanguages(UilState& state) {
         const lang::Availability has = lang::availability(id, languageSources());
         if (lang::code(id) == settings.language) list.selected = static_cast<int>(list.rows.size());
         const std::string name = languageName(id);
-        const bool fits =
-            ui.textWidth(name, 1) <= kLanguageWidth; // the whole name also stands beside the list
+        const bool fits = ui.textWidth(name, 1) <= kLanguageWidth; // it also stands whole beside the list
         list.rows.push_back(fits ? name : languageName(id, true));
         list.dimmed.push_back(!has.text && !has.voices && !has.cutscenes);
     }

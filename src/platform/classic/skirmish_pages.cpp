@@ -118,8 +118,8 @@ void OriginalMenus::startSkirmish() {
     GameStart& game = action_.start;
     game.map = map->mapFile;
     game.skirmish = true;
-    game.title =
-        tr("Skirmish") + (" - " + map->title.substr(0, map->title.find(" ("))); // without the players
+    const std::string withoutPlayers = map->title.substr(0, map->title.find(" ("));
+    game.title = tr("Skirmish") + (" - " + withoutPlayers);
     game.house = settings.skirmishHouse;
     game.opponents = opponentsOn(*map, settings);
     game.techLevel = settings.skirmishTech;

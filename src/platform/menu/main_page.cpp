@@ -71,8 +71,8 @@ MenuResult Menu::pageMain() {
         const auto across = static_cast<float>(columns), down = static_cast<float>(rows);
         const float buttonHeight = std::min(tall, std::floor((end - safe.y) / down - pad)),
                     pitch = buttonHeight + pad, height = down * pitch - pad;
-        const float buttonWidth = std::round(
-            std::min({300 * dp(), 0.3f * w, (safe.w - (across + 1) * pad) / across})); // clear of a notch
+        const float clearOfNotch = (safe.w - (across + 1) * pad) / across;
+        const float buttonWidth = std::round(std::min({300 * dp(), 0.3f * w, clearOfNotch}));
         const float width = across * (buttonWidth + pad) - pad;
         const float x = std::round(safe.x + (safe.w - width) / 2);
         const float y = std::round(std::min(std::max(h - height - 24 * dp(), title), end - height));

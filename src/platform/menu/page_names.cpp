@@ -125,8 +125,9 @@ bool Menu::openByName(const std::string& name) {
         page = MenuPage::Campaign;
         return campaign_->openByName(name);
     }
-    if (name == "briefing" || (name.starts_with("briefing-v") && name.size() > 10 && name[10] >= '0' &&
-                               name[10] <= '9')) { // "briefing-v4-as2": mission 4 as side 2
+    // "briefing-v4-as2": mission 4 as side 2.
+    if (name == "briefing" ||
+        (name.starts_with("briefing-v") && name.size() > 10 && name[10] >= '0' && name[10] <= '9')) {
         if (name != "briefing") {
             houseTab_ = 0;
             selected_[0] = numberAt(name, 10);

@@ -320,8 +320,8 @@ int HeadlessGame::desync() {
     const std::string report = writeDesyncReport(session_->report, reportDir_);
     result(std::format("status=desync tick={} stopped={} detail=\"{}\" report=\"{}\"", session_->report.tick,
                        world_->ticks, oneLine(session_->report.detail), report));
-    for (const std::uint64_t until = net::clockMs() + 1500; net::clockMs() < until;
-         rest(10)) { // the others learn it
+    // The others learn it.
+    for (const std::uint64_t until = net::clockMs() + 1500; net::clockMs() < until; rest(10)) {
         session_->poll(net::clockMs());
         session_->flush(net::clockMs());
     }

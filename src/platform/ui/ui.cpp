@@ -149,8 +149,7 @@ void Ui::keyPressed(const SDL_KeyboardEvent& event) {
 // A touch first moves a little without meaning anything; then it either scrolls or goes sideways for good.
 void Ui::touchMoved(std::uint64_t now) {
     if (touchMode == 0) {
-        const float slop =
-            10 * pixelsPerPoint(SDL_GetRenderWindow(renderer)); // touch thresholds are in points
+        const float slop = 10 * pixelsPerPoint(SDL_GetRenderWindow(renderer)); // thresholds are in points
         const float dx = std::abs(mouseX - touchStartX);
         const float dy = std::abs(mouseY - touchStartY);
         if (dy > slop && dy >= dx) {

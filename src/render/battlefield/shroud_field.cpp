@@ -287,8 +287,7 @@ void ShroudField::rebuildGoals(const Rect& box, const Rect& changed) {
                 for (int tx = x * kPerCell; tx < (x + 1) * kPerCell; ++tx) {
                     Texel& texel = texels_[texelAt(tx, ty)];
                     const float ramp = (texel.blurred - tuning_.rampStart) / rampLength;
-                    const float limit =
-                        (texel.distance - 8) / 16; // nothing shows right beside unexplored ground
+                    const float limit = (texel.distance - 8) / 16; // nothing right beside unexplored ground
                     float glow = 0;
                     for (int i = 0; limit > 0 && i < pocketCount; ++i)
                         glow = std::max(glow, std::min(1.0f, (42 - std::hypot(centre(tx) - pockets[i].x,

@@ -189,8 +189,8 @@ void WindLayer::drawDrift(const game::World& world, const Camera& camera, int w,
         return value && *value && *value != '0';
     }();
     const double zoom = std::max(camera.zoom, 0.01f);
-    const float fade =
-        (1 - 0.45f * night_) * (1 - smoothstep((1 / zoom - 2) / 2.5f)); // too fine to see from afar
+    // Too fine to see from afar.
+    const float fade = (1 - 0.45f * night_) * (1 - smoothstep((1 / zoom - 2) / 2.5f));
     if (w <= 0 || h <= 0 || world.width == 0 || fade <= 0.004f || !makeTextures()) return;
 
     const double left = std::round(camera.x * camera.zoom), top = std::round(camera.y * camera.zoom);

@@ -57,8 +57,8 @@ void Camera3D::rebuild() {
     eyeHeight = distance * std::cos(lean);
 
     forward = normalised(target - eye);
-    right = normalised(
-        cross(forward, {std::sin(yaw), 0, -std::cos(yaw)})); // defined when looking straight down, too
+    // Defined when looking straight down, too.
+    right = normalised(cross(forward, {std::sin(yaw), 0, -std::cos(yaw)}));
     up = cross(right, forward);
     view = {{right.x, up.x, -forward.x, 0, right.y, up.y, -forward.y, 0, right.z, up.z, -forward.z, 0,
              -dot(right, eye), -dot(up, eye), dot(forward, eye), 1}};

@@ -134,8 +134,8 @@ float FlightSmoother::cruise(const Terrain& terrain, const game::Unit& unit) {
 
 float FlightSmoother::ground(const Terrain& terrain, const game::Unit& unit) {
     const float floor = cruise(terrain, unit); // also follows it while it is low
-    const float height =
-        heightOf(unit) + (unit.flags & game::unit::Airborne ? 0 : 10); // it hangs below its carrier
+    // It hangs below its carrier.
+    const float height = heightOf(unit) + (unit.flags & game::unit::Airborne ? 0 : 10);
     const float local = terrain.height(static_cast<float>(unit.x >> 16), static_cast<float>(unit.y >> 16));
     return local + inTheAir(height) * (std::max(local, floor) - local);
 }

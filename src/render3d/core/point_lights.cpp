@@ -202,8 +202,8 @@ void Renderer3D::buildPointLights(const Options3D& options, SDL_GPUCommandBuffer
     lampWeights_ = std::move(weights);
 
     grid_.build(gridLights_, 40, 32);
-    const bool room =
-        gridBuffer_.ensure(device_, LightGrid::kMostBytes); // the shaders want one even without lights
+    // The shaders want one even without lights.
+    const bool room = gridBuffer_.ensure(device_, LightGrid::kMostBytes);
     lights_.info[0] = room ? static_cast<float>(grid_.count) : 0;
     lights_.grid = {grid_.originX, grid_.originZ, 1 / grid_.cellSize, static_cast<float>(grid_.across)};
     lights_.grid2 = {static_cast<float>(grid_.down), static_cast<float>(grid_.tableStart),

@@ -338,8 +338,8 @@ public:
     std::vector<Order> orders;
     std::vector<Inst> instances;
     std::uint32_t instCount = 0, sceneCount = 0, halfCount = 0;
-    std::array<float, 4>
-        halfBounds{}; // of the ground under those at half resolution: west, north, east, south
+    // Of the ground under those at half resolution: west, north, east, south.
+    std::array<float, 4> halfBounds{};
 
 private:
     struct Burst { // what the layers of one explosion share

@@ -315,8 +315,8 @@ GltfAccessor GltfFile::accessor(const Value* from, std::string_view member) cons
                                       {"MAT2", 4},   {"MAT3", 9}, {"MAT4", 16}};
     const std::string typeName = formats::json::str(*json, "type");
     const auto* type = std::ranges::find(kTypes, typeName, &Type::name);
-    result.component =
-        static_cast<GltfAccessor::Component>(gltfNumber(json, "componentType", 0)); // fits: a sound float
+    // Fits: a sound float.
+    result.component = static_cast<GltfAccessor::Component>(gltfNumber(json, "componentType", 0));
     const std::size_t partSize = componentSize(result.component);
     if (type == std::end(kTypes) || partSize == 0) return result;
     result.components = type->components;

@@ -189,8 +189,8 @@ void ModelLibrary::readSimplified(Model3D& model, const std::string& file, const
         if (loadGltfModel(simplified, adjust, small, error)) {
             using Node = Skeleton::Node;
             if (!std::ranges::equal(small.skeleton.nodes, model.skeleton.nodes, {}, &Node::name, &Node::name))
-                for (MeshPart* part :
-                     {&small.body, &small.housePart}) // its joints are others: it stays stiff
+                // Its joints are others: it stays stiff.
+                for (MeshPart* part : {&small.body, &small.housePart})
                     for (formats::MeshVertex& vertex : part->vertices) vertex.weights = {};
             model.simplifiedBody = std::move(small.body);
             model.simplifiedTurret = std::move(small.turret);

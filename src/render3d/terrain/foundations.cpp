@@ -437,8 +437,8 @@ bool Terrain::moveFoundations(const game::World& world, float dt) {
     static const bool instant = isSet("VYR_FOUNDATION_INSTANT"), logJumps = isSet("VYR_TERRAIN_JUMP_LOG");
     bool result = false;
     if (std::vector<CellBox> places; setFoundations(world, places)) {
-        const bool ease =
-            dt >= 0 && !foundationAdded_ && !instant; // new buildings flatten their ground at once
+        // New buildings flatten their ground at once.
+        const bool ease = dt >= 0 && !foundationAdded_ && !instant;
         if (logJumps)
             SDL_Log("TERRAIN-JUMP footprints changed: ease=%d foundAdded=%d", ease, foundationAdded_);
         for (const CellBox& cells : places) pending_.push_back({cells, ease});

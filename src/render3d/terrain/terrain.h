@@ -117,8 +117,7 @@ public:
     VertexBox undrawn;   // changed since whoever draws the ground last took it up
     std::vector<TerrainVertex> vertices;
     std::vector<std::uint32_t> indices;
-    std::size_t adaptiveIndexCount =
-        0; // length of the fine list; the coarse one follows. 0: there is one list
+    std::size_t adaptiveIndexCount = 0; // of the fine list; the coarse one follows. 0: there is one list
     int indexVersion = 0;
     int generation = 0; // a new number for each ground that was ever built
     std::vector<std::uint8_t> cellClass, spiceLevel;

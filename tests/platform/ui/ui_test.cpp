@@ -418,9 +418,8 @@ TEST_F(UiTest, ListsSelectAndActivateRows) {
     rows[3].enabled = false;
     int selected = 0, activated = -1;
     float offset = 0;
-    const auto page = [&] {
-        activated = ui.list({0, 0, 200, 135}, rows, selected, offset);
-    }; // 7.5 rows of 18
+    // 7.5 rows of 18.
+    const auto page = [&] { activated = ui.list({0, 0, 200, 135}, rows, selected, offset); };
     frame(page);
     key(SDLK_PAGEDOWN);
     frame(page);

@@ -25,8 +25,7 @@ void chunk(std::vector<std::uint8_t>& out, std::string_view name, const std::vec
 
 std::vector<std::uint8_t> pngFile(const Picture& picture) {
     const std::size_t row = static_cast<std::size_t>(picture.width) * 4;
-    std::vector<std::uint8_t>
-        lines; // each begins with its filter: 1, the difference to the pixel on the left
+    std::vector<std::uint8_t> lines; // each begins with its filter: 1, the difference to the left pixel
     lines.reserve((row + 1) * static_cast<std::size_t>(picture.height));
     for (std::size_t start = 0; start < picture.rgba.size(); start += row) {
         lines.push_back(1);

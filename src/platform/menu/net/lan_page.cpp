@@ -178,8 +178,8 @@ void NetPages::joinTab() {
     }
     const float t = menu_.bodyScale_, caption = ui_.textHeight(t) + 2 * t;
     SDL_FRect list = at(28, 82, 400, 250);
-    const float lower =
-        std::max(at(0, 72, 0, 0).y + caption - list.y, 0.0f); // the caption stays below the tabs
+    // The caption stays below the tabs.
+    const float lower = std::max(at(0, 72, 0, 0).y + caption - list.y, 0.0f);
     list.y += lower;
     list.h -= lower;
     ui_.text(tr("Games on this network"), list.x, list.y - caption, theme::kDim, t);
