@@ -9,7 +9,7 @@
 //  6. A friend ahead who was sent to the same goal drives on in his stead, and he takes that one's place.
 //  7. Armed units shoot enemies whom they can't get past, and a wall if the way round it is very long.
 //  8. Of two modern vehicles that face each other one pulls over. At a dock the longest wait comes first.
-// Rules 1 and 3 are in getNextSquare and, for modern vehicles, in modernHeldUp; the others in passing.cpp.
+// Rules 1 and 3 are in followRoute and, for modern vehicles, in modernHeldUp; the others in passing.cpp.
 #include "game/world/world.h"
 
 #include <algorithm>
@@ -19,9 +19,10 @@ namespace vyr::game {
 
 namespace {
 
-constexpr int kStoredSteps = 12;
-constexpr int kDeadEnd = 32;   // ticks that a route which ends on the way counts for
-constexpr int kLongStand = 32; // of eight ticks each
+constexpr int kDeadEnd = 32;    // ticks that a route which ends on the way counts for
+constexpr int kMuchLonger = 10; // steps by which a way round is too long
+constexpr int kNearGoal = 2;    // cells
+constexpr int kLongStand = 32;  // of eight ticks each
 
 // The five places of soldiers inside a cell, in pixels.
 constexpr PathPoint kSpotOffset[5] = {{16, 21}, {23, 14}, {23, 26}, {7, 26}, {7, 14}};
@@ -68,6 +69,37 @@ constexpr int kFastest = 16 << 16;
 // The facing toward a cell; the present one for the unit's own cell.
 int octantTo(const Unit& u, int x, int y) {
     return u.cellX == x && u.cellY == y ? u.facing : octant(x - u.cellX, y - u.cellY);
+}
+
+// Ticks until a blocked unit plans again. Those who are blocked together do so one after the other.
+int shortWait(const Unit& u) {
+    return 8 + static_cast<int>(u.slot % 8);
+}
+int usualWait(const Unit& u) {
+    return 80 + static_cast<int>(u.slot % 16);
+}
+int longWait(const Unit& u) {
+    return 800 + static_cast<int>(u.slot % 64);
+}
+
+void setNextCell(Unit& u, int x, int y) {
+    u.nextCellX = x;
+    u.nextCellY = y;
+}
+
+void stopHere(Unit& u) {
+    u.routeLen = 0;
+    u.passLevel = passes::Nobody;
+    u.destX = u.cellX;
+    u.destY = u.cellY;
+}
+
+// Whoever has an order to move gets as near to its goal as it can before it stops.
+void giveUp(Unit& u) {
+    if (u.state == UnitState::Moving)
+        World::pressOnFromHere(u);
+    else
+        stopHere(u);
 }
 
 } // namespace
@@ -147,6 +179,11 @@ static void enterNextCell(World& world, Unit& u, bool clearOld) {
     u.flags &= ~unit::HoldsNextCell;
 }
 
+// Whether the unit may enter a cell past those whom the level lets it pass.
+static bool canEnter(const World& world, const Unit& u, int x, int y, int level = passes::Nobody) {
+    return world.canUnitUseSquare(x, y, u, static_cast<int>(u.side), level);
+}
+
 // Whether another vehicle is just driving across the corner that a vehicle's diagonal step leads over.
 static bool isCrossed(const World& world, const Unit& u) {
     if (u.nextCellX == u.cellX || u.nextCellY == u.cellY || world.templateOf(u).isInfantry) return false;
@@ -168,7 +205,6 @@ bool World::moveUnit(Unit& u) {
     }
     if (isModernVehicle(u)) return moveUnitModern(u);
     const auto& traits = templateOf(u);
-    const int side = static_cast<int>(u.side);
     const bool worm = traits.kind == kind::Worm;
     const auto stand = [&u](int passLevel) {
         u.passLevel = passLevel;
@@ -207,15 +243,15 @@ bool World::moveUnit(Unit& u) {
             u.flags &= ~unit::HoldsNextCell;
         }
         if (!turnNeeded(octantTo(u, u.nextCellX, u.nextCellY))) {
-            const bool free = canUnitUseSquare(u.nextCellX, u.nextCellY, u, side, 0);
+            const bool free = canEnter(*this, u, u.nextCellX, u.nextCellY);
             if (u.flags & unit::ReplanAfterTurn) {
                 u.flags &= ~unit::ReplanAfterTurn;
-                int level = 0;
-                for (int i = 0; i < u.routeLen && level == 0; ++i)
-                    if (!canUnitUseSquare(u.routeX[i], u.routeY[i], u, side, 0)) level = 1;
+                int level = passes::Nobody;
+                for (int i = 0; i < u.routeLen && level == passes::Nobody; ++i)
+                    if (!canEnter(*this, u, u.routeX[i], u.routeY[i])) level = passes::Moving;
                 return stand(level);
             }
-            if (!free) return stand(1);
+            if (!free) return stand(passes::Moving);
             if (isCrossed(*this, u)) return true;
             reserveCell(u, true);
             startStep(u);
@@ -243,21 +279,12 @@ bool World::moveUnit(Unit& u) {
     return true;
 }
 
-void World::storeRoute(Unit& u, const PathPoint* points, int count) {
-    u.routeLen = count >= 1 && count <= kStoredSteps ? count - 1 : kStoredSteps;
-    if (count == 1) return;
-    for (int i = 0; i < u.routeLen; ++i) {
-        u.routeX[u.routeLen - 1 - i] = static_cast<u8>(points[i].x);
-        u.routeY[u.routeLen - 1 - i] = static_cast<u8>(points[i].y);
-    }
-}
-
 // Tells the path finder which cells the unit may enter, and which canUnitUseSquare has to decide.
 static void prepareSearch(World& world, const Unit& u, int level) {
     world.openCells.prepare(world.cells, world.width, world.height);
     const auto& traits = world.templateOf(u);
     CellBits& doubtful = world.pathFinder.doubtful;
-    if (traits.kind == kind::Worm || level > 3) {
+    if (traits.kind == kind::Worm || level > passes::Enemies) {
         world.pathFinder.open.resize(world.width, world.height);
         doubtful.resize(world.width, world.height);
         for (int y = 0; y < world.height; ++y)
@@ -265,7 +292,7 @@ static void prepareSearch(World& world, const Unit& u, int level) {
         return;
     }
     world.pathFinder.open = traits.isInfantry ? world.openCells.infantry : world.openCells.vehicles;
-    doubtful = level == 0 ? world.openCells.shared : world.openCells.taken;
+    doubtful = level == passes::Nobody ? world.openCells.shared : world.openCells.taken;
     // The cells of its own target may be open to it.
     if (u.state == UnitState::AttackUnit) {
         if (const Unit* target = world.unit(static_cast<int>(u.targetSide), static_cast<int>(u.targetSlot))) {
@@ -282,153 +309,163 @@ static void prepareSearch(World& world, const Unit& u, int level) {
     }
 }
 
-// Chooses the next cell of a unit that stands at a cell's centre; its own cell means that it must wait. A
-// blocked unit plans again, waits, asks friends to step aside, attacks enemies, and at last presses on.
-void World::getNextSquare(Unit& u) {
-    const int side = static_cast<int>(u.side);
-    const int level = u.passLevel;
-    const auto strict = [&](int x, int y) { return canUnitUseSquare(x, y, u, side, 0); };
-    const auto tolerant = [&](int x, int y) { return canUnitUseSquare(x, y, u, side, level); };
-    const auto next = [&u](int x, int y) {
-        u.nextCellX = x;
-        u.nextCellY = y;
-    };
-    const auto wait = [&] { next(u.cellX, u.cellY); };
-    const auto stop = [&u] {
-        u.routeLen = 0;
-        u.passLevel = 0;
-        u.destX = u.cellX;
-        u.destY = u.cellY;
-    };
-    const auto store = [&](const PathPoint* points, int count) {
-        u.pathLen = static_cast<u16>(count);
-        storeRoute(u, points, count);
-    };
-    // Whoever has an order to move gets as near to its goal as it can before it stops.
-    const auto giveUp = [&] {
-        if (u.state == UnitState::Moving)
-            pressOnFromHere(u);
-        else
-            stop();
-    };
-    struct Search {
-        PathPoint* points;
-        int count;
-        bool found;
-    };
-    const auto search = [&](int passLevel, PassTest test) {
-        prepareSearch(*this, u, passLevel);
-        auto result = pathFinder.findPath(u.cellX, u.cellY, u.destX, u.destY, test);
-        Search path{result.points, result.count, result.status == PathStatus::Complete};
-        PathFinder::smoothPath(u.cellX, u.cellY, path.points, path.count, strict);
-        return path;
-    };
+// ---------------------------------------------------------------- The next cell
 
+static void followRoute(World& world, Unit& u);
+static void goRound(World& world, Unit& u);
+static void lookAgain(World& world, Unit& u);
+static void clearWay(World& world, Unit& u, int x, int y);
+static void planRoute(World& world, Unit& u);
+
+// The way to the unit's destination past those whom the level lets it pass. It lasts until the next search.
+static PathFinder::Result findWay(World& world, const Unit& u, int level) {
+    prepareSearch(world, u, level);
+    const auto passable = [&](int x, int y) { return canEnter(world, u, x, y, level); };
+    const auto free = [&](int x, int y) { return canEnter(world, u, x, y); };
+    PathFinder::Result way = world.pathFinder.findPath(u.cellX, u.cellY, u.destX, u.destY, passable);
+    PathFinder::smoothPath(u.cellX, u.cellY, way.points, way.count, free);
+    return way;
+}
+
+// Keeps as many steps of a way as the unit can remember.
+void World::storeRoute(Unit& u, const PathPoint* steps, int count) {
+    u.pathLen = static_cast<u16>(count + 1);
+    u.routeLen = std::min(count, static_cast<int>(u.routeX.size()));
+    for (int i = 0; i < u.routeLen; ++i) {
+        u.routeX[u.routeLen - 1 - i] = static_cast<u8>(steps[i].x);
+        u.routeY[u.routeLen - 1 - i] = static_cast<u8>(steps[i].y);
+    }
+}
+
+// Chooses the next cell of a unit that stands at a cell's centre; its own cell means that it must wait.
+void World::getNextSquare(Unit& u) {
     if (pressesOn(u)) {
         int x = u.cellX, y = u.cellY;
-        if (pressOn(u, x, y)) {
-            next(x, y);
-            u.waitTimer = 0;
+        if (!pressOn(u, x, y)) return;
+        setNextCell(u, x, y);
+        u.waitTimer = 0;
+        return;
+    }
+    setNextCell(u, u.cellX, u.cellY);
+    if (u.waitTimer != 0) --u.waitTimer;
+    const int left = cellsApart(u.cellX, u.cellY, u.destX, u.destY);
+    const bool nearEnough = left <= kNearGoal && u.state == UnitState::Moving &&
+                            u.passLevel >= passes::Friends &&
+                            openGround(u.cellX, u.cellY, u.destX, u.destY, u);
+    if (left == 0 || nearEnough)
+        stopHere(u);
+    else if (u.routeLen > 0)
+        followRoute(*this, u);
+    else if (u.waitTimer == 0)
+        planRoute(*this, u);
+}
+
+// Takes the next step of the route if its cell is free. If not, the unit changes places with whoever stands
+// there, goes round him or waits.
+static void followRoute(World& world, Unit& u) {
+    const int x = u.routeX[u.routeLen - 1], y = u.routeY[u.routeLen - 1];
+    if (canEnter(world, u, x, y)) {
+        setNextCell(u, x, y);
+        --u.routeLen;
+        if (u.pathLen) --u.pathLen;
+        if (u.waiting && u.passLevel != passes::Moving) u.passLevel = passes::Nobody;
+        u.waiting = 0;
+        u.waitTimer = 0;
+        return;
+    }
+    if (u.waiting && ((u.slot ^ world.ticks) & 7) == 0 && world.passWhoeverWaits(u)) return;
+    if (!canEnter(world, u, x, y, u.passLevel)) return goRound(world, u);
+
+    if (u.waitTimer == 0 && u.state != UnitState::AttackingBlocker) lookAgain(world, u);
+    if (u.passLevel >= passes::Friends) clearWay(world, u, x, y);
+    if (u.waitTimer == 0) u.waitTimer = usualWait(u);
+    u.waiting = 1;
+}
+
+// A way round is taken if it is not much longer. Its last cell is planned anew when the unit gets there.
+static bool takeWayRound(World& world, Unit& u, const PathFinder::Result& way) {
+    if (way.status != PathStatus::Complete || way.count >= u.pathLen + kMuchLonger) return false;
+    u.passLevel = passes::Nobody;
+    world.storeRoute(u, way.points, way.count - 1);
+    return true;
+}
+
+// Before somebody whom it may not pass, the unit takes a way round. If that is much longer, it waits from now
+// on for those who move; if there is none, it plans anew.
+static void goRound(World& world, Unit& u) {
+    if (u.passLevel != passes::Nobody) {
+        u.routeLen = 0;
+        return;
+    }
+    const PathFinder::Result way = findWay(world, u, passes::Nobody);
+    if (way.status != PathStatus::Complete) {
+        u.routeLen = 0;
+        return;
+    }
+    // Two who meet would go round each other to the same side, again and again.
+    if (way.count > u.pathLen + 1 && world.passOncoming(u)) return;
+    if (!takeWayRound(world, u, way)) u.passLevel = passes::Moving;
+}
+
+// A unit that has waited looks for a way round again. While there is none, it may pass more and more of those
+// in its way, and at last it gives up.
+static void lookAgain(World& world, Unit& u) {
+    const PathFinder::Result way = findWay(world, u, passes::Nobody);
+    if (takeWayRound(world, u, way)) return;
+    if (way.status == PathStatus::Complete) {
+        if (!u.waiting)
+            u.routeLen = 0;
+        else if (u.pathLen >= kMuchLonger)
+            u.pathLen -= kMuchLonger; // next time only a shorter one will do
+        return;
+    }
+    if (!u.waiting)
+        u.waitTimer = longWait(u);
+    else if (u.passLevel < passes::Friends)
+        ++u.passLevel;
+    else if (u.state == UnitState::MovingToRefinery)
+        u.passLevel = passes::Nobody;
+    else
+        giveUp(u);
+}
+
+// Friends in the way are asked to step aside, and enemies are shot at.
+static void clearWay(World& world, Unit& u, int x, int y) {
+    const Cell* cell = world.cellAt(x, y);
+    if (!cell || !(cell->flags & cell::Occupied)) return;
+    if (world.alliance[u.side][cell->flags & cell::Side] == 1)
+        world.attackBlocker(u, x, y);
+    else
+        world.askUnitsOnTileToMoveAway(&u, x, y);
+}
+
+// Plans the way anew. While there is none, the unit may pass more and more of those in its way, and at last
+// it gives up.
+static void planRoute(World& world, Unit& u) {
+    const PathFinder::Result way = findWay(world, u, u.passLevel);
+    if (way.count == 0) {
+        const bool armed = world.templateOf(u).primaryWeapon != -1;
+        u.pathLen = 0;
+        if (u.passLevel < (armed ? passes::Enemies : passes::Friends)) {
+            ++u.passLevel;
+            u.waitTimer = shortWait(u);
+        } else {
+            giveUp(u);
+            u.waitTimer = usualWait(u);
         }
         return;
     }
-    const bool expired = u.waitTimer == 0 || --u.waitTimer == 0;
-    if (u.cellX == u.destX && u.cellY == u.destY) {
-        u.routeLen = 0;
-        u.passLevel = 0;
-        return wait();
-    }
-    if (u.passLevel >= 2 && u.state == UnitState::Moving && std::abs(u.destX - u.cellX) <= 2 &&
-        std::abs(u.destY - u.cellY) <= 2 && openGround(u.cellX, u.cellY, u.destX, u.destY, u)) {
-        stop();
-        return wait();
-    }
-    if (u.routeLen > 0) {
-        const int px = u.routeX[u.routeLen - 1];
-        const int py = u.routeY[u.routeLen - 1];
-        if (strict(px, py)) {
-            u.waitTimer = 0;
-            --u.routeLen;
-            if (u.pathLen) --u.pathLen;
-            if (u.waiting) {
-                u.waiting = 0;
-                if (u.passLevel != 1) u.passLevel = 0;
-            }
-            return next(px, py);
-        }
-        if (u.waiting && ((u.slot ^ ticks) & 7) == 0 && passWhoeverWaits(u)) return;
-        if (!tolerant(px, py)) {
-            if (u.passLevel != 0) {
-                u.routeLen = 0;
-            } else if (const Search path = search(0, strict); !path.found) {
-                u.routeLen = 0;
-            } else if (path.count > u.pathLen + 1 && passOncoming(u)) {
-                return; // or two who meet would go round each other to the same side, again and again
-            } else if (path.count < u.pathLen + 10) {
-                u.passLevel = 0;
-                store(path.points, path.count);
-            } else {
-                u.passLevel = 1;
-            }
-            return wait();
-        }
-        if (u.waitTimer == 0 && u.state != UnitState::AttackingBlocker) {
-            const Search path = search(0, strict);
-            if (path.found && path.count < u.pathLen + 10) {
-                u.passLevel = 0;
-                store(path.points, path.count);
-            } else if (path.found) {
-                if (!u.waiting)
-                    u.routeLen = 0;
-                else if (u.pathLen > 9)
-                    u.pathLen -= 10;
-            } else if (!u.waiting) {
-                u.waitTimer = static_cast<int>(u.slot & 63) + 800;
-            } else if (u.passLevel <= 1) {
-                ++u.passLevel;
-            } else if (u.state == UnitState::MovingToRefinery) {
-                u.passLevel = 0;
-            } else {
-                giveUp();
-            }
-        }
-        const Cell* blocked = cellAt(px, py);
-        if (u.passLevel >= 2 && blocked && (blocked->flags & cell::Occupied)) {
-            if (alliance[side][blocked->flags & 7] == 1)
-                attackBlocker(u, px, py);
-            else
-                askUnitsOnTileToMoveAway(&u, px, py);
-        }
-        if (u.waitTimer == 0) u.waitTimer = 0x50 | static_cast<int>(u.slot & 15);
-        u.waiting = 1;
-        return wait();
-    }
-    if (!expired) return wait();
-
-    const Search path = search(level, tolerant);
-    if (path.count == 0 && !path.found) {
-        u.waitTimer = 8 | static_cast<int>(u.slot & 7);
-        if (level > 2 || (level == 2 && templateOf(u).primaryWeapon == -1)) {
-            giveUp();
-            u.waitTimer = 0x50 | static_cast<int>(u.slot & 15);
-        } else {
-            u.passLevel = level + 1;
-        }
-        u.pathLen = 0;
-        return wait();
-    }
-    if (!path.found) countDelay(u, kDeadEnd);
-    if (path.count == 0) return wait();
-    if (strict(path.points[0].x, path.points[0].y)) {
-        next(path.points[0].x, path.points[0].y);
-        u.pathLen = static_cast<u16>(path.count);
-        storeRoute(u, path.points + 1, path.count);
+    if (way.status != PathStatus::Complete) World::countDelay(u, kDeadEnd);
+    const PathPoint first = way.points[0];
+    if (canEnter(world, u, first.x, first.y)) {
+        setNextCell(u, first.x, first.y);
+        world.storeRoute(u, way.points + 1, way.count - 1);
     } else {
-        wait();
-        u.pathLen = static_cast<u16>(path.count + 1);
-        storeRoute(u, path.points, path.count + 1);
+        world.storeRoute(u, way.points, way.count);
     }
 }
+
+// ---------------------------------------------------------------- Making way
 
 void World::askUnitsOnTileToMoveAway(const Unit* asker, int x, int y) {
     int side = 0, slot = 0;
@@ -502,13 +539,11 @@ void World::crushInfantry(Unit& u, int crusherSide, int crusherSlot) {
 
 bool World::moveUnitSimple(Unit& u, bool clearOld, bool markNew) {
     const auto& traits = templateOf(u);
-    const int side = static_cast<int>(u.side);
     if (((ticks ^ u.slot) & 15) == 0) countDelay(u, 1); // for those who go in circles
     u.modernSpeed = 0;                                  // it may have rolled onto a repair pad
     if (u.stepsLeft == 0) {
         if (u.cellX == u.destX && u.cellY == u.destY) return false;
-        if (u.state != UnitState::Infiltrating && !canUnitUseSquare(u.destX, u.destY, u, side, 0))
-            return true;
+        if (u.state != UnitState::Infiltrating && !canEnter(*this, u, u.destX, u.destY)) return true;
         int x = u.cellX;
         int y = u.cellY;
         stepInDirection(x, y, octantTo(u, u.destX, u.destY));

@@ -186,6 +186,14 @@ inline constexpr u32 Flies = Airborne | Carried; // either: the unit is in the a
 inline constexpr u32 OffMap = 0x400140;          // any of these: the unit is no target and holds no cell
 } // namespace unit
 
+// Unit::passLevel, and the mode of canUnitUseSquare: past whom a way may lead. Each adds to those before it.
+namespace passes {
+inline constexpr int Nobody = 0;
+inline constexpr int Moving = 1; // friends who drive on
+inline constexpr int Friends = 2;
+inline constexpr int Enemies = 3; // and their walls
+} // namespace passes
+
 // What a unit was about while it makes way, seeks a place to fire from or clears its way by shots.
 struct Errand {
     i16 x = -1, y = -1; // where it was going; -1: its order needs no place
@@ -247,7 +255,7 @@ struct alignas(64) Unit {
     u32 padSlot = kNoSlot;                 // repair pad in use
     std::array<u8, 12> routeX{}, routeY{}; // the last element is the next step
     i32 routeLen = 0;
-    i32 passLevel = 0; // tolerance of the next path search
+    i32 passLevel = passes::Nobody; // of the next search for a way
     u16 pathLen = 0;
     u16 heldUp = 0;             // ticks lost on its way since its last order
     i16 sentX = -1, sentY = -1; // where it was sent; -1 once all who were sent there rest

@@ -413,7 +413,7 @@ public:
     void leaveCell(const Unit& unit, int x, int y, int spot);
     void leaveCells(const Unit& unit); // all that it holds
     void reserveCell(Unit& unit, bool mark);
-    void storeRoute(Unit& unit, const PathPoint* points, int count);
+    void storeRoute(Unit& unit, const PathPoint* steps, int count);
     static int stepTicks(const Unit& unit, int& speed);
     void startStep(Unit& unit);
 
