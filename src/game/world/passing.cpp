@@ -96,54 +96,69 @@ bool World::yieldsDock(const Unit& u) const {
            !(dock->flags & cell::Units) && !isNextAtDock(*this, u);
 }
 
-// Whether a step leads a vehicle that steers freely from cell x, y toward a place. Round a corner there may
-// be none, however near the place is.
-static bool leadsOn(const World& world, const Unit& u, int x, int y, int toX, int toY) {
-    const int left = cellsApart(x, y, toX, toY);
-    return std::ranges::any_of(kNeighbours, [&](const auto& way) {
-        const auto [dx, dy] = way;
-        return cellsApart(x + dx, y + dy, toX, toY) < left && groundPass(world, x + dx, y + dy, u) &&
-               groundPass(world, x + dx, y, u) && groundPass(world, x, y + dy, u);
+// Whether an empty harvester stands on the dock that a full one drives to.
+static bool isOnDockOf(const Unit& empty, const Unit& full) {
+    return empty.state == UnitState::MovingToHarvest && full.state == UnitState::MovingToRefinery &&
+           full.destX == empty.cellX && full.destY == empty.cellY;
+}
+
+static PathPoint nextWaypoint(const World& world, const Unit& u) {
+    const bool steers = world.isModernVehicle(u) && !world.pressesOn(u);
+    if (steers && u.modernRouteIndex < u.modernRouteLen)
+        return {u.modernRouteX[u.modernRouteIndex], u.modernRouteY[u.modernRouteIndex]};
+    if (!steers && u.routeLen != 0) return {u.routeX[u.routeLen - 1], u.routeY[u.routeLen - 1]};
+    return {u.destX, u.destY};
+}
+
+// Whether a step leads a vehicle that steers freely from a cell toward a place. Round a corner there may be
+// none, however near the place is.
+static bool leadsOn(const World& world, const Unit& u, PathPoint from, PathPoint to) {
+    const int left = cellsApart(from.x, from.y, to.x, to.y);
+    return std::ranges::any_of(kNeighbours, [&](const CellStep& way) {
+        const int x = from.x + way.dx, y = from.y + way.dy;
+        return cellsApart(x, y, to.x, to.y) < left && groundPass(world, x, y, u) &&
+               groundPass(world, x, from.y, u) && groundPass(world, from.x, y, u);
     });
 }
 
-// Whether the unit lets another one have its cell and goes to the neighbouring cell x, y instead.
-static bool letsPass(const World& world, const Unit& u, const Unit& asker, int x, int y) {
+// Whether the unit minds a change to a cell that is as far from its next waypoint as its own.
+static bool mindsChange(const World& world, const Unit& u, const Unit& asker, PathPoint instead,
+                        PathPoint waypoint) {
+    const bool presses = world.pressesOn(u);
+    // Round a corner it would only lose its turn, and want it back at once. Two who press on would take it
+    // from each other for ever.
+    if (world.isModernVehicle(u) && (presses || !world.pressesOn(asker)) &&
+        !leadsOn(world, u, instead, waypoint))
+        return true;
+    if (!presses) return false;
+    if (sentTogether(u, asker) || (u.destX == asker.destX && u.destY == asker.destY)) return true;
+    // Who is about to drive on would have to begin to turn anew.
+    return cellsApart(u.cellX, u.cellY, waypoint.x, waypoint.y) == 1 &&
+           world.canUnitUseSquare(waypoint.x, waypoint.y, u, static_cast<int>(u.side), passes::Nobody);
+}
+
+// Units may wait for each other in a ring: now and then the one that has waited longest gets past. Were it at
+// any time, two columns could push each other to and fro for ever.
+static bool breaksRing(const World& world, const Unit& asker, const Unit& u) {
+    return world.ticks % 512 < 64 && asker.heldUp >= kMostPatience &&
+           std::tuple(asker.heldUp, asker.side, asker.slot) > std::tuple(u.heldUp, u.side, u.slot);
+}
+
+// Whether the unit lets another one have its cell and goes to a neighbouring one instead.
+static bool letsPass(const World& world, const Unit& u, const Unit& asker, PathPoint instead) {
     if (!isAtRest(world, u) || !arePeaceful(world, u, asker)) return false;
     if (u.state == UnitState::MovingAway) return true;
     if (isParked(u) || attacks(u) || u.state == UnitState::AttackingBlocker) return world.pressesOn(asker);
     if (!travels(u)) return false;
-    const auto leavesDockTo = [](const Unit& empty, const Unit& full) {
-        return empty.state == UnitState::MovingToHarvest && full.state == UnitState::MovingToRefinery &&
-               full.destX == empty.cellX && full.destY == empty.cellY;
-    };
-    if (leavesDockTo(u, asker)) return isNextAtDock(world, asker);
-    if (leavesDockTo(asker, u)) return isNextAtDock(world, u);
-    int wishX = u.destX, wishY = u.destY;
-    if (world.isModernVehicle(u) && !world.pressesOn(u)) {
-        if (u.modernRouteIndex < u.modernRouteLen) {
-            wishX = u.modernRouteX[u.modernRouteIndex];
-            wishY = u.modernRouteY[u.modernRouteIndex];
-        }
-    } else if (u.routeLen != 0) {
-        wishX = u.routeX[u.routeLen - 1];
-        wishY = u.routeY[u.routeLen - 1];
-    }
-    const int farther = cellsApart(x, y, wishX, wishY) - cellsApart(u.cellX, u.cellY, wishX, wishY);
-    const bool sameGoal = sentTogether(u, asker) || (u.destX == asker.destX && u.destY == asker.destY);
-    // Who is about to drive on would have to begin to turn anew.
-    const bool drivesOn = cellsApart(u.cellX, u.cellY, wishX, wishY) == 1 &&
-                          world.canUnitUseSquare(wishX, wishY, u, static_cast<int>(u.side), 0);
-    // Round a corner it would only lose its turn, and want it back at once. Two who press on would take
-    // it from each other for ever.
-    const bool losesTurn = world.isModernVehicle(u) && (world.pressesOn(u) || !world.pressesOn(asker)) &&
-                           !leadsOn(world, u, x, y, wishX, wishY);
-    if (farther < 0 || (farther == 0 && !losesTurn && !(world.pressesOn(u) && (sameGoal || drivesOn))))
-        return true;
-    // Units that wait for each other in a ring: now and then one of them has to make way. Were it at any
-    // time, two columns could push each other to and fro for ever.
-    return (world.ticks & 0x1c0) == 0 && asker.heldUp >= kMostPatience &&
-           std::tuple(asker.heldUp, asker.side, asker.slot) > std::tuple(u.heldUp, u.side, u.slot);
+    if (isOnDockOf(u, asker)) return isNextAtDock(world, asker);
+    if (isOnDockOf(asker, u)) return isNextAtDock(world, u);
+
+    const PathPoint waypoint = nextWaypoint(world, u);
+    const int left = cellsApart(u.cellX, u.cellY, waypoint.x, waypoint.y);
+    const int leftThen = cellsApart(instead.x, instead.y, waypoint.x, waypoint.y);
+    if (leftThen < left) return true;
+    if (leftThen == left && !mindsChange(world, u, asker, instead, waypoint)) return true;
+    return breaksRing(world, asker, u);
 }
 
 // Sends a parked unit on its way. A guard takes up its order again where it arrives.
@@ -188,7 +203,7 @@ static void startCrossing(World& world, Unit& u) {
     if (u.pathLen) --u.pathLen;
     u.waiting = 0;
     u.waitTimer = 0;
-    if (u.passLevel != 1) u.passLevel = 0;
+    if (u.passLevel != passes::Moving) u.passLevel = passes::Nobody;
 }
 
 // A vehicle that has made way for another one in the middle of its step goes on to the cell's middle.
@@ -261,8 +276,7 @@ bool World::changePlaces(Unit& asker, int x, int y) {
             if (kind::isAircraft(templateOf(*u).kind) || (!here && !(u->flags & unit::HoldsNextCell)))
                 continue;
             if (inDoor && !drivesOn(*u, places[1 - i])) return false;
-            if (!here || count == units.size() ||
-                (u != &asker && !letsPass(*this, *u, asker, places[1 - i].x, places[1 - i].y)))
+            if (!here || count == units.size() || (u != &asker && !letsPass(*this, *u, asker, places[1 - i])))
                 return false;
             units[count++] = u;
             found |= templateOf(*u).isInfantry ? 0x20u << u->spot : cell::Vehicle;
@@ -690,7 +704,7 @@ bool World::pressOn(Unit& u, int& x, int& y) {
         int side = 0, slot = 0;
         const Unit* there = getUnitOnTile(u.destX * 32, u.destY * 32, side, slot, false);
         const bool taken = there && there != &u && !travels(*there) &&
-                           !canUnitUseSquare(u.destX, u.destY, u, static_cast<int>(u.side), 0);
+                           !canUnitUseSquare(u.destX, u.destY, u, static_cast<int>(u.side), passes::Nobody);
         const bool closed = (cells[cellIndex(u.destX, u.destY)].flags & cell::Building) ||
                             !groundPass(*this, u.destX, u.destY, u);
         if ((u.state == UnitState::Moving || u.state == UnitState::MovingToHarvest) && (taken || closed)) {
@@ -715,7 +729,7 @@ bool World::pressOn(Unit& u, int& x, int& y) {
         if (isEnemyWall(*this, x, y, u)) attackBlocker(u, x, y);
         return false;
     }
-    if (canUnitUseSquare(x, y, u, static_cast<int>(u.side), 0)) {
+    if (canUnitUseSquare(x, y, u, static_cast<int>(u.side), passes::Nobody)) {
         --u.routeLen;
         if (u.pathLen) --u.pathLen;
         return true;
