@@ -257,9 +257,14 @@ struct alignas(64) Unit {
     i32 routeLen = 0;
     i32 passLevel = passes::Nobody; // of the next search for a way
     u16 pathLen = 0;
-    u16 heldUp = 0;             // ticks lost on its way since its last order
+    // Ticks lost since its last order: all it stood, one in 16 it drove, more for a detour or a dead end. Who
+    // has lost enough presses on. A guard counts only its way back to its post, an attacker only while its
+    // target stands. Of a unit that makes way: the age of the request, which it hands on when it asks others.
+    u16 heldUp = 0;
     i16 sentX = -1, sentY = -1; // where it was sent; -1 once all who were sent there rest
-    i32 waitTimer = 0;          // until a blocked unit plans again; of a modern vehicle: vain detours
+    // Ticks until a blocked unit plans again. Modern vehicles plan at once; theirs counts the detours that
+    // ended before the next vehicle (kFewDetours).
+    i32 waitTimer = 0;
     u8 waiting = 0;
     u8 deviateLeft = 0; // 8-tick rounds; for a delivered unit the number of its delivery
     u8 rightfulSide = 0;
