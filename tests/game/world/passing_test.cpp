@@ -501,6 +501,21 @@ TEST_P(Passing, AnAttackerOnItsWayStepsAsideOnlyWhenItGetsNowhere) {
     EXPECT_EQ(attacker.state, UnitState::MovingAway);
 }
 
+// A long chase costs as much time as a long jam. It is no reason to drive to where the target was.
+TEST_P(Passing, WhoIsSentAgainstSomebodyWhoDrivesFollowsHim) {
+    const int tank = game.unit(0, Tank, 10, 20), target = game.unit(1, Mcv, 40, 20);
+    world.orderAttackUnit(0, tank, 1, target);
+    world.orderMove(1, target, 90, 20);
+    game.run(60);
+    Unit& pursuer = game.at(0, tank);
+    pursuer.heldUp = 1000;
+    pursuer.health = 100; // its steps no longer keep time with the moments at which it thinks about its way
+    for (int tick = 0; tick < 300; ++tick) {
+        game.run(1);
+        ASSERT_EQ(pursuer.state, UnitState::AttackUnit) << tick;
+    }
+}
+
 // Its target dies meanwhile, and the enemy gets a new unit far away, in the same slot.
 TEST_P(Passing, WhoMakesWayForgetsWhoIsGone) {
     const int tank = game.unit(0, Tank, 10, 10), target = game.unit(1, Mcv, 13, 10);
