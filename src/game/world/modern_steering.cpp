@@ -12,14 +12,19 @@ namespace vyr::game {
 namespace {
 
 constexpr int kPixel = 1 << 16;
-constexpr int kSharpTurn = 10920; // about 60 degrees
-constexpr int kLongWait = 72;
+constexpr int kSharpTurn = 10920;         // about 60 degrees
 constexpr i64 kClosest = 18 * kPixel;     // between the middles of two vehicles
 constexpr i64 kClosestLong = 25 * kPixel; // if one of them has a long body
-constexpr int kPassWait = 16;             // before it tries to change places
 constexpr int kDetour = 16;               // ticks
 constexpr i16 kReplanWait = 8;            // ticks at least between two routes to a moving target
 constexpr int kMayBeOff = 8;              // of so many cells on the way, the target may be one off
+
+// How many ticks a vehicle is held up before it ...
+constexpr int kFirstTry = 6;          // does anything about it
+constexpr int kPassWait = 16;         // tries to change places
+constexpr int kShootWait = 30;        // shoots an enemy out of its way
+constexpr int kLongWait = 72;         // puts up with a place close to its destination
+constexpr int kLongestPullOver = 150; // drives on from where it made room, though the traffic has not passed
 
 i64 isqrt(i64 value) {
     return squareRoot(static_cast<u64>(std::max<i64>(value, 0)));
@@ -27,6 +32,22 @@ i64 isqrt(i64 value) {
 
 bool isLong(const formats::UnitTemplate& traits) {
     return traits.kind == kind::Harvester || traits.kind == kind::Mcv;
+}
+
+bool isPullingOver(const Unit& u) {
+    return u.modernFlags & modernflag::PullingOver;
+}
+// Whether it stands and does not mean to drive on.
+bool hasParked(const Unit& u) {
+    return u.modernSpeed == 0 && u.stepsLeft == 0;
+}
+
+void planAgain(Unit& u) {
+    u.modernGoalX = -1;
+}
+void planRoundCrowd(Unit& u) {
+    u.modernFlags |= modernflag::AvoidCrowd;
+    planAgain(u);
 }
 
 // Sets the destination to where the unit should attack its target from.
@@ -98,8 +119,11 @@ static void modernChooseSpeed(const World& world, const Unit& u, ModernDrive& d)
 static void modernLookAhead(World& world, Unit& u, ModernDrive& d);
 static void modernCheckLane(World& world, Unit& u, ModernDrive& d);
 static bool modernAdvance(World& world, Unit& u, ModernDrive& d);
-static void modernHeldUp(World& world, Unit& u, const ModernDrive& d);
+static void modernHeldUp(World& world, Unit& u, int x, int y);
 static int modernTurretFacing(const World& world, const Unit& u);
+static void getPastResting(World& world, Unit& u, int x, int y);
+static bool settleWhoYields(World& world, Unit& u, const Unit& other);
+static void planElsewhere(const World& world, Unit& u);
 
 bool World::modernCanYield(const Unit& u) {
     switch (u.state) {
@@ -221,7 +245,7 @@ bool World::moveUnitModern(Unit& u) {
     if (u.modernSpeed > d.accelerate)
         u.modernWait = 0;
     else if (!d.wantsStop && !arrived && d.turnLeft <= kSharpTurn && d.blocked())
-        modernHeldUp(*this, u, d);
+        modernHeldUp(*this, u, d.blockX, d.blockY);
     if (u.halfSteps != 0) return modernLeave(u, true); // on its way past another one
     if (templateOf(u).hasTurret) rotateTurret(u, modernTurretFacing(*this, u));
 
@@ -582,87 +606,6 @@ static bool modernAdvance(World& world, Unit& u, ModernDrive& d) {
     return false;
 }
 
-// The rules for a vehicle that stands because of others.
-static void modernHeldUp(World& world, Unit& u, const ModernDrive& d) {
-    const int w = ++u.modernWait;
-    World::countDelay(u, 1);
-    const int side = static_cast<int>(u.side);
-    const int bx = d.blockX;
-    const int by = d.blockY;
-    const auto general = [&] {
-        if (w % 24 != 0) return;
-        if (w >= 72 && u.state != UnitState::MovingToHarvest &&
-            cellsApart(u.destX, u.destY, u.cellX, u.cellY) <= 2 &&
-            world.openGround(u.cellX, u.cellY, u.destX, u.destY, u)) {
-            u.destX = u.cellX;
-            u.destY = u.cellY;
-        } else {
-            u.modernFlags |= modernflag::AvoidCrowd;
-            u.modernGoalX = -1;
-        }
-    };
-    const Unit* modern = world.modernVehicleAt(bx, by);
-    const Unit* other = modern;
-    int otherSide = other ? static_cast<int>(other->side) : 0;
-    if (!other) {
-        int slot = 0;
-        other = world.getUnitOnTile(bx * 32, by * 32, otherSide, slot, false);
-        if (!other) {
-            const Cell* cell = world.cellAt(bx, by);
-            otherSide = cell ? static_cast<int>(cell->flags & 7) : side;
-        }
-    }
-    if (w >= kPassWait && w % 8 == 0 && travels(u) && world.changePlaces(u, bx, by)) return;
-    // Whoever fires from the edge of his cell leaves no way past it. Attackers wait behind him.
-    if (w == kPassWait && travels(u) && modern && attacks(*modern) && modern->modernSpeed == 0 &&
-        modern->stepsLeft == 0 && world.alliance[side][otherSide & 7] == 0)
-        World::modernToMiddle(world.sides[modern->side].units[modern->slot]);
-    if (world.alliance[side][otherSide & 7] == 1) {
-        if (w == 30 && world.templateOf(u).primaryWeapon != -1 && travels(u))
-            return world.attackBlocker(u, bx, by);
-        return general();
-    }
-    // Whoever makes room itself disturbs nobody's rest for it, or two of them would ask each other for ever.
-    if (other && other->stepsLeft == 0 && u.state != UnitState::MovingAway &&
-        (other->state == UnitState::Idle || other->state == UnitState::Guarding)) {
-        if (cellsApart(bx, by, u.destX, u.destY) <= 1) {
-            if (w == 6 || w % 40 == 0) world.askUnitsOnTileToMoveAway(&u, bx, by);
-        } else if (w == 6) {
-            if (!(u.modernFlags & modernflag::AvoidCrowd)) {
-                u.modernFlags |= modernflag::AvoidCrowd;
-                u.modernGoalX = -1;
-            }
-        } else if (w >= 7) {
-            const bool avoids = u.modernFlags & modernflag::AvoidCrowd;
-            if (avoids ? w >= 80 && w % 40 == 0 : w == 12 || w % 40 == 0)
-                world.askUnitsOnTileToMoveAway(&u, bx, by);
-        }
-    }
-    if (!modern || (u.modernFlags & modernflag::PullingOver)) return general();
-    if (modern->modernFlags & modernflag::PullingOver) {
-        if (w >= 150) general();
-        return;
-    }
-    const i64 rx = i64{u.x} - modern->x;
-    const i64 ry = i64{u.y} - modern->y;
-    const i64 projection = (rx * sinH(modern->modernHeading) - ry * cosH(modern->modernHeading)) >> 16;
-    const bool faces =
-        modern->modernSpeed == 0 && modern->modernWait != 0 && ((2 * projection) & ~i64{1}) > dist16(rx, ry);
-    if (!faces) return general();
-    // Two vehicles face each other: one of them makes room. Who comes from a dock is let out.
-    const bool canYield = World::modernCanYield(u);
-    const auto rank = [](const Unit& each) {
-        return std::tuple(each.state == UnitState::MovingToRefinery, each.side, each.slot);
-    };
-    const bool yields = canYield && (!World::modernCanYield(*modern) || rank(u) > rank(*modern));
-    if (yields) {
-        if (w >= 6 && (w - 6) % 12 == 0 && world.modernPullOver(u, *modern)) return;
-        return general();
-    }
-    if (w >= 48 && w % 48 == 0 && canYield && world.modernPullOver(u, *modern)) return;
-    if (w >= 96) general();
-}
-
 static int modernTurretFacing(const World& world, const Unit& u) {
     int x = 0, y = 0;
     if (u.state == UnitState::AttackTile || u.state == UnitState::AttackingBlocker) {
@@ -694,6 +637,96 @@ static int modernTurretFacing(const World& world, const Unit& u) {
     const int dx = x - (u.x >> 16);
     const int dy = y - (u.y >> 16);
     return dx == 0 && dy == 0 ? 0 : (((headingOf(dx, dy) >> 4) + 64) >> 7) & 31;
+}
+
+// ---------------------------------------------------------------- Held up
+
+// Whether it is time for what a vehicle does every so many ticks of its wait, from the `first` one on.
+static bool isDue(int waited, int interval, int first = 0) {
+    return waited >= first && (waited - first) % interval == 0;
+}
+
+// One more tick in which the vehicle stands because of whoever is on cell x, y.
+static void modernHeldUp(World& world, Unit& u, int x, int y) {
+    const int waited = ++u.modernWait;
+    World::countDelay(u, 1);
+    const Unit* vehicle = world.modernVehicleAt(x, y);
+    int side = 0, slot = 0;
+    const Unit* other = vehicle ? vehicle : world.getUnitOnTile(x * 32, y * 32, side, slot, false);
+    const u32 owner = vehicle ? vehicle->side : world.cellAt(x, y)->flags & cell::Side;
+    const bool isFriend = world.alliance[u.side][owner] == 0, isEnemy = world.alliance[u.side][owner] == 1;
+
+    if (travels(u)) {
+        if (isDue(waited, 8, kPassWait) && world.changePlaces(u, x, y)) return;
+        // Whoever fires from the edge of his cell leaves no way past it. Attackers wait behind him.
+        if (waited == kPassWait && isFriend && vehicle && attacks(*vehicle) && hasParked(*vehicle))
+            World::modernToMiddle(world.sides[vehicle->side].units[vehicle->slot]);
+        if (waited == kShootWait && isEnemy && world.templateOf(u).primaryWeapon != -1)
+            return world.attackBlocker(u, x, y);
+    }
+    if (!isEnemy) {
+        const bool rests = other && other->stepsLeft == 0 &&
+                           (other->state == UnitState::Idle || other->state == UnitState::Guarding);
+        // Whoever makes room disturbs nobody's rest for it, or two of them would ask each other for ever.
+        if (rests && u.state != UnitState::MovingAway) getPastResting(world, u, x, y);
+        if (vehicle && !isPullingOver(u) && settleWhoYields(world, u, *vehicle)) return;
+    }
+    planElsewhere(world, u);
+}
+
+// Gets past somebody who rests on cell x, y: by a way round him, unless he is beside its destination. If that
+// does not help, he is asked to make room.
+static void getPastResting(World& world, Unit& u, int x, int y) {
+    constexpr int kNoWayRound = 12, kAskAgain = 40;
+    const int waited = u.modernWait;
+    bool asks = false;
+    if (cellsApart(x, y, u.destX, u.destY) <= 1)
+        asks = waited == kFirstTry || isDue(waited, kAskAgain);
+    else if (u.modernFlags & modernflag::AvoidCrowd) // it has found a way round
+        asks = isDue(waited, kAskAgain, 2 * kAskAgain);
+    else if (waited == kFirstTry)
+        planRoundCrowd(u);
+    else
+        asks = waited == kNoWayRound || isDue(waited, kAskAgain, kAskAgain);
+    if (asks) world.askUnitsOnTileToMoveAway(&u, x, y);
+}
+
+// Whether a vehicle is held up and has another one right ahead, within 60 degrees.
+static bool waitsBefore(const Unit& u, const Unit& other) {
+    if (u.modernSpeed != 0 || u.modernWait == 0) return false;
+    const i64 dx = i64{other.x} - u.x, dy = i64{other.y} - u.y;
+    const i64 forward = (dx * sinH(u.modernHeading) - dy * cosH(u.modernHeading)) >> 16;
+    return 2 * forward > dist16(dx, dy);
+}
+
+// Of two vehicles that face each other one pulls over. False when the vehicle has to help itself otherwise.
+static bool settleWhoYields(World& world, Unit& u, const Unit& other) {
+    constexpr int kOthersTurn = 96;
+    const int waited = u.modernWait;
+    if (isPullingOver(other)) return waited < kLongestPullOver;
+    if (!waitsBefore(other, u)) return false;
+    const auto rank = [](const Unit& each) { // who comes from a dock is let out
+        return std::tuple(each.state == UnitState::MovingToRefinery, each.side, each.slot);
+    };
+    const bool canYield = World::modernCanYield(u);
+    if (canYield && (!World::modernCanYield(other) || rank(u) > rank(other)))
+        return isDue(waited, 12, kFirstTry) && world.modernPullOver(u, other);
+    // If the other one finds no room, this one looks for it.
+    const bool helps = canYield && isDue(waited, kOthersTurn / 2, kOthersTurn / 2);
+    return (helps && world.modernPullOver(u, other)) || waited < kOthersTurn;
+}
+
+// Now and then it plans a way round everybody. Close to its destination it stays where it is in the end.
+static void planElsewhere(const World& world, Unit& u) {
+    if (!isDue(u.modernWait, 24)) return;
+    if (u.modernWait >= kLongWait && u.state != UnitState::MovingToHarvest &&
+        cellsApart(u.destX, u.destY, u.cellX, u.cellY) <= 2 &&
+        world.openGround(u.cellX, u.cellY, u.destX, u.destY, u)) {
+        u.destX = u.cellX;
+        u.destY = u.cellY;
+    } else {
+        planRoundCrowd(u);
+    }
 }
 
 bool World::modernMovingVehicleNear(const Unit& u) const {
