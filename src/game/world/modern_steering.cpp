@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <array>
 #include <cstdlib>
+#include <span>
 #include <tuple>
 
 namespace vyr::game {
@@ -12,13 +13,15 @@ namespace vyr::game {
 namespace {
 
 constexpr int kPixel = 1 << 16;
-constexpr int kSharpTurn = 10920;         // about 60 degrees
+constexpr int kDegree = 182;              // of a heading
+constexpr int kSharpTurn = 60 * kDegree;  // for a sharper one it stands
 constexpr i64 kClosest = 18 * kPixel;     // between the middles of two vehicles
 constexpr i64 kClosestLong = 25 * kPixel; // if one of them has a long body
-constexpr int kDetour = 16;               // ticks
+constexpr i64 kReached = 10 * kPixel;     // from a waypoint
 constexpr i16 kReplanWait = 8;            // ticks at least between two routes to a moving target
+constexpr i16 kObstacleWait = 16;         // and between two that lead round something in its way
 constexpr int kMayBeOff = 8;              // of so many cells on the way, the target may be one off
-
+constexpr int kDetour = 16;               // ticks lost that a new way counts for
 // How many ticks a vehicle is held up before it ...
 constexpr int kFirstTry = 6;          // does anything about it
 constexpr int kPassWait = 16;         // tries to change places
@@ -26,14 +29,14 @@ constexpr int kShootWait = 30;        // shoots an enemy out of its way
 constexpr int kLongWait = 72;         // puts up with a place close to its destination
 constexpr int kLongestPullOver = 150; // drives on from where it made room, though the traffic has not passed
 
-i64 isqrt(i64 value) {
-    return squareRoot(static_cast<u64>(std::max<i64>(value, 0)));
+bool isLong(const World& world, const Unit& u) {
+    const int kind = world.templateOf(u).kind;
+    return kind == kind::Harvester || kind == kind::Mcv;
 }
 
-bool isLong(const formats::UnitTemplate& traits) {
-    return traits.kind == kind::Harvester || traits.kind == kind::Mcv;
+bool isStopping(const Unit& u) {
+    return u.modernFlags & modernflag::Stopping;
 }
-
 bool isPullingOver(const Unit& u) {
     return u.modernFlags & modernflag::PullingOver;
 }
@@ -41,13 +44,49 @@ bool isPullingOver(const Unit& u) {
 bool hasParked(const Unit& u) {
     return u.modernSpeed == 0 && u.stepsLeft == 0;
 }
+bool drivesOn(const Unit& u) {
+    return u.modernSpeed > 0 && u.stepsLeft != 0;
+}
 
+// Whether it stands where it meant to.
+bool hasArrived(const Unit& u) {
+    const bool there = isStopping(u) || (u.x == u.modernAnchorX && u.y == u.modernAnchorY);
+    return there && u.modernSpeed == 0 && u.cellX == u.destX && u.cellY == u.destY;
+}
+// Whether it stands where it went to make room for another one.
+bool hasPulledOver(const Unit& u) {
+    const int last = u.modernRouteLen - 1;
+    return isPullingOver(u) && u.modernSpeed == 0 && last >= 0 && u.modernRouteIndex >= last &&
+           u.x == cellCentre(u.modernRouteX[last]) && u.y == cellCentre(u.modernRouteY[last]);
+}
+
+// How far two vehicles head the same way: 65536 if they do, 0 across, and less if they face each other.
+i64 sameWay(const Unit& a, const Unit& b) {
+    return (i64{sinH(a.modernHeading)} * sinH(b.modernHeading) +
+            i64{cosH(a.modernHeading)} * cosH(b.modernHeading)) >>
+           16;
+}
+
+bool mayReplan(const Unit& u) {
+    return u.modernReplanTimer == 0 && !isStopping(u) && !isPullingOver(u);
+}
 void planAgain(Unit& u) {
     u.modernGoalX = -1;
 }
 void planRoundCrowd(Unit& u) {
     u.modernFlags |= modernflag::AvoidCrowd;
     planAgain(u);
+}
+void stayHere(Unit& u) {
+    u.destX = u.cellX;
+    u.destY = u.cellY;
+    u.modernGoalX = static_cast<i16>(u.cellX);
+    u.modernGoalY = static_cast<i16>(u.cellY);
+}
+
+// The speed from which the brakes stop a vehicle within a distance.
+i64 speedToStopWithin(i64 distance, i64 brake) {
+    return distance > 0 ? squareRoot(static_cast<u64>(distance * 2 * brake)) : 0;
 }
 
 // Sets the destination to where the unit should attack its target from.
@@ -89,10 +128,9 @@ void followTarget(const World& world, Unit& u) {
 // What one call of moveUnitModern works out on its way.
 struct ModernDrive {
     int targetX = 0, targetY = 0; // the point aimed at
-    i64 toTarget = 0;             // its distance
-    i64 toAnchor = 0;
-    bool brakeToAnchor = false;
-    bool brakeToWaypoint = false;
+    bool aimsAtAnchor = false;
+    bool stopsAtTarget = false;     // else it drives on there
+    i64 toTarget = 0, toAnchor = 0; // distances
     bool wantsStop = false;
     bool creeps = false; // along another one, as good as standing
     int desired = 0;     // heading
@@ -113,6 +151,8 @@ struct ModernDrive {
 } // namespace
 
 static void modernHousekeeping(World& world, Unit& u);
+static bool modernPlanAnew(World& world, Unit& u);
+static void modernLetTrafficPass(const World& world, Unit& u);
 static bool modernCheckGoal(World& world, Unit& u);
 static bool modernAim(World& world, Unit& u, ModernDrive& d);
 static void modernChooseSpeed(const World& world, const Unit& u, ModernDrive& d);
@@ -159,124 +199,74 @@ bool World::moveUnitModern(Unit& u) {
     if (pressesOn(u)) return modernPressOn(u);
     if (((ticks ^ u.slot) & 15) == 0) countDelay(u, 1); // for those who drive in circles
     modernHousekeeping(*this, u);
-    if (u.modernWait != 0 && (((ticks ^ u.slot) & 7) == 0 || u.targetSlot != kNoSlot) &&
-        !unitIsHiddenStealth(u) && u.state == UnitState::Moving && unitAutoTarget(u) &&
-        (u.flags & unit::FreshOrder)) {
-        u.stepsLeft = u.modernSpeed != 0;
-        u.stepX = u.modernAnchorX;
-        u.stepY = u.modernAnchorY;
-        return modernLeave(u, true);
-    }
+    // Whoever is held up on his way shoots at what is in range.
+    if (u.modernWait != 0 && u.state == UnitState::Moving &&
+        (((ticks ^ u.slot) & 7) == 0 || u.targetSlot != kNoSlot) && !unitIsHiddenStealth(u))
+        unitAutoTarget(u);
 
-    // Does the destination ask for a new route?
-    const auto stopping = [&u] { return (u.modernFlags & modernflag::Stopping) != 0; };
-    const bool newGoal = u.destX != u.modernGoalX || u.destY != u.modernGoalY;
-    if (newGoal && (u.modernFlags & modernflag::AvoidCrowd)) {
-        ++u.waitTimer; // one way after the other round a crowd ended before the next vehicle
-        countDelay(u, kDetour);
-    }
-    if (newGoal) {
-        // Whoever cannot reach a dock or a target asks anew each tick: it looks now and then.
-        if ((seeksDock(u) || attacks(u)) && u.modernReplanTimer != 0 && u.modernRouteLen == 0 &&
-            u.modernSpeed == 0 && u.cellX == u.modernGoalX && u.cellY == u.modernGoalY) {
-            u.destX = u.cellX;
-            u.destY = u.cellY;
-            countDelay(u, 1);
-            return modernStop(u, u.modernAnchorX, u.modernAnchorY, false);
-        }
-        if (!(attacks(u) && u.modernRouteLen != 0 && u.modernGoalX != -1 && u.modernReplanTimer != 0)) {
-            u.modernReplanTimer = kReplanWait;
-            u.modernFlags &= ~(modernflag::Stopping | modernflag::RouteCut | modernflag::PullingOver);
-            if (attacksObject(u) && u.modernGoalX >= 0 &&
-                cellsApart(u.destX, u.destY, u.modernGoalX, u.modernGoalY) > 2)
-                countDelay(u, kDetour); // its place to fire from changes to and fro
-            if (u.destX == u.cellX && u.destY == u.cellY) {
-                u.modernGoalX = static_cast<i16>(u.destX);
-                u.modernGoalY = static_cast<i16>(u.destY);
-                u.modernAnchorX = u.x;
-                u.modernAnchorY = u.y;
-                u.modernRouteLen = u.modernRouteIndex = 0;
-                if (u.modernSpeed == 0) return modernStop(u, u.x, u.y, false);
-                u.modernFlags |= modernflag::Stopping;
-            } else if (!modernPlan(u)) {
-                u.modernSpeed = 0;
-                return modernStop(u, u.modernAnchorX, u.modernAnchorY, false);
-            }
-        }
-    } else if (u.modernSpeed == 0 && u.cellX == u.destX && u.cellY == u.destY &&
-               (stopping() || (u.x == u.modernAnchorX && u.y == u.modernAnchorY))) {
+    // Where to? Perhaps it has arrived, or gives up.
+    const auto park = [&u] { return modernStop(u, u.modernAnchorX, u.modernAnchorY, false); };
+    if (u.destX != u.modernGoalX || u.destY != u.modernGoalY) {
+        if (!modernPlanAnew(*this, u)) return park();
+    } else if (hasArrived(u)) {
         u.modernFlags &= ~modernflag::Stopping;
-        return modernStop(u, u.modernAnchorX, u.modernAnchorY, false);
+        return park();
     }
-
-    // Having pulled over, it waits until the traffic has passed.
-    if ((u.modernFlags & modernflag::PullingOver) && u.modernRouteLen != 0 &&
-        u.modernRouteIndex + 1 >= u.modernRouteLen && u.modernSpeed == 0 &&
-        u.x == cellCentre(u.modernRouteX[u.modernRouteLen - 1]) &&
-        u.y == cellCentre(u.modernRouteY[u.modernRouteLen - 1])) {
-        ++u.modernWait;
-        if (u.modernWait > 11 && (u.modernWait > 149 || !modernMovingVehicleNear(u))) {
-            u.modernFlags &= ~(modernflag::RouteCut | modernflag::PullingOver);
-            u.modernGoalX = -1;
-            u.modernWait = 0;
-        }
+    if (hasPulledOver(u)) {
+        modernLetTrafficPass(*this, u);
         return modernStop(u, u.modernAnchorX, u.modernAnchorY, true);
     }
+    if (!isStopping(u) && !modernCheckGoal(*this, u)) return park();
 
-    if (!stopping() && !modernCheckGoal(*this, u))
-        return modernStop(u, u.modernAnchorX, u.modernAnchorY, false);
-
+    // Which way, and how fast?
     ModernDrive d;
-    if (!modernAim(*this, u, d)) {
+    if (!modernAim(*this, u, d)) { // the next part of its route is planned first
         u.stepsLeft = u.modernSpeed != 0;
         return modernLeave(u, true);
     }
     modernChooseSpeed(*this, u, d);
     if (d.speed > 0) modernLookAhead(*this, u, d);
     if (d.speed > 0 || u.modernSpeed > 0) modernCheckLane(*this, u, d);
-    if (u.modernSpeed < d.speed)
-        u.modernSpeed = static_cast<int>(std::min<i64>(u.modernSpeed + d.accelerate, d.speed));
-    else
-        u.modernSpeed = static_cast<int>(std::max<i64>(u.modernSpeed - d.brake, d.speed));
+    const i64 slowest = u.modernSpeed - d.brake, fastest = u.modernSpeed + d.accelerate;
+    u.modernSpeed = static_cast<int>(std::clamp(d.speed, slowest, fastest));
 
     const bool arrived = modernAdvance(*this, u, d);
     // Who creeps along another one, or only ever sets out, is held up like one who stands.
     if (d.creeps) u.modernSpeed = 0;
     if (u.modernSpeed > d.accelerate)
         u.modernWait = 0;
-    else if (!d.wantsStop && !arrived && d.turnLeft <= kSharpTurn && d.blocked())
+    else if (d.blocked() && !d.wantsStop && !arrived && d.turnLeft <= kSharpTurn)
         modernHeldUp(*this, u, d.blockX, d.blockY);
     if (u.halfSteps != 0) return modernLeave(u, true); // on its way past another one
     if (templateOf(u).hasTurret) rotateTurret(u, modernTurretFacing(*this, u));
 
-    if (arrived || (u.modernSpeed == 0 && stopping())) {
-        if (stopping()) {
-            u.destX = u.cellX;
-            u.destY = u.cellY;
-            u.modernGoalX = static_cast<i16>(u.cellX);
-            u.modernGoalY = static_cast<i16>(u.cellY);
-        }
+    if (arrived || (isStopping(u) && u.modernSpeed == 0)) {
+        if (isStopping(u)) stayHere(u);
         u.modernFlags &= ~modernflag::Stopping;
         u.modernAnchorX = u.x;
         u.modernAnchorY = u.y;
         return modernStop(u, u.x, u.y, u.destX != u.cellX || u.destY != u.cellY);
     }
+    // To others it has parked unless it drives, or means to.
+    const bool turns = u.modernHeading != d.desired;
+    const bool setsOut = d.toTarget != 0 && !d.blocked();
+    u.stepsLeft = u.modernSpeed != 0 || (!d.wantsStop && (turns || setsOut));
     u.stepX = u.modernAnchorX;
     u.stepY = u.modernAnchorY;
-    const bool means = u.modernSpeed != 0 ||
-                       (!d.wantsStop && (u.modernHeading != d.desired || (d.toTarget != 0 && !d.blocked())));
-    u.stepsLeft = means;
     return modernLeave(u, true);
 }
 
+// Takes up what has happened to the vehicle since its last tick.
 static void modernHousekeeping(World& world, Unit& u) {
-    if (u.modernHeading < 0 || facingOf(u.modernHeading) != u.facing) u.modernHeading = u.facing << 11;
-    if (u.x != u.modernLastX || u.y != u.modernLastY) {
+    const bool wasTurned = u.modernHeading < 0 || facingOf(u.modernHeading) != u.facing;
+    const bool wasMoved = u.x != u.modernLastX || u.y != u.modernLastY;
+    const bool isInStep = u.flags & unit::HoldsNextCell; // taken over in the middle of it
+    if (wasTurned) u.modernHeading = u.facing << 11;
+    if (wasMoved) {
         u.modernSpeed = 0;
-        u.modernGoalX = -1;
+        planAgain(u);
     }
-    const bool reserved = u.flags & unit::HoldsNextCell;
-    if (reserved && (u.nextCellX != u.cellX || u.nextCellY != u.cellY)) {
+    if (isInStep && (u.nextCellX != u.cellX || u.nextCellY != u.cellY)) {
         u.destX = u.nextCellX;
         u.destY = u.nextCellY;
     }
@@ -288,11 +278,54 @@ static void modernHousekeeping(World& world, Unit& u) {
     if (attacksObject(u) && u.targetSlot != kNoSlot && u.targetSide <= 7) followTarget(world, u);
     u.flags &= ~unit::Turning;
     if (u.modernReplanTimer != 0) --u.modernReplanTimer;
-    const int x = u.x >> 21;
-    const int y = u.y >> 21;
-    const bool there = !reserved || (x == u.nextCellX && y == u.nextCellY);
-    if (there) u.flags &= ~unit::HoldsNextCell; // taken over in the middle of a step
-    if (there && (x != u.cellX || y != u.cellY) && world.cellAt(x, y)) world.modernEnterCell(u, x, y);
+
+    const int x = cellOf(u.x), y = cellOf(u.y);
+    if (isInStep && (x != u.nextCellX || y != u.nextCellY)) return;
+    u.flags &= ~unit::HoldsNextCell;
+    if ((x != u.cellX || y != u.cellY) && world.cellAt(x, y)) world.modernEnterCell(u, x, y);
+}
+
+// Plans the way to a new destination, or a new way to the old one; false when the vehicle parks instead.
+static bool modernPlanAnew(World& world, Unit& u) {
+    i32& detours = u.waitTimer; // which a vehicle of the classic movement waits by
+    if (u.modernFlags & modernflag::AvoidCrowd) {
+        ++detours; // one way after the other round a crowd ended before the next vehicle
+        World::countDelay(u, kDetour);
+    }
+    const bool justPlanned = u.modernReplanTimer != 0, hasRoute = u.modernRouteLen != 0;
+    if (justPlanned && hasRoute && attacks(u) && u.modernGoalX != -1) return true; // its route will do
+    // Whoever cannot reach a dock or a target asks anew each tick: it looks now and then.
+    if (justPlanned && !hasRoute && (attacks(u) || seeksDock(u)) && u.modernSpeed == 0 &&
+        u.cellX == u.modernGoalX && u.cellY == u.modernGoalY) {
+        u.destX = u.cellX;
+        u.destY = u.cellY;
+        World::countDelay(u, 1);
+        return false;
+    }
+
+    u.modernReplanTimer = kReplanWait;
+    u.modernFlags &= ~(modernflag::Stopping | modernflag::RouteCut | modernflag::PullingOver);
+    if (attacksObject(u) && u.modernGoalX >= 0 &&
+        cellsApart(u.destX, u.destY, u.modernGoalX, u.modernGoalY) > 2)
+        World::countDelay(u, kDetour); // its place to fire from changes to and fro
+    if (u.destX != u.cellX || u.destY != u.cellY) return world.modernPlan(u);
+
+    stayHere(u);
+    u.modernAnchorX = u.x;
+    u.modernAnchorY = u.y;
+    u.modernRouteLen = u.modernRouteIndex = 0;
+    if (u.modernSpeed == 0) return false;
+    u.modernFlags |= modernflag::Stopping;
+    return true;
+}
+
+// Having made room, it waits until the traffic has passed, and then plans on.
+static void modernLetTrafficPass(const World& world, Unit& u) {
+    ++u.modernWait;
+    if (u.modernWait < 12 || (u.modernWait < kLongestPullOver && world.modernMovingVehicleNear(u))) return;
+    u.modernFlags &= ~(modernflag::RouteCut | modernflag::PullingOver);
+    u.modernWait = 0;
+    planAgain(u);
 }
 
 // A destination close ahead that others hold is replaced by a free one; false when the unit gives up here.
@@ -315,59 +348,46 @@ static bool modernCheckGoal(World& world, Unit& u) {
     if (world.modernPickFreeGoal(u)) return world.modernPlan(u);
     if (u.modernSpeed != 0) return true;
     u.modernRouteLen = u.modernRouteIndex = 0;
-    u.destX = u.cellX;
-    u.destY = u.cellY;
-    u.modernGoalX = static_cast<i16>(u.cellX);
-    u.modernGoalY = static_cast<i16>(u.cellY);
+    stayHere(u);
     return false;
+}
+
+// Goes on to the waypoint to drive at: past those that are reached, and round corners that can be cut.
+static void passWaypoints(const World& world, Unit& u) {
+    while (u.modernRouteIndex + 1 < u.modernRouteLen) {
+        const int i = u.modernRouteIndex;
+        const i64 away = dist16(cellCentre(u.modernRouteX[i]) - u.x, cellCentre(u.modernRouteY[i]) - u.y);
+        // Whether the corner can be cut is looked up every fourth tick: a pixel or two make no difference.
+        const bool looks = away < 64 * kPixel && ((world.ticks ^ u.slot) & 3) == 0;
+        if (away >= kReached &&
+            !(looks && world.modernLineClear(u, u.x, u.y, cellCentre(u.modernRouteX[i + 1]),
+                                             cellCentre(u.modernRouteY[i + 1]))))
+            return;
+        ++u.modernRouteIndex;
+    }
 }
 
 // Chooses the point to drive at and turns toward it; false when the route's end asks for the next part.
 static bool modernAim(World& world, Unit& u, ModernDrive& d) {
-    const auto aim = [&d](int x, int y) {
-        d.targetX = x;
-        d.targetY = y;
-    };
-    const bool stopping = u.modernFlags & modernflag::Stopping;
-    aim(u.modernAnchorX, u.modernAnchorY);
-    d.brakeToAnchor = true;
-    if (stopping) {
-        d.wantsStop = true;
-    } else {
-        d.wantsStop = world.modernWantsStop(u);
-        for (; u.modernRouteIndex < u.modernRouteLen; ++u.modernRouteIndex) {
-            const int i = u.modernRouteIndex;
-            const int x = cellCentre(u.modernRouteX[i]);
-            const int y = cellCentre(u.modernRouteY[i]);
-            const i64 distance = dist16(x - u.x, y - u.y);
-            if (i + 1 == u.modernRouteLen) {
-                if (!(u.modernFlags & modernflag::RouteCut)) break;
-                d.brakeToAnchor = false;
-                if (u.modernFlags & modernflag::PullingOver) {
-                    d.brakeToWaypoint = true;
-                } else if (distance < 0xa0000) {
-                    ++u.modernRouteIndex;
-                    u.modernGoalX = -1;
-                    return false;
-                }
-                aim(x, y);
-                break;
-            }
-            // Whether the corner can be cut is looked up every fourth tick: a pixel or two make no
-            // difference.
-            if (distance >= 0xa0000 && (distance >= 0x400000 || ((world.ticks ^ u.slot) & 3) != 0 ||
-                                        !world.modernLineClear(u, u.x, u.y, cellCentre(u.modernRouteX[i + 1]),
-                                                               cellCentre(u.modernRouteY[i + 1])))) {
-                aim(x, y);
-                d.brakeToAnchor = false;
-                break;
-            }
-        }
-    }
+    const bool stopping = isStopping(u);
+    d.wantsStop = stopping || world.modernWantsStop(u);
+    if (!stopping) passWaypoints(world, u);
+    const int waypointsLeft = stopping ? 0 : u.modernRouteLen - u.modernRouteIndex;
+    const bool atLast = waypointsLeft == 1, leadsToAnchor = !(u.modernFlags & modernflag::RouteCut);
+    d.aimsAtAnchor = waypointsLeft <= 0 || (atLast && leadsToAnchor);
+    d.stopsAtTarget = d.aimsAtAnchor || (atLast && isPullingOver(u));
+    d.targetX = d.aimsAtAnchor ? u.modernAnchorX : cellCentre(u.modernRouteX[u.modernRouteIndex]);
+    d.targetY = d.aimsAtAnchor ? u.modernAnchorY : cellCentre(u.modernRouteY[u.modernRouteIndex]);
     d.toAnchor = dist16(u.modernAnchorX - u.x, u.modernAnchorY - u.y);
     d.toTarget = dist16(d.targetX - u.x, d.targetY - u.y);
-    d.desired = d.toTarget >= 0x8000 && !stopping ? headingOf(i64{d.targetX} - u.x, i64{d.targetY} - u.y)
-                                                  : u.modernHeading;
+    if (atLast && !d.stopsAtTarget && d.toTarget < kReached) {
+        ++u.modernRouteIndex;
+        planAgain(u);
+        return false;
+    }
+
+    d.desired = d.toTarget >= kPixel / 2 && !stopping ? headingOf(i64{d.targetX} - u.x, i64{d.targetY} - u.y)
+                                                      : u.modernHeading;
     const int most = 2048 / (world.templateOf(u).bodyTurnDelay + 1);
     const int turn = std::clamp<int>(static_cast<i16>(d.desired - u.modernHeading), -most, most);
     u.modernHeading = (u.modernHeading + turn) & 0xffff;
@@ -377,44 +397,41 @@ static bool modernAim(World& world, Unit& u, ModernDrive& d) {
 
 static void modernChooseSpeed(const World& world, const Unit& u, ModernDrive& d) {
     const auto& traits = world.templateOf(u);
+    const bool hasTracks = traits.speedClass == speedclass::Tracks;
     const i64 step = std::max(world.stepSpeed(u).first, 0x2000);
     const i64 major = std::max({std::abs(sinH(u.modernHeading)), std::abs(cosH(u.modernHeading)), 0xb505});
-    d.top = (step << 16) / major;
+    d.top = (step << 16) / major; // diagonally it covers as many cells as straight on
     const i64 engine = std::max<i64>(traits.speed, 0x4000);
-    const int slow = traits.kind == kind::Harvester || traits.kind == kind::Mcv ? 16
-                     : traits.speedClass == speedclass::Tracks                  ? 6
-                                                                                : 10;
-    d.accelerate = std::max<i64>(engine / slow, 0x800);
+    d.accelerate = std::max<i64>(engine / (isLong(world, u) ? 16 : hasTracks ? 6 : 10), 0x800);
     d.brake = std::max<i64>(engine / 5, 0x1000);
+
+    const i64 wayLeft = d.stopsAtTarget ? d.toTarget : d.toAnchor;
     if (d.wantsStop)
         d.speed = 0;
-    else if (d.turnLeft <= 2730)
+    else if (d.turnLeft <= 15 * kDegree)
         d.speed = d.top;
-    else if (d.turnLeft <= kSharpTurn)
-        d.speed = (kSharpTurn - ((4 * d.turnLeft - kSharpTurn) & 0xffff) / 5) * d.top / kSharpTurn;
-    else
-        d.speed = traits.speedClass == speedclass::Tracks &&
-                          (d.brakeToWaypoint ? d.toTarget : d.toAnchor) > 0x300000 && u.modernSpeed != 0
-                      ? d.top / 3
-                      : 0;
-    const auto stopWithin = [&d](i64 distance) {
-        d.speed = std::min(d.speed, std::max<i64>(isqrt(distance * 2 * d.brake), distance > 0 ? 4096 : 0));
-    };
-    if (d.brakeToAnchor) stopWithin(d.toAnchor);
-    if (d.brakeToWaypoint) stopWithin(d.toTarget);
+    else if (d.turnLeft <= kSharpTurn) // from there down to 2/5
+        d.speed = (kSharpTurn - (4 * d.turnLeft - kSharpTurn) / 5) * d.top / kSharpTurn;
+    else // tracks turn while they drive, if there is room
+        d.speed = hasTracks && u.modernSpeed != 0 && wayLeft > 48 * kPixel ? d.top / 3 : 0;
+    if (d.stopsAtTarget) {
+        const i64 least = d.toTarget > 0 ? 0x1000 : 0; // or it would never get there
+        d.speed = std::min(d.speed, std::max(speedToStopWithin(d.toTarget, d.brake), least));
+    }
 }
 
 // Looks along the heading for cells whose occupants stand in the way.
 static void modernLookAhead(World& world, Unit& u, ModernDrive& d) {
+    constexpr i64 kStep = 6 * kPixel;
     const i64 fx = sinH(u.modernHeading);
     const i64 fy = -i64{cosH(u.modernHeading)};
-    const i64 reach =
-        std::min<i64>(i64{u.modernSpeed} * u.modernSpeed / (2 * d.brake), 30 * kPixel) + 12 * kPixel;
+    const i64 brakesWithin = i64{u.modernSpeed} * u.modernSpeed / (2 * d.brake);
+    const i64 reach = std::min<i64>(brakesWithin, 30 * kPixel) + 18 * kPixel;
     int lastX = u.cellX;
     int lastY = u.cellY;
-    for (i64 s = 6 * kPixel; s - 6 * kPixel <= reach; s += 6 * kPixel) {
-        const int x = static_cast<int>(u.x + (fx * s >> 16)) >> 21;
-        const int y = static_cast<int>(u.y + (fy * s >> 16)) >> 21;
+    for (i64 away = kStep; away <= reach; away += kStep) {
+        const int x = cellOf(static_cast<int>(u.x + (fx * away >> 16)));
+        const int y = cellOf(static_cast<int>(u.y + (fy * away >> 16)));
         if ((x == u.cellX && y == u.cellY) || (x == lastX && y == lastY)) continue;
         lastX = x;
         lastY = y;
@@ -423,19 +440,17 @@ static void modernLookAhead(World& world, Unit& u, ModernDrive& d) {
         if (!(cell->flags & cell::Units) || world.canUnitUseSquare(x, y, u, static_cast<int>(u.side), 0))
             continue;
         const Unit* other = world.modernVehicleAt(x, y);
-        if (other && other->modernSpeed > 0 && other->stepsLeft != 0 &&
-            fx * sinH(other->modernHeading) - fy * cosH(other->modernHeading) > 0x8000ffff)
-            continue; // it drives on ahead
-        const i64 room = ((s - 14 * kPixel) / (2 * kPixel)) * (2 * kPixel);
-        d.speed = std::min(d.speed, s <= 14 * kPixel ? 0 : isqrt(room * 2 * d.brake));
+        if (other && drivesOn(*other) && sameWay(u, *other) > kPixel / 2) continue; // within 60 degrees
+        d.speed = std::min(d.speed, speedToStopWithin(away - 14 * kPixel, d.brake));
         d.block(x, y);
-        const bool standing = !other || (other->modernSpeed == 0 && other->stepsLeft == 0);
+
         // Two who meet could go round the same house to meet again: after some detours one waits to pass.
-        const bool meetsAgain = other && other->modernWait != 0 && u.waitTimer >= kFewDetours;
-        if (standing && !meetsAgain && !(u.modernFlags & (modernflag::Stopping | modernflag::PullingOver)) &&
-            u.modernReplanTimer == 0 && cellsApart(x, y, u.destX, u.destY) >= 2) {
-            u.modernGoalX = -1;
-            u.modernReplanTimer = 16;
+        const int detours = u.waitTimer;
+        const bool meetsAgain = other && other->modernWait != 0 && detours >= kFewDetours;
+        const bool willStay = !other || hasParked(*other);
+        if (willStay && !meetsAgain && mayReplan(u) && cellsApart(x, y, u.destX, u.destY) >= 2) {
+            planAgain(u);
+            u.modernReplanTimer = kObstacleWait;
         }
         return;
     }
@@ -445,8 +460,8 @@ static void modernLookAhead(World& world, Unit& u, ModernDrive& d) {
 static void modernCheckLane(World& world, Unit& u, ModernDrive& d) {
     const i64 sine = sinH(u.modernHeading);
     const i64 cosine = cosH(u.modernHeading);
-    const int aheadX = static_cast<int>(u.x + (sine * 24 * kPixel >> 16)) >> 21;
-    const int aheadY = static_cast<int>(u.y - (cosine * 24 * kPixel >> 16)) >> 21;
+    const int aheadX = cellOf(static_cast<int>(u.x + (sine * 24 * kPixel >> 16)));
+    const int aheadY = cellOf(static_cast<int>(u.y - (cosine * 24 * kPixel >> 16)));
     const bool cellsFree = !d.blocked();
     for (int y = aheadY - 1; y <= aheadY + 1; ++y)
         for (int x = aheadX - 1; x <= aheadX + 1; ++x) {
@@ -456,60 +471,62 @@ static void modernCheckLane(World& world, Unit& u, ModernDrive& d) {
             d.near[d.nearCount++] = other;
             // Whoever has long been held up may be waiting for this very vehicle to drive on.
             if (cellsFree && other->modernSpeed == 0 && other->modernWait >= kLongWait) continue;
-            const i64 rx = i64{other->x} - u.x;
-            const i64 ry = i64{other->y} - u.y;
-            const i64 forward = (rx * sine - ry * cosine) >> 16;
-            const i64 across = std::abs(rx * cosine + ry * sine) >> 16;
-            const int half = other->modernSpeed != 0 || other->stepsLeft != 0 ? 20 : 12;
-            if (forward <= 10 * kPixel || forward >= 48 * kPixel || across >= half * kPixel) continue;
-            bool follows = false;
-            const i64 room =
-                forward -
-                (isLong(world.templateOf(u)) || isLong(world.templateOf(*other)) ? 31 : 26) * kPixel;
-            i64 allowed = room <= 0 ? 0 : isqrt(room * 2 * d.brake);
-            if (other->modernSpeed > 0 && other->stepsLeft != 0) {
-                const i64 dot =
-                    (sine * sinH(other->modernHeading) + cosine * cosH(other->modernHeading)) >> 16;
-                follows = dot > 0;
-                if (follows) allowed += dot * other->modernSpeed >> 16;
-            }
+            const i64 dx = i64{other->x} - u.x, dy = i64{other->y} - u.y;
+            const i64 forward = (dx * sine - dy * cosine) >> 16;
+            const i64 across = std::abs(dx * cosine + dy * sine) >> 16;
+            const int lane = hasParked(*other) ? 12 : 20;
+            if (forward <= 10 * kPixel || forward >= 48 * kPixel || across >= lane * kPixel) continue;
+
+            const int gap = isLong(world, u) || isLong(world, *other) ? 31 : 26;
+            i64 allowed = speedToStopWithin(forward - gap * kPixel, d.brake);
+            const i64 along = drivesOn(*other) ? sameWay(u, *other) : 0;
+            const bool follows = along > 0;
+            if (follows) allowed += along * other->modernSpeed >> 16;
             if (allowed >= d.speed) continue;
             if (allowed == 0) d.block(x, y);
-            if (follows && 3 * i64{other->modernSpeed} < 2 * d.top && 4 * allowed < 3 * d.top &&
-                !(u.modernFlags &
-                  (modernflag::AvoidCrowd | modernflag::PullingOver | modernflag::Stopping)) &&
-                u.modernReplanTimer == 0 && cellsApart(u.destX, u.destY, u.cellX, u.cellY) >= 4) {
-                u.modernFlags |= modernflag::AvoidCrowd;
-                u.modernGoalX = -1;
-            }
+            const bool isSlow = 3 * i64{other->modernSpeed} < 2 * d.top && 4 * allowed < 3 * d.top;
+            const bool mayOvertake = mayReplan(u) && !(u.modernFlags & modernflag::AvoidCrowd) &&
+                                     cellsApart(u.destX, u.destY, u.cellX, u.cellY) >= 4;
+            if (follows && isSlow && mayOvertake) planRoundCrowd(u);
             d.speed = allowed;
         }
 }
 
+// The vehicle ahead that it would drive into at a place, though both keep to their cells.
+static const Unit* touchedAt(const World& world, const Unit& u, const ModernDrive& d, int x, int y) {
+    for (std::size_t i = 0; i < d.nearCount; ++i) {
+        const Unit& other = *d.near[i];
+        const i64 dx = i64{x} - other.x, dy = i64{y} - other.y;
+        const i64 wasX = i64{u.x} - other.x, wasY = i64{u.y} - other.y;
+        const i64 away = dx * dx + dy * dy;
+        const i64 least = isLong(world, u) || isLong(world, other) ? kClosestLong : kClosest;
+        const bool comesNearer = away < wasX * wasX + wasY * wasY;
+        if (away < least * least && comesNearer && other.halfSteps == 0) return &other;
+    }
+    return nullptr;
+}
+
+// Out of a building that does not let it in, it may drive across the corners beside its next waypoint.
+static bool leavesBuildingBy(const World& world, const Unit& u, int x, int y) {
+    if (world.modernStaticPass(u.cellX, u.cellY, u) || u.modernRouteIndex >= u.modernRouteLen) return false;
+    const int nextX = u.modernRouteX[u.modernRouteIndex], nextY = u.modernRouteY[u.modernRouteIndex];
+    return cellsApart(nextX, nextY, u.cellX, u.cellY) <= 1 && cellsApart(x, y, u.cellX, u.cellY) <= 1 &&
+           cellsApart(x, y, nextX, nextY) <= 1 && (world.cellAt(x, y)->flags & cell::Building);
+}
+
 // Moves the vehicle by its speed, sliding along what it cannot enter; true when it reached its anchor.
 static bool modernAdvance(World& world, Unit& u, ModernDrive& d) {
-    const bool stopping = u.modernFlags & modernflag::Stopping;
     const i64 speed = u.modernSpeed;
     int x = u.x + static_cast<int>(sinH(u.modernHeading) * speed >> 16);
     int y = u.y - static_cast<int>(cosH(u.modernHeading) * speed >> 16);
-    bool arrived = false;
-    if (speed > 0) {
-        if (d.brakeToAnchor && !stopping && d.toAnchor <= speed && d.turnLeft <= 5459) {
-            x = u.modernAnchorX;
-            y = u.modernAnchorY;
-            arrived = true;
-        } else if (d.brakeToWaypoint && d.toTarget <= speed && d.turnLeft <= 5459) {
-            x = d.targetX;
-            y = d.targetY;
-            u.modernSpeed = 0;
-        }
-    } else if (d.brakeToAnchor && !stopping && !d.wantsStop && d.toAnchor > 0 && d.toAnchor < 0x20000) {
-        x = u.modernAnchorX;
-        y = u.modernAnchorY;
-        arrived = true;
-    } else if (d.brakeToWaypoint && !d.wantsStop && d.toTarget > 0 && d.toTarget < 0x20000) {
+    const bool isClose = speed > 0 ? d.toTarget <= speed && d.turnLeft < 30 * kDegree
+                                   : d.toTarget > 0 && d.toTarget < 2 * kPixel && !d.wantsStop;
+    const bool endsHere = isClose && d.stopsAtTarget && !isStopping(u);
+    const bool arrived = endsHere && d.aimsAtAnchor;
+    if (endsHere) {
         x = d.targetX;
         y = d.targetY;
+        if (!arrived) u.modernSpeed = 0;
     }
     if (x == u.x && y == u.y) {
         if (arrived) u.modernSpeed = 0;
@@ -517,61 +534,28 @@ static bool modernAdvance(World& world, Unit& u, ModernDrive& d) {
     }
 
     bool metUnit = false;
-    int blockerX = 0, blockerY = 0;
-    const bool leavesBuilding = !world.modernStaticPass(u.cellX, u.cellY, u);
-    // No vehicle drives into another one, though both keep to their cells.
-    const auto touches = [&](int px, int py) {
-        for (std::size_t i = 0; i < d.nearCount; ++i) {
-            const Unit& other = *d.near[i];
-            const i64 dx = i64{px} - other.x, dy = i64{py} - other.y;
-            const i64 wasX = i64{u.x} - other.x, wasY = i64{u.y} - other.y;
-            const i64 away = dx * dx + dy * dy;
-            const i64 least =
-                isLong(world.templateOf(u)) || isLong(world.templateOf(other)) ? kClosestLong : kClosest;
-            if (away >= least * least || away >= wasX * wasX + wasY * wasY || other.halfSteps != 0) continue;
-            if (!metUnit) {
-                metUnit = true;
-                blockerX = other.cellX;
-                blockerY = other.cellY;
-            }
-            return true;
-        }
-        return false;
-    };
     const auto enters = [&](int px, int py) {
-        const int cx = px >> 21;
-        const int cy = py >> 21;
-        if (touches(px, py)) return false;
-        if (cx == u.cellX && cy == u.cellY) return true;
-        if (px < 0 || py < 0 || !world.cellAt(cx, cy)) return false;
-        if (!world.modernStaticPass(cx, cy, u)) {
-            if (!leavesBuilding || u.modernRouteIndex >= u.modernRouteLen) return false;
-            const int wx = u.modernRouteX[u.modernRouteIndex];
-            const int wy = u.modernRouteY[u.modernRouteIndex];
-            return cellsApart(wx, wy, u.cellX, u.cellY) <= 1 && cellsApart(cx, cy, u.cellX, u.cellY) <= 1 &&
-                   cellsApart(cx, cy, wx, wy) <= 1 &&
-                   (world.cells[static_cast<size_t>(cy * world.width + cx)].flags & cell::Building);
-        }
-        if (world.canUnitUseSquare(cx, cy, u, static_cast<int>(u.side), 0)) return true;
-        if (!metUnit) {
+        const int cx = cellOf(px), cy = cellOf(py);
+        if (const Unit* other = touchedAt(world, u, d, px, py)) {
             metUnit = true;
-            blockerX = cx;
-            blockerY = cy;
+            d.block(other->cellX, other->cellY);
+            return false;
         }
+        if (cx == u.cellX && cy == u.cellY) return true;
+        if (!world.cellAt(cx, cy)) return false;
+        if (!world.modernStaticPass(cx, cy, u)) return leavesBuildingBy(world, u, cx, cy);
+        if (world.canUnitUseSquare(cx, cy, u, static_cast<int>(u.side), 0)) return true;
+        metUnit = true;
+        d.block(cx, cy);
         return false;
     };
     const auto take = [&](int px, int py) {
         u.x = px;
         u.y = py;
-        const int cx = px >> 21;
-        const int cy = py >> 21;
+        const int cx = cellOf(px), cy = cellOf(py);
         if (cx == u.cellX && cy == u.cellY) return;
         world.modernEnterCell(u, cx, cy);
-        if (!stopping) return;
-        u.destX = cx;
-        u.destY = cy;
-        u.modernGoalX = static_cast<i16>(cx);
-        u.modernGoalY = static_cast<i16>(cy);
+        if (isStopping(u)) stayHere(u);
     };
     if (enters(x, y)) {
         take(x, y);
@@ -590,52 +574,31 @@ static bool modernAdvance(World& world, Unit& u, ModernDrive& d) {
         take(px, py);
         u.modernSpeed -= u.modernSpeed / 4;
         if (metUnit) {
-            d.block(blockerX, blockerY);
             d.creeps = gain < speed / 8;
         } else if (horizontal != alongX && u.modernReplanTimer == 0) {
-            u.modernGoalX = -1; // something was built across its way: do not creep along it
-            u.modernReplanTimer = 16;
+            planAgain(u); // something was built across its way: do not creep along it
+            u.modernReplanTimer = kObstacleWait;
         }
         return false;
     }
     u.modernSpeed = 0;
-    if (metUnit)
-        d.block(blockerX, blockerY);
-    else
-        u.modernGoalX = -1; // only the ground is in the way: plan again
+    if (!metUnit) planAgain(u); // only the ground is in the way
     return false;
 }
 
+// The facing of the turret: toward what the vehicle fights, else straight ahead.
 static int modernTurretFacing(const World& world, const Unit& u) {
-    int x = 0, y = 0;
-    if (u.state == UnitState::AttackTile || u.state == UnitState::AttackingBlocker) {
-        x = u.destX * 32 + 16;
-        y = u.destY * 32 + 16;
-    } else {
-        const bool guards = u.state == UnitState::Guarding;
-        if ((!guards && u.state != UnitState::AttackUnit && u.state != UnitState::AttackBuilding) ||
-            u.targetSlot == kNoSlot || u.targetSide > 7)
-            return facingOf(u.modernHeading);
-        const Unit* target = u.state == UnitState::AttackBuilding
-                                 ? nullptr
-                                 : world.unit(static_cast<int>(u.targetSide), static_cast<int>(u.targetSlot));
-        const Building* b =
-            u.state == UnitState::AttackBuilding
-                ? world.building(static_cast<int>(u.targetSide), static_cast<int>(u.targetSlot))
-                : nullptr;
-        if (target) {
-            x = target->x >> 16;
-            y = target->y >> 16;
-        } else if (b) {
-            world.closestBuildingTile(u.cellX, u.cellY, *b, x, y);
-            x = x * 32 + 16;
-            y = y * 32 + 16;
-        } else {
-            return facingOf(u.modernHeading);
-        }
-    }
-    const int dx = x - (u.x >> 16);
-    const int dy = y - (u.y >> 16);
+    const int side = static_cast<int>(u.targetSide), slot = static_cast<int>(u.targetSlot);
+    const bool firesAtCell = u.state == UnitState::AttackTile || u.state == UnitState::AttackingBlocker;
+    const bool firesAtUnit = u.state == UnitState::AttackUnit || u.state == UnitState::Guarding;
+    const Unit* unit = firesAtUnit ? world.unit(side, slot) : nullptr;
+    const Building* building = u.state == UnitState::AttackBuilding ? world.building(side, slot) : nullptr;
+    if (!firesAtCell && !unit && !building) return facingOf(u.modernHeading);
+
+    int cellX = u.destX, cellY = u.destY;
+    if (building) world.closestBuildingTile(u.cellX, u.cellY, *building, cellX, cellY);
+    const int dx = pixelOf(unit ? unit->x : cellCentre(cellX)) - pixelOf(u.x);
+    const int dy = pixelOf(unit ? unit->y : cellCentre(cellY)) - pixelOf(u.y);
     return dx == 0 && dy == 0 ? 0 : (((headingOf(dx, dy) >> 4) + 64) >> 7) & 31;
 }
 
@@ -738,79 +701,80 @@ bool World::modernMovingVehicleNear(const Unit& u) const {
     return false;
 }
 
-bool World::modernPullOver(Unit& u, const Unit& other) {
-    struct Point {
-        i64 x, y;
-    };
-    // Where the other one wants to drive.
-    std::array<Point, 18> way;
-    size_t points = 0;
-    way[points++] = {other.x >> 16, other.y >> 16};
-    for (int i = other.modernRouteIndex; i < other.modernRouteLen; ++i)
-        way[points++] = {other.modernRouteX[i] * 32 + 16, other.modernRouteY[i] * 32 + 16};
-    if (points == 1) way[points++] = {u.x >> 16, u.y >> 16};
-    if (points == 2) {
-        const Point v{way[1].x - way[0].x, way[1].y - way[0].y};
-        const i64 length = std::max<i64>({std::abs(v.x), std::abs(v.y), 1});
-        way[points++] = {way[1].x + v.x * 64 / length, way[1].y + v.y * 64 / length};
+// Whether a pixel keeps clear of a way, which leads straight from point to point.
+static bool isClearOf(std::span<const PathPoint> way, int x, int y) {
+    constexpr i64 kClear = 28;
+    for (std::size_t i = 0; i + 1 < way.size(); ++i) {
+        const auto [fromX, fromY] = way[i];
+        const i64 dx = way[i + 1].x - fromX, dy = way[i + 1].y - fromY;
+        const i64 whole = std::max<i64>(dx * dx + dy * dy, 1);
+        const i64 along = std::clamp<i64>((x - fromX) * dx + (y - fromY) * dy, 0, whole);
+        const i64 awayX = x - (fromX + dx * along / whole), awayY = y - (fromY + dy * along / whole);
+        if (awayX * awayX + awayY * awayY < kClear * kClear) return false;
     }
-    const auto clearOfWay = [&](i64 px, i64 py) {
-        for (size_t i = 0; i + 1 < points; ++i) {
-            const Point a = way[i];
-            const Point v{way[i + 1].x - a.x, way[i + 1].y - a.y};
-            const i64 length = v.x * v.x + v.y * v.y;
-            i64 along = (px - a.x) * v.x + (py - a.y) * v.y;
-            along = std::clamp<i64>(along, 0, length);
-            const i64 nx = length ? a.x + v.x * along / length : a.x;
-            const i64 ny = length ? a.y + v.y * along / length : a.y;
-            if ((px - nx) * (px - nx) + (py - ny) * (py - ny) < 784) return false;
-        }
-        return true;
-    };
+    return true;
+}
 
-    constexpr int kWindow = 17;
-    constexpr int kCentre = 144;
+// Looks for the nearest free cell beside the other one's way, and sets out for it.
+bool World::modernPullOver(Unit& u, const Unit& other) {
+    // Where the other one wants to drive; if that is not far, then straight on from there.
+    std::array<PathPoint, 18> way; // in pixels
+    std::size_t points = 0;
+    way[points++] = {pixelOf(other.x), pixelOf(other.y)};
+    for (int i = other.modernRouteIndex; i < other.modernRouteLen; ++i)
+        way[points++] = {pixelOf(cellCentre(other.modernRouteX[i])),
+                         pixelOf(cellCentre(other.modernRouteY[i]))};
+    if (points == 1) way[points++] = {pixelOf(u.x), pixelOf(u.y)};
+    if (points == 2) {
+        const int dx = way[1].x - way[0].x, dy = way[1].y - way[0].y;
+        const int length = std::max({std::abs(dx), std::abs(dy), 1});
+        way[points++] = {way[1].x + dx * 64 / length, way[1].y + dy * 64 / length};
+    }
+
+    constexpr int kMostSteps = 8;
+    constexpr int kWindow = 2 * kMostSteps + 1; // the cells looked at, with the vehicle's own in the middle
+    constexpr int kMiddle = kMostSteps * kWindow + kMostSteps;
     std::array<i16, kWindow * kWindow> parent;
     std::array<u8, kWindow * kWindow> depth{};
     std::array<i16, kWindow * kWindow> queue;
     parent.fill(-1);
-    parent[kCentre] = kCentre;
-    size_t head = 0;
-    size_t tail = 0;
-    queue[tail++] = kCentre;
+    parent[kMiddle] = kMiddle;
+    std::size_t head = 0;
+    std::size_t tail = 0;
+    queue[tail++] = kMiddle;
+    const auto cellX = [&u](int place) { return u.cellX + place % kWindow - kMostSteps; };
+    const auto cellY = [&u](int place) { return u.cellY + place / kWindow - kMostSteps; };
     const auto open = [&](int x, int y) {
         const Cell* cell = cellAt(x, y);
         return cell && modernStaticPass(x, y, u) && !(cell->flags & cell::Units);
     };
     while (head < tail) {
         const int from = queue[head++];
-        if (depth[from] > 7) continue;
-        const int wx = from % kWindow;
-        const int wy = from / kWindow;
+        if (depth[from] == kMostSteps) continue;
         for (int i = 0; i < 8; ++i) {
             const auto [dx, dy] = kNeighbours[i];
-            const int nx = wx + dx;
-            const int ny = wy + dy;
-            if (nx < 0 || ny < 0 || nx >= kWindow || ny >= kWindow) continue;
-            const int next = ny * kWindow + nx;
-            const int x = u.cellX + nx - 8;
-            const int y = u.cellY + ny - 8;
+            // Within its steps, nothing leads out of the window.
+            const int next = from + dy * kWindow + dx;
+            const int x = cellX(next), y = cellY(next);
             if (parent[next] != -1 || !open(x, y)) continue;
-            if (i >= 4 && !(open(x - dx, y) && open(x, y - dy))) continue;
+            const bool isDiagonal = dx && dy;
+            if (isDiagonal && !(open(x - dx, y) && open(x, y - dy))) continue;
             parent[next] = static_cast<i16>(from);
             depth[next] = static_cast<u8>(depth[from] + 1);
-            if (!clearOfWay(x * 32 + 16, y * 32 + 16) || modernGoalTaken(x, y, u, false)) {
+            if (!isClearOf({way.data(), points}, x * 32 + 16, y * 32 + 16) ||
+                modernGoalTaken(x, y, u, false)) {
                 queue[tail++] = static_cast<i16>(next);
                 continue;
             }
             u.modernRouteLen = depth[next];
             u.modernRouteIndex = 0;
-            for (int cell = next, step = depth[next]; cell != kCentre; cell = parent[cell]) {
+            for (int place = next, step = depth[next]; place != kMiddle; place = parent[place]) {
                 --step;
-                u.modernRouteX[step] = static_cast<u8>(u.cellX + cell % kWindow - 8);
-                u.modernRouteY[step] = static_cast<u8>(u.cellY + cell / kWindow - 8);
+                u.modernRouteX[step] = static_cast<u8>(cellX(place));
+                u.modernRouteY[step] = static_cast<u8>(cellY(place));
             }
-            u.modernFlags = (u.modernFlags & 0xf0) | modernflag::RouteCut | modernflag::PullingOver;
+            u.modernFlags &= ~(modernflag::Stopping | modernflag::AvoidCrowd);
+            u.modernFlags |= modernflag::RouteCut | modernflag::PullingOver;
             u.modernWait = 0;
             return true;
         }
