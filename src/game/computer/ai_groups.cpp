@@ -382,9 +382,8 @@ void AiController::monitorGroups(int offset) {
     }
     case task::Sabotage:
         if (Unit* first = firstOf(g)) {
-            int x = 0, y = 0, enemySide = 0, enemySlot = 0;
-            const bool enemyNear = world.findNearestEnemy(pixelOf(first->x), pixelOf(first->y), side, 192, x,
-                                                          y, enemySide, enemySlot, 9, -1, false, false, true);
+            const auto enemyNear = world.findNearestEnemy(
+                {.x = pixelOf(first->x), .y = pixelOf(first->y), .side = side, .weapon1 = 9, .range = 192});
             const int dx = first->x / (1 << 21) - gB(g, group::X),
                       dy = first->y / (1 << 21) - gB(g, group::Y);
             if (first->cloakCounter == 160 && (first->sinceHit < 10 || dx * dx + dy * dy < 64 || enemyNear))

@@ -109,11 +109,6 @@ void World::updateAttackMoves() {
 bool World::attackMoveAcquire(Unit& u, AttackMove& r) {
     const auto& traits = templateOf(u);
     const int side = static_cast<int>(u.side);
-    const int px = u.cellX * 32 + 16;
-    const int py = u.cellY * 32 + 16;
-    const int w1 = traits.primaryWeapon;
-    const int w2 = traits.secondaryWeapon;
-    const u32 reach = std::max(weaponRange(w1), weaponRange(w2));
     const auto attack = [&](UnitState state, int targetSide, int targetSlot) {
         if (!unitAdjustState(u, state)) return false;
         u.resumeState = UnitState::None;
@@ -124,12 +119,16 @@ bool World::attackMoveAcquire(Unit& u, AttackMove& r) {
         r.anchorY = u.cellY;
         return true;
     };
-    int x = 0, y = 0, enemySide = 0, enemySlot = 0;
-    if (findNearestEnemy(px, py, side, reach, x, y, enemySide, enemySlot, w1, w2, false, false, false)) {
-        const Unit* enemy = unit(enemySide, enemySlot);
+    EnemySearch search{.x = u.cellX * 32 + 16,
+                       .y = u.cellY * 32 + 16,
+                       .side = side,
+                       .weapon1 = traits.primaryWeapon,
+                       .weapon2 = traits.secondaryWeapon};
+    if (const auto found = findNearestEnemy(search)) {
+        const Unit* enemy = unit(found->side, found->slot);
         if (enemy && !(enemy->flags & unit::OffMap) && templateOf(*enemy).kind != kind::Worm &&
             !modernAiSkipsHarvester(u, *enemy))
-            return attack(UnitState::AttackUnit, enemySide, enemySlot);
+            return attack(UnitState::AttackUnit, found->side, found->slot);
     }
     if (u.sinceHit == 0 && u.trackedSlot != kNoSlot && u.trackedSide <= 7 &&
         alliance[side][u.trackedSide] == 1) {
@@ -144,9 +143,11 @@ bool World::attackMoveAcquire(Unit& u, AttackMove& r) {
                 return attack(UnitState::AttackBuilding, u.trackedSide, slot);
         }
     }
-    for (bool turretsOnly : {true, false})
-        if (findNearestEnemyBuilding(px, py, side, x, y, enemySide, enemySlot, w1, w2, turretsOnly))
-            return attack(UnitState::AttackBuilding, enemySide, enemySlot);
+    for (const bool turretsOnly : {true, false}) {
+        search.turretsOnly = turretsOnly;
+        if (const auto found = findNearestEnemyBuilding(search))
+            return attack(UnitState::AttackBuilding, found->side, found->slot);
+    }
     return false;
 }
 

@@ -108,25 +108,31 @@ bool World::buildingAutoTarget(Building& b) {
             }
         }
     }
-    int hx = 0, hy = 0, targetSide = 0, targetSlot = 0;
-    if (findNearestEnemy(px + 16, py + 16, side, 0, hx, hy, targetSide, targetSlot, traits.primaryWeapon,
-                         traits.secondaryWeapon, false, true, true)) {
-        if (const Unit* target = unit(targetSide, targetSlot)) {
+    // A player's own defences leave enemy buildings alone unless they are turrets.
+    const EnemySearch search{.x = px + 16,
+                             .y = py + 16,
+                             .side = side,
+                             .weapon1 = traits.primaryWeapon,
+                             .weapon2 = traits.secondaryWeapon,
+                             .aircraft = true,
+                             .worms = true,
+                             .turretsOnly = !aiActive(side)};
+    if (const auto found = findNearestEnemy(search)) {
+        if (const Unit* target = unit(found->side, found->slot)) {
             int otherSide = 0, otherSlot = 0;
-            if (templateOf(*target).kind == kind::Worm && getUnitOnTile(hx, hy, otherSide, otherSlot, false))
+            if (templateOf(*target).kind == kind::Worm &&
+                getUnitOnTile(found->x, found->y, otherSide, otherSlot, false))
                 return true;
-            buildingFireAt(b, hx, hy, targetSide, targetSlot, SlotKind::Unit);
+            buildingFireAt(b, found->x, found->y, found->side, found->slot, SlotKind::Unit);
         }
-        b.targetSide = targetSide;
-        b.targetSlot = targetSlot;
+        b.targetSide = found->side;
+        b.targetSlot = found->slot;
         return true;
     }
-    // A player's own defences leave enemy buildings alone unless they are turrets.
-    if (findNearestEnemyBuilding(px + 16, py + 16, side, hx, hy, targetSide, targetSlot, traits.primaryWeapon,
-                                 traits.secondaryWeapon, !aiActive(side))) {
-        buildingFireAt(b, hx, hy, targetSide, targetSlot, SlotKind::Building);
-        b.targetSide = targetSide;
-        b.targetSlot = targetSlot;
+    if (const auto found = findNearestEnemyBuilding(search)) {
+        buildingFireAt(b, found->x, found->y, found->side, found->slot, SlotKind::Building);
+        b.targetSide = found->side;
+        b.targetSlot = found->slot;
         return true;
     }
     return false;

@@ -336,7 +336,6 @@ void World::updateGuarding(Unit& u) {
     forgetJourney(u);
     const bool eighth = ((u.slot ^ ticks) & 7) == 0;
     const auto& traits = templateOf(u);
-    const int side = static_cast<int>(u.side);
     const bool stepping = u.stepsLeft != 0 && !isModernVehicle(u);
     const auto headHome = [&] {
         u.destX = u.orderCellX;
@@ -352,12 +351,15 @@ void World::updateGuarding(Unit& u) {
             moveUnit(u);
             return;
         }
-        int x = 0, y = 0, enemySide = 0, enemySlot = 0;
-        if (findNearestEnemy(u.orderCellX * 32 + 16, u.orderCellY * 32 + 16, side,
-                             static_cast<u32>(rulesExt().guardModeRadius), x, y, enemySide, enemySlot,
-                             traits.primaryWeapon, traits.secondaryWeapon, false, false, false)) {
-            u.targetSide = static_cast<u32>(enemySide);
-            u.targetSlot = static_cast<u32>(enemySlot);
+        const auto enemy = findNearestEnemy({.x = u.orderCellX * 32 + 16,
+                                             .y = u.orderCellY * 32 + 16,
+                                             .side = static_cast<int>(u.side),
+                                             .weapon1 = traits.primaryWeapon,
+                                             .weapon2 = traits.secondaryWeapon,
+                                             .range = static_cast<u32>(rulesExt().guardModeRadius)});
+        if (enemy) {
+            u.targetSide = static_cast<u32>(enemy->side);
+            u.targetSlot = static_cast<u32>(enemy->slot);
             attackUnit(u);
             return;
         }

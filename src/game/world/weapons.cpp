@@ -40,6 +40,14 @@ i64 square16(u32 range) {
     return static_cast<i64>(static_cast<u16>(range)) * static_cast<u16>(range);
 }
 
+Spiral spiralAround(const EnemySearch& search) {
+    return {static_cast<u8>(search.x / 32), static_cast<u8>(search.y / 32)};
+}
+bool inRange(const EnemySearch& search, int x, int y, u32 range) {
+    return distance2(static_cast<u16>(search.x), static_cast<u16>(search.y), x * 32 + 16, y * 32 + 16) <=
+           square16(range);
+}
+
 // What a shooter with these two weapons reaches; none without a weapon for the kind of target.
 struct Reach {
     u32 first = 0, second = 0;
@@ -182,129 +190,111 @@ bool World::unitTileOccupiedByBuilding(const Unit& unit) const {
            (unit.flags & unit::HoldsNextCell && built(unit.nextCellX, unit.nextCellY));
 }
 
-bool World::findNearestEnemy(int px, int py, int side, u32 rangeOverride, int& outX, int& outY, int& outSide,
-                             int& outSlot, int weapon1, int weapon2, bool seeCloaked, bool air,
-                             bool worms) const {
-    outSlot = kNoSlot;
-    if (weapon1 < 0) return false;
-    const Reach reach(*this, weapon1, weapon2);
-    const int startX = px / 32, startY = py / 32;
-    const int fromX = static_cast<u16>(px), fromY = static_cast<u16>(py);
-
-    // Walks the cells around the start, nearest ring first, until `found` answers true.
-    const auto scan = [&](u32 range, auto found) {
-        const int bound = spiralBound(range);
-        Spiral spiral{static_cast<u8>(startX), static_cast<u8>(startY)};
-        do {
-            spiral.step();
-            if (spiral.x < width && spiral.y < height &&
-                found(cells[cellIndex(spiral.x, spiral.y)], spiral.x, spiral.y)) {
-                return true;
-            }
-        } while (spiral.leg < bound);
-        return false;
-    };
-    const auto inRange = [&](int x, int y, u32 range) {
-        return distance2(fromX, fromY, x * 32 + 16, y * 32 + 16) <= square16(range);
-    };
-    const auto hit = [&](const Unit& unit) {
-        outX = unit.x / 65536;
-        outY = unit.y / 65536;
-        outSide = static_cast<int>(unit.side);
-        outSlot = static_cast<int>(unit.slot);
-        return true;
-    };
-
-    const u32 groundRange = rangeOverride ? rangeOverride : reach.ground();
-    const auto& relation = alliance[side & 7];
-    if (unitGrid.ready()) {
-        const int range = boxReach(std::max(groundRange, reach.ground())) + 16;
-        u32 enemies = hostileMask(*this, side);
-        if (worms && enemies == 0) enemies = 0xff; // a worm is everybody's
-        if (!unitGrid.unitsNear(sides, enemies, px - range, py - range, px + range, py + range)) return false;
-    }
-    if (scan(groundRange, [&](const Cell& cell, int x, int y) {
-            if (!(cell.flags & cell::Units) || relation[cell.flags & cell::Side] != 1) return false;
-            if (!inRange(x, y, groundRange)) return false;
-            int unitSide = 0, unitSlot = 0;
-            const Unit* unit = getUnitOnTile(x * 32 + 16, y * 32 + 16, unitSide, unitSlot, !seeCloaked);
-            return unit && unit->state != UnitState::Dead && hit(*unit);
-        })) {
-        return true;
-    }
-    if (rangeOverride) return false;
-
-    if (air && (reach.firstAntiAir || reach.secondAntiAir)) {
-        const u32 range = reach.firstAntiAir && !reach.secondAntiAir ? reach.first : reach.ground();
-        const u32 frigate = static_cast<u32>(special(Special::FrigateType));
-        if (scan(range, [&](const Cell& cell, int x, int y) {
-                if (!(cell.flags & cell::Aircraft) || !inRange(x, y, range)) return false;
-                for (int other = 0; other < kSides; ++other) {
-                    if (relation[other] != 1) continue;
-                    for (const Unit& unit : liveUnits(sides[other])) {
-                        if (unit.flags & unit::Airborne && unit.type != frigate &&
-                            (unit.cellX == x || unit.nextCellX == x) &&
-                            (unit.cellY == y || unit.nextCellY == y)) {
-                            return hit(unit);
-                        }
-                    }
-                }
-                return false;
-            })) {
-            return true;
-        }
-    }
-    return worms && scan(reach.ground(), [&](const Cell& cell, int x, int y) {
-               if (!(cell.flags & cell::Worm) || !inRange(x, y, reach.ground())) return false;
-               for (const Side& other : sides) {
-                   for (const Unit& unit : liveUnits(other)) {
-                       if (unit.state == UnitState::WormWandering && !(unit.flags & unit::Cloaked) &&
-                           unit.cellX == x && unit.cellY == y) {
-                           return hit(unit);
-                       }
-                   }
-               }
-               return false;
-           });
+// The three sorts of enemies: whoever of them is on a cell within range, or null.
+static const Unit* enemyOnGround(const World& world, const EnemySearch& search, u32 range, int x, int y) {
+    const u32 flags = world.cells[world.cellIndex(x, y)].flags;
+    if (!(flags & cell::Units) || !world.hostile(search.side, static_cast<int>(flags & cell::Side)) ||
+        !inRange(search, x, y, range))
+        return nullptr;
+    int owner = 0, slot = 0;
+    const Unit* unit = world.getUnitOnTile(x * 32 + 16, y * 32 + 16, owner, slot, !search.seeCloaked);
+    return unit && unit->state != UnitState::Dead ? unit : nullptr;
 }
 
-bool World::findNearestEnemyBuilding(int px, int py, int side, int& outX, int& outY, int& outSide,
-                                     int& outSlot, int weapon1, int weapon2, bool turretsOnly) const {
-    outSide = 0;
-    outSlot = kNoSlot;
-    if (weapon1 < 0) return false;
-    const u32 range = Reach(*this, weapon1, weapon2).ground();
-    if (unitGrid.ready()) {
-        const int reach = boxReach(range) + 64;
-        if (!unitGrid.buildingsNear(hostileMask(*this, side), px - reach, py - reach, px + reach, py + reach))
-            return false;
-    }
-    const int bound = spiralBound(range);
-    const auto& relation = alliance[side & 7];
-    Spiral spiral{static_cast<u8>(px / 32), static_cast<u8>(py / 32)};
-    do {
-        const int x = spiral.x, y = spiral.y;
-        if (x < width && y < height) {
-            const u32 flags = cells[cellIndex(x, y)].flags;
-            if (flags & cell::Building && relation[flags & cell::Side] == 1 &&
-                distance2(static_cast<u16>(px), static_cast<u16>(py), x * 32 + 16, y * 32 + 16) <=
-                    square16(range)) {
-                int owner = 0, slot = 0;
-                const Building* building = buildingAt(x, y, owner, slot);
-                const int buildingClass = building ? classOf(*building) : buildingclass::Wall;
-                if (turretsOnly ? buildingClass == buildingclass::Turret
-                                : buildingClass != buildingclass::Wall) {
-                    outX = x * 32 + 16;
-                    outY = y * 32 + 16;
-                    outSide = owner;
-                    outSlot = slot;
-                    return true;
-                }
-            }
+static const Unit* enemyInTheAir(const World& world, const EnemySearch& search, u32 range, int x, int y) {
+    const u32 flags = world.cells[world.cellIndex(x, y)].flags;
+    if (!(flags & cell::Aircraft) || !inRange(search, x, y, range)) return nullptr;
+    const u32 frigate = static_cast<u32>(world.special(Special::FrigateType));
+    for (const Side& other : world.sides) {
+        if (!world.hostile(search.side, other.index)) continue;
+        for (const Unit& unit : liveUnits(other)) {
+            if (unit.flags & unit::Airborne && unit.type != frigate &&
+                (unit.cellX == x || unit.nextCellX == x) && (unit.cellY == y || unit.nextCellY == y))
+                return &unit;
         }
+    }
+    return nullptr;
+}
+
+static const Unit* wanderingWorm(const World& world, const EnemySearch& search, u32 range, int x, int y) {
+    const u32 flags = world.cells[world.cellIndex(x, y)].flags;
+    if (!(flags & cell::Worm) || !inRange(search, x, y, range)) return nullptr;
+    for (const Side& other : world.sides) {
+        for (const Unit& unit : liveUnits(other)) {
+            if (unit.state == UnitState::WormWandering && !(unit.flags & unit::Cloaked) && unit.cellX == x &&
+                unit.cellY == y)
+                return &unit;
+        }
+    }
+    return nullptr;
+}
+
+// Goes through the cells around the start ring by ring. The start itself is left out.
+template<auto enemyOn> static const Unit* nearest(const World& world, const EnemySearch& search, u32 range) {
+    const int bound = spiralBound(range);
+    Spiral spiral = spiralAround(search);
+    do {
         spiral.step();
+        if (!world.onMap(spiral.x, spiral.y)) continue;
+        if (const Unit* enemy = enemyOn(world, search, range, spiral.x, spiral.y)) return enemy;
     } while (spiral.leg < bound);
-    return false;
+    return nullptr;
+}
+
+std::optional<FoundEnemy> World::findNearestEnemy(const EnemySearch& search) const {
+    if (search.weapon1 < 0) return std::nullopt;
+    const Reach reach(*this, search.weapon1, search.weapon2);
+    const bool groundOnly = search.range != 0;
+    const u32 groundRange = groundOnly ? search.range : reach.ground();
+
+    if (unitGrid.ready()) {
+        const int box = boxReach(std::max(groundRange, reach.ground())) + 16;
+        u32 enemies = hostileMask(*this, search.side);
+        if (search.worms && enemies == 0) enemies = 0xff; // a worm is everybody's
+        if (!unitGrid.unitsNear(sides, enemies, search.x - box, search.y - box, search.x + box,
+                                search.y + box))
+            return std::nullopt;
+    }
+
+    const Unit* enemy = nearest<enemyOnGround>(*this, search, groundRange);
+    if (!enemy && !groundOnly && search.aircraft && (reach.firstAntiAir || reach.secondAntiAir)) {
+        const u32 airRange = reach.secondAntiAir ? reach.ground() : reach.first;
+        enemy = nearest<enemyInTheAir>(*this, search, airRange);
+    }
+    if (!enemy && !groundOnly && search.worms) enemy = nearest<wanderingWorm>(*this, search, reach.ground());
+    if (!enemy) return std::nullopt;
+    return FoundEnemy{.x = enemy->x / 65536,
+                      .y = enemy->y / 65536,
+                      .side = static_cast<int>(enemy->side),
+                      .slot = static_cast<int>(enemy->slot)};
+}
+
+std::optional<FoundEnemy> World::findNearestEnemyBuilding(const EnemySearch& search) const {
+    if (search.weapon1 < 0) return std::nullopt;
+    const u32 range = Reach(*this, search.weapon1, search.weapon2).ground();
+    if (unitGrid.ready()) {
+        const int box = boxReach(range) + 64;
+        if (!unitGrid.buildingsNear(hostileMask(*this, search.side), search.x - box, search.y - box,
+                                    search.x + box, search.y + box))
+            return std::nullopt;
+    }
+
+    const int bound = spiralBound(range);
+    for (Spiral spiral = spiralAround(search); spiral.leg < bound; spiral.step()) {
+        const int x = spiral.x, y = spiral.y;
+        const Cell* cell = cellAt(x, y);
+        if (!cell || !(cell->flags & cell::Building) ||
+            !hostile(search.side, static_cast<int>(cell->flags & cell::Side)) ||
+            !inRange(search, x, y, range))
+            continue;
+        int owner = 0, slot = 0;
+        const Building* building = buildingAt(x, y, owner, slot);
+        const int buildingClass = building ? classOf(*building) : buildingclass::Wall;
+        const bool counts = search.turretsOnly ? buildingClass == buildingclass::Turret
+                                               : buildingClass != buildingclass::Wall;
+        if (counts) return FoundEnemy{.x = x * 32 + 16, .y = y * 32 + 16, .side = owner, .slot = slot};
+    }
+    return std::nullopt;
 }
 
 // The sides, a bit each, that `side` fights.
@@ -417,7 +407,7 @@ bool World::unitAutoTarget(Unit& unit) {
     const int weapon1 = traits.primaryWeapon, weapon2 = traits.secondaryWeapon;
     if (weapon1 < 0 && weapon2 < 0) return false;
 
-    int targetSide = static_cast<int>(unit.targetSide), targetSlot = static_cast<int>(unit.targetSlot);
+    const int targetSide = static_cast<int>(unit.targetSide), targetSlot = static_cast<int>(unit.targetSlot);
     if (targetSlot != kNoSlot && targetSide < kSides && targetSide != static_cast<int>(unit.side)) {
         if (const Building* target = building(targetSide, targetSlot);
             target && classOf(*target) == buildingclass::Turret) {
@@ -437,29 +427,35 @@ bool World::unitAutoTarget(Unit& unit) {
         }
     }
 
-    const int side = static_cast<int>(unit.side), px = unit.cellX * 32 + 16, py = unit.cellY * 32 + 16;
-    int hitX = 0, hitY = 0;
     // Whoever was sent against somebody shoots at others while it waits, but does not forget him.
-    const auto aimAt = [&] {
+    const auto aimAt = [&](const FoundEnemy& enemy) {
         if (attacksObject(unit)) return;
-        unit.targetSide = static_cast<u32>(targetSide);
-        unit.targetSlot = static_cast<u32>(targetSlot);
+        unit.targetSide = static_cast<u32>(enemy.side);
+        unit.targetSlot = static_cast<u32>(enemy.slot);
     };
-    if (findNearestEnemy(px, py, side, 0, hitX, hitY, targetSide, targetSlot, weapon1, weapon2, false, true,
-                         true)) {
-        aimAt();
-        const Unit* enemy = this->unit(targetSide, targetSlot);
+    const EnemySearch search{.x = unit.cellX * 32 + 16,
+                             .y = unit.cellY * 32 + 16,
+                             .side = static_cast<int>(unit.side),
+                             .weapon1 = weapon1,
+                             .weapon2 = weapon2,
+                             .aircraft = true,
+                             .worms = true,
+                             .turretsOnly = true};
+    if (const auto found = findNearestEnemy(search)) {
+        aimAt(*found);
+        const Unit* enemy = this->unit(found->side, found->slot);
         if (!enemy) return true;
         // A worm under somebody's feet is left alone.
         int standingSide = 0, standingSlot = 0;
-        if (kindOf(*enemy) == kind::Worm && getUnitOnTile(hitX, hitY, standingSide, standingSlot, false))
+        if (kindOf(*enemy) == kind::Worm &&
+            getUnitOnTile(found->x, found->y, standingSide, standingSlot, false))
             return true;
-        fireAt(unit, hitX, hitY, targetSide, targetSlot, SlotKind::Unit);
+        fireAt(unit, found->x, found->y, found->side, found->slot, SlotKind::Unit);
         return true;
     }
-    if (findNearestEnemyBuilding(px, py, side, hitX, hitY, targetSide, targetSlot, weapon1, weapon2, true)) {
-        aimAt();
-        fireAt(unit, hitX, hitY, targetSide, targetSlot, SlotKind::Building);
+    if (const auto found = findNearestEnemyBuilding(search)) {
+        aimAt(*found);
+        fireAt(unit, found->x, found->y, found->side, found->slot, SlotKind::Building);
         return true;
     }
     return false;

@@ -25,6 +25,7 @@
 #include "game/world/unit_grid.h"
 
 #include <array>
+#include <optional>
 #include <span>
 #include <string>
 #include <string_view>
@@ -40,6 +41,22 @@ struct ShroudRef;
 
 // One answer per cell of the 4 x 4 block of a placement test: row * 4 + column.
 using PlacementCells = std::array<bool, 16>;
+
+// A search for the nearest enemy of a side.
+struct EnemySearch {
+    int x = 0, y = 0; // pixels
+    int side = 0;
+    int weapon1 = -1, weapon2 = -1; // their reach is how far it looks; without the first it finds nobody
+    u32 range = 0;                  // pixels, in place of that; it then looks for ground units alone
+    bool seeCloaked = false;
+    bool aircraft = false;    // also those that a weapon can hit
+    bool worms = false;       // also these
+    bool turretsOnly = false; // passes over other buildings
+};
+struct FoundEnemy {
+    int x = 0, y = 0; // pixels
+    int side = 0, slot = kNoSlot;
+};
 
 class World {
 public:
@@ -534,11 +551,8 @@ public:
     bool canBuildingAttackTile(const Building& building, int x, int y, bool air) const;
     bool isBuildingInRange(const Building& shooter, const Building& target, int& cx, int& cy) const;
     bool unitTileOccupiedByBuilding(const Unit& unit) const;
-    bool findNearestEnemy(int px, int py, int side, u32 range, int& outX, int& outY, int& outSide,
-                          int& outSlot, int weapon1, int weapon2, bool seeCloaked, bool air,
-                          bool worms) const;
-    bool findNearestEnemyBuilding(int px, int py, int side, int& outX, int& outY, int& outSide, int& outSlot,
-                                  int weapon1, int weapon2, bool turretsOnly) const;
+    std::optional<FoundEnemy> findNearestEnemy(const EnemySearch& search) const; // a unit
+    std::optional<FoundEnemy> findNearestEnemyBuilding(const EnemySearch& search) const;
     int newBestBullet(int weapon1, int weapon2, u32 distance2, int targetSide, int targetSlot,
                       SlotKind targetKind) const;
     void fireAt(Unit& unit, int px, int py, int targetSide, int targetSlot, SlotKind targetKind);

@@ -10,11 +10,14 @@ namespace {
 int foundBy(Game& game, int slot) {
     Unit& unit = game.at(0, slot);
     const auto& traits = game.world.templateOf(unit);
-    int x = 0, y = 0, side = 0, found = 0;
-    const bool any =
-        game.world.findNearestEnemy(unit.cellX * 32 + 16, unit.cellY * 32 + 16, 0, 0, x, y, side, found,
-                                    traits.primaryWeapon, traits.secondaryWeapon, false, true, true);
-    return any ? side * 10000 + found : -1;
+    const auto found = game.world.findNearestEnemy({.x = unit.cellX * 32 + 16,
+                                                    .y = unit.cellY * 32 + 16,
+                                                    .side = 0,
+                                                    .weapon1 = traits.primaryWeapon,
+                                                    .weapon2 = traits.secondaryWeapon,
+                                                    .aircraft = true,
+                                                    .worms = true});
+    return found ? found->side * 10000 + found->slot : -1;
 }
 
 } // namespace
