@@ -21,7 +21,7 @@ void AiController::doAttackBuildings() {
     const int g = firstFreeGroup();
     if (g == 0) return;
     createSplinterGroup(get(mind::newUnitsGroup), g, attackStrength(get(mind::attackPercent)));
-    gSB(g, group::Task, task::AttackBuilding);
+    set(g, group::Task, task::AttackBuilding);
     int x = 0, y = 0;
     groupAverage(g, x, y);
     attackBestBuilding(g, bestSideToAttack(), x, y);
@@ -31,7 +31,7 @@ void AiController::doAttackBuildings() {
 
 int AiController::groupsOf(int task) const {
     int count = 0;
-    for (int g = 0; g < group::kCount; ++g) count += gB(g, group::InUse) && gB(g, group::Task) == task;
+    for (int g = 0; g < group::kCount; ++g) count += get(g, group::InUse) && get(g, group::Task) == task;
     return count;
 }
 
@@ -122,21 +122,21 @@ void AiController::reinforceArea(int index, const BaseArea& area) {
     const bool none = defenders == group::kNone;
     int wanted = area.size / 5;
     if (!none) {
-        const int missing = area.size - gD(defenders, group::Strength);
+        const int missing = area.size - get(defenders, group::Strength);
         if (missing <= 0) return;
         wanted = std::min(wanted, missing);
     }
     const int g = firstFreeGroup();
     if (g == 0) return;
     createSplinterGroup(get(mind::newUnitsGroup), g, wanted);
-    if (gD(g, group::Strength) == 0) {
-        gSB(g, group::InUse, 0);
+    if (get(g, group::Strength) == 0) {
+        set(g, group::InUse, 0);
         return;
     }
     sendGroupToPoint(x, y, g);
     if (none) {
-        gSB(g, group::Task, task::Defend);
-        gSB(g, group::Area, index);
+        set(g, group::Task, task::Defend);
+        set(g, group::Area, index);
         dropTarget(g);
     } else {
         mergeGroups(g, defenders);
@@ -151,10 +151,10 @@ void AiController::doAttackApproachers() {
     const int g = firstFreeGroup();
     if (g == 0) return;
     createSplinterGroup(get(mind::newUnitsGroup), g, attackStrength(get(mind::approacherPercent)));
-    gSB(g, group::Task, task::ClearBase);
-    gSB(g, group::Status, status::New);
-    gSW(g, group::TargetSlot, static_cast<int>(enemy->slot));
-    gSB(g, group::TargetSide, enemySide);
+    set(g, group::Task, task::ClearBase);
+    set(g, group::Status, status::New);
+    set(g, group::TargetSlot, static_cast<int>(enemy->slot));
+    set(g, group::TargetSide, enemySide);
     selectGroup(g, true);
     attackUnitOrder(enemySide, static_cast<int>(enemy->slot));
 }

@@ -84,52 +84,49 @@ struct Place {
         side = flat >= 0 ? flat / kAiBlockSize : -1;
         offset = flat - side * kAiBlockSize;
     }
-    bool valid() const { return side >= 0 && side < kSides && offset >= 0 && offset <= kAiBlockSize - 4; }
+    bool holds(int bytes) const {
+        return side >= 0 && side < kSides && offset >= 0 && offset <= kAiBlockSize - bytes;
+    }
 };
 
-int groupPlace(int group, int field) {
-    return group::kFirst + group::kSize * group + field;
+template<class T> T read(const World& world, int side, int offset) {
+    const Place place(side, offset);
+    if (!place.holds(sizeof(T))) return {};
+    return readField(world.ai[static_cast<u32>(place.side)], AiField<T>{place.offset});
+}
+template<class T> void write(World& world, int side, int offset, const T& value) {
+    const Place place(side, offset);
+    if (!place.holds(sizeof(T)) || place.side != side) return;
+    writeField(world.ai[static_cast<u32>(side)], AiField<T>{place.offset}, value);
 }
 
-template<class T> int read(const World& world, int side, int offset) {
-    const Place place(side, offset);
-    if (!place.valid()) return 0;
-    return static_cast<int>(readField(world.ai[static_cast<u32>(place.side)], AiField<T>{place.offset}));
+template<class T> int placeOf(int group, GroupField<T> field) {
+    return group::kFirst + group::kSize * group + field.offset;
 }
-template<class T> void write(World& world, int side, int offset, int value) {
-    const Place place(side, offset);
-    if (!place.valid() || place.side != side) return;
-    writeField(world.ai[static_cast<u32>(side)], AiField<T>{place.offset}, static_cast<T>(value));
+int placeOfArea(int area) {
+    return mind::baseAreas.offset + static_cast<int>(sizeof(BaseArea)) * area;
 }
 
 } // namespace
 
-int AiController::B(int offset) const {
-    return read<u8>(world, side, offset);
+template<class T> int AiController::get(int group, GroupField<T> field) const {
+    return static_cast<int>(read<T>(world, side, placeOf(group, field)));
 }
-void AiController::SB(int offset, int value) {
-    write<u8>(world, side, offset, value);
+template<class T> void AiController::set(int group, GroupField<T> field, int value) {
+    write(world, side, placeOf(group, field), static_cast<T>(value));
 }
-void AiController::SD(int offset, int value) {
-    write<i32>(world, side, offset, value);
+template int AiController::get(int, GroupField<u8>) const;
+template int AiController::get(int, GroupField<u16>) const;
+template int AiController::get(int, GroupField<i32>) const;
+template void AiController::set(int, GroupField<u8>, int);
+template void AiController::set(int, GroupField<u16>, int);
+template void AiController::set(int, GroupField<i32>, int);
+
+BaseArea AiController::baseArea(int area) const {
+    return read<BaseArea>(world, side, placeOfArea(area));
 }
-int AiController::gB(int group, int field) const {
-    return read<u8>(world, side, groupPlace(group, field));
-}
-int AiController::gW(int group, int field) const {
-    return read<u16>(world, side, groupPlace(group, field));
-}
-int AiController::gD(int group, int field) const {
-    return read<i32>(world, side, groupPlace(group, field));
-}
-void AiController::gSB(int group, int field, int value) {
-    write<u8>(world, side, groupPlace(group, field), value);
-}
-void AiController::gSW(int group, int field, int value) {
-    write<u16>(world, side, groupPlace(group, field), value);
-}
-void AiController::gSD(int group, int field, int value) {
-    write<i32>(world, side, groupPlace(group, field), value);
+void AiController::setBaseArea(int area, const BaseArea& record) {
+    write(world, side, placeOfArea(area), record);
 }
 
 } // namespace vyr::game

@@ -27,8 +27,8 @@ void World::aiDeliveryDone(int side, int delivery) {
     const int number = delivery & 0xff;
     const int g = player.findGroupForDelivery(number);
     if (g == group::kNone) return;
-    player.gSD(g, group::Flags, player.gD(g, group::Flags) | group::Landed);
-    player.gSB(g, group::OnArrival, player.own.deliveries[static_cast<u32>(number % 10)].value);
+    player.set(g, group::Flags, player.get(g, group::Flags) | group::Landed);
+    player.set(g, group::OnArrival, player.own.deliveries[static_cast<u32>(number % 10)].value);
 }
 
 // What is gone from the base that the mission gave it is due to be built anew.
@@ -138,11 +138,11 @@ void AiController::sellOff() {
     }
     sendStragglers();
     const int g = static_cast<int>(world.ticks % group::kCount);
-    if (gB(g, group::Task) == task::Hunt || gB(g, group::InUse) != 1) return;
-    const int age = gD(g, group::Age);
+    if (get(g, group::Task) == task::Hunt || get(g, group::InUse) != 1) return;
+    const int age = get(g, group::Age);
     huntHere(g);
-    gSD(g, group::Age, age);
-    gSB(g, group::TargetSide, 0);
+    set(g, group::Age, age);
+    set(g, group::TargetSide, 0);
 }
 
 // Those without a gun go too: saboteurs and engineers to a building, the others to run over who stands there.
@@ -187,30 +187,30 @@ void AiController::activate() {
     getInitialBuildingPositions();
 
     for (int g = 0; g < group::kCount; ++g) {
-        for (const int field : {group::InUse, group::Task, group::Status}) gSB(g, field, 0);
-        for (const int field : {group::Strength, group::IdleCount, group::Age, group::Flags})
-            gSD(g, field, 0);
+        for (const auto field : {group::InUse, group::Task, group::Status}) set(g, field, 0);
+        for (const auto field : {group::Strength, group::IdleCount, group::Age, group::Flags})
+            set(g, field, 0);
         dropTarget(g);
     }
-    gSB(0, group::InUse, 1); // never handed out
+    set(0, group::InUse, 1); // never handed out
 
     const int starters = firstFreeGroup();
     set(firstGroup, static_cast<u8>(starters));
-    gSB(starters, group::Task, task::First);
+    set(starters, group::Task, task::First);
     // A mission's garrison stays at home. Whoever takes over later finds an army.
     if (!world.skirmish && world.ticks == 0) groupNewUnits(starters, true);
     doUnitFacings();
     const int strength = groupStrength(starters, task::NewUnits);
-    gSD(starters, group::Strength, strength);
-    gSD(starters, group::InitialStrength, strength);
-    gSB(starters, group::InUse, 1);
+    set(starters, group::Strength, strength);
+    set(starters, group::InitialStrength, strength);
+    set(starters, group::InUse, 1);
 
     const int recruits = firstFreeGroup();
-    gSB(recruits, group::Task, task::NewUnits);
+    set(recruits, group::Task, task::NewUnits);
     set(newUnitsGroup, static_cast<u8>(recruits));
-    gSD(recruits, group::Strength, 0);
-    gSD(recruits, group::InitialStrength, 0);
-    gSB(recruits, group::InUse, 1);
+    set(recruits, group::Strength, 0);
+    set(recruits, group::InitialStrength, 0);
+    set(recruits, group::InUse, 1);
 
     if (get(rebuildMcv)) set(defenceGroupsOn, 0);
     int x = 0, y = 0;
@@ -263,7 +263,7 @@ void AiController::doRepairUnits(int group1, int group2) {
     if (static_cast<u32>(get(mind::repairTimer)) < get(mind::repairInterval)) return;
     set(mind::repairTimer, 0);
     for (int g = 0; g < group::kCount; ++g) {
-        if (gB(g, group::InUse) && gB(g, group::Task) == task::Repair) return;
+        if (get(g, group::InUse) && get(g, group::Task) == task::Repair) return;
     }
     const int g = firstFreeGroup();
     if (g == 0) return;
@@ -286,9 +286,9 @@ void AiController::doRepairUnits(int group1, int group2) {
         ++sent;
     }
     if (sent == 0) return;
-    gSB(g, group::InUse, 1);
-    gSB(g, group::Task, task::Repair);
-    gSD(g, group::Strength, groupStrength(g, task::Repair));
+    set(g, group::InUse, 1);
+    set(g, group::Task, task::Repair);
+    set(g, group::Strength, groupStrength(g, task::Repair));
     dropTarget(g);
     selectAble(g);
     repairOrder(kNoSlot);

@@ -73,17 +73,12 @@ public:
 
     // ---------------------------------------------------------------- ai_block.cpp
 
-    // Block fields by offset. A read may reach the neighbouring sides' blocks, a write never does.
-    int B(int offset) const;
-    void SB(int offset, int value);
-    void SD(int offset, int value);
-    // Group fields: group number, offset in its record.
-    int gB(int group, int field) const;
-    int gW(int group, int field) const;
-    int gD(int group, int field) const;
-    void gSB(int group, int field, int value);
-    void gSW(int group, int field, int value);
-    void gSD(int group, int field, int value);
+    // What the block says of a group or an area. Numbers beyond the last one, such as that of units without a
+    // group, reach into the next sides' blocks: these may be read, but are never written.
+    template<class T> int get(int group, GroupField<T> field) const;
+    template<class T> void set(int group, GroupField<T> field, int value);
+    BaseArea baseArea(int area) const;
+    void setBaseArea(int area, const BaseArea& record);
 
     // ---------------------------------------------------------------- ai_controller.cpp
 
@@ -104,7 +99,7 @@ public:
     void selectAble(int group); // nobody else stays selected
     Unit* firstOf(int group);
     int targetSideOf(int group) const; // 0..7, or 255
-    void dropTarget(int group) { gSW(group, group::TargetSlot, kNoSlot); }
+    void dropTarget(int group) { set(group, group::TargetSlot, kNoSlot); }
     void aimAt(int group, int targetSide, const Building& target);
     bool isArmyGroup(int group) const; // the modern army layer looks after it
     bool awaitsDelivery(int group) const;
@@ -117,8 +112,9 @@ public:
     void checkTargets();
     void monitorAttackers(int group);
     void defendArea(int group);
-    bool scanArea(int group, int record, bool& enemySeen);
-    void patrolArea(int group, int record);
+    bool isCurrentArea(int area) const; // the one that grows with the base
+    bool scanArea(int group, const BaseArea& area, bool& enemySeen);
+    void patrolArea(int group, const BaseArea& area);
     bool inAction(const Unit& unit) const;
     void setPoint(int group, int x, int y);
     bool createSplinterGroup(int from, int to, int want);

@@ -158,27 +158,32 @@ inline constexpr AiField<i32> lostBuildingValues{5436}; // by building type
 
 } // namespace mind
 
-// A record of the 32 groups.
+// A field that each group's record has, and where in the record it begins.
+template<class T> struct GroupField {
+    int offset;
+};
+
+// The records of the 32 groups.
 namespace group {
 inline constexpr int kFirst = 44, kSize = 44;
 inline constexpr int kCount = 32;
 inline constexpr int kNone = 255;
 
-inline constexpr int TargetSide = 0;
-inline constexpr int TargetSlot = 2;
-inline constexpr int HuntTimer = 8;
-inline constexpr int Strength = 12;
-inline constexpr int InitialStrength = 16;
-inline constexpr int IdleCount = 20;
-inline constexpr int Age = 24;
-inline constexpr int Task = 28;
-inline constexpr int Status = 29;
-inline constexpr int Flags = 32;
-inline constexpr int X = 36;
-inline constexpr int Y = 37;
-inline constexpr int InUse = 38;
-inline constexpr int OnArrival = 39;
-inline constexpr int Area = 40;
+inline constexpr GroupField<u8> TargetSide{0};
+inline constexpr GroupField<u16> TargetSlot{2};
+inline constexpr GroupField<i32> HuntTimer{8};
+inline constexpr GroupField<i32> Strength{12};
+inline constexpr GroupField<i32> InitialStrength{16};
+inline constexpr GroupField<i32> IdleCount{20};
+inline constexpr GroupField<i32> Age{24};
+inline constexpr GroupField<u8> Task{28};
+inline constexpr GroupField<u8> Status{29};
+inline constexpr GroupField<i32> Flags{32};
+inline constexpr GroupField<u8> X{36};
+inline constexpr GroupField<u8> Y{37};
+inline constexpr GroupField<u8> InUse{38};
+inline constexpr GroupField<u8> OnArrival{39};
+inline constexpr GroupField<u8> Area{40};
 
 // Bits of Flags
 inline constexpr int Landed = 0x1;

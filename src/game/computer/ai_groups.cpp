@@ -23,7 +23,7 @@ bool insideBox(const std::array<i32, 4>& box, int x, int y) {
 
 int AiController::firstFreeGroup() const {
     for (int g = 1; g < group::kCount; ++g) {
-        if (!gB(g, group::InUse)) return g;
+        if (!get(g, group::InUse)) return g;
     }
     return 0;
 }
@@ -49,7 +49,7 @@ int AiController::groupStrength(int group, int task) const {
 bool AiController::createSplinterGroup(int from, int to, int want) {
     const double share = drawSpread(get(mind::splitSpread)) * static_cast<double>(0.01f) + 1;
     const u32 goal = static_cast<u32>(toInt(want * share));
-    const int task = gB(to, group::Task);
+    const int task = get(to, group::Task);
     u32 moved = 0;
     if (goal != 0) {
         for (Unit& unit : liveUnits(own)) {
@@ -63,11 +63,11 @@ bool AiController::createSplinterGroup(int from, int to, int want) {
         }
     }
     if (to != group::kNone) {
-        gSD(to, group::Strength, static_cast<int>(moved));
-        gSD(to, group::InitialStrength, static_cast<int>(moved));
-        gSD(to, group::Age, 0);
-        gSB(to, group::InUse, 1);
-        gSB(to, group::Status, status::New);
+        set(to, group::Strength, static_cast<int>(moved));
+        set(to, group::InitialStrength, static_cast<int>(moved));
+        set(to, group::Age, 0);
+        set(to, group::InUse, 1);
+        set(to, group::Status, status::New);
     }
     return moved != 0;
 }
@@ -75,15 +75,15 @@ bool AiController::createSplinterGroup(int from, int to, int want) {
 // The part of the new units that an attack or a defence may take.
 int AiController::attackStrength(int percent) const {
     const int whole = get(mind::useFixedAttackStrength) ? get(mind::fixedAttackStrength)
-                                                        : gD(get(mind::newUnitsGroup), group::Strength);
+                                                        : get(get(mind::newUnitsGroup), group::Strength);
     return static_cast<int>(i64{percent} * whole / 100);
 }
 
 bool AiController::moraleCheck(int group) const {
-    const u32 initial = static_cast<u32>(gD(group, group::InitialStrength));
-    const u32 lost = initial - static_cast<u32>(gD(group, group::Strength));
+    const u32 initial = static_cast<u32>(get(group, group::InitialStrength));
+    const u32 lost = initial - static_cast<u32>(get(group, group::Strength));
     const u32 percent =
-        get(mind::moraleBase) + static_cast<u32>(get(mind::moraleByType, gB(group, group::Task)));
+        get(mind::moraleBase) + static_cast<u32>(get(mind::moraleByType, get(group, group::Task)));
     return static_cast<i32>(lost) <= static_cast<i32>(initial * percent) / 100;
 }
 
@@ -96,7 +96,7 @@ bool AiController::groupStable(int group) const {
 
 bool AiController::groupNearTarget(int group, int distance) const {
     if (groupStable(group)) return true;
-    const int x = gB(group, group::X), y = gB(group, group::Y);
+    const int x = get(group, group::X), y = get(group, group::Y);
     for (const Unit& unit : liveUnits(std::as_const(own))) {
         if (unit.group != group) continue;
         const int dx = pixelOf(unit.x) / 32 - x, dy = pixelOf(unit.y) / 32 - y;
@@ -141,7 +141,8 @@ bool AiController::recentlyInAction(int group) const {
 
 int AiController::defendGroupId(int area) const {
     for (int g = group::kCount - 1; g >= 0; --g) {
-        if (gB(g, group::InUse) && gB(g, group::Task) == task::Defend && gB(g, group::Area) == area) return g;
+        if (get(g, group::InUse) && get(g, group::Task) == task::Defend && get(g, group::Area) == area)
+            return g;
     }
     return group::kNone;
 }
@@ -159,12 +160,12 @@ void AiController::groupAverage(int group, int& x, int& y) const {
 }
 
 void AiController::setPoint(int group, int x, int y) {
-    gSB(group, group::X, x);
-    gSB(group, group::Y, y);
+    set(group, group::X, x);
+    set(group, group::Y, y);
 }
 
 int AiController::targetSideOf(int group) const {
-    const int targetSide = gB(group, group::TargetSide);
+    const int targetSide = get(group, group::TargetSide);
     return targetSide < kSides ? targetSide : 255;
 }
 
@@ -174,16 +175,16 @@ bool AiController::isArmyGroup(int group) const {
 
 // Its units have landed, and join it with the next grouping.
 bool AiController::awaitsDelivery(int group) const {
-    return gB(group, group::Task) == task::Delivery && gD(group, group::Flags) & group::Landed;
+    return get(group, group::Task) == task::Delivery && get(group, group::Flags) & group::Landed;
 }
 
 void AiController::huntMode(int group, bool claim) {
-    gSB(group, group::Task, task::Hunt);
-    gSD(group, group::HuntTimer, kHuntBudget);
-    gSB(group, group::Status, status::NextTarget);
-    gSD(group, group::Age, 0);
+    set(group, group::Task, task::Hunt);
+    set(group, group::HuntTimer, kHuntBudget);
+    set(group, group::Status, status::NextTarget);
+    set(group, group::Age, 0);
     dropTarget(group);
-    if (claim) gSB(group, group::InUse, 1);
+    if (claim) set(group, group::InUse, 1);
 }
 
 void AiController::huntHere(int group) {
@@ -210,8 +211,8 @@ void AiController::returnToBase(int group) {
     int x = 0, y = 0;
     bestBasePosition(x, y);
     setPoint(group, x, y);
-    gSB(group, group::Task, task::GoHome);
-    gSB(group, group::Status, status::OnItsWay);
+    set(group, group::Task, task::GoHome);
+    set(group, group::Status, status::OnItsWay);
     dropTarget(group);
     clearSelection();
     selectGroup(group, false);
@@ -220,7 +221,7 @@ void AiController::returnToBase(int group) {
 
 // Sends the selected units at the group's target.
 bool AiController::attackTarget(int group) {
-    const int targetSide = targetSideOf(group), slot = gW(group, group::TargetSlot);
+    const int targetSide = targetSideOf(group), slot = get(group, group::TargetSlot);
     if (world.building(targetSide, slot))
         attackBuildingOrder(targetSide, slot);
     else if (world.unit(targetSide, slot))
@@ -234,21 +235,21 @@ bool AiController::attackTarget(int group) {
 
 // Gives the selected units the orders of their group's task.
 void AiController::commence(int group) {
-    const auto hasTarget = [&] { return gW(group, group::TargetSlot) != kNoSlot; };
-    switch (gB(group, group::Task)) {
+    const auto hasTarget = [&] { return get(group, group::TargetSlot) != kNoSlot; };
+    switch (get(group, group::Task)) {
     case task::AttackBuilding:
     case task::SpecialAttack:
     case task::Sabotage: {
-        const int progress = gB(group, group::Status);
+        const int progress = get(group, group::Status);
         if (progress == status::Ready || progress == status::ToWaypoint)
-            moveOrder(gB(group, group::X), gB(group, group::Y));
+            moveOrder(get(group, group::X), get(group, group::Y));
         else if (hasTarget())
-            attackBuildingOrder(targetSideOf(group), gW(group, group::TargetSlot));
+            attackBuildingOrder(targetSideOf(group), get(group, group::TargetSlot));
         return;
     }
     case task::AttackUnit:
         validateTarget(group);
-        if (hasTarget()) attackUnitOrder(targetSideOf(group), gW(group, group::TargetSlot));
+        if (hasTarget()) attackUnitOrder(targetSideOf(group), get(group, group::TargetSlot));
         return;
     case task::GoHome: {
         int x = 0, y = 0;
@@ -263,8 +264,8 @@ void AiController::commence(int group) {
             groupAverage(group, x, y);
             nearestHostileThing(x, y, slot, targetSide);
             setPoint(group, x, y);
-            gSW(group, group::TargetSlot, slot);
-            gSB(group, group::TargetSide, targetSide);
+            set(group, group::TargetSlot, slot);
+            set(group, group::TargetSide, targetSide);
             if (!hasTarget()) return;
         }
         attackTarget(group);
@@ -280,18 +281,18 @@ void AiController::tidyGroups() {
         if (unit.group != group::kNone) ++count[unit.group % group::kCount];
     }
     for (int g = 0; g < group::kCount; ++g) {
-        if (count[static_cast<u32>(g)] == 0 && gB(g, group::InUse) && g != get(mind::newUnitsGroup) &&
+        if (count[static_cast<u32>(g)] == 0 && get(g, group::InUse) && g != get(mind::newUnitsGroup) &&
             g != get(mind::defenceGroup) && !isArmyGroup(g) && !awaitsDelivery(g)) {
-            gSB(g, group::InUse, 0);
+            set(g, group::InUse, 0);
         }
     }
     for (int g = 0; g < group::kCount; ++g) {
-        const auto most = kMostUnits[static_cast<u32>(std::min(gB(g, group::Task), 18))];
+        const auto most = kMostUnits[static_cast<u32>(std::min(get(g, group::Task), 18))];
         if (count[static_cast<u32>(g)] <= most || isArmyGroup(g)) continue;
         const int free = firstFreeGroup();
         if (free == 0) continue;
         const int whole =
-            get(mind::useFixedAttackStrength) ? get(mind::fixedAttackStrength) : gD(g, group::Strength);
+            get(mind::useFixedAttackStrength) ? get(mind::fixedAttackStrength) : get(g, group::Strength);
         createSplinterGroup(g, free, whole / 2);
         std::memcpy(&block[static_cast<u32>(group::kFirst + group::kSize * free)],
                     &block[static_cast<u32>(group::kFirst + group::kSize * g)], group::kSize);
@@ -302,29 +303,29 @@ void AiController::tidyGroups() {
 // Groups forget targets that are gone or no longer hostile.
 void AiController::checkTargets() {
     for (int g = 0; g < group::kCount; ++g) {
-        if (!gB(g, group::InUse) || isArmyGroup(g)) continue;
+        if (!get(g, group::InUse) || isArmyGroup(g)) continue;
         validateTarget(g);
-        const int slot = gW(g, group::TargetSlot), targetSide = targetSideOf(g);
+        const int slot = get(g, group::TargetSlot), targetSide = targetSideOf(g);
         if (slot == kNoSlot) {
             // A building that was captured or sold was never seen destroyed.
-            const int task = gB(g, group::Task);
+            const int task = get(g, group::Task);
             const bool attacks =
                 task == task::AttackBuilding || task == task::SpecialAttack || task == task::AttackUnit;
-            if (attacks && gB(g, group::Status) == status::Attacking)
-                gSB(g, group::Status, status::NextTarget);
+            if (attacks && get(g, group::Status) == status::Attacking)
+                set(g, group::Status, status::NextTarget);
             continue;
         }
         const Unit* unit = world.unit(targetSide, slot);
         const Building* building = world.building(targetSide, slot);
         if (!world.hostile(side, targetSide)) {
-            gSB(g, group::Status, status::NextTarget);
+            set(g, group::Status, status::NextTarget);
             dropTarget(g);
         } else if (targetSide == side) {
             continue;
         } else if (!unit && !building) {
             dropTarget(g);
         } else if ((unit ? unit->state : building->state) == UnitState::Dead) {
-            gSB(g, group::Status, status::NextTarget);
+            set(g, group::Status, status::NextTarget);
             dropTarget(g);
         }
     }
@@ -333,7 +334,7 @@ void AiController::checkTargets() {
 // True while the group has units and none of them is fighting.
 bool AiController::rested(int group) {
     if (!recentlyInAction(group) && firstOf(group)) return true;
-    gSD(group, group::IdleCount, 0);
+    set(group, group::IdleCount, 0);
     return false;
 }
 
@@ -346,25 +347,25 @@ void AiController::monitorGroups(int offset) {
     const bool kept = g == get(mind::newUnitsGroup) || g == get(mind::defenceGroup);
     if (get(mind::sellOffMode) == 1 && g == get(mind::newUnitsGroup)) {
         huntHere(g);
-        gSB(g, group::InUse, 1);
+        set(g, group::InUse, 1);
     }
-    if (gD(g, group::Strength) == 0 && gB(g, group::InUse) && !kept && !awaitsDelivery(g)) {
-        gSB(g, group::InUse, 0);
+    if (get(g, group::Strength) == 0 && get(g, group::InUse) && !kept && !awaitsDelivery(g)) {
+        set(g, group::InUse, 0);
         return;
     }
-    gSD(g, group::Age, gD(g, group::Age) + 1);
-    const int task = gB(g, group::Task);
-    gSD(g, group::Strength, groupStrength(g, task));
+    set(g, group::Age, get(g, group::Age) + 1);
+    const int task = get(g, group::Task);
+    set(g, group::Strength, groupStrength(g, task));
 
-    const bool old = gD(g, group::Age) >= kOldAge;
+    const bool old = get(g, group::Age) >= kOldAge;
     const auto react = [&] { return doStopStartStuff(g, 8, true); };
     const auto holdsOut = [&] {
         if (!moraleCheck(g)) returnToBase(g);
     };
     const auto restsLongEnough = [&] {
-        if (gB(g, group::Status) != status::NextTarget || !rested(g)) return false;
-        gSD(g, group::IdleCount, gD(g, group::IdleCount) + 1);
-        return gD(g, group::IdleCount) >= 3;
+        if (get(g, group::Status) != status::NextTarget || !rested(g)) return false;
+        set(g, group::IdleCount, get(g, group::IdleCount) + 1);
+        return get(g, group::IdleCount) >= 3;
     };
 
     switch (task) {
@@ -372,9 +373,9 @@ void AiController::monitorGroups(int offset) {
     case task::ToPointToo: {
         holdsOut();
         react();
-        const int progress = gB(g, group::Status);
+        const int progress = get(g, group::Status);
         if (progress == status::New) {
-            if (!groupStable(g)) gSB(g, group::Status, status::OnItsWay);
+            if (!groupStable(g)) set(g, group::Status, status::OnItsWay);
         } else if (progress != status::Stays && groupNearTarget(g, 16)) {
             huntHere(g);
         }
@@ -384,8 +385,8 @@ void AiController::monitorGroups(int offset) {
         if (Unit* first = firstOf(g)) {
             const auto enemyNear = world.findNearestEnemy(
                 {.x = pixelOf(first->x), .y = pixelOf(first->y), .side = side, .weapon1 = 9, .range = 192});
-            const int dx = first->x / (1 << 21) - gB(g, group::X),
-                      dy = first->y / (1 << 21) - gB(g, group::Y);
+            const int dx = first->x / (1 << 21) - get(g, group::X),
+                      dy = first->y / (1 << 21) - get(g, group::Y);
             if (first->cloakCounter == 160 && (first->sinceHit < 10 || dx * dx + dy * dy < 64 || enemyNear))
                 first->flags |= unit::CanCloak;
         }
@@ -414,7 +415,7 @@ void AiController::monitorGroups(int offset) {
         if (restsLongEnough()) {
             Unit* intruder = nullptr;
             if (unitInBase(targetSideOf(g), intruder)) {
-                gSW(g, group::TargetSlot, static_cast<int>(intruder->slot));
+                set(g, group::TargetSlot, static_cast<int>(intruder->slot));
                 selectGroup(g, true);
                 attackUnitOrder(targetSideOf(g), static_cast<int>(intruder->slot));
             } else {
@@ -438,19 +439,19 @@ void AiController::monitorGroups(int offset) {
         return;
     }
     case task::Hunt: {
-        if (gD(g, group::HuntTimer) == 0) returnToBase(g);
+        if (get(g, group::HuntTimer) == 0) returnToBase(g);
         if (old) react();
-        if (gB(g, group::Status) != status::NextTarget) return;
-        int x = gB(g, group::X), y = gB(g, group::Y), slot = gW(g, group::TargetSlot),
+        if (get(g, group::Status) != status::NextTarget) return;
+        int x = get(g, group::X), y = get(g, group::Y), slot = get(g, group::TargetSlot),
             targetSide = targetSideOf(g);
         if (!nearestHostileThing(x, y, slot, targetSide)) return;
         setPoint(g, x, y);
-        gSW(g, group::TargetSlot, slot);
-        gSB(g, group::TargetSide, targetSide);
+        set(g, group::TargetSlot, slot);
+        set(g, group::TargetSide, targetSide);
         clearSelection();
         selectGroup(g, false);
-        if (gD(g, group::HuntTimer) > 0) gSD(g, group::HuntTimer, gD(g, group::HuntTimer) - 1);
-        if (attackTarget(g)) gSB(g, group::Status, status::Attacking);
+        if (get(g, group::HuntTimer) > 0) set(g, group::HuntTimer, get(g, group::HuntTimer) - 1);
+        if (attackTarget(g)) set(g, group::Status, status::Attacking);
         return;
     }
     case task::Defend: defendArea(g); return;
@@ -461,20 +462,20 @@ void AiController::monitorGroups(int offset) {
 // Groups that attack buildings pick the next one once they have finished, and gather before a base.
 void AiController::monitorAttackers(int g) {
     if (!moraleCheck(g)) returnToBase(g);
-    const bool arrived = groupStable(g) && gD(g, group::Age) >= kOldAge;
-    switch (gB(g, group::Status)) {
+    const bool arrived = groupStable(g) && get(g, group::Age) >= kOldAge;
+    switch (get(g, group::Status)) {
     case status::NextTarget:
         if (!rested(g)) return;
-        if (gD(g, group::Flags) & group::WillDefend) {
-            gSD(g, group::Flags, gD(g, group::Flags) & ~group::WillDefend);
-            if (defendGroupId(gB(g, group::Area)) != group::kNone) {
+        if (get(g, group::Flags) & group::WillDefend) {
+            set(g, group::Flags, get(g, group::Flags) & ~group::WillDefend);
+            if (defendGroupId(get(g, group::Area)) != group::kNone) {
                 returnToBase(g);
                 return;
             }
-            gSB(g, group::Task, task::Defend);
+            set(g, group::Task, task::Defend);
         }
-        gSD(g, group::IdleCount, gD(g, group::IdleCount) + 1);
-        if (gD(g, group::IdleCount) >= 3) attackFromHere(g);
+        set(g, group::IdleCount, get(g, group::IdleCount) + 1);
+        if (get(g, group::IdleCount) >= 3) attackFromHere(g);
         return;
     case status::ToWaypoint:
         if (arrived) attackFromHere(g);
@@ -488,9 +489,9 @@ void AiController::monitorAttackers(int g) {
         int x = 0, y = 0;
         groupAverage(g, x, y);
         attackBestBuilding(g, bestSideToAttack(), x, y);
-        gSD(g, group::Age, 0);
-        gSB(g, group::Status, status::ToWaypoint);
-        enemyBaseWaypoint(x, y, gB(g, group::X), gB(g, group::Y));
+        set(g, group::Age, 0);
+        set(g, group::Status, status::ToWaypoint);
+        enemyBaseWaypoint(x, y, get(g, group::X), get(g, group::Y));
         sendGroupToPoint(x, y, g);
         return;
     }
@@ -498,46 +499,49 @@ void AiController::monitorAttackers(int g) {
     }
 }
 
+bool AiController::isCurrentArea(int area) const {
+    return get(mind::trackBaseAreas) && static_cast<i8>(area) == get(mind::currentBaseArea);
+}
+
 void AiController::defendArea(int g) {
     if (!get(mind::defenceGroupsOn)) return;
     doStopStartStuff(g, 8, true);
 
-    const int area = gB(g, group::Area);
-    const int record = mind::baseAreas.offset + static_cast<int>(sizeof(BaseArea)) * area;
-    bool scan = recentlyInAction(g);
-    if (!scan) {
+    const int number = get(g, group::Area);
+    BaseArea area = baseArea(number);
+    bool scans = recentlyInAction(g);
+    if (!scans) {
         world.draw();
-        scan = world.seed & 0x10000 || B(record + 3) == B(record + 2);
+        scans = world.seed & 0x10000 || area.yMax == area.yMin;
     }
     bool enemySeen = false;
-    if (!scan)
-        patrolArea(g, record);
-    else if (!scanArea(g, record, enemySeen))
+    if (!scans)
+        patrolArea(g, area);
+    else if (!scanArea(g, area, enemySeen))
         return;
 
-    if (!get(mind::trackBaseAreas) || static_cast<i8>(area) != get(mind::currentBaseArea)) return;
+    if (!isCurrentArea(number)) return;
     set(mind::areaEnemySeen, enemySeen);
     if (world.ticks % 256 >= 32) return;
     if (get(mind::defenceGroup) == group::kNone) set(mind::defenceGroup, static_cast<u8>(g));
-    SB(record, own.baseBox[0]);
-    SB(record + 1, own.baseBox[2]);
-    SB(record + 2, own.baseBox[1]);
-    SB(record + 3, own.baseBox[3]);
-    int size = 0;
+    // The area grows with the base, and its group with the area.
+    area.xMin = static_cast<u8>(own.baseBox[0]);
+    area.yMin = static_cast<u8>(own.baseBox[1]);
+    area.xMax = static_cast<u8>(own.baseBox[2]);
+    area.yMax = static_cast<u8>(own.baseBox[3]);
+    area.size = 0;
     if (own.first(SlotKind::Building) != -1) {
-        const int product = (B(record + 3) - B(record + 2)) * (B(record + 1) - B(record));
-        size = toInt(std::sqrt(static_cast<double>(product)) * get(mind::areaSizeFactor));
+        const int cells = (area.xMax - area.xMin) * (area.yMax - area.yMin);
+        area.size = toInt(std::sqrt(static_cast<double>(cells)) * get(mind::areaSizeFactor));
     }
-    SD(record + 8, size);
+    setBaseArea(number, area);
 }
 
 // Sends defenders at every enemy in and around the area. False when it found a building to attack instead.
-bool AiController::scanArea(int g, int record, bool& enemySeen) {
-    const int left = std::max(B(record), 4) - 4, right = std::min(world.width - 1, B(record + 1) + 4);
-    const int top = std::max(B(record + 2), 4) - 4, bottom = std::min(world.height - 1, B(record + 3) + 4);
-    const bool delaysAttack = get(mind::trackBaseAreas) &&
-                              static_cast<i8>(gB(g, group::Area)) == get(mind::currentBaseArea) &&
-                              world.ticks % 16 == 0;
+bool AiController::scanArea(int g, const BaseArea& area, bool& enemySeen) {
+    const int left = std::max<int>(area.xMin, 4) - 4, right = std::min(world.width - 1, area.xMax + 4);
+    const int top = std::max<int>(area.yMin, 4) - 4, bottom = std::min(world.height - 1, area.yMax + 4);
+    const bool delaysAttack = isCurrentArea(get(g, group::Area)) && world.ticks % 16 == 0;
     int delay = 0;
     for (int y = top; y < bottom; ++y) {
         for (int x = left; x < right; ++x) {
@@ -575,7 +579,7 @@ bool AiController::scanArea(int g, int record, bool& enemySeen) {
 }
 
 // Now and then a defender walks to a free place of the area.
-void AiController::patrolArea(int g, int record) {
+void AiController::patrolArea(int g, const BaseArea& area) {
     const auto pickBetween = [&](int low, int high) {
         const u32 range = static_cast<u32>(high - low);
         return static_cast<int>(static_cast<u32>(low) + static_cast<u32>(world.draw()) % (range ? range : 1));
@@ -587,8 +591,8 @@ void AiController::patrolArea(int g, int record) {
             !insideBox(own.baseBox, unit.cellX, unit.cellY) || (under && under->flags & cell::Sand);
         world.draw();
         if (world.seed & 0x7f0000 && !outside && unit.stillTicks < 201) continue;
-        const int x = pickBetween(B(record), B(record + 1));
-        const int y = pickBetween(B(record + 2), B(record + 3));
+        const int x = pickBetween(area.xMin, area.xMax);
+        const int y = pickBetween(area.yMin, area.yMax);
         const Cell* cell = world.cellAt(x, y);
         if (!cell || !cell::isFreeForVehicles(cell->flags) || cell->flags & cell::Sand) continue;
         if (get(mind::noGoAreaOn) && x >= get(mind::noGoX1) && x <= get(mind::noGoX2) &&

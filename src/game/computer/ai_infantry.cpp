@@ -32,9 +32,9 @@ void AiController::doDalvis(bool force) {
             unit.group = static_cast<u8>(g);
     }
     if (!aimSpecialInfantry(g)) return;
-    gSB(g, group::Task, task::AttackBuilding);
-    gSD(g, group::Strength, groupStrength(g, task::AttackBuilding));
-    gSB(g, group::InUse, 1);
+    set(g, group::Task, task::AttackBuilding);
+    set(g, group::Strength, groupStrength(g, task::AttackBuilding));
+    set(g, group::InUse, 1);
     selectAble(g);
     commence(g);
 }
@@ -53,9 +53,9 @@ void AiController::doSaboteur(bool force) {
     if (!saboteur) return;
     saboteur->group = static_cast<u8>(g);
     if (!aimSpecialInfantry(g)) return;
-    gSB(g, group::Task, task::Sabotage);
-    gSD(g, group::Strength, 100);
-    gSB(g, group::InUse, 1);
+    set(g, group::Task, task::Sabotage);
+    set(g, group::Strength, 100);
+    set(g, group::InUse, 1);
     selectAble(g);
     commence(g);
     clearSelection();

@@ -17,18 +17,18 @@ int AiController::findGroupForDelivery(int delivery) {
     int found = group::kNone;
     bool open = false;
     for (int g = 1; g < group::kCount; ++g) {
-        if (!gB(g, group::InUse)) {
+        if (!get(g, group::InUse)) {
             if (found == group::kNone) found = g;
-        } else if (gB(g, group::Task) == task::Delivery && gB(g, group::Status) == (delivery & 0xff)) {
+        } else if (get(g, group::Task) == task::Delivery && get(g, group::Status) == (delivery & 0xff)) {
             found = g;
             open = true;
         }
     }
     if (open || found == group::kNone) return found;
-    gSB(found, group::InUse, 1);
-    gSB(found, group::Status, delivery);
-    gSB(found, group::Task, task::Delivery);
-    gSD(found, group::Strength, 100);
+    set(found, group::InUse, 1);
+    set(found, group::Status, delivery);
+    set(found, group::Task, task::Delivery);
+    set(found, group::Strength, 100);
     dropTarget(found);
     return found;
 }
@@ -37,7 +37,7 @@ void AiController::mergeGroups(int from, int to) {
     for (Unit& unit : liveUnits(own)) {
         if (unit.group == from) unit.group = static_cast<u8>(to);
     }
-    gSB(from, group::InUse, 0);
+    set(from, group::InUse, 0);
 }
 
 void AiController::deployOrder(int unitSlot) {
@@ -50,8 +50,8 @@ void AiController::startOwnHunt(Unit& unit) {
     if (g == 0) return;
     unit.group = static_cast<u8>(g);
     huntMode(g, true);
-    gSD(g, group::HuntTimer, 2);
-    gSD(g, group::Strength, groupStrength(g, task::Hunt));
+    set(g, group::HuntTimer, 2);
+    set(g, group::Strength, groupStrength(g, task::Hunt));
     unit.flags &= ~unit::Returned;
     if (world.kindOf(unit) == kind::SelfDestructing && world.draw() & 1)
         deployOrder(static_cast<int>(unit.slot));
@@ -62,7 +62,7 @@ void AiController::startOwnHunt(Unit& unit) {
 bool AiController::isIdleVisitor(const Unit& unit) const {
     const int unitKind = world.kindOf(unit);
     if (unitKind != kind::Capturer && unitKind != kind::Saboteur) return false;
-    return gB(unit.group, group::Task) == task::Hunt ||
+    return get(unit.group, group::Task) == task::Hunt ||
            (unitKind == kind::Saboteur && unit.group == get(mind::newUnitsGroup));
 }
 
@@ -76,7 +76,7 @@ void AiController::groupNewUnits(int group, bool force) {
     int arriving = 0, stealthy = 0, saboteurs = 0, joined = 0;
     for (Unit& u : liveUnits(own)) {
         if (u.group != group::kNone) {
-            if (gB(u.group, group::InUse) && (mode != 0 || !isIdleVisitor(u))) continue;
+            if (get(u.group, group::InUse) && (mode != 0 || !isIdleVisitor(u))) continue;
             u.group = group::kNone;
         }
         if (mode > 2 || u.flags & kNotOurs) continue;
@@ -114,7 +114,7 @@ void AiController::groupNewUnits(int group, bool force) {
             } else {
                 const int g = findGroupForDelivery(u.deviateLeft);
                 u.group = static_cast<u8>(g);
-                gSD(g, group::Flags, gD(g, group::Flags) | group::Joined);
+                set(g, group::Flags, get(g, group::Flags) | group::Joined);
             }
         } else {
             u.group = static_cast<u8>(group);
@@ -123,12 +123,12 @@ void AiController::groupNewUnits(int group, bool force) {
             ++joined;
         }
     }
-    gSD(group, group::Strength, groupStrength(group, gB(group, group::Task)));
+    set(group, group::Strength, groupStrength(group, get(group, group::Task)));
 
     if (arriving == 0) {
         for (int g = 1; g < group::kCount; ++g) {
-            if (!(gD(g, group::Flags) & group::Landed)) continue;
-            gSD(g, group::Flags, gD(g, group::Flags) & ~group::Landed);
+            if (!(get(g, group::Flags) & group::Landed)) continue;
+            set(g, group::Flags, get(g, group::Flags) & ~group::Landed);
             sendDeliveredGroup(g);
             sent = g;
             break;
@@ -136,7 +136,7 @@ void AiController::groupNewUnits(int group, bool force) {
     }
     if (mode == 1 && arriving != 0) {
         huntMode(sent, true);
-        gSD(sent, group::Strength, groupStrength(sent, task::Hunt));
+        set(sent, group::Strength, groupStrength(sent, task::Hunt));
         commence(sent);
     }
     if (mode == 0) {
@@ -147,13 +147,13 @@ void AiController::groupNewUnits(int group, bool force) {
 }
 
 void AiController::sendDeliveredGroup(int group) {
-    switch (gB(group, group::OnArrival)) {
+    switch (get(group, group::OnArrival)) {
     case ComeHome: returnToBase(group); break;
     case HuntThere:
         if (const int last = own.tail[static_cast<u32>(SlotKind::Unit)]; last != -1) {
             const Unit& unit = own.units[static_cast<u32>(last)];
             huntMode(group, false);
-            gSB(group, group::TargetSide, 0);
+            set(group, group::TargetSide, 0);
             setPoint(group, cellOf(unit.x), cellOf(unit.y));
         }
         break;
@@ -165,10 +165,10 @@ void AiController::sendDeliveredGroup(int group) {
             guardOrder();
         }
         // The next delivery of this number must not take them along.
-        gSB(group, group::Status, status::Guards);
+        set(group, group::Status, status::Guards);
         for (int g = 1; g < group::kCount; ++g) {
-            if (g == group || !gB(g, group::InUse) || gB(g, group::Task) != task::Delivery ||
-                gB(g, group::Status) != status::Guards)
+            if (g == group || !get(g, group::InUse) || get(g, group::Task) != task::Delivery ||
+                get(g, group::Status) != status::Guards)
                 continue;
             mergeGroups(group, g);
             return;

@@ -61,9 +61,9 @@ void AiController::sendEngineers(int targetSide) {
         --escort;
     }
     const int strength = groupStrength(g, task::SpecialAttack);
-    gSD(g, group::Strength, strength);
-    gSD(g, group::InitialStrength, strength);
-    gSB(g, group::InUse, 1);
+    set(g, group::Strength, strength);
+    set(g, group::InitialStrength, strength);
+    set(g, group::InUse, 1);
 
     int x = 0, y = 0;
     groupAverage(g, x, y);
@@ -73,7 +73,7 @@ void AiController::sendEngineers(int targetSide) {
         return;
     }
     aimAt(g, targetSide, *target);
-    gSB(g, group::Task, task::SpecialAttack);
+    set(g, group::Task, task::SpecialAttack);
     selectAble(g);
     commence(g);
 }

@@ -65,7 +65,7 @@ void AiController::guardOrder() {
 // Searches
 
 void AiController::validateTarget(int group) {
-    const Unit* target = world.unit(targetSideOf(group), gW(group, group::TargetSlot));
+    const Unit* target = world.unit(targetSideOf(group), get(group, group::TargetSlot));
     if (target && (target->state == UnitState::Dead || target->flags & unit::OffMap ||
                    world.kindOf(*target) == kind::Worm))
         dropTarget(group);
@@ -176,11 +176,11 @@ Unit* AiController::bestUnit(int targetSide, int x, int y) {
 
 // Gives the group a building to attack, but neither its task nor orders.
 void AiController::aimAt(int group, int targetSide, const Building& target) {
-    gSW(group, group::TargetSlot, static_cast<int>(target.slot));
-    gSB(group, group::TargetSide, targetSide);
+    set(group, group::TargetSlot, static_cast<int>(target.slot));
+    set(group, group::TargetSide, targetSide);
     setPoint(group, markX(target), markY(target));
-    gSB(group, group::Status, status::Attacking);
-    gSD(group, group::IdleCount, 0);
+    set(group, group::Status, status::Attacking);
+    set(group, group::IdleCount, 0);
 }
 
 bool AiController::attackBestBuilding(int group, int targetSide, int x, int y) {
@@ -189,14 +189,14 @@ bool AiController::attackBestBuilding(int group, int targetSide, int x, int y) {
         return false;
     }
     const Building* target = bestBuilding(targetSide, x, y, 1);
-    gSB(group, group::TargetSide, targetSide);
+    set(group, group::TargetSide, targetSide);
     if (target) {
         aimAt(group, targetSide, *target);
-        gSB(group, group::Task, task::AttackBuilding);
+        set(group, group::Task, task::AttackBuilding);
         selectAble(group);
     } else {
         huntMode(group, true);
-        gSD(group, group::Strength, groupStrength(group, task::Hunt));
+        set(group, group::Strength, groupStrength(group, task::Hunt));
     }
     commence(group);
     return true;
@@ -208,12 +208,12 @@ bool AiController::attackBestUnit(int group, int targetSide, int x, int y) {
         returnToBase(group);
         return false;
     }
-    gSW(group, group::TargetSlot, static_cast<int>(target->slot));
-    gSB(group, group::TargetSide, targetSide);
+    set(group, group::TargetSlot, static_cast<int>(target->slot));
+    set(group, group::TargetSide, targetSide);
     setPoint(group, pixelOf(target->x) / 32, pixelOf(target->y) / 32);
-    gSB(group, group::Status, status::Attacking);
-    gSD(group, group::IdleCount, 0);
-    gSB(group, group::Task, task::AttackUnit);
+    set(group, group::Status, status::Attacking);
+    set(group, group::IdleCount, 0);
+    set(group, group::Task, task::AttackUnit);
     selectAble(group);
     commence(group);
     return true;

@@ -1,5 +1,7 @@
 #include "game/computer/modern_army.h"
 
+#include "game/computer/ai_controller.h"
+
 #include <algorithm>
 
 namespace vyr::game {
@@ -146,15 +148,15 @@ void ModernAiController::update() {
 }
 
 bool ModernAiController::ensureGroup() {
-    const auto record = [this](int g) { return block.begin() + group::kFirst + group::kSize * g; };
-    if (state.group >= 1 && state.group < group::kCount && record(state.group)[group::InUse]) return true;
+    AiController player(world, side);
+    if (state.group >= 1 && state.group < group::kCount && player.get(state.group, group::InUse)) return true;
     for (int g = 1; g < group::kCount; ++g) {
-        if (record(g)[group::InUse] || g == readField(block, mind::newUnitsGroup) ||
-            g == readField(block, mind::defenceGroup))
+        if (player.get(g, group::InUse) || g == player.get(mind::newUnitsGroup) ||
+            g == player.get(mind::defenceGroup))
             continue;
-        std::fill_n(record(g), group::kSize, u8{0});
-        record(g)[group::InUse] = 1;
-        record(g)[group::TargetSlot] = record(g)[group::TargetSlot + 1] = 0xff;
+        std::fill_n(block.begin() + group::kFirst + group::kSize * g, group::kSize, u8{0});
+        player.set(g, group::InUse, 1);
+        player.dropTarget(g);
         state.group = g;
         return true;
     }

@@ -26,12 +26,12 @@ TEST(ComputerPlayer, WritesOnlyItsOwnBlock) {
     Game game;
     AiController player(game.world, 3);
     const auto before = game.world.ai;
-    player.gSB(group::kNone, group::Task, 5);
-    player.SD(kAiBlockSize, 7);
-    player.SD(-4, 7);
+    player.set(group::kNone, group::Task, 5);
+    player.set(-2, group::Task, 5);
+    player.setBaseArea(kMostAreas, BaseArea{});
     EXPECT_EQ(game.world.ai, before);
-    EXPECT_EQ(player.B(kAiBlockSize), 4); // the next side's number
-    EXPECT_EQ(AiController(game.world, 7).B(kAiBlockSize), 0);
+    EXPECT_EQ(player.baseArea(kMostAreas).xMin, 4); // the next side's number
+    EXPECT_EQ(AiController(game.world, 7).baseArea(kMostAreas).xMin, 0);
 }
 
 TEST(ComputerPlayer, SurvivesABlockOfNonsense) {
@@ -584,7 +584,7 @@ void gatherArmy(Game& game, int x, int y) {
     player.set(mind::attackSideTimer, 1000);
     player.set(mind::newUnitsGroup, 2);
     player.set(mind::trackBaseAreas, 0);
-    player.gSB(2, group::InUse, 1);
+    player.set(2, group::InUse, 1);
     for (int i = 0; i < 15; ++i) game.at(0, game.unit(0, Tank, x + i % 5, y + i / 5)).group = 2;
 }
 
@@ -769,11 +769,11 @@ TEST(ComputerPlayer, LeavesNobodyStandingInAnEnemysBase) {
         if (type == Engineer) game.unit(1, Harvester, 44, 40); // what the hunters are after
         unit.group = 5;
         player.huntMode(5, true);
-        if (type == Tank) player.gSB(5, group::Task, task::AttackBuilding);
-        player.gSB(5, group::Status, status::Attacking);
-        player.gSB(5, group::TargetSide, 1);
-        player.gSD(5, group::Strength, player.groupStrength(5, task::Hunt));
-        player.gSD(5, group::InitialStrength, player.gD(5, group::Strength));
+        if (type == Tank) player.set(5, group::Task, task::AttackBuilding);
+        player.set(5, group::Status, status::Attacking);
+        player.set(5, group::TargetSide, 1);
+        player.set(5, group::Strength, player.groupStrength(5, task::Hunt));
+        player.set(5, group::InitialStrength, player.get(5, group::Strength));
         int tick = 0;
         for (; tick < 1000 && !attacksObject(unit); ++tick) game.run(1);
         EXPECT_LT(tick, 1000) << type;

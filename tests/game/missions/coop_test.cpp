@@ -155,7 +155,7 @@ TEST_F(Mission, TheComputerPlaysOnForWhoeverLeaves) {
     for (const int side : {0, 2}) EXPECT_EQ(world.sides[side].groupCount[PowerPlant], 1) << side;
     EXPECT_EQ(world.sides[2].groupCount[Silo], 1) << "what he captured stays his";
     const AiController partner(world, 2);
-    const int task = partner.gB(game.at(2, tank).group, group::Task);
+    const int task = partner.get(game.at(2, tank).group, group::Task);
     EXPECT_TRUE(task != task::First && task != task::Delivery) << "his army neither guards nor waits";
 }
 
