@@ -11,6 +11,9 @@
 
 namespace vyr::game {
 
+// The charge (`cloakCounter`) with which a saboteur can vanish.
+inline constexpr int kFullyHidden = 160;
+
 class AiController {
 public:
     AiController(World& w, int s)
@@ -108,13 +111,12 @@ public:
     void attackFromHere(int group);
     bool attackTarget(int group); // false: it is gone
     bool rested(int group);
+    bool waitedLongEnough(int group);
+    bool fightsBack(int group);
+    void retreatIfBeaten(int group);
+    int countUp(int group, GroupField<i32> field); // the new count
     void tidyGroups();
     void checkTargets();
-    void monitorAttackers(int group);
-    void defendArea(int group);
-    bool isCurrentArea(int area) const; // the one that grows with the base
-    bool scanArea(int group, const BaseArea& area, bool& enemySeen);
-    void patrolArea(int group, const BaseArea& area);
     bool inAction(const Unit& unit) const;
     void setPoint(int group, int x, int y);
     bool createSplinterGroup(int from, int to, int want);
@@ -131,6 +133,19 @@ public:
     void returnToBase(int group);
     void commence(int group);
     void monitorGroups(int offset);
+    // What the groups do each time their turn comes, by their task.
+    void travel(int group);
+    void hideSaboteur(int group);
+    void monitorAttackers(int group);
+    void pursueUnits(int group);
+    void clearBase(int group);
+    void comeHome(int group);
+    void awaitRepairs(int group);
+    void hunt(int group);
+    void defendArea(int group);
+    bool isCurrentArea(int area) const; // the one that grows with the base
+    bool scanArea(int group, const BaseArea& area, bool& enemySeen);
+    void patrolArea(int group, const BaseArea& area);
 
     // ---------------------------------------------------------------- ai_targets.cpp
 

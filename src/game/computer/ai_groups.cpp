@@ -14,6 +14,12 @@ constexpr std::array<int, 19> kMostUnits{200, 400, 60, 30, 30, 20,  30, 30, 60, 
                                          40,  20,  60, 60, 20, 500, 20, 10, 10};
 constexpr int kHuntBudget = 10000; // targets
 constexpr int kOldAge = 11;        // monitor passes before a group thinks for itself
+constexpr int kIdlePasses = 3;     // before it looks for its next target
+constexpr int kReactionSpread = 8; // one member in so many keeps out of the others' fights
+constexpr int kArrived = 16;       // cells from where a group was sent
+constexpr int kLastSteps = 8;      // cells from a saboteur's target
+constexpr u32 kDangerRange = 192;  // pixels around a saboteur
+constexpr int kAnyWeapon = 9;      // a search within a given range wants one, but not what it reaches
 
 bool insideBox(const std::array<i32, 4>& box, int x, int y) {
     return x >= box[0] && x <= box[2] && y >= box[1] && y <= box[3];
@@ -331,6 +337,12 @@ void AiController::checkTargets() {
     }
 }
 
+int AiController::countUp(int group, GroupField<i32> field) {
+    const int count = get(group, field) + 1;
+    set(group, field, count);
+    return count;
+}
+
 // True while the group has units and none of them is fighting.
 bool AiController::rested(int group) {
     if (!recentlyInAction(group) && firstOf(group)) return true;
@@ -338,130 +350,93 @@ bool AiController::rested(int group) {
     return false;
 }
 
+// Whether the group may look for its next target.
+bool AiController::waitedLongEnough(int group) {
+    return get(group, group::Status) == status::NextTarget && rested(group) &&
+           countUp(group, group::IdleCount) >= kIdlePasses;
+}
+
+// Lets the members of a group that is old enough answer fire. True when one of them did.
+bool AiController::fightsBack(int group) {
+    return get(group, group::Age) >= kOldAge && doStopStartStuff(group, kReactionSpread, true);
+}
+
+void AiController::retreatIfBeaten(int group) {
+    if (!moraleCheck(group)) returnToBase(group);
+}
+
+// Looks after one group; the next tick it is the turn of the next.
 void AiController::monitorGroups(int offset) {
     const int g = static_cast<int>((world.ticks + static_cast<u32>(offset)) % group::kCount);
     if (g == 0) tidyGroups();
     checkTargets();
     if (g == 0 || isArmyGroup(g)) return;
 
-    const bool kept = g == get(mind::newUnitsGroup) || g == get(mind::defenceGroup);
-    if (get(mind::sellOffMode) == 1 && g == get(mind::newUnitsGroup)) {
+    const bool isRecruits = g == get(mind::newUnitsGroup), isDefence = g == get(mind::defenceGroup);
+    if (isRecruits && get(mind::sellOffMode) == 1) {
         huntHere(g);
         set(g, group::InUse, 1);
     }
-    if (get(g, group::Strength) == 0 && get(g, group::InUse) && !kept && !awaitsDelivery(g)) {
+    const bool isLost = get(g, group::InUse) && get(g, group::Strength) == 0;
+    if (isLost && !isRecruits && !isDefence && !awaitsDelivery(g)) {
         set(g, group::InUse, 0);
         return;
     }
-    set(g, group::Age, get(g, group::Age) + 1);
     const int task = get(g, group::Task);
     set(g, group::Strength, groupStrength(g, task));
-
-    const bool old = get(g, group::Age) >= kOldAge;
-    const auto react = [&] { return doStopStartStuff(g, 8, true); };
-    const auto holdsOut = [&] {
-        if (!moraleCheck(g)) returnToBase(g);
-    };
-    const auto restsLongEnough = [&] {
-        if (get(g, group::Status) != status::NextTarget || !rested(g)) return false;
-        set(g, group::IdleCount, get(g, group::IdleCount) + 1);
-        return get(g, group::IdleCount) >= 3;
-    };
+    countUp(g, group::Age);
 
     switch (task) {
     case task::ToPoint:
-    case task::ToPointToo: {
-        holdsOut();
-        react();
-        const int progress = get(g, group::Status);
-        if (progress == status::New) {
-            if (!groupStable(g)) set(g, group::Status, status::OnItsWay);
-        } else if (progress != status::Stays && groupNearTarget(g, 16)) {
-            huntHere(g);
-        }
-        return;
-    }
-    case task::Sabotage:
-        if (Unit* first = firstOf(g)) {
-            const auto enemyNear = world.findNearestEnemy(
-                {.x = pixelOf(first->x), .y = pixelOf(first->y), .side = side, .weapon1 = 9, .range = 192});
-            const int dx = first->x / (1 << 21) - get(g, group::X),
-                      dy = first->y / (1 << 21) - get(g, group::Y);
-            if (first->cloakCounter == 160 && (first->sinceHit < 10 || dx * dx + dy * dy < 64 || enemyNear))
-                first->flags |= unit::CanCloak;
-        }
-        [[fallthrough]];
+    case task::ToPointToo: travel(g); return;
+    case task::Sabotage: hideSaboteur(g); [[fallthrough]];
     case task::AttackBuilding:
-    case task::SpecialAttack:
-        if (old && react()) {
-            world.draw();
-            if (task == task::AttackBuilding && world.seed & 0x3f0000) huntHere(g);
-        }
-        monitorAttackers(g);
-        return;
-    case task::AttackUnit:
-        if (old) react();
-        holdsOut();
-        if (restsLongEnough()) {
-            int x = 0, y = 0;
-            groupAverage(g, x, y);
-            attackBestUnit(g, targetSideOf(g), x, y);
-        }
-        return;
-    case task::ClearBase:
-        clearSelection();
-        if (old) react();
-        holdsOut();
-        if (restsLongEnough()) {
-            Unit* intruder = nullptr;
-            if (unitInBase(targetSideOf(g), intruder)) {
-                set(g, group::TargetSlot, static_cast<int>(intruder->slot));
-                selectGroup(g, true);
-                attackUnitOrder(targetSideOf(g), static_cast<int>(intruder->slot));
-            } else {
-                returnToBase(g);
-            }
-        }
-        return;
-    case task::GoHome:
-        if (old) react();
-        for (Unit& unit : liveUnits(own)) {
-            if (unit.group == g && insideBox(own.baseBox, unit.cellX, unit.cellY)) unit.group = group::kNone;
-        }
-        return;
-    case task::Repair: {
-        bool repaired = true;
-        for (const Unit& unit : liveUnits(own)) {
-            if (unit.group == g && unit.health != static_cast<i32>(world.templateOf(unit).maxHealth))
-                repaired = false;
-        }
-        if (repaired || !canRepairUnits()) returnToBase(g);
-        return;
-    }
-    case task::Hunt: {
-        if (get(g, group::HuntTimer) == 0) returnToBase(g);
-        if (old) react();
-        if (get(g, group::Status) != status::NextTarget) return;
-        int x = get(g, group::X), y = get(g, group::Y), slot = get(g, group::TargetSlot),
-            targetSide = targetSideOf(g);
-        if (!nearestHostileThing(x, y, slot, targetSide)) return;
-        setPoint(g, x, y);
-        set(g, group::TargetSlot, slot);
-        set(g, group::TargetSide, targetSide);
-        clearSelection();
-        selectGroup(g, false);
-        if (get(g, group::HuntTimer) > 0) set(g, group::HuntTimer, get(g, group::HuntTimer) - 1);
-        if (attackTarget(g)) set(g, group::Status, status::Attacking);
-        return;
-    }
+    case task::SpecialAttack: monitorAttackers(g); return;
+    case task::AttackUnit: pursueUnits(g); return;
+    case task::ClearBase: clearBase(g); return;
+    case task::GoHome: comeHome(g); return;
+    case task::Repair: awaitRepairs(g); return;
+    case task::Hunt: hunt(g); return;
     case task::Defend: defendArea(g); return;
-    default: doStopStartStuff(g, 8, false); return;
+    default: doStopStartStuff(g, kReactionSpread, false); return;
     }
+}
+
+// Groups on their way to a point hunt from there.
+void AiController::travel(int g) {
+    retreatIfBeaten(g);
+    doStopStartStuff(g, kReactionSpread, true);
+    const int progress = get(g, group::Status);
+    if (progress == status::New) {
+        if (!groupStable(g)) set(g, group::Status, status::OnItsWay);
+    } else if (progress != status::Stays && groupNearTarget(g, kArrived)) {
+        huntHere(g);
+    }
+}
+
+// A saboteur vanishes from sight when somebody might stop him, and on the last steps to his target.
+void AiController::hideSaboteur(int g) {
+    Unit* saboteur = firstOf(g);
+    if (!saboteur || saboteur->cloakCounter != kFullyHidden) return;
+    const int dx = saboteur->x / (1 << 21) - get(g, group::X),
+              dy = saboteur->y / (1 << 21) - get(g, group::Y);
+    const bool targetNear = dx * dx + dy * dy < kLastSteps * kLastSteps;
+    const auto enemyNear = world.findNearestEnemy({.x = pixelOf(saboteur->x),
+                                                   .y = pixelOf(saboteur->y),
+                                                   .side = side,
+                                                   .weapon1 = kAnyWeapon,
+                                                   .range = kDangerRange});
+    if (targetNear || enemyNear || saboteur->sinceHit < 10) saboteur->flags |= unit::CanCloak;
 }
 
 // Groups that attack buildings pick the next one once they have finished, and gather before a base.
 void AiController::monitorAttackers(int g) {
-    if (!moraleCheck(g)) returnToBase(g);
+    if (fightsBack(g)) {
+        world.draw();
+        const bool distracted = world.seed & 0x3f0000; // nearly always
+        if (distracted && get(g, group::Task) == task::AttackBuilding) huntHere(g);
+    }
+    retreatIfBeaten(g);
     const bool arrived = groupStable(g) && get(g, group::Age) >= kOldAge;
     switch (get(g, group::Status)) {
     case status::NextTarget:
@@ -474,8 +449,7 @@ void AiController::monitorAttackers(int g) {
             }
             set(g, group::Task, task::Defend);
         }
-        set(g, group::IdleCount, get(g, group::IdleCount) + 1);
-        if (get(g, group::IdleCount) >= 3) attackFromHere(g);
+        if (countUp(g, group::IdleCount) >= kIdlePasses) attackFromHere(g);
         return;
     case status::ToWaypoint:
         if (arrived) attackFromHere(g);
@@ -499,13 +473,75 @@ void AiController::monitorAttackers(int g) {
     }
 }
 
+void AiController::pursueUnits(int g) {
+    fightsBack(g);
+    retreatIfBeaten(g);
+    if (!waitedLongEnough(g)) return;
+    int x = 0, y = 0;
+    groupAverage(g, x, y);
+    attackBestUnit(g, targetSideOf(g), x, y);
+}
+
+// One intruder after the other, until the base is clear.
+void AiController::clearBase(int g) {
+    clearSelection();
+    fightsBack(g);
+    retreatIfBeaten(g);
+    if (!waitedLongEnough(g)) return;
+    const int enemy = targetSideOf(g);
+    Unit* intruder = nullptr;
+    if (!unitInBase(enemy, intruder)) {
+        returnToBase(g);
+        return;
+    }
+    const int slot = static_cast<int>(intruder->slot);
+    set(g, group::TargetSlot, slot);
+    selectGroup(g, true);
+    attackUnitOrder(enemy, slot);
+}
+
+// Whoever has reached the base leaves the group.
+void AiController::comeHome(int g) {
+    fightsBack(g);
+    for (Unit& unit : liveUnits(own)) {
+        if (unit.group == g && insideBox(own.baseBox, unit.cellX, unit.cellY)) unit.group = group::kNone;
+    }
+}
+
+void AiController::awaitRepairs(int g) {
+    bool repaired = true;
+    for (const Unit& unit : liveUnits(std::as_const(own))) {
+        if (unit.group == g && unit.health != static_cast<i32>(world.templateOf(unit).maxHealth))
+            repaired = false;
+    }
+    if (repaired || !canRepairUnits()) returnToBase(g);
+}
+
+// From one enemy to the nearest next, until it has had enough of them.
+void AiController::hunt(int g) {
+    if (get(g, group::HuntTimer) == 0) returnToBase(g);
+    fightsBack(g);
+    if (get(g, group::Status) != status::NextTarget) return;
+    int x = get(g, group::X), y = get(g, group::Y);
+    int targetSide = targetSideOf(g), slot = get(g, group::TargetSlot);
+    if (!nearestHostileThing(x, y, slot, targetSide)) return;
+    setPoint(g, x, y);
+    set(g, group::TargetSlot, slot);
+    set(g, group::TargetSide, targetSide);
+    clearSelection();
+    selectGroup(g, false);
+    const int left = get(g, group::HuntTimer);
+    if (left > 0) set(g, group::HuntTimer, left - 1);
+    if (attackTarget(g)) set(g, group::Status, status::Attacking);
+}
+
 bool AiController::isCurrentArea(int area) const {
     return get(mind::trackBaseAreas) && static_cast<i8>(area) == get(mind::currentBaseArea);
 }
 
 void AiController::defendArea(int g) {
     if (!get(mind::defenceGroupsOn)) return;
-    doStopStartStuff(g, 8, true);
+    doStopStartStuff(g, kReactionSpread, true);
 
     const int number = get(g, group::Area);
     BaseArea area = baseArea(number);

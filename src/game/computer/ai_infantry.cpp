@@ -7,7 +7,6 @@ namespace vyr::game {
 namespace {
 
 constexpr float kHardlyMindsDistance = 0.25f;
-constexpr int kFullyHidden = 160;
 
 } // namespace
 
