@@ -68,18 +68,12 @@ void Effects::workAtSite(const Frame& frame, AssemblySeen& site, const game::Bui
     const bool sparks = !templates_.buildingName(site.type).contains("BARRACKS");
     const auto puff = [&](float x, float y, float z, float vx, float vy, float life, float reach,
                           float alpha) {
-        add({.x = x,
-             .y = y,
-             .z = z,
-             .vx = vx + kWindX,
-             .vy = vy + kWindY,
-             .vz = rnd(4, 14),
+        add({.at = {x, y, z},
+             .speed = {vx + kWindX, vy + kWindY, rnd(4, 14)},
              .drag = 1.6f,
              .life = life,
-             .size0 = 0.35f * reach * size,
-             .size1 = reach * size,
-             .colour0 = fx::faded(fx::times(dust, rnd(0.93f, 1.05f)), alpha),
-             .colour1 = fx::faded(dust),
+             .size = {0.35f * reach * size, reach * size},
+             .colour = {fx::faded(fx::times(dust, rnd(0.93f, 1.05f)), alpha), fx::faded(dust)},
              .tex = Tex::Smoke,
              .angle = rnd(0, fx::kTurn),
              .spin = rnd(-0.6f, 0.6f)});
@@ -111,19 +105,13 @@ void Effects::workAtSite(const Frame& frame, AssemblySeen& site, const game::Bui
         const auto spark = [&](float z, float speed, float rise) {
             const RimSpot at = spot();
             const float turn = fx::kTurn * rnd(), fast = rnd(0.4f, 1) * speed;
-            add({.x = at.x,
-                 .y = at.y,
-                 .z = z,
-                 .vx = fast * std::cos(turn),
-                 .vy = 0.7f * fast * std::sin(turn),
-                 .vz = rnd(0.3f, 1) * rise,
+            add({.at = {at.x, at.y, z},
+                 .speed = {fast * std::cos(turn), 0.7f * fast * std::sin(turn), rnd(0.3f, 1) * rise},
                  .gravity = -280,
                  .drag = 1.4f,
                  .life = rnd(0.25f, 0.55f),
-                 .size0 = rnd(1.8f, 2.8f),
-                 .size1 = 0.8f,
-                 .colour0 = rgba(255, 244, 215),
-                 .colour1 = rgba(255, 150, 50, 0),
+                 .size = {rnd(1.8f, 2.8f), 0.8f},
+                 .colour = {rgba(255, 244, 215), rgba(255, 150, 50, 0)},
                  .tex = Tex::Glow,
                  .blend = EffectBlend::Additive,
                  .streak = true});

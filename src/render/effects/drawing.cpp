@@ -25,15 +25,14 @@ SDL_BlendMode lightenMode() {
 }
 
 Colour colourNow(const Particle& p, float t) {
-    if (p.flags & Particle::kHoldColour)
-        return fx::faded(p.colour0, std::min(4 * (1 - t), 1.0f) * alphaOf(p.colour0));
+    const auto [from, to] = p.colour;
+    if (p.flags & Particle::kHoldColour) return fx::faded(from, std::min(4 * (1 - t), 1.0f) * alphaOf(from));
     const float share = p.flags & Particle::kEaseColour ? t * t : t;
     const auto mix = [&](std::uint8_t a, std::uint8_t b) {
         return static_cast<float>(a) + (static_cast<float>(b) - static_cast<float>(a)) * share + 0.5f;
     };
-    return fx::colourOf(mix(redOf(p.colour0), redOf(p.colour1)), mix(greenOf(p.colour0), greenOf(p.colour1)),
-                        mix(blueOf(p.colour0), blueOf(p.colour1)),
-                        mix(alphaOf(p.colour0), alphaOf(p.colour1)));
+    return fx::colourOf(mix(redOf(from), redOf(to)), mix(greenOf(from), greenOf(to)),
+                        mix(blueOf(from), blueOf(to)), mix(alphaOf(from), alphaOf(to)));
 }
 
 SDL_FColor faded(Colour colour, float alpha) {
@@ -154,7 +153,7 @@ std::array<std::span<const Particle>, 2> Effects::particles() const {
 bool Effects::particleLook(const Particle& p, float& size, SDL_FColor& colour) const {
     if (p.age < 0) return false;
     const float t = p.age / p.life, left = 1 - t;
-    size = p.size0 + (p.size1 - p.size0) * (1 - left * left);
+    size = p.size[0] + (p.size[1] - p.size[0]) * (1 - left * left);
     Colour now = colourNow(p, t);
     if (p.blend == EffectBlend::Lighten) // this mode knows no opacity
         now = withAlpha(fx::times(now, alphaOf(now) / 255.0f), 255);
@@ -169,14 +168,14 @@ void Effects::drawParticle(const Particle& p, const Camera& camera, const SDL_Re
     SDL_FColor colour{};
     if (!particleLook(p, size, colour)) return;
     size *= camera.zoom;
-    const float x = camera.exactX(p.x), y = camera.exactY(p.y - p.z);
+    const float x = camera.exactX(p.at.x), y = camera.exactY(p.at.y - p.at.z);
     if (outside(x, y, std::max(p.length * camera.zoom, size), view)) return;
 
     float halfLength = size / 2, angle = p.angle;
     if (p.length > 0) {
         halfLength = p.length * camera.zoom / 2;
     } else if (p.streak) {
-        const float vx = p.vx * camera.zoom, vy = (p.vy - p.vz) * camera.zoom;
+        const float vx = p.speed.x * camera.zoom, vy = (p.speed.y - p.speed.z) * camera.zoom;
         halfLength = std::max(std::min(0.03f * std::hypot(vx, vy), 6 * size), size) / 2;
         angle = std::atan2(vy, vx);
     }

@@ -4,6 +4,7 @@
 
 #include "render/colour.h"
 
+#include <array>
 #include <cstdint>
 
 namespace vyr::render {
@@ -50,14 +51,17 @@ struct Particle {
     static constexpr std::uint8_t kEaseColour = 0x20; // changes colour late
     static constexpr std::uint8_t kFed3d = 0x40;      // the 3D look may show it in its own way
 
-    float x = 0, y = 0, z = 0;
-    float vx = 0, vy = 0, vz = 0; // a second
-    float gravity = 0;            // added to vz each second
-    float drag = 0;               // damps vx and vy
-    float age = 0;                // negative: waits
+    struct Vector { // over the ground, and up
+        float x = 0, y = 0, z = 0;
+    };
+    Vector at{};
+    Vector speed{};    // a second
+    float gravity = 0; // added to speed.z each second
+    float drag = 0;    // damps speed.x and speed.y
+    float age = 0;     // negative: waits
     float life = 1;
-    float size0 = 0, size1 = 0; // at its beginning and its end, like the colours
-    Colour colour0 = 0, colour1 = 0;
+    std::array<float, 2> size{}; // at its beginning and its end, like the colours
+    std::array<Colour, 2> colour{};
     Tex tex = Tex::Dot;
     EffectBlend blend = EffectBlend::Alpha;
     bool streak = false;      // stretched along its motion

@@ -116,6 +116,11 @@ void Effects::add(const Particle& particle) {
     if (budgetDepth_ <= 0 || level == Cinematic || passesBudget(kept)) particles_.push_back(kept);
 }
 
+void Effects::addGlow(Particle::Vector at, float life, std::array<float, 2> size,
+                      std::array<Colour, 2> colour, float age) {
+    add({.at = at, .age = age, .life = life, .size = size, .colour = colour, .blend = EffectBlend::Additive});
+}
+
 void Effects::note(const FxEvent& event) {
     if (cinematicFeed && events.size() < kMostEvents) events.push_back(event);
 }
@@ -138,10 +143,8 @@ bool Effects::passesBudget(Particle& p) {
     if (soft && p.tex != Tex::Fireball && pressure > 0) {
         const float size = level == Clean && busy_ <= 0.7f ? 0.79f : 1 - 0.3f * busy_;
         const float alpha = 1 - 0.4f * pressure;
-        p.size0 *= size;
-        p.size1 *= size;
-        p.colour0 = fx::faded(p.colour0, alphaOf(p.colour0) * alpha + 0.5f);
-        p.colour1 = fx::faded(p.colour1, alphaOf(p.colour1) * alpha + 0.5f);
+        for (float& end : p.size) end *= size;
+        for (Colour& end : p.colour) end = fx::faded(end, alphaOf(end) * alpha + 0.5f);
     }
     return true;
 }

@@ -425,6 +425,9 @@ private:
     bool passesBudget(Particle& particle);
     void note(const FxEvent& event);
     float load() const; // less than 1 when there is much to show
+    // A spot that shines by itself, grows and fades. A negative age lets it wait.
+    void addGlow(Particle::Vector at, float life, std::array<float, 2> size, std::array<Colour, 2> colour,
+                 float age = 0);
     void addFlash(float x, float y, float z, float radius, Colour colour, float life, float rise = 0);
     Scorch* addScorch(float x, float y, float size, float life, ScorchKind kind, float strength,
                       Colour colour = 0); // null: no room

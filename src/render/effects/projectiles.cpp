@@ -176,129 +176,71 @@ void Effects::layTrail(const Frame&, WeaponClass kind, int house, SlotSeen& seen
 void Effects::trailPuff(WeaponClass kind, int house, const SlotSeen& seen, float x, float y, float z,
                         Way way) {
     const float sideX = -way.y, sideY = way.x, ground = y + z;
+    const auto smoke = [&](Particle puff) {
+        puff.tex = Tex::Smoke;
+        puff.angle = 6.28f * rnd();
+        puff.spin = rnd(-1, 1);
+        add(puff);
+    };
     switch (kind) {
     case WeaponClass::Cannon:
     case WeaponClass::Artillery:
-        add({.x = x,
-             .y = ground,
-             .z = z,
-             .vx = rnd(-0.2f, 5.8f),
-             .vy = rnd(-3, 3),
-             .vz = rnd(2, 6),
-             .life = rnd(0.35f, 0.6f),
-             .size0 = 2.5f,
-             .size1 = rnd(7, 10),
-             .colour0 = rgba(225, 220, 212, kind == WeaponClass::Cannon ? 55 : 75),
-             .colour1 = rgba(200, 196, 190, 0),
-             .tex = Tex::Smoke,
-             .angle = 6.28f * rnd(),
-             .spin = rnd(-1, 1)});
-        break;
+        return smoke({.at = {x, ground, z},
+                      .speed = {rnd(-0.2f, 5.8f), rnd(-3, 3), rnd(2, 6)},
+                      .life = rnd(0.35f, 0.6f),
+                      .size = {2.5f, rnd(7, 10)},
+                      .colour = {rgba(225, 220, 212, kind == WeaponClass::Cannon ? 55 : 75), 0x00bec4c8}});
     case WeaponClass::Rocket: {
         const float across = rnd(-5, 5);
-        add({.x = x + rnd(-1, 1) * sideX,
-             .y = ground + rnd(-1, 1) * sideY,
-             .z = z,
-             .vx = rnd(-0.2f, 5.8f) + across * sideX,
-             .vy = rnd(-3, 3) + across * sideY,
-             .vz = rnd(2, 6),
-             .drag = 0.6f,
-             .life = rnd(1.4f, 2.3f),
-             .size0 = rnd(4, 5.5f),
-             .size1 = rnd(17, 25),
-             .colour0 = rgba(250, 246, 236, 175),
-             .colour1 = rgba(214, 208, 198, 0),
-             .tex = Tex::Smoke,
-             .angle = 6.28f * rnd(),
-             .spin = rnd(-1, 1)});
-        break;
+        return smoke({.at = {x + rnd(-1, 1) * sideX, ground + rnd(-1, 1) * sideY, z},
+                      .speed = {rnd(-0.2f, 5.8f) + across * sideX, rnd(-3, 3) + across * sideY, rnd(2, 6)},
+                      .drag = 0.6f,
+                      .life = rnd(1.4f, 2.3f),
+                      .size = {rnd(4, 5.5f), rnd(17, 25)},
+                      .colour = {rgba(250, 246, 236, 175), rgba(214, 208, 198, 0)}});
     }
     case WeaponClass::Debris:
-        add({.x = x,
-             .y = ground,
-             .z = z,
-             .vx = rnd(-0.2f, 5.8f),
-             .vy = rnd(-3, 3),
-             .vz = rnd(2, 6),
-             .life = rnd(0.6f, 1),
-             .size0 = rnd(3, 5),
-             .size1 = rnd(12, 17),
-             .colour0 = rgba(50, 46, 42, 150),
-             .colour1 = rgba(90, 86, 80, 0),
-             .tex = Tex::Smoke,
-             .angle = 6.28f * rnd(),
-             .spin = rnd(-1, 1)});
-        break;
+        return smoke({.at = {x, ground, z},
+                      .speed = {rnd(-0.2f, 5.8f), rnd(-3, 3), rnd(2, 6)},
+                      .life = rnd(0.6f, 1),
+                      .size = {rnd(3, 5), rnd(12, 17)},
+                      .colour = {rgba(50, 46, 42, 150), rgba(90, 86, 80, 0)}});
     case WeaponClass::SpiceBloom:
-        add({.x = x,
-             .y = ground,
-             .z = z,
-             .vx = rnd(-0.5f, 7.5f),
-             .vy = rnd(-3, 3),
-             .vz = rnd(-6, 2),
-             .drag = 1.2f,
-             .life = rnd(0.7f, 1.2f),
-             .size0 = rnd(3, 4.5f),
-             .size1 = rnd(10, 15),
-             .colour0 = rgba(214, 134, 66, 120),
-             .colour1 = rgba(226, 170, 110, 0),
-             .tex = Tex::Smoke,
-             .angle = 6.28f * rnd(),
-             .spin = rnd(-1, 1)});
-        break;
+        return smoke({.at = {x, ground, z},
+                      .speed = {rnd(-0.5f, 7.5f), rnd(-3, 3), rnd(-6, 2)},
+                      .drag = 1.2f,
+                      .life = rnd(0.7f, 1.2f),
+                      .size = {rnd(3, 4.5f), rnd(10, 15)},
+                      .colour = {rgba(214, 134, 66, 120), rgba(226, 170, 110, 0)}});
     case WeaponClass::Devastator: { // two bolts, 8 pixels apart
         const float leftX = x - 4 * sideX, leftY = ground - 4 * sideY, rightX = x + 4 * sideX,
                     rightY = ground + 4 * sideY;
         for (const auto& [atX, atY] : {std::pair{leftX, leftY}, {rightX, rightY}}) {
             const float life = rnd(0.22f, 0.32f);
-            add({.x = atX,
-                 .y = atY,
-                 .z = z,
+            addGlow({atX, atY, z}, life, {rnd(10, 13), 3}, {rgba(240, 120, 255, 150), rgba(140, 40, 255, 0)});
+            add({.at = {atX, atY, z},
                  .life = life,
-                 .size0 = rnd(10, 13),
-                 .size1 = 3,
-                 .colour0 = rgba(240, 120, 255, 150),
-                 .colour1 = rgba(140, 40, 255, 0),
-                 .blend = EffectBlend::Additive});
-            add({.x = atX,
-                 .y = atY,
-                 .z = z,
-                 .life = life,
-                 .size0 = rnd(8, 10),
-                 .size1 = 3,
-                 .colour0 = rgba(130, 30, 200, 70),
-                 .colour1 = rgba(110, 30, 190, 0)});
+                 .size = {rnd(8, 10), 3},
+                 .colour = {rgba(130, 30, 200, 70), rgba(110, 30, 190, 0)}});
         }
-        add({.x = rightX,
-             .y = rightY,
-             .z = z,
-             .vx = rnd(-5, 5),
-             .vy = rnd(-5, 5),
-             .vz = rnd(2, 6),
+        add({.at = {rightX, rightY, z},
+             .speed = {rnd(-5, 5), rnd(-5, 5), rnd(2, 6)},
              .drag = 1,
              .life = rnd(0.5f, 0.8f),
-             .size0 = 6,
-             .size1 = rnd(16, 20),
-             .colour0 = rgba(150, 60, 210, 60),
-             .colour1 = rgba(110, 50, 190, 0),
+             .size = {6, rnd(16, 20)},
+             .colour = {rgba(150, 60, 210, 60), rgba(110, 50, 190, 0)},
              .tex = Tex::DenseSmoke,
              .angle = 6.28f * rnd(),
              .spin = rnd(-1, 1)});
         if (rnd() < 0.6f) {
             const Way any = anyWay();
             const float speed = rnd(20, 60);
-            add({.x = rightX,
-                 .y = rightY,
-                 .z = z,
-                 .vx = speed * any.x,
-                 .vy = speed * any.y,
-                 .vz = rnd(0, 20),
+            add({.at = {rightX, rightY, z},
+                 .speed = {speed * any.x, speed * any.y, rnd(0, 20)},
                  .drag = 3,
                  .life = rnd(0.2f, 0.4f),
-                 .size0 = 3,
-                 .size1 = 1,
-                 .colour0 = rgba(255, 200, 255),
-                 .colour1 = rgba(170, 60, 255, 0),
+                 .size = {3, 1},
+                 .colour = {rgba(255, 200, 255), rgba(170, 60, 255, 0)},
                  .tex = Tex::Glow,
                  .blend = EffectBlend::Additive,
                  .streak = true});
@@ -309,46 +251,29 @@ void Effects::trailPuff(WeaponClass kind, int house, const SlotSeen& seen, float
         const Colour body = gasBody(house), glow = gasGlow(house);
         const float s = rnd(-1, 1), vx = s * rnd(6, 16) * sideX + rnd(4, 16) * way.x + 2.1f,
                     vy = s * rnd(6, 16) * sideY + rnd(4, 16) * way.y, vz = rnd(2, 8);
-        add({.x = x,
-             .y = ground,
-             .z = z,
-             .vx = 0.3f * vx,
-             .vy = 0.3f * vy,
-             .vz = vz,
+        add({.at = {x, ground, z},
+             .speed = {0.3f * vx, 0.3f * vy, vz},
              .life = rnd(0.35f, 0.55f),
-             .size0 = rnd(8, 11),
-             .size1 = rnd(14, 18),
-             .colour0 = withAlpha(glow, 50),
-             .colour1 = withAlpha(body, 0),
+             .size = {rnd(8, 11), rnd(14, 18)},
+             .colour = {withAlpha(glow, 50), withAlpha(body, 0)},
              .tex = Tex::DenseSmoke,
              .blend = EffectBlend::Additive});
         if (rnd() < 0.35f)
-            add({.x = x,
-                 .y = ground,
-                 .z = z,
-                 .vx = s * sideX * rnd(8, 22),
-                 .vy = s * sideY * rnd(8, 22),
-                 .vz = rnd(4, 14),
+            add({.at = {x, ground, z},
+                 .speed = {s * sideX * rnd(8, 22), s * sideY * rnd(8, 22), rnd(4, 14)},
                  .drag = 0.8f,
                  .life = rnd(0.6f, 1.1f),
-                 .size0 = rnd(2.2f, 3),
-                 .size1 = 1.2f,
-                 .colour0 = withAlpha(glow, 220),
-                 .colour1 = withAlpha(body, 0),
+                 .size = {rnd(2.2f, 3), 1.2f},
+                 .colour = {withAlpha(glow, 220), withAlpha(body, 0)},
                  .tex = Tex::Glow,
                  .blend = EffectBlend::Additive});
-        add({.x = x,
-             .y = ground,
-             .z = z,
-             .vx = vx,
-             .vy = vy,
-             .vz = vz,
+        add({.at = {x, ground, z},
+             .speed = {vx, vy, vz},
              .drag = 1.1f,
              .life = rnd(1.4f, 2.4f),
-             .size0 = rnd(13, 17),
-             .size1 = rnd(34, 46),
-             .colour0 = rnd() < 0.3f ? withAlpha(fx::times(body, 0.75f), 175) : withAlpha(body, 150),
-             .colour1 = withAlpha(fx::times(body, 1.12f), 0),
+             .size = {rnd(13, 17), rnd(34, 46)},
+             .colour = {rnd() < 0.3f ? withAlpha(fx::times(body, 0.75f), 175) : withAlpha(body, 150),
+                        withAlpha(fx::times(body, 1.12f), 0)},
              .tex = Tex::DenseSmoke,
              .angle = 6.28f * rnd(),
              .spin = s * rnd(0.8f, 1.8f)});
@@ -360,17 +285,12 @@ void Effects::trailPuff(WeaponClass kind, int house, const SlotSeen& seen, float
         const float width = std::clamp(0.1f * away + 7, 7.0f, 22.0f),
                     fade = std::clamp(1.1f - away / 260, 0.45f, 1.0f);
         const auto ring = [&](float back, float age, EffectBlend blend, Colour from, float alpha, Colour to) {
-            add({.x = x - back * width * way.x,
-                 .y = ground - back * width * way.y,
-                 .z = z,
-                 .vx = 34 * way.x,
-                 .vy = 34 * way.y,
+            add({.at = {x - back * width * way.x, ground - back * width * way.y, z},
+                 .speed = {34 * way.x, 34 * way.y},
                  .age = age,
                  .life = 0.6f,
-                 .size0 = 2 * width / 0.82f,
-                 .size1 = 3.4f * width / 0.82f,
-                 .colour0 = fx::faded(from, alpha * fade),
-                 .colour1 = withAlpha(to, 0),
+                 .size = {2 * width / 0.82f, 3.4f * width / 0.82f},
+                 .colour = {fx::faded(from, alpha * fade), withAlpha(to, 0)},
                  .tex = Tex::Arc,
                  .blend = blend,
                  .groundAngle = true,
@@ -381,18 +301,13 @@ void Effects::trailPuff(WeaponClass kind, int house, const SlotSeen& seen, float
         ring(1.25f, -0.06f, EffectBlend::Additive, rgba(150, 200, 255), 55, rgba(80, 150, 255));
         for (const Colour colour : {rgba(160, 225, 255, 230), rgba(235, 250, 255, 240)}) {
             const float s = rnd(-1, 1);
-            add({.x = x + 8 * s * sideX,
-                 .y = ground + 8 * s * sideY,
-                 .z = z,
-                 .vx = rnd(20, 70) * way.x + s * rnd(5, 18) * sideX,
-                 .vy = rnd(20, 70) * way.y + s * rnd(5, 18) * sideY,
-                 .vz = rnd(-4, 10),
+            add({.at = {x + 8 * s * sideX, ground + 8 * s * sideY, z},
+                 .speed = {rnd(20, 70) * way.x + s * rnd(5, 18) * sideX,
+                           rnd(20, 70) * way.y + s * rnd(5, 18) * sideY, rnd(-4, 10)},
                  .drag = 1.5f,
                  .life = rnd(0.35f, 0.7f),
-                 .size0 = rnd(2.6f, 3.6f),
-                 .size1 = 1.2f,
-                 .colour0 = colour,
-                 .colour1 = rgba(90, 160, 255, 0),
+                 .size = {rnd(2.6f, 3.6f), 1.2f},
+                 .colour = {colour, rgba(90, 160, 255, 0)},
                  .tex = Tex::Glow,
                  .blend = EffectBlend::Additive});
         }
@@ -409,15 +324,12 @@ void Effects::projectileBody(WeaponClass kind, float x, float y, float z, float 
     const Way u = length > 0.0001f ? Way{vx / length, vy / length} : Way{1, 0};
     const float onGround = std::atan2(u.y, u.x), onScreen = std::atan2(vy - vz, vx);
     const float pulse = 0.85f + 0.15f * std::sin(63 * t + 1.7f * id);
+    float aside = 0; // from the way it flies
     const auto look = [&](float back, Tex tex, EffectBlend blend, Colour colour, float size, float streak = 0,
                           float angle = 0, bool groundAngle = false) {
-        looks_.push_back({.x = x - back * u.x,
-                          .y = y - back * u.y,
-                          .z = z,
-                          .size0 = size,
-                          .size1 = size,
-                          .colour0 = colour,
-                          .colour1 = colour,
+        looks_.push_back({.at = {x - aside * u.y - back * u.x, y + aside * u.x - back * u.y, z},
+                          .size = {size, size},
+                          .colour = {colour, colour},
                           .tex = tex,
                           .blend = blend,
                           .length = streak,
@@ -425,12 +337,8 @@ void Effects::projectileBody(WeaponClass kind, float x, float y, float z, float 
                           .angle = angle});
     };
     const auto shadow = [&](float least, float most, float size) {
-        looks_.push_back({.x = x,
-                          .y = y,
-                          .size0 = size,
-                          .size1 = size,
-                          .colour0 = fx::colourOf(0, 0, 0, std::clamp(most + 10 - z, least, most)),
-                          .colour1 = fx::colourOf(0, 0, 0, std::clamp(most + 10 - z, least, most))});
+        const Colour dark = fx::colourOf(0, 0, 0, std::clamp(most + 10 - z, least, most));
+        looks_.push_back({.at = {x, y}, .size = {size, size}, .colour = {dark, dark}});
     };
     constexpr auto kAdd = EffectBlend::Additive, kMix = EffectBlend::Alpha;
     switch (kind) {
@@ -449,35 +357,18 @@ void Effects::projectileBody(WeaponClass kind, float x, float y, float z, float 
         look(0, Tex::Dot, kAdd, 0x7878c4ff, 9);
         look(0, Tex::Slab, kMix, 0xff40484e, 3.6f, 7, onScreen);
         looks_.back().streak = true; // it climbs and falls along its way
-        looks_.back().vx = vx;
-        looks_.back().vy = vy;
-        looks_.back().vz = vz;
+        looks_.back().speed = {vx, vy, vz};
         break;
     case WeaponClass::Devastator:
         look(0, Tex::Dot, kAdd, 0x5aff50c8, 34 * pulse);
         for (const float side : {-1.0f, 1.0f}) {
             const float q = 0.85f + 0.15f * std::sin(71 * t + 2.3f * (id + side));
-            const float orbX = x - side * 4 * u.y, orbY = y + side * 4 * u.x;
-            const auto orb = [&](float back, Tex tex, EffectBlend blend, Colour colour, float size,
-                                 float streak = 0, float angle = 0, bool groundAngle = false) {
-                looks_.push_back({.x = orbX - back * u.x,
-                                  .y = orbY - back * u.y,
-                                  .z = z,
-                                  .size0 = size,
-                                  .size1 = size,
-                                  .colour0 = colour,
-                                  .colour1 = colour,
-                                  .tex = tex,
-                                  .blend = blend,
-                                  .length = streak,
-                                  .groundAngle = groundAngle,
-                                  .angle = angle});
-            };
-            orb(0, Tex::DenseSmoke, kMix, 0x5fdc32a0, 12, 0, 4 * t + side);
-            orb(0, Tex::Dot, kMix, 0x78d71e8c, 15);
-            orb(6, Tex::Tracer, kAdd, 0xc8ff82eb, 6 * q, 14, onGround, true);
-            orb(0, Tex::Dot, kAdd, 0xdcff78eb, 17 * q);
-            orb(0, Tex::Dot, kAdd, 0xfffff5ff, 7.5f);
+            aside = side * 4;
+            look(0, Tex::DenseSmoke, kMix, 0x5fdc32a0, 12, 0, 4 * t + side);
+            look(0, Tex::Dot, kMix, 0x78d71e8c, 15);
+            look(6, Tex::Tracer, kAdd, 0xc8ff82eb, 6 * q, 14, onGround, true);
+            look(0, Tex::Dot, kAdd, 0xdcff78eb, 17 * q);
+            look(0, Tex::Dot, kAdd, 0xfffff5ff, 7.5f);
         }
         break;
     case WeaponClass::Deviator:

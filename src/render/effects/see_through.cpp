@@ -60,8 +60,8 @@ void Effects::updateSeeThrough(const Frame& frame) {
             p.blend == EffectBlend::Alpha && (p.tex == Tex::Smoke || p.tex == Tex::Print ||
                                               p.tex == Tex::DenseSmoke || p.tex == Tex::Fireball);
         if (!soft || p.age < 0) continue;
-        const float left = 1 - p.age / p.life, size = p.size0 + (p.size1 - p.size0) * (1 - left * left);
-        const float own = 0.85f * size / 2, reach = own + widest, x = p.x, y = p.y - p.z;
+        const float left = 1 - p.age / p.life, size = p.size[0] + (p.size[1] - p.size[0]) * (1 - left * left);
+        const float own = 0.85f * size / 2, reach = own + widest, x = p.at.x, y = p.at.y - p.at.z;
         float target = 0;
         for (float row = std::floor((y - reach) / kRow); row <= std::floor((y + reach) / kRow); ++row) {
             const auto from =

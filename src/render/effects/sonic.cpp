@@ -51,13 +51,9 @@ void Effects::buildBeams() {
             const float x = (a.x + b.x) / 2, y = (a.y + b.y) / 2;
             const float share = ((x - beam.startX) * ux + (y - beam.startY) * uy) / length,
                         z = std::lerp(beam.startZ, beam.endZ, share) + lift;
-            looks_.push_back({.x = x,
-                              .y = y + z,
-                              .z = z,
-                              .size0 = width,
-                              .size1 = width,
-                              .colour0 = shade,
-                              .colour1 = shade,
+            looks_.push_back({.at = {x, y + z, z},
+                              .size = {width, width},
+                              .colour = {shade, shade},
                               .tex = Tex::Beam,
                               .blend = blend,
                               .length = 1.08f * std::hypot(b.x - a.x, b.y - a.y),
@@ -105,56 +101,37 @@ void Effects::buildBeams() {
 
 void Effects::spawnSonicRipple(float x, float y) {
     struct Ring {
-        float wait, size;
-        Colour bright, dark;
+        float age, life;
+        std::array<float, 2> size;
+        std::array<Colour, 2> colour;
+        EffectBlend blend;
     };
-    static constexpr Ring kRings[] = {{0, 64, 0xbeffebb9, 0x78ff9646},
-                                      {0.09f, 52, 0x96ffebb9, 0x5fff9646},
-                                      {0.18f, 40, 0x6effebb9, 0x46ff9646}};
-    for (const Ring& ring : kRings) {
-        add({.x = x,
-             .y = y,
-             .age = -ring.wait,
-             .life = 0.6f,
-             .size0 = 8,
-             .size1 = ring.size,
-             .colour0 = ring.bright,
-             .colour1 = 0x00ff9650,
+    constexpr auto kAdd = EffectBlend::Additive, kMix = EffectBlend::Alpha;
+    static constexpr Ring kRings[] = {{0, 0.6f, {8, 64}, {0xbeffebb9, 0x00ff9650}, kAdd},
+                                      {0, 0.6f, {8, 64}, {0x78ff9646, 0x00ffbe6e}, kMix},
+                                      {-0.09f, 0.6f, {8, 52}, {0x96ffebb9, 0x00ff9650}, kAdd},
+                                      {-0.09f, 0.6f, {8, 52}, {0x5fff9646, 0x00ffbe6e}, kMix},
+                                      {-0.18f, 0.6f, {8, 40}, {0x6effebb9, 0x00ff9650}, kAdd},
+                                      {-0.18f, 0.6f, {8, 40}, {0x46ff9646, 0x00ffbe6e}, kMix},
+                                      {0, 0.9f, {20, 96}, {0x3cffaa5a, 0x00ffc878}, kMix}};
+    for (const Ring& ring : kRings)
+        add({.at = {x, y},
+             .age = ring.age,
+             .life = ring.life,
+             .size = ring.size,
+             .colour = ring.colour,
              .tex = Tex::ShockRing,
-             .blend = EffectBlend::Additive});
-        add({.x = x,
-             .y = y,
-             .age = -ring.wait,
-             .life = 0.6f,
-             .size0 = 8,
-             .size1 = ring.size,
-             .colour0 = ring.dark,
-             .colour1 = 0x00ffbe6e,
-             .tex = Tex::ShockRing});
-    }
-    add({.x = x,
-         .y = y,
-         .life = 0.9f,
-         .size0 = 20,
-         .size1 = 96,
-         .colour0 = 0x3cffaa5a,
-         .colour1 = 0x00ffc878,
-         .tex = Tex::ShockRing});
+             .blend = ring.blend});
     addFlash(x, y, 0, 80, 0xaaffc882, 0.45f);
     for (int i = 0; i < 16; ++i) {
         const Way way = anyWay();
         const float speed = rnd(30, 110);
-        add({.x = x,
-             .y = y,
-             .vx = speed * way.x,
-             .vy = 0.7f * speed * way.y,
-             .vz = rnd(5, 40),
+        add({.at = {x, y},
+             .speed = {speed * way.x, 0.7f * speed * way.y, rnd(5, 40)},
              .drag = 2.2f,
              .life = rnd(0.4f, 0.8f),
-             .size0 = rnd(2.6f, 3.6f),
-             .size1 = 1.2f,
-             .colour0 = i % 3 == 0 ? 0xfffffaf0 : 0xf0ffe6aa,
-             .colour1 = 0x00ff9650,
+             .size = {rnd(2.6f, 3.6f), 1.2f},
+             .colour = {i % 3 == 0 ? 0xfffffaf0 : 0xf0ffe6aa, 0x00ff9650},
              .tex = Tex::Glow,
              .blend = EffectBlend::Additive});
     }

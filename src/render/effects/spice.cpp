@@ -90,18 +90,12 @@ void Effects::updateBlooms(const Frame& frame) {
         const float pulse = bloomPulse(bloom), wide = 4 + 2.4f * stage;
         if (frame.seconds > 0 &&
             rnd() < (0.9f * stage + (bloom.stage == 3 ? 2.5f * pulse : 0)) * frame.seconds)
-            add({.x = x + 0.6f * rnd(-wide, wide),
-                 .y = y + 0.5f * rnd(-wide, wide),
-                 .z = stage + 2,
-                 .vx = rnd(-3, 3) + 4.2f,
-                 .vy = rnd(-2, 2),
-                 .vz = rnd(6, 14),
+            add({.at = {x + 0.6f * rnd(-wide, wide), y + 0.5f * rnd(-wide, wide), stage + 2},
+                 .speed = {rnd(-3, 3) + 4.2f, rnd(-2, 2), rnd(6, 14)},
                  .drag = 0.8f,
                  .life = rnd(1, 1.8f),
-                 .size0 = rnd(3, 5),
-                 .size1 = rnd(9, 14),
-                 .colour0 = 0x5a60a8f0,
-                 .colour1 = 0x0060a8f0,
+                 .size = {rnd(3, 5), rnd(9, 14)},
+                 .colour = {0x5a60a8f0, 0x0060a8f0},
                  .tex = Tex::Smoke,
                  .angle = fx::kTurn * rnd(),
                  .spin = rnd(-0.6f, 0.6f)});
@@ -114,31 +108,18 @@ void Effects::spawnBloomBurst(const Frame& frame, float x, float y) {
     const Colour ground = terrainColour(frame, x, y + 20);
     const float less = load();
     addFlash(x, y - 10, 10, 150, 0xaa5aaaff, 0.4f, 0.02f);
-    add({.x = x,
-         .y = y,
-         .z = 6,
-         .life = 0.3f,
-         .size0 = 34,
-         .size1 = 70,
-         .colour0 = 0x8278beff,
-         .colour1 = 0x003282ff,
-         .blend = EffectBlend::Additive});
+    addGlow({x, y, 6}, 0.3f, {34, 70}, {0x8278beff, 0x003282ff});
     for (int i = static_cast<int>(30 * less); i > 0; --i) {
         const Way way = anyWay();
         const float speed = rnd(0, 22), e = rnd();
-        add({.x = x + 2 * way.x,
-             .y = y + 2 * way.y,
-             .z = rnd(0, 6),
-             .vx = speed * way.x,
-             .vy = 0.75f * speed * way.y,
-             .vz = rnd(90, 240),
+        add({.at = {x + 2 * way.x, y + 2 * way.y, rnd(0, 6)},
+             .speed = {speed * way.x, 0.75f * speed * way.y, rnd(90, 240)},
              .gravity = -210,
              .drag = 0.7f,
              .life = rnd(1.4f, 2.4f),
-             .size0 = rnd(6, 9),
-             .size1 = rnd(26, 40),
-             .colour0 = fx::colourOf(150 + 90 * e, 70 + 98 * e, 28 + 68 * e, rnd(205, 240)),
-             .colour1 = withAlpha(fx::towards(ground, kSand, 0.6f), 0),
+             .size = {rnd(6, 9), rnd(26, 40)},
+             .colour = {fx::colourOf(150 + 90 * e, 70 + 98 * e, 28 + 68 * e, rnd(205, 240)),
+                        withAlpha(fx::towards(ground, kSand, 0.6f), 0)},
              .tex = Tex::Smoke,
              .angle = fx::kTurn * rnd(),
              .spin = rnd(-1.5f, 1.5f)});
@@ -147,19 +128,13 @@ void Effects::spawnBloomBurst(const Frame& frame, float x, float y) {
         const Way way = anyWay();
         const float speed = rnd(30, 120), size = rnd(2.2f, 4.2f);
         const Colour colour = rnd() < 0.5f ? kDarkGrain : kLightGrain;
-        add({.x = x,
-             .y = y,
-             .z = rnd(4, 12),
-             .vx = speed * way.x,
-             .vy = 0.75f * speed * way.y,
-             .vz = rnd(80, 190),
+        add({.at = {x, y, rnd(4, 12)},
+             .speed = {speed * way.x, 0.75f * speed * way.y, rnd(80, 190)},
              .gravity = -330,
              .drag = 0.3f,
              .life = rnd(1.2f, 2),
-             .size0 = size,
-             .size1 = size,
-             .colour0 = colour,
-             .colour1 = colour,
+             .size = {size, size},
+             .colour = {colour, colour},
              .tex = Tex::Chunk,
              .angle = fx::kTurn * rnd(),
              .spin = rnd(-12, 12),
@@ -168,37 +143,25 @@ void Effects::spawnBloomBurst(const Frame& frame, float x, float y) {
     }
     for (int i = 0; i < 12; ++i) {
         const float angle = fx::kTurn * static_cast<float>(i) / 12 + rnd(-0.2f, 0.2f), speed = rnd(30, 60);
-        add({.x = x + 6 * std::cos(angle),
-             .y = y + 5 * std::sin(angle),
-             .z = rnd(0, 3),
-             .vx = 3.5f + speed * std::cos(angle),
-             .vy = 0.75f * speed * std::sin(angle),
-             .vz = rnd(2, 8),
+        add({.at = {x + 6 * std::cos(angle), y + 5 * std::sin(angle), rnd(0, 3)},
+             .speed = {3.5f + speed * std::cos(angle), 0.75f * speed * std::sin(angle), rnd(2, 8)},
              .drag = 1.4f,
              .life = rnd(2, 3),
-             .size0 = rnd(10, 14),
-             .size1 = rnd(36, 50),
-             .colour0 = withAlpha(fx::towards(ground, kSand, 0.35f), 0x78),
-             .colour1 = withAlpha(ground, 0),
+             .size = {rnd(10, 14), rnd(36, 50)},
+             .colour = {withAlpha(fx::towards(ground, kSand, 0.35f), 0x78), withAlpha(ground, 0)},
              .tex = Tex::Smoke,
              .angle = fx::kTurn * rnd(),
              .spin = rnd(-0.6f, 0.6f)});
     }
     for (int i = static_cast<int>(26 * less); i > 0; --i) {
         const float size = rnd(1.4f, 2.4f);
-        add({.x = x + rnd(-30, 30),
-             .y = y + rnd(-24, 24),
-             .z = rnd(30, 80),
-             .vx = rnd(3, 11),
-             .vy = rnd(-3, 3),
-             .vz = -rnd(6, 14),
+        add({.at = {x + rnd(-30, 30), y + rnd(-24, 24), rnd(30, 80)},
+             .speed = {rnd(3, 11), rnd(-3, 3), -rnd(6, 14)},
              .drag = 0.4f,
              .age = -rnd(0.3f, 0.9f),
              .life = rnd(2.4f, 3.8f),
-             .size0 = size,
-             .size1 = size,
-             .colour0 = 0xd278c4ff,
-             .colour1 = 0x005096e6,
+             .size = {size, size},
+             .colour = {0xd278c4ff, 0x005096e6},
              .tex = Tex::Glow,
              .flags = Particle::kHoldColour});
     }
@@ -212,36 +175,25 @@ void Effects::spawnBloomGrow(const Frame& frame, float x, float y) {
     for (int i = 0; i < 6; ++i) {
         const Way way = anyWay();
         const float speed = rnd(10, 30), size = rnd(1.6f, 2.6f);
-        add({.x = x + 3 * way.x,
-             .y = y + 3 * way.y,
-             .z = 3,
-             .vx = speed * way.x,
-             .vy = 0.8f * speed * way.y,
-             .vz = rnd(25, 50),
+        add({.at = {x + 3 * way.x, y + 3 * way.y, 3},
+             .speed = {speed * way.x, 0.8f * speed * way.y, rnd(25, 50)},
              .gravity = -180,
              .life = rnd(0.4f, 0.7f),
-             .size0 = size,
-             .size1 = size,
-             .colour0 = withAlpha(rnd() < 0.5f ? kDarkGrain : kLightGrain, 0xf0),
-             .colour1 = withAlpha(kLightGrain, 0xa0),
+             .size = {size, size},
+             .colour = {withAlpha(rnd() < 0.5f ? kDarkGrain : kLightGrain, 0xf0),
+                        withAlpha(kLightGrain, 0xa0)},
              .tex = Tex::Chunk,
              .angle = fx::kTurn * rnd(),
              .spin = rnd(-10, 10),
              .flags = Particle::kHoldColour});
     }
     for (int i = 0; i < 2; ++i)
-        add({.x = x + rnd(-4, 4),
-             .y = y + rnd(-3, 3),
-             .z = 2,
-             .vx = rnd(-6, 6) + 3.5f,
-             .vy = rnd(-4, 4),
-             .vz = rnd(5, 12),
+        add({.at = {x + rnd(-4, 4), y + rnd(-3, 3), 2},
+             .speed = {rnd(-6, 6) + 3.5f, rnd(-4, 4), rnd(5, 12)},
              .drag = 1,
              .life = rnd(1, 1.5f),
-             .size0 = rnd(6, 9),
-             .size1 = rnd(18, 26),
-             .colour0 = withAlpha(fx::towards(ground, kSand, 0.5f), 0x6e),
-             .colour1 = withAlpha(ground, 0),
+             .size = {rnd(6, 9), rnd(18, 26)},
+             .colour = {withAlpha(fx::towards(ground, kSand, 0.5f), 0x6e), withAlpha(ground, 0)},
              .tex = Tex::Smoke,
              .angle = fx::kTurn * rnd(),
              .spin = rnd(-0.6f, 0.6f)});
@@ -254,36 +206,25 @@ void Effects::spawnSpiceSplash(const Frame& frame, float x, float y) {
         const Way way = anyWay();
         const float speed = rnd(18, 60), size = rnd(1.6f, 3);
         const Colour colour = rnd() < 0.5f ? kDarkGrain : kLightGrain;
-        add({.x = x,
-             .y = y,
-             .z = 2,
-             .vx = speed * way.x,
-             .vy = 0.75f * speed * way.y,
-             .vz = rnd(30, 80),
+        add({.at = {x, y, 2},
+             .speed = {speed * way.x, 0.75f * speed * way.y, rnd(30, 80)},
              .gravity = -260,
              .life = rnd(0.5f, 0.9f),
-             .size0 = size,
-             .size1 = size,
-             .colour0 = colour,
-             .colour1 = colour,
+             .size = {size, size},
+             .colour = {colour, colour},
              .tex = Tex::Chunk,
              .angle = fx::kTurn * rnd(),
              .spin = rnd(-10, 10),
              .flags = Particle::kHoldColour});
     }
     for (int i = 0; i < 2; ++i)
-        add({.x = x + rnd(-3, 3),
-             .y = y + rnd(-2, 2),
-             .z = 1,
-             .vx = rnd(-8, 8) + 3.5f,
-             .vy = rnd(-5, 5),
-             .vz = rnd(6, 16),
+        add({.at = {x + rnd(-3, 3), y + rnd(-2, 2), 1},
+             .speed = {rnd(-8, 8) + 3.5f, rnd(-5, 5), rnd(6, 16)},
              .drag = 1.1f,
              .life = rnd(1, 1.6f),
-             .size0 = rnd(6, 9),
-             .size1 = rnd(20, 28),
-             .colour0 = withAlpha(fx::towards(rgba(206, 114, 50), ground, 0.35f), 0x8c),
-             .colour1 = withAlpha(fx::towards(kSand, ground, 0.5f), 0),
+             .size = {rnd(6, 9), rnd(20, 28)},
+             .colour = {withAlpha(fx::towards(rgba(206, 114, 50), ground, 0.35f), 0x8c),
+                        withAlpha(fx::towards(kSand, ground, 0.5f), 0)},
              .tex = Tex::Smoke,
              .angle = fx::kTurn * rnd(),
              .spin = rnd(-0.7f, 0.7f)});

@@ -151,18 +151,14 @@ void Effects::raiseDust(const Frame& frame, UnitVisual& visual, float moved, Way
         const int count = concrete ? 2 : sand ? 9 : 5;
         for (int i = 0; i < count; ++i) {
             const float side = i % 2 ? 1.0f : -1.0f;
-            add({.x = visual.x - 9 * way.x - side * rnd(3, 7) * way.y,
-                 .y = visual.y - 9 * way.y + side * rnd(3, 7) * way.x,
-                 .z = 1,
-                 .vx = -rnd(14, 30) * way.x - side * rnd(4, 12) * way.y + 3.5f,
-                 .vy = -rnd(14, 30) * way.y + side * rnd(4, 12) * way.x,
-                 .vz = rnd(4, 10),
+            add({.at = {visual.x - 9 * way.x - side * rnd(3, 7) * way.y,
+                        visual.y - 9 * way.y + side * rnd(3, 7) * way.x, 1},
+                 .speed = {-rnd(14, 30) * way.x - side * rnd(4, 12) * way.y + 3.5f,
+                           -rnd(14, 30) * way.y + side * rnd(4, 12) * way.x, rnd(4, 10)},
                  .drag = 2,
                  .life = rnd(0.7f, 1.3f),
-                 .size0 = rnd(5, 8),
-                 .size1 = rnd(16, 24),
-                 .colour0 = withAlpha(colour, concrete ? 60 : 105),
-                 .colour1 = withAlpha(colour, 0),
+                 .size = {rnd(5, 8), rnd(16, 24)},
+                 .colour = {withAlpha(colour, concrete ? 60 : 105), withAlpha(colour, 0)},
                  .tex = Tex::Smoke,
                  .angle = 6.28f * rnd(),
                  .spin = rnd(-0.8f, 0.8f)});
@@ -173,18 +169,12 @@ void Effects::raiseDust(const Frame& frame, UnitVisual& visual, float moved, Way
     const float gap = (wheels ? 5 : 7) * (sand ? 1 : 2.2f);
     for (visual.dustGap += moved; visual.dustGap >= gap; visual.dustGap -= gap) {
         const Colour colour = ground();
-        add({.x = visual.x - 10 * way.x + rnd(-3, 3),
-             .y = visual.y - 10 * way.y + rnd(-3, 3),
-             .z = 1,
-             .vx = -8 * way.x + rnd(-5, 5) + 3.5f,
-             .vy = -8 * way.y + rnd(-4, 4),
-             .vz = rnd(3, 9),
+        add({.at = {visual.x - 10 * way.x + rnd(-3, 3), visual.y - 10 * way.y + rnd(-3, 3), 1},
+             .speed = {-8 * way.x + rnd(-5, 5) + 3.5f, -8 * way.y + rnd(-4, 4), rnd(3, 9)},
              .drag = 1.2f,
              .life = rnd(0.8f, 1.4f),
-             .size0 = rnd(5, 7),
-             .size1 = rnd(16, 22),
-             .colour0 = withAlpha(colour, wheels ? 110 : 90),
-             .colour1 = withAlpha(colour, 0),
+             .size = {rnd(5, 7), rnd(16, 22)},
+             .colour = {withAlpha(colour, wheels ? 110 : 90), withAlpha(colour, 0)},
              .tex = Tex::Smoke,
              .angle = 6.28f * rnd(),
              .spin = rnd(-0.8f, 0.8f)});

@@ -147,27 +147,19 @@ void Effects::spawnMuzzle(WeaponClass kind, float x, float y, float z, float dx,
     const Colour colour = gas ? withAlpha(gasGlow(house), 0x78) : look.colour;
 
     if (look.length > 0)
-        add({.x = x + 0.42f * look.length * scale * way.x,
-             .y = y + 0.42f * look.length * scale * way.y,
-             .z = z,
+        add({.at = {x + 0.42f * look.length * scale * way.x, y + 0.42f * look.length * scale * way.y, z},
              .life = small ? 0.07f : 0.075f,
-             .size0 = look.size * scale,
-             .size1 = look.size * scale,
-             .colour0 = colour,
-             .colour1 = withAlpha(colour, 60),
+             .size = {look.size * scale, look.size * scale},
+             .colour = {colour, withAlpha(colour, 60)},
              .tex = Tex::MuzzleFlash,
              .blend = EffectBlend::Additive,
              .length = look.length * scale,
              .groundAngle = true,
              .angle = angle});
-    const Particle glow{.x = x + 3 * way.x,
-                        .y = y + 3 * way.y,
-                        .z = z,
+    const Particle glow{.at = {x + 3 * way.x, y + 3 * way.y, z},
                         .life = small ? 0.08f : 0.1f,
-                        .size0 = look.glow,
-                        .size1 = 1.3f * look.glow,
-                        .colour0 = withAlpha(colour, gas ? 0x5a : 0xd2),
-                        .colour1 = withAlpha(colour, 0),
+                        .size = {look.glow, 1.3f * look.glow},
+                        .colour = {withAlpha(colour, gas ? 0x5a : 0xd2), withAlpha(colour, 0)},
                         .blend = EffectBlend::Additive};
     add(glow);
     addFlash(x + 6 * way.x, y + 6 * way.y - z, z, look.light,
@@ -178,30 +170,21 @@ void Effects::spawnMuzzle(WeaponClass kind, float x, float y, float z, float dx,
         Particle ring = glow;
         ring.tex = Tex::ShockRing;
         ring.life = 0.4f;
-        ring.size0 = 8;
-        ring.size1 = 40;
-        ring.colour0 = 0xaaffebbe;
-        ring.colour1 = 0x00ffebbe;
+        ring.size = {8, 40};
+        ring.colour = {0xaaffebbe, 0x00ffebbe};
         add(ring);
         ring.age = -0.05f;
         ring.blend = EffectBlend::Alpha;
-        ring.colour0 = 0x6effa55a;
-        ring.colour1 = 0x00ffa55a;
+        ring.colour = {0x6effa55a, 0x00ffa55a};
         add(ring);
     }
     for (int i = 0; gas && i < 4; ++i)
-        add({.x = glow.x,
-             .y = glow.y,
-             .z = z,
-             .vx = way.x * rnd(15, 40) + rnd(-8, 8),
-             .vy = way.y * rnd(15, 40) + rnd(-8, 8),
-             .vz = rnd(2, 8),
+        add({.at = glow.at,
+             .speed = {way.x * rnd(15, 40) + rnd(-8, 8), way.y * rnd(15, 40) + rnd(-8, 8), rnd(2, 8)},
              .drag = 2,
              .life = rnd(0.8f, 1.4f),
-             .size0 = 5,
-             .size1 = rnd(18, 26),
-             .colour0 = withAlpha(gasBody(house), 150),
-             .colour1 = withAlpha(gasBody(house), 0),
+             .size = {5, rnd(18, 26)},
+             .colour = {withAlpha(gasBody(house), 150), withAlpha(gasBody(house), 0)},
              .tex = Tex::DenseSmoke,
              .angle = 6.28f * rnd(),
              .spin = rnd(-1.5f, 1.5f)});
@@ -210,18 +193,12 @@ void Effects::spawnMuzzle(WeaponClass kind, float x, float y, float z, float dx,
         const float spread = rnd(-0.7f, 0.7f) * (i == 0 ? 0.3f : 1), away = back ? -4.0f : 6.0f;
         const float speed = rnd(18, 42) * (heavy ? 1.3f : 1) * (back ? -1 : 1);
         const float c = std::cos(spread), s = std::sin(spread);
-        add({.x = x + away * way.x,
-             .y = y + away * way.y,
-             .z = z,
-             .vx = (way.x * c - way.y * s) * speed + 2.8f,
-             .vy = (way.x * s + way.y * c) * speed,
-             .vz = rnd(4, 10),
+        add({.at = {x + away * way.x, y + away * way.y, z},
+             .speed = {(way.x * c - way.y * s) * speed + 2.8f, (way.x * s + way.y * c) * speed, rnd(4, 10)},
              .drag = 2.2f,
              .life = rnd(0.6f, 1.1f) * (heavy ? 1.3f : 1),
-             .size0 = 5,
-             .size1 = rnd(16, 24) * (heavy ? 1.25f : 1),
-             .colour0 = 0x78bcc6cc,
-             .colour1 = 0x00a0a6aa,
+             .size = {5, rnd(16, 24) * (heavy ? 1.25f : 1)},
+             .colour = {0x78bcc6cc, 0x00a0a6aa},
              .tex = Tex::Smoke,
              .angle = 6.28f * rnd(),
              .spin = rnd(-1, 1)});
@@ -235,30 +212,20 @@ void Effects::spawnTracer(float x0, float y0, float z0, float x1, float y1, floa
     const float ahead = length / 2 / distance, angle = std::atan2(dy, dx);
     const FedScope fed(*this);
     note({.kind = FxEvent::Kind::Tracer, .x = x0, .y = y0, .height = z0, .extra = {x1, y1, z1}});
-    add({.x = x0 + ahead * dx,
-         .y = y0 + ahead * dy,
-         .z = z0,
-         .vx = dx * (1 - ahead) / life,
-         .vy = dy * (1 - ahead) / life,
-         .vz = (z1 - z0) / life,
+    add({.at = {x0 + ahead * dx, y0 + ahead * dy, z0},
+         .speed = {dx * (1 - ahead) / life, dy * (1 - ahead) / life, (z1 - z0) / life},
          .life = life,
-         .size0 = 3,
-         .size1 = 3,
-         .colour0 = 0xffcdf4ff,
-         .colour1 = 0xd296d6ff,
+         .size = {3, 3},
+         .colour = {0xffcdf4ff, 0xd296d6ff},
          .tex = Tex::Tracer,
          .blend = EffectBlend::Additive,
          .length = length,
          .groundAngle = true,
          .angle = angle});
-    add({.x = x0 + dx / 2,
-         .y = y0 + dy / 2,
-         .z = (z0 + z1) / 2,
+    add({.at = {x0 + dx / 2, y0 + dy / 2, (z0 + z1) / 2},
          .life = 0.06f,
-         .size0 = 2.2f,
-         .size1 = 1.2f,
-         .colour0 = 0x5aa0dcff,
-         .colour1 = 0x008cc8ff,
+         .size = {2.2f, 1.2f},
+         .colour = {0x5aa0dcff, 0x008cc8ff},
          .tex = Tex::Beam,
          .blend = EffectBlend::Additive,
          .length = distance,

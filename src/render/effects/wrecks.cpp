@@ -130,19 +130,13 @@ void Effects::throwRubble(const Wreck& wreck, int count, float slow, float fast,
         std::uint8_t flags = Particle::kDebris | Particle::kHoldColour;
         if (!wreck.quiet && rnd() < 0.3f) flags |= Particle::kTrail;
         if (!wreck.quiet && rnd() < 0.1f) flags |= Particle::kBurningDebris;
-        add({.x = at.x,
-             .y = at.y,
-             .z = rnd(4, top),
-             .vx = speed * std::cos(angle),
-             .vy = 0.75f * speed * std::sin(angle),
-             .vz = rnd(low, high),
+        add({.at = {at.x, at.y, rnd(4, top)},
+             .speed = {speed * std::cos(angle), 0.75f * speed * std::sin(angle), rnd(low, high)},
              .gravity = -420,
              .drag = 0.35f,
              .life = rnd(2.4f, 4.2f),
-             .size0 = size,
-             .size1 = size,
-             .colour0 = stone,
-             .colour1 = stone,
+             .size = {size, size},
+             .colour = {stone, stone},
              .tex = Tex::Chunk,
              .angle = fx::kTurn * rnd(),
              .spin = rnd(-14, 14),
@@ -163,15 +157,7 @@ void Effects::startWreck(const Frame& frame, const Wreck& wreck, float to) {
     addFlash(x, y - lift, lift, 6 * half + 80, 0xf55fafff, std::max(0.8f - to, 0.05f));
     flashes_.back().fed3d = cinematicFeed;
     const std::size_t first = particles_.size();
-    add({.x = x,
-         .y = y,
-         .z = lift,
-         .life = 0.2f,
-         .size0 = 1.6f * half + 20,
-         .size1 = 2.8f * half + 30,
-         .colour0 = 0xe6dcf6ff,
-         .colour1 = 0x006ebeff,
-         .blend = EffectBlend::Additive});
+    addGlow({x, y, lift}, 0.2f, {1.6f * half + 20, 2.8f * half + 30}, {0xe6dcf6ff, 0x006ebeff});
     preAge(first, to);
     addTrauma(frame, x, y, 0.55f * power + 0.45f);
     if (to < 0.3f) addScorch(x, y, 7 * half + 120, 0.8f, ScorchKind::ShockRing, 0.4f * power + 0.6f);
@@ -241,37 +227,28 @@ void Effects::wreckSmoke(Wreck& wreck, float from, float to) {
             const float x = wreck.x0 - 4 + (edge < 2 ? along * grownW : edge == 2 ? 0 : grownW);
             const float y = wreck.y0 - 4 + (edge >= 2 ? along * grownH : edge == 0 ? 0 : grownH);
             const float angle = std::atan2(y - cy, x - cx) + rnd(-0.4f, 0.4f), speed = rnd(25, 75) * force;
-            return Particle{.x = x,
-                            .y = y,
-                            .z = rnd(0, 4),
-                            .vx = speed * std::cos(angle) + 3.5f,
-                            .vy = 0.75f * speed * std::sin(angle),
-                            .vz = rnd(2, 8),
-                            .drag = 1.3f,
-                            .life = rnd(2.4f, 3.8f),
-                            .size0 = rnd(12, 18) * force,
-                            .size1 = rnd(48, 70) * force,
-                            .colour0 = withAlpha(fx::times(dust, rnd(0.92f, 1.06f)), 150),
-                            .colour1 = withAlpha(dust, 0),
-                            .tex = Tex::Smoke,
-                            .angle = 6.28f * rnd(),
-                            .spin = rnd(-0.6f, 0.6f)};
+            return Particle{
+                .at = {x, y, rnd(0, 4)},
+                .speed = {speed * std::cos(angle) + 3.5f, 0.75f * speed * std::sin(angle), rnd(2, 8)},
+                .drag = 1.3f,
+                .life = rnd(2.4f, 3.8f),
+                .size = {rnd(12, 18) * force, rnd(48, 70) * force},
+                .colour = {withAlpha(fx::times(dust, rnd(0.92f, 1.06f)), 150), withAlpha(dust, 0)},
+                .tex = Tex::Smoke,
+                .angle = 6.28f * rnd(),
+                .spin = rnd(-0.6f, 0.6f)};
         });
     emit(
         0.12f, 1.6f, wreck.smoke, [&](float) { return 34 * power + 22; },
         [&](float) {
-            return Particle{.x = static_cast<float>(wreck.cellX * 32) + rnd(0.05f, 0.95f) * wreck.width,
-                            .y = static_cast<float>(wreck.cellY * 32) + wreck.height + rnd(-6, 2),
-                            .z = rnd(0, 6),
-                            .vx = rnd(-12, 12) + 2.8f,
-                            .vy = rnd(-3, 5),
-                            .vz = rnd(10, 28),
+            return Particle{.at = {static_cast<float>(wreck.cellX * 32) + rnd(0.05f, 0.95f) * wreck.width,
+                                   static_cast<float>(wreck.cellY * 32) + wreck.height + rnd(-6, 2),
+                                   rnd(0, 6)},
+                            .speed = {rnd(-12, 12) + 2.8f, rnd(-3, 5), rnd(10, 28)},
                             .drag = 1.1f,
                             .life = rnd(1.4f, 2.4f),
-                            .size0 = rnd(10, 18) * force,
-                            .size1 = rnd(30, 52) * force,
-                            .colour0 = withAlpha(fx::times(dust, rnd(0.85f, 1)), 125),
-                            .colour1 = withAlpha(dust, 0),
+                            .size = {rnd(10, 18) * force, rnd(30, 52) * force},
+                            .colour = {withAlpha(fx::times(dust, rnd(0.85f, 1)), 125), withAlpha(dust, 0)},
                             .tex = Tex::Smoke,
                             .angle = 6.28f * rnd(),
                             .spin = rnd(-0.6f, 0.6f)};
@@ -284,40 +261,30 @@ void Effects::wreckSmoke(Wreck& wreck, float from, float to) {
         [&](float time) {
             const int g = static_cast<int>(rnd(24, 42));
             const bool early = time < 3 && rnd() < 0.3f;
-            return Particle{.x = cx + w * rnd(-0.35f, 0.35f),
-                            .y = cy + h * rnd(-0.3f, 0.3f),
-                            .z = std::max(4.0f, (1 - std::min(time / 1.5f, 1.0f)) * 0.4f * wreck.height),
-                            .vx = rnd(-4, 4) + 11.2f,
-                            .vy = rnd(-5, 1),
-                            .vz = (0.3f * power + 0.85f) * rnd(26, 44),
-                            .drag = 0.22f,
-                            .life = (time < 3 ? 1 : 0.85f) * rnd(4, 6.5f),
-                            .size0 = rnd(12, 20) * force,
-                            .size1 = rnd(55, 85) * force,
-                            .colour0 = early ? 0xaf244070 : rgba(g, g - 2, g - 4, 185),
-                            .colour1 = rgba(g + 75, g + 72, g + 68, 0),
-                            .tex = Tex::Smoke,
-                            .angle = 6.28f * rnd(),
-                            .spin = rnd(-0.4f, 0.4f)};
+            return Particle{
+                .at = {cx + w * rnd(-0.35f, 0.35f), cy + h * rnd(-0.3f, 0.3f),
+                       std::max(4.0f, (1 - std::min(time / 1.5f, 1.0f)) * 0.4f * wreck.height)},
+                .speed = {rnd(-4, 4) + 11.2f, rnd(-5, 1), (0.3f * power + 0.85f) * rnd(26, 44)},
+                .drag = 0.22f,
+                .life = (time < 3 ? 1 : 0.85f) * rnd(4, 6.5f),
+                .size = {rnd(12, 20) * force, rnd(55, 85) * force},
+                .colour = {early ? 0xaf244070 : rgba(g, g - 2, g - 4, 185), rgba(g + 75, g + 72, g + 68, 0)},
+                .tex = Tex::Smoke,
+                .angle = 6.28f * rnd(),
+                .spin = rnd(-0.4f, 0.4f)};
         });
     fed.reset();
     emit(
         1.6f, 16, wreck.embers, [&](float a) { return (7 * power + 4) * (1 - a / 16); },
         [&](float) {
             const SDL_FPoint at = footprintPoint(wreck);
-            return Particle{.x = at.x,
-                            .y = at.y,
-                            .z = 2,
-                            .vx = rnd(1, 13),
-                            .vy = rnd(-6, 2),
-                            .vz = rnd(18, 50),
+            return Particle{.at = {at.x, at.y, 2},
+                            .speed = {rnd(1, 13), rnd(-6, 2), rnd(18, 50)},
                             .gravity = 8,
                             .drag = 0.7f,
                             .life = rnd(1, 2.2f),
-                            .size0 = rnd(2.2f, 3.2f),
-                            .size1 = 1.1f,
-                            .colour0 = 0xff6ec8ff,
-                            .colour1 = 0x001450ff,
+                            .size = {rnd(2.2f, 3.2f), 1.1f},
+                            .colour = {0xff6ec8ff, 0x001450ff},
                             .tex = Tex::Glow,
                             .blend = EffectBlend::Additive};
         });

@@ -36,11 +36,12 @@ void Scene3D::addEffects(const render::Effects& effects) {
     for (const std::span<const render::Particle> list : effects.particles())
         for (const render::Particle& p : list) {
             if (particles3d && (p.flags & render::Particle::kFed3d)) continue;
+            const auto [x, y, z] = p.at;
             float size = 0;
             SDL_FColor colour{};
-            if (!effects.particleLook(p, size, colour) || colour.a <= 0.002f || view_.pointHidden(p.x, p.y))
+            if (!effects.particleLook(p, size, colour) || colour.a <= 0.002f || view_.pointHidden(x, y))
                 continue;
-            const Vec3 at{p.x, view_.terrain.height(p.x, p.y) + p.z + airLiftNear(p.x, p.y, p.z), p.y};
+            const Vec3 at{x, view_.terrain.height(x, y) + z + airLiftNear(x, y, z), y};
             float width = size, turn = p.angle;
             // A direction on the screen
             const auto seen = [&](Vec3 way) {
@@ -52,7 +53,7 @@ void Scene3D::addEffects(const render::Effects& effects) {
                 if (p.length > 0) width *= std::max(std::hypot(along.x, along.y), 0.2f);
                 turn = std::atan2(along.y, along.x);
             } else if (p.streak) {
-                const SDL_FPoint speed = seen({p.vx, p.vz, p.vy});
+                const SDL_FPoint speed = seen({p.speed.x, p.speed.z, p.speed.y});
                 if (p.length <= 0)
                     width = std::max(std::min(0.03f * std::hypot(speed.x, speed.y), 6 * size), size);
                 turn = std::atan2(speed.y, speed.x);
@@ -60,7 +61,7 @@ void Scene3D::addEffects(const render::Effects& effects) {
             Cards::Look look{pipeOf(p.blend), {colour.r, colour.g, colour.b, colour.a}, 0, 6};
             render::Effects::texRect(p.tex, look.uv[0], look.uv[1], look.uv[2], look.uv[3]);
             const bool shown = cards.push(texture, at, {-width / 2, -size / 2, width, size, turn * kDegrees},
-                                          look, {p.x - width / 2, p.y - p.z - size / 2});
+                                          look, {x - width / 2, y - z - size / 2});
             // Fire shines through the soot that it is mixed with, as it does in the flat view.
             if (shown && !particles3d && p.blend == render::EffectBlend::Additive)
                 cards.list.back().depth -= kFireball;
