@@ -81,6 +81,24 @@ TEST_F(MainMenu, APhoneShowsAllButtonsBelowTheTitle) {
     }
 }
 
+// A slider comes up under the pointer.
+TEST_F(MainMenu, ADoubleClickOnOptionsChangesNone) {
+    menu.openByName("main");
+    frame();
+    const SDL_FRect button = find("Options")->rect;
+    const SDL_FPoint at{button.x + button.w / 2, button.y + button.h / 2};
+    const auto speedAfter = [&](std::uint64_t patience) {
+        ui.patience = patience;
+        press(at.x, at.y);
+        frame();
+        return settings.gameSpeed;
+    };
+    const int before = settings.gameSpeed;
+    EXPECT_EQ(speedAfter(60'000), before);
+    EXPECT_EQ(speedAfter(60'000), before);
+    EXPECT_NE(speedAfter(0), before);
+}
+
 TEST_F(MainMenu, ANoticeKeepsInputFromThePageUntilItIsClosed) {
     menu.open(MenuPage::Main);
     frame();
