@@ -10,6 +10,7 @@ using namespace vyr::platform;
 class WelcomePages : public test::MenuPages {
 public:
     void TearDown() override {
+        ArtPackDownloader::instance().urlOverride.clear();
         ArtPackDownloader::instance().previewState(ArtPackDownloader::State::Idle, {}, 0, "");
         test::MenuPages::TearDown();
     }
@@ -60,6 +61,16 @@ TEST_F(WelcomePages, TheWishedLookComesWithItsModelsUnlessAnotherWasChosen) {
         EXPECT_EQ(settings.graphicsPreset,
                   another ? Settings::GraphicsPreset::Original : Settings::GraphicsPreset::ThreeD);
     }
+}
+
+// It could only fail.
+TEST_F(WelcomePages, NoDownloadBeginsWhileNoAddressIsSet) {
+    ArtPackDownloader& packs = ArtPackDownloader::instance();
+    packs.urlOverride = "https://nowhere.invalid/packs.json";
+    ASSERT_TRUE(menu.openByName("welcome-nomanifest"));
+    click("Download (about 600 MB)");
+    EXPECT_FALSE(packs.busy());
+    EXPECT_EQ(packs.status().state, ArtPackDownloader::State::Idle);
 }
 
 TEST_F(WelcomePages, EveryStateSaysWhatGoesOn) {
