@@ -275,6 +275,68 @@ TEST_F(Program, TheFirstClickAfterTheFilmsCounts) {
     SDL_SetLogOutputFunction(SDL_GetDefaultLogOutputFunction(), nullptr);
 }
 
+// The second click comes when the menu has closed, and would be an order to whoever is selected.
+TEST_F(Program, ADoubleClickOnResumeSendsNobodyAway) {
+    static std::vector<render::DrawnItem> drawn;
+    static SDL_Event click;
+    static int step, orders;
+    drawn.clear();
+    click = {};
+    step = orders = 0;
+    const auto player = [](void*) {
+        const auto resume = std::ranges::find(drawn, "Resume", &render::DrawnItem::text);
+        const bool paused = resume != drawn.end();
+        const auto press = [](Uint8 clicks, std::uint64_t laterMs) {
+            click.button.button = SDL_BUTTON_LEFT;
+            click.button.clicks = clicks;
+            click.common.timestamp += laterMs * 1'000'000;
+            for (const Uint32 type : {SDL_EVENT_MOUSE_BUTTON_DOWN, SDL_EVENT_MOUSE_BUTTON_UP}) {
+                click.type = type;
+                SDL_PushEvent(&click);
+            }
+        };
+        SDL_Event event{};
+        switch (step) {
+        case 0:
+            event.type = SDL_EVENT_KEY_DOWN;
+            event.key.key = SDLK_ESCAPE;
+            event.key.scancode = SDL_SCANCODE_ESCAPE;
+            SDL_PushEvent(&event);
+            break;
+        case 1:
+            if (!paused) return;
+            click.button.x = resume->rect.x + resume->rect.w / 2;
+            click.button.y = resume->rect.y + resume->rect.h / 2;
+            press(1, SDL_GetTicks());
+            break;
+        case 2:
+            if (paused) return;
+            press(2, 200);
+            break;
+        case 3: press(1, 1000); break;
+        default: event.type = SDL_EVENT_QUIT; SDL_PushEvent(&event);
+        }
+        ++step;
+    };
+    set("VYR_PICK_LOG", "1");
+    set("VYR_QUIT_AFTER", "1000");
+    test::writeText(dir / "user/settings.ini", "graphics=enhanced\nfirstRunArtPackAsked=1\n");
+    SDL_SetLogOutputFunction(
+        [](void*, int, SDL_LogPriority, const char* line) {
+            orders += std::string_view(line).starts_with("order (left click)");
+        },
+        nullptr);
+    render::gDrawnItems = &drawn;
+    {
+        const std::jthread eyes = onlooker(player);
+        EXPECT_EQ(run({"--data", kSampleData, "--map", "V1V1.MAP", "--at", "15", "20", "--select", "--mute"}),
+                  0);
+    }
+    render::gDrawnItems = nullptr;
+    SDL_SetLogOutputFunction(SDL_GetDefaultLogOutputFunction(), nullptr);
+    EXPECT_EQ(orders, 1) << "that of the click a second later";
+}
+
 // New voices may be installed while a mission runs. Their texts must not cost the player his campaign.
 TEST_F(Program, ACampaignGoesOnAfterTheLanguageChangedDuringAMission) {
     static std::vector<render::DrawnItem> drawn;
