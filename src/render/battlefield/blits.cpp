@@ -9,13 +9,29 @@ namespace vyr::render {
 
 namespace {
 
-SDL_BlendMode onColourOnly(SDL_BlendFactor source, SDL_BlendFactor target, SDL_BlendOperation operation) {
-    return SDL_ComposeCustomBlendMode(source, target, operation, SDL_BLENDFACTOR_ZERO, SDL_BLENDFACTOR_ONE,
-                                      SDL_BLENDOPERATION_ADD);
+// Adds the colours or subtracts them, and leaves the target's alpha.
+SDL_BlendMode onColourOnly(SDL_BlendOperation operation) {
+    return SDL_ComposeCustomBlendMode(SDL_BLENDFACTOR_ONE, SDL_BLENDFACTOR_ONE, operation,
+                                      SDL_BLENDFACTOR_ZERO, SDL_BLENDFACTOR_ONE, SDL_BLENDOPERATION_ADD);
 }
 
 bool overlap(const SDL_FRect& a, const SDL_FRect& b) {
     return a.x + a.w > b.x && b.x + b.w > a.x && a.y + a.h > b.y && b.y + b.h > a.y;
+}
+
+void tintFurther(SDL_Texture* texture, const Rgb& tint) {
+    float red = 1, green = 1, blue = 1;
+    SDL_GetTextureColorModFloat(texture, &red, &green, &blue);
+    SDL_SetTextureColorModFloat(texture, red * tint[0], green * tint[1], blue * tint[2]);
+}
+
+void drawTurned(SDL_Renderer* renderer, SDL_Texture* texture, const SDL_FRect& rect, float angle,
+                SDL_FPoint pivot) {
+    if (angle != 0) {
+        SDL_RenderTextureRotated(renderer, texture, nullptr, &rect, angle, &pivot, SDL_FLIP_NONE);
+    } else {
+        SDL_RenderTexture(renderer, texture, nullptr, &rect);
+    }
 }
 
 // The picture as a quad that turns about `pivot` and leans with the vehicle's body.
@@ -41,6 +57,23 @@ void drawPosed(SDL_Renderer* renderer, SDL_Texture* texture, const SDL_FRect& re
     SDL_RenderGeometry(renderer, texture, vertices, 4, kIndices, 6);
 }
 
+// Darkened by the fire, with embers that glow.
+void drawWreck(SDL_Texture* picture, float brightness, float ember, float alpha, const auto& draw) {
+    const auto tint = [&](float strength, float red, float green, float blue) {
+        SDL_SetTextureColorMod(picture, static_cast<std::uint8_t>(red * strength),
+                               static_cast<std::uint8_t>(green * strength),
+                               static_cast<std::uint8_t>(blue * strength));
+    };
+    tint(std::clamp(brightness, 0.0f, 1.0f), 255, 232, 214);
+    SDL_SetTextureAlphaMod(picture, static_cast<std::uint8_t>(alpha * 255 + 0.5f));
+    draw();
+    if (ember <= 0.02f) return;
+    SDL_SetTextureBlendMode(picture, SDL_BLENDMODE_ADD);
+    tint(std::min(1.0f, ember) * alpha, 125, 42, 8);
+    SDL_SetTextureAlphaMod(picture, 255);
+    draw();
+}
+
 } // namespace
 
 void MapRenderer::blit(const Sprite& sprite, float x, float y, const Camera& camera, Blend blend, float angle,
@@ -62,154 +95,98 @@ void MapRenderer::blitUnit(const Sprite& sprite, float x, float y, const Camera&
 
 void MapRenderer::blitScreen(const Sprite& sprite, float x, float y, float scale, Blend blend, float angle,
                              SDL_FPoint pivot) {
+    const Sprite::Level level = sprite.levels.empty()
+                                    ? Sprite::Level{.colour = sprite.colour, .shadow = sprite.shadow}
+                                    : sprite.level(scale);
+    SDL_Texture* const picture = level.colour;
+    if (!picture) return;
     const SDL_FRect rect{x, y, std::round(sprite.drawW * scale), std::round(sprite.drawH * scale)};
-    SDL_Texture* colour = sprite.colour;
-    SDL_Texture* shadow = sprite.shadow;
-    SDL_Texture* glow = nullptr;
-    if (!sprite.levels.empty()) {
-        const Sprite::Level& level = sprite.level(scale);
-        colour = level.colour;
-        shadow = level.shadow;
-        glow = level.glow;
-    }
-    if (!colour) return;
 
     if (flyerCoverOn_) {
-        if (blend == Blend::Shadow ||
-            std::ranges::none_of(flyerCover_, [&](const SDL_FRect& cover) { return overlap(rect, cover); }))
-            return;
+        const auto isBelow = [&](const SDL_FRect& light) { return overlap(rect, light); };
+        if (blend == Blend::Shadow || std::ranges::none_of(flyerCover_, isBelow)) return;
         flyerCoverHit_ = true;
     }
-    const TextureStateGuard coverGuard(flyerCoverOn_ ? colour : nullptr);
-    if (flyerCoverOn_) {
-        float red = 1, green = 1, blue = 1;
-        SDL_GetTextureColorModFloat(colour, &red, &green, &blue);
-        SDL_SetTextureColorModFloat(colour, red * coverTint_[0], green * coverTint_[1], blue * coverTint_[2]);
-    }
 
-    // A posed picture without filtering stays on whole pixels and does not lean.
-    const BodyPose& pose = object_.pose;
-    SDL_FRect posed = rect;
-    bool quad = false;
-    if (pose.on) {
-        SDL_ScaleMode mode = SDL_SCALEMODE_LINEAR;
-        SDL_GetTextureScaleMode(colour, &mode);
-        quad = mode != SDL_SCALEMODE_NEAREST;
-        posed.x += std::round(pose.offsetX);
-        posed.y += std::round(pose.offsetY + pose.lift);
-    }
-    const auto draw = [&](SDL_Texture* texture, const SDL_FRect& where) {
-        if (angle != 0) {
-            SDL_RenderTextureRotated(renderer_, texture, nullptr, &where, angle, &pivot, SDL_FLIP_NONE);
-        } else {
-            SDL_RenderTexture(renderer_, texture, nullptr, &where);
-        }
-    };
-    const auto drawColour = [&] {
-        if (quad) {
-            drawPosed(renderer_, colour, rect, angle, pivot, pose);
-        } else {
-            draw(colour, posed);
-        }
-    };
-    const auto drawPaintedShadow = [&] {
-        if (!shadow) return;
-        if (shadowWarp_.on && object_.pivot.active) {
-            drawShadow(shadow, rect, 0, angle, pivot, sprite.packHotspot);
-        } else {
-            draw(shadow, rect);
-        }
-    };
-    const auto queueGlow = [&] {
-        if (glow && angle == 0 && !flyerCoverOn_ && object_.glowStrength > 0.01f)
-            glowQueues_[glowLayer_].push_back({glow, rect, object_.glowStrength});
-    };
+    // Most pictures are drawn as they are; a guard for each would make the frame a fifth slower.
+    const bool asItIs = blend == Blend::Normal && !flyerCoverOn_;
+    const TextureStateGuard guard(asItIs ? nullptr : picture);
+    if (flyerCoverOn_) tintFurther(picture, coverTint_);
 
+    static const SDL_BlendMode kAdd = onColourOnly(SDL_BLENDOPERATION_ADD);
+    static const SDL_BlendMode kSubtract = onColourOnly(SDL_BLENDOPERATION_REV_SUBTRACT);
+    constexpr std::uint8_t kHalf = 128;
+    constexpr float kFlash = 220.0f / 255;
+    const auto draw = [&] { drawPicture(picture, rect, angle, pivot); };
+    const auto drawAs = [&](SDL_BlendMode mode, float red, float green, float blue) {
+        if (!SDL_SetTextureBlendMode(picture, mode)) return;
+        SDL_SetTextureColorModFloat(picture, red, green, blue);
+        draw();
+    };
     switch (blend) {
     case Blend::Normal:
     case Blend::Flash:
-        if (!flyerCoverOn_) drawPaintedShadow();
-        drawColour();
-        queueGlow();
-        if (blend == Blend::Flash) {
-            const TextureStateGuard guard(colour);
-            constexpr float kFlash = 220.0f / 255;
-            SDL_SetTextureBlendMode(colour, SDL_BLENDMODE_ADD);
-            SDL_SetTextureColorModFloat(colour, coverTint_[0] * kFlash, coverTint_[1] * kFlash,
-                                        coverTint_[2] * kFlash);
-            drawColour();
+        if (level.shadow && !flyerCoverOn_) {
+            if (shadowWarp_.on && object_.pivot.active) {
+                drawShadow(level.shadow, rect, 0, angle, pivot, sprite.packHotspot);
+            } else {
+                drawTurned(renderer_, level.shadow, rect, angle, pivot);
+            }
         }
-        return;
-    case Blend::Additive: {
-        const TextureStateGuard guard(colour);
-        SDL_SetTextureBlendMode(colour, SDL_BLENDMODE_ADD);
-        drawColour();
-        queueGlow();
-        return;
-    }
-    case Blend::Half: {
-        const TextureStateGuard guard(colour);
-        SDL_SetTextureAlphaMod(colour, 128);
-        drawColour();
-        return;
-    }
-    case Blend::Shadow: {
-        const TextureStateGuard guard(colour);
-        SDL_SetTextureColorMod(colour, 0, 0, 0);
-        SDL_SetTextureAlphaMod(colour, 128);
-        drawColour();
-        return;
-    }
-    case Blend::Subtract:
-    case Blend::Add:
+        draw();
+        if (blend == Blend::Flash)
+            drawAs(SDL_BLENDMODE_ADD, coverTint_[0] * kFlash, coverTint_[1] * kFlash, coverTint_[2] * kFlash);
+        break;
+    case Blend::Additive:
+        SDL_SetTextureBlendMode(picture, SDL_BLENDMODE_ADD);
+        draw();
+        break;
+    case Blend::Half:
+        SDL_SetTextureAlphaMod(picture, kHalf);
+        draw();
+        break;
+    case Blend::Shadow:
+        SDL_SetTextureColorMod(picture, 0, 0, 0);
+        SDL_SetTextureAlphaMod(picture, kHalf);
+        draw();
+        break;
+    case Blend::Subtract: drawAs(kSubtract, 1, 1, 1); break;
+    case Blend::Add: drawAs(kAdd, 1, 1, 1); break;
     case Blend::RedShift:
-    case Blend::GreenShift: {
-        static const SDL_BlendMode kSub =
-            onColourOnly(SDL_BLENDFACTOR_ONE, SDL_BLENDFACTOR_ONE, SDL_BLENDOPERATION_REV_SUBTRACT);
-        static const SDL_BlendMode kAdd =
-            onColourOnly(SDL_BLENDFACTOR_ONE, SDL_BLENDFACTOR_ONE, SDL_BLENDOPERATION_ADD);
-        const TextureStateGuard guard(colour);
-        const auto pass = [&](SDL_BlendMode mode, std::uint8_t red, std::uint8_t green, std::uint8_t blue) {
-            if (!SDL_SetTextureBlendMode(colour, mode)) return;
-            SDL_SetTextureColorMod(colour, red, green, blue);
-            drawColour();
-        };
-        if (blend == Blend::Subtract) {
-            pass(kSub, 255, 255, 255);
-        } else if (blend == Blend::Add) {
-            pass(kAdd, 255, 255, 255);
-        } else if (blend == Blend::RedShift) {
-            pass(kAdd, 255, 0, 0);
-            pass(kSub, 0, 255, 255);
-        } else {
-            pass(kAdd, 0, 255, 0);
-            pass(kSub, 255, 0, 0);
-        }
+        drawAs(kAdd, 1, 0, 0);
+        drawAs(kSubtract, 0, 1, 1);
+        break;
+    case Blend::GreenShift:
+        drawAs(kAdd, 0, 1, 0);
+        drawAs(kSubtract, 1, 0, 0);
+        break;
+    case Blend::Wreck:
+        object_.shadowFade = std::clamp(object_.wreck.alpha, 0.0f, 1.0f);
+        if (level.shadow) drawShadow(level.shadow, rect, 0, angle, pivot, sprite.packHotspot);
+        drawWreck(picture, object_.wreck.brightness, object_.wreck.ember, object_.shadowFade, draw);
+        break;
+    }
+
+    const bool shines = blend == Blend::Normal || blend == Blend::Flash || blend == Blend::Additive;
+    if (shines && level.glow && angle == 0 && !flyerCoverOn_ && object_.glowStrength > 0.01f)
+        glowQueues_[glowLayer_].push_back({level.glow, rect, object_.glowStrength});
+}
+
+// A vehicle's body leans with it. Without filtering it only moves, by whole pixels.
+void MapRenderer::drawPicture(SDL_Texture* picture, const SDL_FRect& rect, float angle, SDL_FPoint pivot) {
+    const BodyPose& pose = object_.pose;
+    SDL_ScaleMode filter = SDL_SCALEMODE_NEAREST;
+    if (pose.on) SDL_GetTextureScaleMode(picture, &filter);
+    if (filter != SDL_SCALEMODE_NEAREST) {
+        drawPosed(renderer_, picture, rect, angle, pivot, pose);
         return;
     }
-    case Blend::Wreck: {
-        const float alpha = std::clamp(object_.wreck.alpha, 0.0f, 1.0f);
-        const auto alphaByte = static_cast<std::uint8_t>(alpha * 255 + 0.5f);
-        object_.shadowFade = alpha;
-        if (shadow) drawShadow(shadow, rect, 0, angle, pivot, sprite.packHotspot);
-        const TextureStateGuard guard(colour);
-        const auto tint = [&](float strength, float red, float green, float blue) {
-            SDL_SetTextureColorMod(colour, static_cast<std::uint8_t>(red * strength),
-                                   static_cast<std::uint8_t>(green * strength),
-                                   static_cast<std::uint8_t>(blue * strength));
-        };
-        tint(std::clamp(object_.wreck.brightness, 0.0f, 1.0f), 255, 232, 214);
-        SDL_SetTextureAlphaMod(colour, alphaByte);
-        drawColour();
-        if (object_.wreck.ember > 0.02f) {
-            SDL_SetTextureBlendMode(colour, SDL_BLENDMODE_ADD);
-            tint(std::min(1.0f, object_.wreck.ember) * alpha, 125, 42, 8);
-            SDL_SetTextureAlphaMod(colour, 255);
-            drawColour();
-        }
-        return;
+    SDL_FRect moved = rect;
+    if (pose.on) {
+        moved.x += std::round(pose.offsetX);
+        moved.y += std::round(pose.offsetY + pose.lift);
     }
-    }
+    drawTurned(renderer_, picture, moved, angle, pivot);
 }
 
 } // namespace vyr::render

@@ -195,6 +195,9 @@ private:
         float x, y, half; // screen pixels
     };
 
+    // blits.cpp
+    void drawPicture(SDL_Texture* picture, const SDL_FRect& rect, float angle, SDL_FPoint pivot);
+
     // map_renderer.cpp
     SDL_Texture* acquireTarget(TexturePtr& texture, const char* what);
     SDL_Texture* acquireScene();
