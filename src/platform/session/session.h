@@ -435,7 +435,6 @@ private:
         std::string title, text;
     };
 
-    bool drawable() const { return renderer_ != nullptr; }
     game::Side& ownSide() const { return world->sides[static_cast<std::size_t>(side)]; }
     bool originalLook() const { return look_ == Settings::kOriginalLook; }
     bool smoothsMotion() const { return !originalLook() && settings_.smoothMotion; }

@@ -56,7 +56,6 @@ private:
     void findHouseVoices();
     const Resolved& resolve(const Sample& sample);
     Resolved find(const Sample& sample);
-    void prefetch();
 
     std::string dataDir_;
     std::string voicesDir_; // of the language in use; empty: none

@@ -36,7 +36,6 @@ public:
     ~ModelRenderer() override;
 
     ModelLibrary& library() { return *library_; }
-    bool failed() const { return failed_; } // nothing will ever be drawn
 
     // How new buildings arrive, as the settings number it.
     enum Arrival : std::uint8_t { Rise, DropIn, Assemble };
