@@ -5,7 +5,6 @@
 #include "platform/base/numbers.h"
 #include "platform/base/output_size.h"
 #include "platform/data/data_folder.h"
-#include "platform/data/game_data.h"
 #include "platform/data/game_text.h"
 #include "platform/data/language.h"
 #include "platform/ui/modern_text.h"

@@ -7,7 +7,6 @@
 #include "platform/data/game_data.h"
 #include "platform/data/game_import.h"
 #include "platform/data/language.h"
-#include "platform/data/save_slots.h"
 #include "platform/multiplayer/coop_table.h"
 #include "platform/multiplayer/from_options.h"
 #include "platform/multiplayer/game_folders.h"

@@ -2,7 +2,6 @@
 #include "platform/app/app.h"
 #include "platform/app/watchdog.h"
 #include "platform/base/environment.h"
-#include "platform/base/user_folders.h"
 #include "platform/base/window_mode.h"
 #include "platform/data/data_folder.h"
 #include "platform/downloads/version.h"

@@ -1,5 +1,4 @@
 // Units that arrive later, from a chosen edge of the map.
-#include "formats/data/templates.h"
 #include "game/world/world.h"
 #include "platform/cheats/cheat_menu.h"
 

@@ -1,5 +1,4 @@
 // The tabs that change values and lists.
-#include "formats/data/templates.h"
 #include "game/world/world.h"
 #include "platform/cheats/cheat_menu.h"
 

@@ -1,5 +1,4 @@
 // The score after a mission, counted up before the player's eyes, and the table of the best.
-#include "formats/data/names.h"
 #include "formats/text/languages.h"
 #include "platform/base/safefs.h"
 #include "platform/classic/campaign_screens.h"

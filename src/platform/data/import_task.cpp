@@ -1,9 +1,7 @@
 #include "platform/data/import_task.h"
 
 #include "formats/text/text_tools.h"
-#include "platform/base/safefs.h"
 #include "platform/base/user_folders.h"
-#include "platform/data/cd_source.h"
 
 #include <SDL3/SDL_error.h>
 #include <SDL3/SDL_iostream.h>

@@ -3,7 +3,6 @@
 #include "formats/archives/ps1_disc.h"
 #include "formats/data/disc_names.h"
 #include "formats/data/files.h"
-#include "formats/data/names.h"
 #include "formats/text/folders.h"
 #include "formats/text/text_tools.h"
 #include "platform/data/data_folder.h"

@@ -1,6 +1,5 @@
 #include "platform/data/save_slots.h"
 
-#include "formats/data/names.h"
 #include "platform/base/safefs.h"
 #include "platform/base/settings.h"
 #include "platform/data/catalog.h"

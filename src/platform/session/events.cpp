@@ -1,5 +1,4 @@
 // Every event of a running game: which layer gets it, and what the mouse does.
-#include "platform/base/output_size.h"
 #include "platform/session/net_play.h"
 #include "platform/session/session.h"
 #include "render/hud/phone_hud.h"

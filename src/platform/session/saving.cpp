@@ -3,7 +3,6 @@
 #include "platform/base/numbers.h"
 #include "platform/session/session.h"
 #include "render/text/translate.h"
-#include "render3d/core/renderer3d.h"
 
 #include <SDL3/SDL_log.h>
 #include <SDL3/SDL_timer.h>

@@ -2,7 +2,6 @@
 // through handleEvent like real ones. Times are seconds of running game.
 #include "platform/base/environment.h"
 #include "platform/base/mouse_events.h"
-#include "platform/base/output_size.h"
 #include "platform/session/session.h"
 
 #include <SDL3/SDL_keyboard.h>

@@ -1,7 +1,6 @@
 // Which units and buildings are selected. The marks stand in the world's own records but are no part of what
 // its ticks decide, so they are written here directly. Units are hit where the player sees them, which is
 // between two ticks.
-#include "platform/base/environment.h"
 #include "platform/session/session.h"
 
 #include <algorithm>

@@ -2,7 +2,6 @@
 
 #include "platform/base/mouse_events.h"
 #include "platform/base/render_scale.h"
-#include "render/hud/ui_skin.h"
 #include "render/text/translate.h"
 
 #include <SDL3/SDL_keyboard.h>

@@ -2,7 +2,6 @@
 // sites.
 #include "render/battlefield/buildup.h"
 
-#include "formats/data/r16_file.h"
 #include "formats/data/templates.h"
 #include "game/world/world.h"
 #include "render/battlefield/footprint.h"

@@ -2,7 +2,6 @@
 
 #include "formats/data/templates.h"
 #include "game/world/world.h"
-#include "render/battlefield/bloom.h"
 #include "render/battlefield/hdr.h"
 #include "render/battlefield/motion.h"
 #include "render/battlefield/shroud_haze.h"

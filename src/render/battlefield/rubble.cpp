@@ -1,7 +1,6 @@
 // What lies around a building that rises out of the sand: a dark stain, a heap of rocks that the building
 // pushes up and buries again, dust and sparks. All of it follows from the building and the time, nothing is
 // remembered.
-#include "game/world/world.h"
 #include "render/battlefield/buildup.h"
 #include "render/battlefield/map_renderer.h"
 #include "render/battlefield/noise.h"

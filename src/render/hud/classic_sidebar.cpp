@@ -3,7 +3,6 @@
 #include "formats/data/templates.h"
 #include "game/world/world.h"
 #include "render/battlefield/map_renderer.h"
-#include "render/text/translate.h"
 
 #include <SDL3/SDL_timer.h>
 

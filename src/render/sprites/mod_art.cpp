@@ -1,6 +1,5 @@
 #include "render/sprites/mod_art.h"
 
-#include "formats/data/r16_file.h"
 #include "formats/data/templates.h"
 #include "formats/text/text_tools.h"
 #include "render/sprites/frame_hashes.h"

@@ -1,5 +1,4 @@
 // Smoke and sparks, the glow of lamps and the beams of headlights.
-#include "game/world/world.h"
 #include "render/cells.h"
 #include "render3d/core/scene3d.h"
 #include "render3d/core/switches.h"

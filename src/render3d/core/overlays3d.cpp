@@ -1,7 +1,6 @@
 #include "formats/data/templates.h"
 #include "game/world/world.h"
 #include "render/battlefield/control_groups.h"
-#include "render/battlefield/footprint.h"
 #include "render/battlefield/marks.h"
 #include "render3d/core/renderer3d.h"
 

@@ -1,6 +1,4 @@
-#include "game/world/world.h"
 #include "render/frame_probe.h"
-#include "render3d/core/gpu.h"
 #include "render3d/core/renderer3d.h"
 #include "render3d/core/switches.h"
 

@@ -1,6 +1,5 @@
 // Explosions, fires and lamps light what is near them. There is room for only so many: those that light most
 // of the picture are kept, and lamps fade in and out instead of popping.
-#include "game/world/world.h"
 #include "render3d/core/renderer3d.h"
 #include "render3d/core/switches.h"
 #include "render3d/terrain/value_noise.h"

@@ -1,5 +1,4 @@
 // Everything of a frame that changed goes to the GPU in one pass.
-#include "game/world/world.h"
 #include "render3d/core/renderer3d.h"
 #include "render3d/models/track_marks.h"
 

@@ -1,6 +1,5 @@
 // The pack: clutter.ini names pictures ("layer INDEX FILE KIND") and meshes ("piece NAME LAYER CLASS
 // HEIGHT").
-#include "formats/data/files.h"
 #include "formats/text/text_tools.h"
 #include "render/sprites/art_pack.h"
 #include "render3d/core/picture_file.h"

@@ -1,5 +1,4 @@
 // Paints places of the designed ground from straight above.
-#include "render3d/core/gpu.h"
 #include "render3d/terrain/terrain_baker.h"
 
 #include <algorithm>

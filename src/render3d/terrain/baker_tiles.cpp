@@ -1,7 +1,6 @@
 // Draws the painted ground, and paints small tiles of it for near views.
 #include "render/battlefield/camera.h"
 #include "render/frame_probe.h"
-#include "render3d/core/gpu.h"
 #include "render3d/terrain/terrain_baker.h"
 #include "switches/switches.h"
 

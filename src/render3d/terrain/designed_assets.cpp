@@ -1,6 +1,5 @@
 // The pack of the designed ground, and what it needs on the GPU.
 #include "render/shipped_files.h"
-#include "render3d/core/gpu.h"
 #include "render3d/core/picture_file.h"
 #include "render3d/core/shaders.h"
 #include "render3d/models/gltf_import.h"

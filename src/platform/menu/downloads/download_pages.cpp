@@ -1,6 +1,5 @@
 #include "platform/menu/downloads/download_pages.h"
 
-#include "platform/downloads/addresses.h"
 #include "platform/downloads/http.h"
 #include "render/sprites/art_pack.h"
 

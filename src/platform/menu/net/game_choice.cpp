@@ -1,7 +1,6 @@
 #include "platform/menu/net/game_choice.h"
 
 #include "formats/data/content.h"
-#include "formats/data/files.h"
 #include "formats/data/map_file.h"
 #include "formats/data/mis_file.h"
 #include "formats/text/folders.h"

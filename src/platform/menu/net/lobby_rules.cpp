@@ -1,7 +1,6 @@
 // What is played in a lobby: the host decides, everybody sees it.
 #include "game/missions/coop.h"
 #include "net/clock.h"
-#include "platform/data/game_data.h"
 #include "platform/menu/menu.h"
 #include "platform/menu/net/lobby_pages.h"
 #include "platform/multiplayer/game_rules.h"

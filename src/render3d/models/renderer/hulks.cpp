@@ -1,7 +1,6 @@
 // Wrecks as models. Each keeps the place and pose in which its unit was drawn last; what it does from there
 // on is told by Wrecks::pose.
 #include "formats/data/templates.h"
-#include "game/world/world.h"
 #include "render/battlefield/map_renderer.h"
 #include "render/cells.h"
 #include "render3d/core/view3d.h"

@@ -1,7 +1,6 @@
 #include "render3d/models/renderer/model_renderer.h"
 
 #include "render3d/core/switches.h"
-#include "render3d/core/view3d.h"
 
 #include <SDL3/SDL_log.h>
 #include <SDL3/SDL_timer.h>

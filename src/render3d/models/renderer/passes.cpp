@@ -1,5 +1,4 @@
 // How the frame's list of models is drawn: their depth for the sun's shadows, then the models themselves.
-#include "game/world/world.h"
 #include "render3d/core/gpu.h"
 #include "render3d/core/shaders.h"
 #include "render3d/core/switches.h"
