@@ -4,7 +4,6 @@
 #include "game/missions/ext_runner.h"
 
 #include <algorithm>
-#include <cstring>
 
 namespace vyr::game {
 
