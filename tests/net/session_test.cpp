@@ -202,11 +202,8 @@ TEST_F(Lockstep, SlowMachinesPlayToTheEnd) {
 // Whoever draws few pictures a second does not take that for the others' lateness, and a quick machine does
 // not go on alone.
 TEST_F(Lockstep, MachinesThatDrawFewPicturesASecondStayInOneGame) {
-    for (const std::array<u64, 3>& frames : {std::array<u64, 3>{300, 16, 300},
-                                             {500, 16, 500},
-                                             {16, 300, 300},
-                                             {16, 300, 900},
-                                             {16, 16, 1100}}) {
+    for (const std::array<u64, 3>& frames :
+         {std::array<u64, 3>{300, 16, 300}, {500, 16, 500}, {16, 300, 300}, {16, 300, 900}, {16, 16, 1100}}) {
         SCOPED_TRACE(testing::Message() << frames[0] << ", " << frames[1] << ", " << frames[2] << " ms");
         begin(3);
         for (int i = 0; i < 3; ++i) peers[i].frameMs = frames[i];
@@ -248,8 +245,7 @@ TEST_F(Lockstep, APauseNeedsTheOthersAndAnybodyEndsIt) {
     EXPECT_TRUE(peers[0].session->requestPause());
     ASSERT_TRUE(run(110));
     for (const int i : {1, 2}) peers[i].session->votePause(true);
-    EXPECT_FALSE(run(
-        1000, [](int, game::World&) {}, 3000)); // it stands still
+    EXPECT_FALSE(run(1000, [](int, game::World&) {}, 3000)); // it stands still
     const u32 tick = peers[0].game->world.ticks;
     for (const Peer& peer : peers) {
         EXPECT_TRUE(peer.session->paused);
@@ -283,8 +279,7 @@ TEST_F(Lockstep, ChatPingsSavesAndSurrenderReachAll) {
     EXPECT_TRUE(happened(0, NetEvent::Surrendered));
 
     EXPECT_TRUE(peers[0].session->requestSave());
-    EXPECT_FALSE(run(
-        1000, [](int, game::World&) {}, 2000)); // all wait for their save of one tick
+    EXPECT_FALSE(run(1000, [](int, game::World&) {}, 2000)); // all wait for their save of one tick
     for (Peer& peer : peers) {
         EXPECT_TRUE(std::exchange(peer.session->savePending, false));
         EXPECT_EQ(peer.game->world.ticks, peers[0].game->world.ticks);
@@ -293,8 +288,7 @@ TEST_F(Lockstep, ChatPingsSavesAndSurrenderReachAll) {
     EXPECT_TRUE(run(saved + 20));
 
     EXPECT_TRUE(peers[0].session->requestSave()); // so soon the next one waits, but it comes
-    EXPECT_FALSE(run(
-        1000, [](int, game::World&) {}, 10'000));
+    EXPECT_FALSE(run(1000, [](int, game::World&) {}, 10'000));
     for (const Peer& peer : peers) {
         EXPECT_TRUE(peer.session->savePending);
         EXPECT_EQ(peer.game->world.ticks, saved + 5 * rate);

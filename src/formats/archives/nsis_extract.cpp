@@ -218,7 +218,8 @@ ExtractResult extract(const Archive& archive, const std::string& target, const E
         Jobs jobs;
         std::uint64_t count = 0;
         for (const File& file : archive.files) {
-            if (!startsWithNoCase(file.path, options.prefix) || (options.filter && !options.filter(file))) continue;
+            if (!startsWithNoCase(file.path, options.prefix) || (options.filter && !options.filter(file)))
+                continue;
             const std::string_view written =
                 std::string_view(file.path).substr(options.stripPrefix ? options.prefix.size() : 0);
             if (file.path.empty() || zip::safeRelativePath(file.path) != file.path || written.empty() ||

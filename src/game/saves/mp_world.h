@@ -23,8 +23,8 @@ struct MpRecord {
 
 // Turns a mission's world, just built, into that of a network game. The table may be null.
 void applyMpCampaign(World& world, const MpStart& start, const formats::TechPos* techPositions);
-// Puts a world just built into the state that the game goes on from. Who came back has his side for himself, even
-// if the computer played it meanwhile. Throws SaveError.
+// Puts a world just built into the state that the game goes on from. Who came back has his side for himself,
+// even if the computer played it meanwhile. Throws SaveError.
 void resumeMpWorld(World& world, const MpStart& start, std::span<const u8> state, u32 version);
 bool applyMpRecord(World& world, const MpRecord& record); // false: it concerns nobody
 // One tick: first the records, then the orders.

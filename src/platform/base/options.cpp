@@ -351,7 +351,8 @@ std::vector<Option> makeTable() {
 
         text("--menu-screenshot", &O::menuScreenshot, "FILE", "save a picture of a menu page and end"),
         text("--menu-page", &O::menuPage, "NAME", "that page"),
-        text("--render-previews", &O::renderPreviews, "DIR", "draw the example pictures of the graphics options and end"),
+        text("--render-previews", &O::renderPreviews, "DIR",
+             "draw the example pictures of the graphics options and end"),
         text("--preview-pack", &O::previewPack, "DIR", "the only art pack for them"),
         text("--render-clips", &O::renderClips, "DIR", "draw the clips of the options' help and end"),
         text("--only-clip", &O::onlyClip, "NAME", "of them this one"),

@@ -381,7 +381,8 @@ std::vector<SettingRow> makeRows() {
                {{"off", "Off"}, {"sparse", "Sparse"}, {"dense", "Dense"}})
             .by("--ground-detail", "stones and plants on the ground"),
         onOff("dustHaze", &S::dustHaze, "Dust haze").by("--dust-haze", "dust in the air"),
-        onOff("groundDust", &S::groundDust, "Ground dust").by("--ground-dust", "dust that vehicles raise in the 3D look"),
+        onOff("groundDust", &S::groundDust, "Ground dust")
+            .by("--ground-dust", "dust that vehicles raise in the 3D look"),
         onOff("tiltWithZoom", &S::tiltWithZoom, "Tilt with zoom")
             .by("--tilt-with-zoom", "the 3D view tilts when it comes closer"),
         onOff("aerialHaze", &S::aerialHaze, "Aerial haze").by("--aerial-haze", "haze in the distance"),

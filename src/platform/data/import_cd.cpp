@@ -54,9 +54,8 @@ struct Cd {
 Cd openCd(const std::string& source) {
     try {
         Cd cd{.disc = openDisc(source), .archiveData = nullptr, .archive = {}};
-        const auto setup = std::ranges::find_if(cd.disc->items, [](const Disc::Item& item) {
-            return sameNoCase(item.name, "SETUP/SETUP.Z");
-        });
+        const auto setup = std::ranges::find_if(
+            cd.disc->items, [](const Disc::Item& item) { return sameNoCase(item.name, "SETUP/SETUP.Z"); });
         if (setup == cd.disc->items.end()) throw Failure("no SETUP/SETUP.Z: not the Torvana CD");
         cd.archiveData = cd.disc->open(setup->name);
         if (!cd.archiveData) throw Failure("cannot read SETUP/SETUP.Z");

@@ -180,8 +180,7 @@ std::string importName(std::string text) {
         return (c >= '0' && c <= '9') || (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z') ||
                static_cast<unsigned char>(c) >= 128 || std::string_view(" -._()").contains(c);
     };
-    std::ranges::replace_if(
-        text, [&](char c) { return !stays(c); }, '_');
+    std::ranges::replace_if(text, [&](char c) { return !stays(c); }, '_');
     text.erase(text.find_last_not_of(". ") + 1);
     return text.erase(0, std::min(text.find_first_not_of(". "), text.size()));
 }

@@ -15,7 +15,7 @@ using render::tr;
 namespace {
 
 void mixChoice(Ui& ui, const SDL_FRect& rect, const char* label, std::string& value,
-               bool lang::Availability::*has) {
+               bool lang::Availability::* has) {
     constexpr std::array kShort{"EN", "FR", "DE", "ES", "RU PS1", "RU PC", "RU AI"};
     std::vector<std::string> texts{tr("Same")}, values{""};
     for (const lang::Id id : lang::kAll) {

@@ -92,9 +92,8 @@ void CinematicFx::burnWrecks(const Terrain& terrain, float dt, float room, const
         if (!hulk.hasTurret || !hulk.posed) continue;
         const Vec3 turret = hulk.mount + pose.turretOffset;
         if (pose.turretFlying && hulk.age > 0.55f) {
-            fx::emitDue(hulk.trailAcc, 26 * dt * room, [&] {
-                trailPuff(turret + Vec3{rnd(-2, 2), rnd(-2, 2), rnd(-2, 2)}, 1.1f, false);
-            });
+            fx::emitDue(hulk.trailAcc, 26 * dt * room,
+                        [&] { trailPuff(turret + Vec3{rnd(-2, 2), rnd(-2, 2), rnd(-2, 2)}, 1.1f, false); });
         } else if (!hulk.dusted) {
             hulk.dusted = true;
             const Colour dust = groundDust(turret.x, turret.z, true) * 0.9f;

@@ -67,7 +67,8 @@ private:
         const auto [x, y] = home(side);
         for (int cy = y + 6; cy < y + 12; ++cy)
             for (int cx = x - 6; cx < x + 6; ++cx)
-                if (vyr::game::Cell* cell = game.world.cellAt(cx, cy); cell && !(cell->flags & cell::Occupied))
+                if (vyr::game::Cell* cell = game.world.cellAt(cx, cy);
+                    cell && !(cell->flags & cell::Occupied))
                     cell->flags = kSandGround | 2u << cell::SpiceShift;
         constexpr int kBase[]{Refinery, Refinery, Silo, Barracks, Factory, PowerPlant, PowerPlant, RepairPad};
         for (int i = 0; i < 8; ++i) game.building(side, kBase[i], x - 8 + 4 * (i % 4), y - 12 + 4 * (i / 4));

@@ -58,8 +58,8 @@ TEST(Rules, DecideWhichOrdersArePermitted) {
     EXPECT_EQ(game.world.modernMovement, 0);
 }
 
-// Neither what hangs under a carryall, nor what a transport brings or a factory has just finished, nor a gassed
-// vehicle that would come home.
+// Neither what hangs under a carryall, nor what a transport brings or a factory has just finished, nor a
+// gassed vehicle that would come home.
 TEST(Surrender, LeavesNobody) {
     Data rules;
     rules.templates.unit(Tank).builtAt = Factory;

@@ -51,11 +51,9 @@ protected:
 } // namespace
 
 TEST_F(SoundBankTest, LooksForSoundsInTheirOrder) {
-    writeTable("data", {{"BUTTON", "click"},
-                        {"HUM", "hum"},
-                        {"LOST", "lost"},
-                        {"QUIET", "quiet"},
-                        {"READY", "ready"}});
+    writeTable(
+        "data",
+        {{"BUTTON", "click"}, {"HUM", "hum"}, {"LOST", "lost"}, {"QUIET", "quiet"}, {"READY", "ready"}});
     writeArchive("data", {{"Click", 100}});
     writeAud("data/GAMESFX/click.aud", noise(110));
     writeAud("data/GAMESFX/Hum.AUD", std::vector<std::int16_t>(120)); // holds a place

@@ -33,8 +33,8 @@ TEST(Cards, KnowANewPictureInTheMemoryOfAnOldOne) {
     render3d::View3D view(rules);
     render3d::Cards cards(view);
     const auto make = [&] {
-        return render::TexturePtr(SDL_CreateTexture(screen.renderer, SDL_PIXELFORMAT_ABGR8888,
-                                                    SDL_TEXTUREACCESS_STATIC, 4, 4));
+        return render::TexturePtr(
+            SDL_CreateTexture(screen.renderer, SDL_PIXELFORMAT_ABGR8888, SDL_TEXTUREACCESS_STATIC, 4, 4));
     };
     for (int i = 0; i < 50; ++i) {
         const render::TexturePtr picture = make();

@@ -24,14 +24,10 @@ constexpr SDL_GPUVertexBufferDescription kVertices{0, sizeof(ModelVertex), SDL_G
 } // namespace
 
 ModelFragmentUniforms::ModelFragmentUniforms(const ModelFrame& frame)
-    : sunDir{frame.sun.x, frame.sun.y, frame.sun.z, 1}, light{frame.ambient, frame.diffuse,
-                                                              1 / (frame.diffuse * frame.sun.y +
-                                                                   frame.ambient),
-                                                              0},
-      fogColor{frame.fogColor[0], frame.fogColor[1], frame.fogColor[2], frame.fogStart}, fog{frame.eye.x,
-                                                                                             frame.eye.y,
-                                                                                             frame.eye.z,
-                                                                                             frame.fogEnd},
+    : sunDir{frame.sun.x, frame.sun.y, frame.sun.z, 1},
+      light{frame.ambient, frame.diffuse, 1 / (frame.diffuse * frame.sun.y + frame.ambient), 0},
+      fogColor{frame.fogColor[0], frame.fogColor[1], frame.fogColor[2], frame.fogStart},
+      fog{frame.eye.x, frame.eye.y, frame.eye.z, frame.fogEnd},
       map{32 * static_cast<float>(frame.view->terrain.mapWidth),
           32 * static_cast<float>(frame.view->terrain.mapHeight), 0, 0},
       lightVP(frame.lightVP), shadow(frame.shadow) {}
