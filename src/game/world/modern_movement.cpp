@@ -438,8 +438,7 @@ static int modernCellCost(const World& world, int x, int y, const Unit& u, bool 
     const int cost = world.modernUnitCellCost(x, y, u);
     if (cost == kWaitsInDoor) return -1;
     // Having met one parked vehicle after the other, it looks for a way round all of them.
-    const int detours = u.waitTimer;
-    return avoidCrowd && !isStart && cost == kParked && detours >= kFewDetours ? -1 : cost;
+    return avoidCrowd && !isStart && cost == kParked && detours(u) >= kFewDetours ? -1 : cost;
 }
 
 // Turns the way back from the cell reached into at most 16 waypoints with free straight lines between them.

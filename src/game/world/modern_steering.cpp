@@ -287,9 +287,8 @@ static void modernHousekeeping(World& world, Unit& u) {
 
 // Plans the way to a new destination, or a new way to the old one; false when the vehicle parks instead.
 static bool modernPlanAnew(World& world, Unit& u) {
-    i32& detours = u.waitTimer; // which a vehicle of the classic movement waits by
     if (u.modernFlags & modernflag::AvoidCrowd) {
-        ++detours; // one way after the other round a crowd ended before the next vehicle
+        ++detours(u); // one way after the other round a crowd ended before the next vehicle
         World::countDelay(u, kDetour);
     }
     const bool justPlanned = u.modernReplanTimer != 0, hasRoute = u.modernRouteLen != 0;
@@ -445,8 +444,7 @@ static void modernLookAhead(World& world, Unit& u, ModernDrive& d) {
         d.block(x, y);
 
         // Two who meet could go round the same house to meet again: after some detours one waits to pass.
-        const int detours = u.waitTimer;
-        const bool meetsAgain = other && other->modernWait != 0 && detours >= kFewDetours;
+        const bool meetsAgain = other && other->modernWait != 0 && detours(u) >= kFewDetours;
         const bool willStay = !other || hasParked(*other);
         if (willStay && !meetsAgain && mayReplan(u) && cellsApart(x, y, u.destX, u.destY) >= 2) {
             planAgain(u);

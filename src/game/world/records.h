@@ -262,9 +262,7 @@ struct alignas(64) Unit {
     // target stands. Of a unit that makes way: the age of the request, which it hands on when it asks others.
     u16 heldUp = 0;
     i16 sentX = -1, sentY = -1; // where it was sent; -1 once all who were sent there rest
-    // Ticks until a blocked unit plans again. Modern vehicles plan at once; theirs counts the detours that
-    // ended before the next vehicle (kFewDetours).
-    i32 waitTimer = 0;
+    i32 waitTimer = 0;          // ticks until a blocked unit plans again; see detours()
     u8 waiting = 0;
     u8 deviateLeft = 0; // 8-tick rounds; for a delivered unit the number of its delivery
     u8 rightfulSide = 0;
@@ -280,6 +278,15 @@ struct alignas(64) Unit {
     u8 modernRouteLen = 0, modernRouteIndex = 0;
     i16 modernReplanTimer = 0;
 };
+
+// How often a modern vehicle has planned a way round a crowd since its last order. It never waits before it
+// plans, so that this has the timer's place, also in saves.
+constexpr i32& detours(Unit& unit) {
+    return unit.waitTimer;
+}
+constexpr i32 detours(const Unit& unit) {
+    return unit.waitTimer;
+}
 
 // Fights a unit or building that it was sent against.
 constexpr bool attacksObject(UnitState state) {
