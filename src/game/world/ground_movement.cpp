@@ -9,7 +9,8 @@
 //  6. A friend ahead who was sent to the same goal drives on in his stead, and he takes that one's place.
 //  7. Armed units shoot enemies whom they can't get past, and a wall if the way round it is very long.
 //  8. Of two modern vehicles that face each other one pulls over. At a dock the longest wait comes first.
-// Rules 1 and 3 are in followRoute and, for modern vehicles, in modernHeldUp; the others in passing.cpp.
+// Rules 1 and 3 are in followRoute. Modern vehicles have them in modernHeldUp, with the first half of 8. The
+// others are in passing.cpp.
 #include "game/world/world.h"
 
 #include <algorithm>
