@@ -192,7 +192,7 @@ void World::unitCrate(const Unit& taker, int x, int y) {
     // A vehicle that steers freely is already on the cell: the new units stand beside it.
     int nextX = 0, nextY = 0;
     if (taker.cellX == x && taker.cellY == y && isModernVehicle(taker) &&
-        findFreeAdjacentSquare(x, y, taker, side, nextX, nextY, 0)) {
+        findFreeAdjacentSquare(x, y, taker, side, nextX, nextY, passes::Nobody)) {
         x = nextX;
         y = nextY;
     }

@@ -381,7 +381,7 @@ static void landDelivery(World& world, Unit& u) {
             world.unitAdjustState(u, UnitState::FlyingUp);
             return;
         }
-    } else if (u.z > kLowest && (!world.canUnitUseSquare(u.nextCellX, u.nextCellY, u, side, 0) ||
+    } else if (u.z > kLowest && (!world.canUnitUseSquare(u.nextCellX, u.nextCellY, u, side, passes::Nobody) ||
                                  world.cellAt(u.nextCellX, u.nextCellY)->flags & cell::Building)) {
         int x = u.nextCellX;
         int y = u.nextCellY;
@@ -413,7 +413,7 @@ static void landCarryall(World& world, Unit& u) {
         return;
     }
     if (u.targetSlot == kNoSlot && !carrying) return;
-    if (carrying && !world.canUnitUseSquare(u.nextCellX, u.nextCellY, u, side, 0)) {
+    if (carrying && !world.canUnitUseSquare(u.nextCellX, u.nextCellY, u, side, passes::Nobody)) {
         int x = u.nextCellX;
         int y = u.nextCellY;
         world.nearestFreeTile(x, y, kWholeMap);
@@ -531,7 +531,7 @@ bool World::endAirlift(Unit& u) {
     if (cargo && (cargo->state == UnitState::Dead || !(cargo->flags & unit::Carried))) cargo = nullptr;
     if (cargo) {
         int x = carryall->nextCellX, y = carryall->nextCellY;
-        if (!canUnitUseSquare(x, y, *cargo, side, 0) && !nearestFreeTile(x, y, 8)) return false;
+        if (!canUnitUseSquare(x, y, *cargo, side, passes::Nobody) && !nearestFreeTile(x, y, 8)) return false;
         cargo->cellX = cargo->nextCellX = x;
         cargo->cellY = cargo->nextCellY = y;
         cargo->x = cellCentre(x);

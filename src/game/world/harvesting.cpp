@@ -211,7 +211,7 @@ void World::updateHarvesting(Unit& u) {
     int tx = x;
     int ty = y;
     // Were it to wait for a taken one, two could wait for each other.
-    if (betterSpiceNearby(tx, ty) && canUnitUseSquare(tx, ty, u, static_cast<int>(u.side), 0) &&
+    if (betterSpiceNearby(tx, ty) && canUnitUseSquare(tx, ty, u, static_cast<int>(u.side), passes::Nobody) &&
         openGround(x, y, tx, ty, u)) {
         u.orderCellX = u.destX = tx;
         u.orderCellY = u.destY = ty;

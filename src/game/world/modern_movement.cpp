@@ -155,7 +155,7 @@ static bool modernBuildingPass(const World& world, int x, int y, const Unit& u) 
 int World::modernUnitCellCost(int x, int y, const Unit& u) const {
     const Cell* cell = cellAt(x, y);
     if (!(cell->flags & cell::Vehicle))
-        return canUnitUseSquare(x, y, u, static_cast<int>(u.side), 0) ? 6 : 60;
+        return canUnitUseSquare(x, y, u, static_cast<int>(u.side), passes::Nobody) ? 6 : 60;
     const Unit* other = modernVehicleAt(x, y);
     if (other && other->state == UnitState::LeavingBuilding && other->stepsLeft == 0) return kWaitsInDoor;
     return other && (other->modernSpeed > 0 || other->stepsLeft != 0) ? 16 : kParked;

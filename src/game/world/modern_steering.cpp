@@ -341,7 +341,7 @@ static bool modernCheckGoal(World& world, Unit& u) {
         if (other && other != &u)
             usable = other->stepsLeft != 0;
         else if (world.cellAt(u.destX, u.destY)->flags & cell::Units)
-            usable = world.canUnitUseSquare(u.destX, u.destY, u, static_cast<int>(u.side), 0);
+            usable = world.canUnitUseSquare(u.destX, u.destY, u, static_cast<int>(u.side), passes::Nobody);
     }
     if (usable) return true;
     if (world.modernPickFreeGoal(u)) return world.modernPlan(u);
@@ -436,7 +436,8 @@ static void modernLookAhead(World& world, Unit& u, ModernDrive& d) {
         lastY = y;
         const Cell* cell = world.cellAt(x, y);
         if (!cell) return;
-        if (!(cell->flags & cell::Units) || world.canUnitUseSquare(x, y, u, static_cast<int>(u.side), 0))
+        if (!(cell->flags & cell::Units) ||
+            world.canUnitUseSquare(x, y, u, static_cast<int>(u.side), passes::Nobody))
             continue;
         const Unit* other = world.modernVehicleAt(x, y);
         if (other && drivesOn(*other) && sameWay(u, *other) > kPixel / 2) continue; // within 60 degrees
@@ -542,7 +543,7 @@ static bool modernAdvance(World& world, Unit& u, ModernDrive& d) {
         if (cx == u.cellX && cy == u.cellY) return true;
         if (!world.cellAt(cx, cy)) return false;
         if (!world.modernStaticPass(cx, cy, u)) return leavesBuildingBy(world, u, cx, cy);
-        if (world.canUnitUseSquare(cx, cy, u, static_cast<int>(u.side), 0)) return true;
+        if (world.canUnitUseSquare(cx, cy, u, static_cast<int>(u.side), passes::Nobody)) return true;
         metUnit = true;
         d.block(cx, cy);
         return false;

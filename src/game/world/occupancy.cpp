@@ -154,8 +154,8 @@ bool World::canUnitUseSquare(int x, int y, const Unit& u, int side, int mode) co
     if (traits.kind == kind::Worm) return cell::holds(flags, cell::Sand, cell::Worm);
     // Nearly every cell a search looks at is empty.
     if (!(flags & (cell::Occupied | cell::Wall)))
-        return (flags & (traits.isInfantry ? cell::InfantryPasses : cell::VehiclesPass)) && mode >= 0 &&
-               mode <= 3;
+        return (flags & (traits.isInfantry ? cell::InfantryPasses : cell::VehiclesPass)) &&
+               mode >= passes::Nobody && mode <= passes::Enemies;
     const int owner = static_cast<int>(flags & cell::Side);
     const bool hostile = alliance[side & 7][owner] != 0;
     if (!traits.isInfantry && owner == side &&
@@ -195,21 +195,21 @@ bool World::canUnitUseSquare(int x, int y, const Unit& u, int side, int mode) co
     };
     const bool crushable = traits.crushes && hostile && !(flags & cell::Vehicle) && soldiers;
     switch (mode) {
-    case 0:
+    case passes::Nobody:
         if ((flags & (passable | cell::Building | cell::Vehicle)) != passable) return false;
         if (!soldiers) return true;
         if (!infantry) return traits.crushes && hostile;
         return owner == side && soldiers != cell::Infantry;
-    case 1:
+    case passes::Moving:
         if ((flags & (passable | cell::Building)) != passable) return false;
         if (!(flags & cell::Occupied)) return true;
         if (infantry && owner == side && soldiers && soldiers != cell::Infantry) return true;
         if (hostile) return !infantry && crushable;
         return movingOccupant();
-    case 2:
+    case passes::Friends:
         if ((flags & (passable | cell::Building)) != passable) return false;
         return !(flags & cell::Occupied) || !hostile || (!infantry && crushable);
-    case 3:
+    case passes::Enemies:
         if (!(flags & passable)) return false;
         return flags & cell::Wall ? hostile : !(flags & cell::Building);
     default: return false;

@@ -150,12 +150,12 @@ void scatter(World& world, Unit& unit, const Order& order) {
         x = fromX;
         y = fromY;
         stepInDirection(x, y, static_cast<int>(world.seed >> 14 & 0x1c));
-        found = world.canUnitUseSquare(x, y, unit, order.side, 0);
+        found = world.canUnitUseSquare(x, y, unit, order.side, passes::Nobody);
     }
-    if (found || world.findFreeAdjacentSquare(fromX, fromY, unit, order.side, x, y, 0)) {
+    if (found || world.findFreeAdjacentSquare(fromX, fromY, unit, order.side, x, y, passes::Nobody)) {
         if (!world.unitAdjustState(unit, UnitState::Moving)) return;
     } else {
-        if (!world.findFreeAdjacentSquare(fromX, fromY, unit, order.side, x, y, 2)) return;
+        if (!world.findFreeAdjacentSquare(fromX, fromY, unit, order.side, x, y, passes::Friends)) return;
         if (!world.unitAdjustState(unit, UnitState::MovingAway)) return;
         unit.resumeState = UnitState::Moving;
         unit.aside = {.x = static_cast<i16>(x & 0xff), .y = static_cast<i16>(y & 0xff)};

@@ -365,7 +365,7 @@ bool World::unitAdjustState(Unit& unit, UnitState state) {
     unit.routeLen = unit.waitTimer = 0;
     unit.pathLen = unit.heldUp = 0;
     unit.waiting = 0;
-    if (state != UnitState::AttackingBlocker) unit.passLevel = 0;
+    if (state != UnitState::AttackingBlocker) unit.passLevel = passes::Nobody;
     unit.flags = (unit.flags & ~unit::ReplanAfterTurn) | unit::FreshOrder;
     if (!isOnJourney(state)) unit.sentX = unit.sentY = -1;
 

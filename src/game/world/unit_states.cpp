@@ -34,7 +34,8 @@ bool isProtected(UnitState state) {
 void clearMovement(Unit& u) {
     u.routeLen = 0;
     u.flags = (u.flags & ~unit::ReplanAfterTurn) | unit::FreshOrder;
-    u.passLevel = u.waitTimer = 0;
+    u.passLevel = passes::Nobody;
+    u.waitTimer = 0;
     u.pathLen = 0;
     u.waiting = 0;
 }
@@ -328,7 +329,7 @@ static bool standsByTakenPost(const World& world, const Unit& u) {
     int side = 0, slot = 0;
     const Unit* there = world.getUnitOnTile(x * 32, y * 32, side, slot, false);
     return there && there != &u && !travels(*there) && world.alliance[u.side][side] == 0 &&
-           !world.canUnitUseSquare(x, y, u, static_cast<int>(u.side), 0) &&
+           !world.canUnitUseSquare(x, y, u, static_cast<int>(u.side), passes::Nobody) &&
            world.openGround(u.cellX, u.cellY, x, y, u);
 }
 
@@ -420,7 +421,7 @@ void World::updateLeavingBuilding(Unit& u) {
     } else if (other) {
         // A step that has begun is finished, even under the enemy's tracks: a soldier who stopped half-way
         // could neither be seen nor hit.
-        walk = hostile && (u.stepsLeft != 0 || canUnitUseSquare(u.destX, u.destY, u, side, 0));
+        walk = hostile && (u.stepsLeft != 0 || canUnitUseSquare(u.destX, u.destY, u, side, passes::Nobody));
     }
     if (walk) {
         if (!moveUnitSimple(u, true, true)) unitAdjustState(u, then);
@@ -430,7 +431,7 @@ void World::updateLeavingBuilding(Unit& u) {
         // An enemy parked before the door would shut the building for good. Whoever finds no way past it
         // fights its way out.
         int x = 0, y = 0;
-        if (findFreeAdjacentSquare(u.cellX, u.cellY, u, side, x, y, 0) &&
+        if (findFreeAdjacentSquare(u.cellX, u.cellY, u, side, x, y, passes::Nobody) &&
             !(cellAt(x, y)->flags & cell::Building)) {
             u.destX = x;
             u.destY = y;
@@ -481,7 +482,7 @@ void World::updateMovingAway(Unit& u) {
         askNeighboursToMove(*this, u); // they narrow the free way aside
     if (u.modernWait >= kLongestMovingAway) {
         u.modernWait = 0; // others in the way of every step aside: it has tried
-    } else if (!findFreeAdjacentSquare(u.cellX, u.cellY, u, static_cast<int>(u.side), x, y, 0)) {
+    } else if (!findFreeAdjacentSquare(u.cellX, u.cellY, u, static_cast<int>(u.side), x, y, passes::Nobody)) {
         if (askNeighboursToMove(*this, u)) return;
     } else {
         u.destX = x;
@@ -632,7 +633,7 @@ void World::updateLeavingRepairPad(Unit& u) {
     const int side = static_cast<int>(u.side);
     if (u.animTick != 0) --u.animTick;
     int x = 0, y = 0, owner = 0, slot = 0;
-    const bool free = findFreeAdjacentSquare(u.cellX, u.cellY, u, side, x, y, 0);
+    const bool free = findFreeAdjacentSquare(u.cellX, u.cellY, u, side, x, y, passes::Nobody);
     const Building* from = buildingAt(u.cellX, u.cellY, owner, slot);
     if (from && templateOf(*from).buildingClass == buildingclass::RepairPad) {
         // By way of the pad's rim, past those who wait there.

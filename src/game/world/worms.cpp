@@ -107,12 +107,12 @@ void World::updateWormWandering(Unit& worm) {
         ++worm.cloakCounter;
         return;
     }
-    if (worm.passLevel != 0) {
+    if (worm.passLevel != passes::Nobody) {
         worm.flags &= ~unit::Cloaked;
-        worm.passLevel = 0;
+        worm.passLevel = passes::Nobody;
         worm.animTick = 0;
         int x = 0, y = 0;
-        if (findFreeAdjacentSquare(worm.cellX, worm.cellY, worm, side, x, y, 0)) {
+        if (findFreeAdjacentSquare(worm.cellX, worm.cellY, worm, side, x, y, passes::Nobody)) {
             worm.destX = x;
             worm.destY = y;
         } else {

@@ -54,7 +54,8 @@ Cell farthestReachable(const World& world, const Unit& unit) {
             const Cell next{at.x + dx, at.y + dy};
             if (!world.onMap(next.x, next.y)) continue;
             int& known = distance[world.cellIndex(next.x, next.y)];
-            if (known >= 0 || !world.canUnitUseSquare(next.x, next.y, unit, static_cast<int>(unit.side), 0))
+            if (known >= 0 || !world.canUnitUseSquare(next.x, next.y, unit, static_cast<int>(unit.side),
+                                                      game::passes::Nobody))
                 continue;
             known = steps + 1;
             open.push_back(next);
