@@ -114,7 +114,6 @@ public:
 
     // Sides.
     Side& sideOf(const Unit& unit) { return sides[unit.side & 7]; }
-    Side& sideOf(const Building& building) { return sides[building.side & 7]; }
     // Does `side` fight `other`? The one answer for cursor, orders and fire alike.
     bool hostile(int side, int other) const;
     // A person plays the side on some machine of this game; advisor speech goes to these sides.
