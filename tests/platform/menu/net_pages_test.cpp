@@ -253,9 +253,10 @@ TEST_F(Lobbies, AnOnlineRoomIsHostedFoundInTheListAndJoined) {
     ASSERT_TRUE(await(*this, "Ben"));
     screen.save("internet-lobby");
     guest.click("Ready");
-    ASSERT_TRUE(awaitThat([&] { return find("Start game") && !find("waiting for Ben to be ready"); }));
-    click("Start game");
-    ASSERT_TRUE(awaitThat([&] { return bothStart(); }));
+    ASSERT_TRUE(awaitThat([&] { // a late packet may take back that he is ready, for a moment
+        if (results.first.action != MenuResult::Action::NetGame) click("Start game");
+        return bothStart();
+    }));
     EXPECT_TRUE(menu.takeNet()->online && guest.menu.takeNet()->online);
 }
 
