@@ -190,7 +190,8 @@ bool Ui::sliderImpl(const SDL_FRect& row, std::string_view label, float& fractio
     if (it.over) autoDescribe(row, label);
     // Who presses the label asks for help: that must not set the lowest value. Nor may a double click on
     // "Options" set the slider that comes up under the pointer.
-    const bool seen = hasStood({}, label), onTrack = (touchPress ? touchStartX : mouseX) >= track.x - 12 * s;
+    const bool seen = hasStood({}, "sliders");
+    const bool onTrack = (touchPress ? touchStartX : mouseX) >= track.x - 12 * s;
     if (it.over && pressed && onTrack && seen) dragId = it.id;
 
     // A finger that goes up or down scrolls the page and leaves the value alone.

@@ -6,6 +6,7 @@
 #include <gtest/gtest.h>
 
 #include <fstream>
+#include <utility>
 
 using namespace vyr;
 using namespace vyr::platform;
@@ -97,6 +98,15 @@ TEST_F(MainMenu, ADoubleClickOnOptionsChangesNone) {
     EXPECT_EQ(speedAfter(60'000), before);
     EXPECT_EQ(speedAfter(60'000), before);
     EXPECT_NE(speedAfter(0), before);
+
+    // Its label tells the ticks a second. That it changes with the speed holds up no further press.
+    ui.patience = 100;
+    SDL_Delay(ui.patience);
+    int last = settings.gameSpeed;
+    for (const float x : {at.x + 250, at.x + 100, at.x + 250}) {
+        press(x, at.y);
+        EXPECT_NE(std::exchange(last, settings.gameSpeed), settings.gameSpeed);
+    }
 }
 
 TEST_F(MainMenu, ANoticeKeepsInputFromThePageUntilItIsClosed) {
