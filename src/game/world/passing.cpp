@@ -29,7 +29,7 @@ constexpr int kBreakIn = 4000;   // which costs as much as a detour of 400 steps
 constexpr int kSqueeze = 400;  // between two corners: for whoever steers freely only if there is no other way
 constexpr int kNearEnough = 8; // steps from where a unit was sent
 constexpr int kSameErrand = 2; // cells between two goals
-constexpr int kStands = 16;    // of eight ticks each, after which a target no longer drives
+constexpr int kStands = 4;     // of eight ticks each, after which an attacker no longer gets on
 constexpr int kLookAround = 60; // six steps
 constexpr int kLargestBuilding = 4;
 constexpr std::size_t kLargestPocket = 2000; // cells
@@ -562,18 +562,11 @@ template<class FiresFrom> static bool isInPocket(World& world, const Unit& u, Fi
 // whoever was sent there, and then takes up its attack again.
 bool World::seekFiringPlace(Unit& u) {
     if (((u.slot ^ ticks) & 31) != 0) return false;
-    // Whoever drives on is followed: nobody goes to a place where he was.
-    const Unit* target = u.state == UnitState::AttackUnit
-                             ? unit(static_cast<int>(u.targetSide), static_cast<int>(u.targetSlot))
-                             : nullptr;
-    if (target && target->stillTicks < kStands) u.heldUp = 0;
-    if (u.heldUp < kPatience || templateOf(u).primaryWeapon == -1 || (u.flags & unit::HoldsNextCell) ||
-        (u.stepsLeft != 0 && !isModernVehicle(u)))
+    if (modernWantsStop(u)) u.heldUp = 0;
+    // A chase is no jam: whoever still gets on is more patient.
+    if (u.heldUp < (u.stillTicks < kStands ? kWeary : kPatience) || templateOf(u).primaryWeapon == -1 ||
+        (u.flags & unit::HoldsNextCell) || (u.stepsLeft != 0 && !isModernVehicle(u)))
         return false;
-    if (modernWantsStop(u)) {
-        u.heldUp = 0;
-        return false;
-    }
     Unit scout = u;
     const auto firesFrom = [&](int x, int y) {
         scout.cellX = x;

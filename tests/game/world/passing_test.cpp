@@ -227,6 +227,20 @@ TEST_P(Passing, AttackersBreakIntoAWalledBase) {
     EXPECT_FALSE(world.building(1, target));
 }
 
+// Nor is anybody safe in there who never stands still.
+TEST_P(Passing, AnAttackerBreaksInAfterSomebodyWhoDrives) {
+    for (int y = 14; y <= 30; ++y)
+        for (int x = 60; x <= 80; ++x)
+            if (y == 14 || y == 30 || x == 60 || x == 80) game.building(1, Wall, x, y);
+    const int target = game.unit(1, Mcv, 70, 22);
+    world.orderAttackUnit(0, game.unit(0, Tank, 40, 22), 1, target);
+    for (int leg = 0; leg < 60 && world.unit(1, target); ++leg) {
+        world.orderMove(1, target, leg % 2 ? 70 : 74, 22);
+        game.run(100);
+    }
+    EXPECT_FALSE(world.unit(1, target));
+}
+
 TEST_P(Passing, WhoFindsNoWayToARepairPadWaitsForOne) {
     const int pad = game.building(0, RepairPad, 40, 20), tank = game.unit(0, Tank, 30, 20);
     const auto moat = [&](u32 flags) {
