@@ -138,10 +138,11 @@ float WelcomePage::artBox(const SDL_FRect& rect, const BoxSizes& sizes, bool dra
             offer = tr(
                 "Downloading in the game is not available here. Options > Art pack has the download page.");
         box.text(offer, failed ? theme::kBad : theme::kText);
+        const bool known = offline || addresses::isChosen(packs.manifestUrl());
+        if (!known) box.text(tr("no address is set (artPackManifestUrl in settings.ini)"), theme::kDim);
         const std::string download = std::string(tr(failed ? "Retry" : "Download")) + " (" + size_ + ")";
         if (box.buttons({{offline ? tr("Art pack") : download,
-                          offline ? ButtonStyle::Normal : ButtonStyle::Emphasised,
-                          offline || addresses::isChosen(packs.manifestUrl())}}) == 0) {
+                          offline ? ButtonStyle::Normal : ButtonStyle::Emphasised, known}}) == 0) {
             askedForPack_ = true;
             if (offline)
                 menu_.downloads_->openArtPacks(MenuPage::Welcome);
