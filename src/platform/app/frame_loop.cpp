@@ -276,10 +276,6 @@ void App::inputEvent(SDL_Event& event) {
     if (gameActive()) {
         if (mouse == SDL_TOUCH_MOUSEID) return; // the finger itself has been handled
         if (press) runningGame->touchInput = false;
-        // A double click on "Resume" closes the menu, and sends nobody there.
-        if (press && event.button.clicks == 2 &&
-            event.common.timestamp / 1'000'000 < ui->lastClickMs + ui->patience)
-            return;
         if (press && event.button.button == SDL_BUTTON_LEFT && touchButtonsShown() &&
             touch->mousePress(event.button.x, event.button.y, *runningGame, *ui)) {
             swallowMouseUp = true;

@@ -112,6 +112,8 @@ void App::drawFirstFrame() {
     ui->beginFrame();
     runningGame->render(*ui);
     ui->endFrame();
+    // The second press of a double click on "Load" comes only now. It sends nobody there.
+    runningGame->input.press = {{ui->mouseX, ui->mouseY}, SDL_GetTicksNS()};
 }
 
 // Takes over the network game or the replay that waits for this start.

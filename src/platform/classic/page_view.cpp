@@ -246,10 +246,9 @@ std::string UilView::draw(OriginalUi& original, Ui& ui, const formats::UilPage& 
 }
 
 // What goes down on a widget and comes up on it is a click.
-bool UilView::pressAndClick(const Drawing& at, const UilWidget& widget, bool over) {
-    if (!over) return false;
-    if (at.ui.pressed) armed_ = widget.name;
-    return armed_ == widget.name && at.tapped();
+bool UilView::pressAndClick(const Drawing& at, const UilWidget& widget, const SDL_FRect& rect) {
+    if (at.presses(rect, widget.kind == "BUTTON")) armed_ = widget.name;
+    return armed_ == widget.name && at.over(rect) && at.tapped();
 }
 
 void UilView::button(const Drawing& at, const UilWidget& widget) {
@@ -261,7 +260,7 @@ void UilView::button(const Drawing& at, const UilWidget& widget) {
                          static_cast<float>(picture ? picture->height : widget.height)};
     render::recordDrawn("widget", widget.name, at.onStage(rect.x, rect.y, rect.w, rect.h));
     const bool over = at.over(rect);
-    if (active && pressAndClick(at, widget, over)) {
+    if (active && pressAndClick(at, widget, rect)) {
         events.clicked = widget.name;
         ++at.ui.activations;
     }

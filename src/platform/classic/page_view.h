@@ -67,6 +67,9 @@ private:
         bool over(const SDL_FRect& rect) const { // in stage units
             return render::covers(rect, x, y);
         }
+        bool presses(const SDL_FRect& rect, bool button = false) const {
+            return ui.takesPress(onStage(rect.x, rect.y, rect.w, rect.h), button);
+        }
         bool disabled(const formats::UilWidget& widget) const {
             return overrides.disabled.contains(widget.name);
         }
@@ -88,7 +91,7 @@ private:
     void valueBar(const Drawing& at, const formats::UilWidget& widget);
     void list(const Drawing& at, const formats::UilWidget& widget);
     void edit(const Drawing& at, const formats::UilWidget& widget);
-    bool pressAndClick(const Drawing& at, const formats::UilWidget& widget, bool over);
+    bool pressAndClick(const Drawing& at, const formats::UilWidget& widget, const SDL_FRect& rect);
 
     std::string armed_;          // the button went down on it; a list's arrows add "#up" or "#dn"
     std::string dragging_;       // a list by its thumb, or a bar by its knob

@@ -67,7 +67,7 @@ void UilView::checkBox(const Drawing& at, const UilWidget& widget) {
     const SDL_FRect rect = pictureRect(widget, tick);
     const std::vector<std::string> commands = widget.commands();
     bool checked = at.state && at.state->checks[widget.name];
-    if (at.active(widget) && pressAndClick(at, widget, at.over(rect))) {
+    if (at.active(widget) && pressAndClick(at, widget, rect)) {
         const bool toggles =
             std::ranges::any_of(commands, [](const std::string& text) { return text.contains("TOGGLE"); });
         checked = !toggles || !checked;
@@ -102,7 +102,7 @@ void UilView::checkBox(const Drawing& at, const UilWidget& widget) {
 void UilView::multiState(const Drawing& at, const UilWidget& widget) {
     const int count = std::max(intFrom(widget.field(1)).value_or(0), 1);
     int index = at.state ? std::clamp(at.state->values[widget.name], 0, count - 1) : 0;
-    if (at.active(widget) && pressAndClick(at, widget, at.over(rectOf(widget)))) {
+    if (at.active(widget) && pressAndClick(at, widget, rectOf(widget))) {
         index = (index + 1) % count;
         at.state->values[widget.name] = index;
         events.toggled = widget.name;
@@ -141,7 +141,7 @@ void UilView::valueBar(const Drawing& at, const UilWidget& widget) {
     if (at.active(widget)) {
         const float knobLeft = knobX(value);
         const std::uint64_t now = SDL_GetTicks();
-        if (at.ui.pressed && at.over(bar)) {
+        if (at.presses(bar)) {
             armed_ = widget.name;
             repeatAt_ = 0;
             if (at.x >= knobLeft && at.x <= knobLeft + knob) {
@@ -219,7 +219,7 @@ void UilView::list(const Drawing& at, const UilWidget& widget) {
 
     if (at.active(widget)) {
         const std::uint64_t now = SDL_GetTicks();
-        if (ui.pressed) {
+        if (at.presses(box)) {
             const float thumb = thumbTop();
             if (at.over(upBox) || at.over(downBox)) {
                 armed_ = at.over(upBox) ? upName : downName;
@@ -338,7 +338,7 @@ void UilView::edit(const Drawing& at, const UilWidget& widget) {
             events.textChanged = widget.name;
         }
     }
-    if (at.active(widget) && ui.pressed && at.over(box)) at.state->focus = widget.name;
+    if (at.active(widget) && at.presses(box)) at.state->focus = widget.name;
     if (at.active(widget) && at.state->focus == widget.name) {
         typingAt = at.onStage(box.x, box.y, box.w, box.h);
         typingAsked = at.tapped() && at.over(box);

@@ -58,7 +58,8 @@ void ColourPicker::fillTextures(SDL_Renderer* renderer) {
 
 void ColourPicker::drawSquare(Ui& ui, const SDL_FRect& square, const SDL_FRect& bar) {
     fillTextures(ui.renderer);
-    if (ui.pressed) drag_ = ui.hovered(square) ? Drag::Square : ui.hovered(bar) ? Drag::Bar : Drag::None;
+    if (ui.takesPress(square)) drag_ = Drag::Square;
+    if (ui.takesPress(bar)) drag_ = Drag::Bar;
     if (!ui.held) drag_ = Drag::None;
     if (drag_ != Drag::None) preset = -1;
     if (drag_ == Drag::Bar) hue_ = std::clamp((ui.mouseY - bar.y) / bar.h * 360, 0.0f, kLastHue);

@@ -22,6 +22,8 @@ namespace {
 constexpr float kDragStart = 6; // window points
 constexpr float kBoxSize = 4;   // screen pixels, on both axes
 constexpr float kCoastSpeed = 6000;
+constexpr std::uint64_t kDoubleClickNs = 400'000'000;
+constexpr float kSameSpot = 36; // window points, for two taps of a finger
 
 double seconds(std::uint64_t ns) {
     return static_cast<double>(ns) / 1e9;
@@ -35,6 +37,9 @@ bool Session::overlayEvent(const SDL_Event& event) {
 
 void Session::handleEvent(const SDL_Event& event) {
     input.came(event);
+    const bool press = event.type == SDL_EVENT_MOUSE_BUTTON_DOWN;
+    const Input::Press before = input.press;
+    if (press) input.press = {{event.button.x, event.button.y}, input.eventNs};
     if (leave != Leave::Stay || overlayEvent(event)) return;
     if (event.type == SDL_EVENT_KEY_DOWN && cheatKey(event.key)) return;
     const bool key = event.type == SDL_EVENT_KEY_DOWN || event.type == SDL_EVENT_KEY_UP;
@@ -45,6 +50,10 @@ void Session::handleEvent(const SDL_Event& event) {
     }
     syncGraphics();
     layout();
+    if (press) {
+        input.press.onField = touchZone(event.button.x, event.button.y) == TouchZone::Battlefield;
+        if (meansPanelAbove(before)) return;
+    }
     if (netPlay_ && netPlay_->gameEvent(event)) return;
     if (replayPlayer_ && handleReplayEvent(event)) return;
     const bool freePress = event.type == SDL_EVENT_KEY_DOWN && !event.key.repeat &&
@@ -161,6 +170,14 @@ void Session::mousePress(const SDL_MouseButtonEvent& event) {
         input.leftY = event.y;
         screenToWorld(event.x, event.y, input.leftWorldX, input.leftWorldY, false);
     }
+}
+
+// Whether it is the second press of a double click whose first one has closed the page or panel that it met.
+// It sends nobody there, and sells no building that came to light.
+bool Session::meansPanelAbove(const Input::Press& before) const {
+    const Input::Press& now = input.press;
+    return now.onField && !before.onField && now.ns < before.ns + kDoubleClickNs &&
+           std::hypot(now.at.x - before.at.x, now.at.y - before.at.y) < kSameSpot * density;
 }
 
 // The panels beside and over the battlefield; false: the press goes on to it.

@@ -388,6 +388,12 @@ public:
             eventNs = event.common.timestamp ? event.common.timestamp : SDL_GetTicksNS();
         }
         std::uint64_t unitClickNs = 0; // the last click on one's own unit
+        struct Press {
+            SDL_FPoint at{};
+            std::uint64_t ns = 0;
+            bool onField = false; // and not on a page or panel above it
+        };
+        Press press{}; // the last one
     };
     Input input;
 
@@ -480,6 +486,7 @@ private:
     void endViewDrag(); // the view glides on
     void routeEvent(const SDL_Event& event);
     bool panelPress(const SDL_MouseButtonEvent& event);
+    bool meansPanelAbove(const Input::Press& before) const;
     void mouseMotion(const SDL_MouseMotionEvent& event);
     void mousePress(const SDL_MouseButtonEvent& event);
     void mouseRelease(const SDL_MouseButtonEvent& event);

@@ -88,7 +88,10 @@ void Ui::takeEvent(const SDL_Event& event) {
         mouseX = event.button.x;
         mouseY = event.button.y;
         const std::uint64_t ms = timeOf(event) / 1'000'000;
-        if (ms - std::exchange(lastClickMs, ms) >= kDoubleClickMs) lastClickRow = -1;
+        const std::uint64_t since = ms - std::exchange(lastClickMs, ms);
+        if (since >= kDoubleClickMs) lastClickRow = -1;
+        pressedBefore_ = since < patience ? pressedOn_ : SDL_FRect{};
+        pressedOn_ = {};
         byFinger = touchPress = touchDown = event.button.which == SDL_TOUCH_MOUSEID;
         touchOnHelp = byFinger && render::covers(helpPanel, mouseX, mouseY);
         touchAsks = byFinger && std::ranges::any_of(lastHelpAreas, [this](const SDL_FRect& area) {
@@ -260,14 +263,14 @@ bool Ui::touchStartedIn(const SDL_FRect& rect) const {
     return render::covers(rect, touchStartX, touchStartY) && inOpenView(touchStartX, touchStartY);
 }
 
-bool Ui::pressAndRelease(std::int32_t id, bool over) {
-    if (!over) return false;
-    if (moved) focus = id;
-    if (pressed) {
-        pressedId = focus = id;
-        lastClickRow = -1;
+bool Ui::takesPress(const SDL_FRect& rect, bool button) {
+    if (!pressed || !hovered(rect)) return false;
+    if (pressedOn_.w == 0) {
+        pressedOn_ = rect;
+        const bool same = rect.x == pressedBefore_.x && rect.y == pressedBefore_.y; // it may have grown
+        pressed = button || same || !render::covers(pressedBefore_, mouseX, mouseY);
     }
-    return released && pressedId == id;
+    return pressed;
 }
 
 void Ui::noteFocus(std::int32_t id, const SDL_FRect& rect) {
@@ -276,12 +279,17 @@ void Ui::noteFocus(std::int32_t id, const SDL_FRect& rect) {
     focusInView = true;
 }
 
-Ui::Interaction Ui::interact(const SDL_FRect& rect) {
+Ui::Interaction Ui::interact(const SDL_FRect& rect, bool button) {
     Interaction it;
     it.id = nextId();
     noteFocus(it.id, rect);
     it.over = hovered(rect);
-    it.clicked = pressAndRelease(it.id, it.over);
+    if (it.over && moved) focus = it.id;
+    if (takesPress(rect, button)) {
+        pressedId = focus = it.id;
+        lastClickRow = -1;
+    }
+    it.clicked = it.over && released && pressedId == it.id;
     it.focused = focus == it.id;
     return it;
 }
@@ -293,7 +301,7 @@ bool Ui::asksForHelp() const {
 }
 
 Ui::Interaction Ui::interactRow(const SDL_FRect& row) {
-    Interaction it = interact(row);
+    Interaction it = interact(row, false);
     it.clicked = it.clicked && !asksForHelp();
     return it;
 }

@@ -63,9 +63,11 @@ public:
     void endFrame();
 
     bool hovered(const SDL_FRect& rect) const;
-    // For custom widgets: the next identifier, then whether it was clicked.
-    std::int32_t nextId() { return widgetCount++; }
-    bool pressAndRelease(std::int32_t id, bool over);
+    std::int32_t nextId() { return widgetCount++; } // for custom widgets
+    // Whether this frame's press is for what lies here. A button takes each. But the second press of a double
+    // click sets no value and chooses no row that has come up where the first one met something else: it is
+    // gone then.
+    bool takesPress(const SDL_FRect& rect, bool button = false);
     void noteFocus(std::int32_t id, const SDL_FRect& rect);
 
     // Every press counts at once, except where something is lost: there it counts when `what` had stood in
@@ -239,7 +241,7 @@ private:
         bool clicked = false; // with the pointer
         bool focused = false;
     };
-    Interaction interact(const SDL_FRect& rect);
+    Interaction interact(const SDL_FRect& rect, bool button = true);
     Interaction interactRow(const SDL_FRect& row); // a finger that asks for help changes nothing
     bool asksForHelp() const;
     void labelAsks(const SDL_FRect& row, std::string_view label, float rightLimit);
@@ -275,6 +277,8 @@ private:
                  bool focused, bool listHovered);
 
     std::vector<SDL_Event> waiting_;        // mouse events for the next frames
+    SDL_FRect pressedOn_{};                 // what the last press met
+    SDL_FRect pressedBefore_{};             // what the one before met, if that was just now
     std::optional<SDL_FPoint> testPointer_; // stands in for the mouse
 
     struct Standing {

@@ -96,7 +96,7 @@ int Ui::list(const SDL_FRect& rect, const std::vector<ListRow>& rows, int& selec
 
     // Moving the pointer over a list does not take the focus; its rows would jump about.
     const bool over = hovered(rect);
-    if (over && pressed) pressedId = focus = id;
+    if (takesPress(rect)) pressedId = focus = id;
     const bool focused = focus == id;
 
     bool stepped = false;

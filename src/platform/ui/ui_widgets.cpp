@@ -188,15 +188,13 @@ bool Ui::sliderImpl(const SDL_FRect& row, std::string_view label, float& fractio
     SDL_FRect track{row.x + 0.48f * row.w, row.y + row.h / 2 - 3 * s, 0, 6 * s};
     track.w = std::max(0.52f * row.w - 10 * s - std::max(textWidth(valueText, s) + 16 * s, 54 * s), 8 * s);
     if (it.over) autoDescribe(row, label);
-    // Who presses the label asks for help: that must not set the lowest value. Nor may a double click on
-    // "Options" set the slider that comes up under the pointer.
-    const bool seen = hasStood({}, "sliders");
+    // Who presses the label asks for help: that must not set the lowest value.
     const bool onTrack = (touchPress ? touchStartX : mouseX) >= track.x - 12 * s;
-    if (it.over && pressed && onTrack && seen) dragId = it.id;
+    if (it.over && pressed && onTrack) dragId = it.id;
 
     // A finger that goes up or down scrolls the page and leaves the value alone.
     const bool dragged = dragId == it.id && (held || released) && (!touchPress || touchMode == 2);
-    const bool tapped = touchPress && onTrack && seen && it.clicked && touchMode != 1;
+    const bool tapped = touchPress && onTrack && it.clicked && touchMode != 1;
     if (dragged || tapped) fraction = std::clamp((mouseX - track.x) / track.w, 0.0f, 1.0f);
     if (it.focused && navX != 0)
         fraction = std::clamp(fraction + keyStep * static_cast<float>(std::exchange(navX, 0)), 0.0f, 1.0f);

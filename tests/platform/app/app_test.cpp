@@ -276,16 +276,14 @@ TEST_F(Program, TheFirstClickAfterTheFilmsCounts) {
 }
 
 // The second click comes when the menu has closed, and would be an order to whoever is selected.
-TEST_F(Program, ADoubleClickOnResumeSendsNobodyAway) {
+TEST_F(Program, ADoubleClickThatLeadsIntoTheGameSendsNobodyAway) {
     static std::vector<render::DrawnItem> drawn;
+    static std::vector<std::string_view> buttons; // the last one gets the double click
     static SDL_Event click;
-    static int step, orders;
-    drawn.clear();
-    click = {};
-    step = orders = 0;
+    static std::size_t step;
+    static std::uint64_t shownMs;
+    static int orders;
     const auto player = [](void*) {
-        const auto resume = std::ranges::find(drawn, "Resume", &render::DrawnItem::text);
-        const bool paused = resume != drawn.end();
         const auto press = [](Uint8 clicks, std::uint64_t laterMs) {
             click.button.button = SDL_BUTTON_LEFT;
             click.button.clicks = clicks;
@@ -295,30 +293,38 @@ TEST_F(Program, ADoubleClickOnResumeSendsNobodyAway) {
                 SDL_PushEvent(&click);
             }
         };
+        const auto shown = [](std::string_view text) {
+            return std::ranges::find(drawn, text, &render::DrawnItem::text);
+        };
         SDL_Event event{};
-        switch (step) {
-        case 0:
+        if (step == 0) {
             event.type = SDL_EVENT_KEY_DOWN;
             event.key.key = SDLK_ESCAPE;
             event.key.scancode = SDL_SCANCODE_ESCAPE;
             SDL_PushEvent(&event);
-            break;
-        case 1:
-            if (!paused) return;
-            click.button.x = resume->rect.x + resume->rect.w / 2;
-            click.button.y = resume->rect.y + resume->rect.h / 2;
-            press(1, SDL_GetTicks());
-            break;
-        case 2:
-            if (paused) return;
+        } else if (step <= buttons.size()) {
+            const auto button = shown(buttons[step - 1]);
+            if (button == drawn.end()) return;
+            if (shownMs == 0) shownMs = SDL_GetTicks();
+            if (SDL_GetTicks() < shownMs + 600) return; // a hurried press loads no game
+            click.button.x = button->rect.x + button->rect.w / 2;
+            click.button.y = button->rect.y + button->rect.h / 2;
+            click.common.timestamp = SDL_GetTicksNS();
+            press(1, 0);
+            shownMs = 0;
+        } else if (step == buttons.size() + 1) {
+            if (shown(buttons.back()) != drawn.end() || shown("OPTIONS") == drawn.end()) return;
             press(2, 200);
-            break;
-        case 3: press(1, 1000); break;
-        default: event.type = SDL_EVENT_QUIT; SDL_PushEvent(&event);
+        } else if (step == buttons.size() + 2) {
+            press(1, 10'000);
+        } else {
+            event.type = SDL_EVENT_QUIT;
+            SDL_PushEvent(&event);
         }
         ++step;
     };
     set("VYR_PICK_LOG", "1");
+    set("VYR_REVEAL_AT", "23 27 3");
     set("VYR_QUIT_AFTER", "1000");
     test::writeText(dir / "user/settings.ini", "graphics=enhanced\nfirstRunArtPackAsked=1\n");
     SDL_SetLogOutputFunction(
@@ -327,14 +333,21 @@ TEST_F(Program, ADoubleClickOnResumeSendsNobodyAway) {
         },
         nullptr);
     render::gDrawnItems = &drawn;
-    {
+    for (const std::vector<std::string_view>& way :
+         {std::vector<std::string_view>{"Resume"}, {"Load game", "Load"}}) {
+        buttons = way;
+        drawn.clear();
+        click = {};
+        step = shownMs = 0;
+        orders = 0;
         const std::jthread eyes = onlooker(player);
-        EXPECT_EQ(run({"--data", kSampleData, "--map", "V1V1.MAP", "--at", "15", "20", "--select", "--mute"}),
+        EXPECT_EQ(run({"--data", kSampleData, "--map", "V1V1.MAP", "--at", "15", "20", "--select", "--save",
+                       "0", "--mute"}),
                   0);
+        EXPECT_EQ(orders, 1) << way.back() << ": that of the click long after";
     }
     render::gDrawnItems = nullptr;
     SDL_SetLogOutputFunction(SDL_GetDefaultLogOutputFunction(), nullptr);
-    EXPECT_EQ(orders, 1) << "that of the click a second later";
 }
 
 // New voices may be installed while a mission runs. Their texts must not cost the player his campaign.

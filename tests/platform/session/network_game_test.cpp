@@ -80,6 +80,29 @@ TEST_F(NetworkGame, AVoteThatOpensUnderAClickGetsNoAnswerFromIt) {
     EXPECT_FALSE(local->session->voted);
 }
 
+// The second click comes when the panel has gone, and would be an order to whoever is selected.
+TEST_F(NetworkGame, ADoubleClickOnResumeSendsNobodyAway) {
+    play(twoPlayers());
+    tank().selected = true;
+    ASSERT_TRUE(other->requestPause());
+    ASSERT_TRUE(playUntil([&] { return shows("Resume"); }));
+    const std::vector<render::DrawnItem> drawn = look();
+    const SDL_FRect rect = std::ranges::find(drawn, "Resume", &render::DrawnItem::text)->rect;
+    const std::uint64_t start = SDL_GetTicksNS();
+    const auto ordersOfAClick = [&](std::uint64_t ms) {
+        for (const bool down : {true, false}) {
+            SDL_Event event = mouseButtonEvent(down, rect.x + 5, rect.y + 5);
+            event.common.timestamp = start + ms * 1'000'000;
+            session->handleEvent(event);
+        }
+        return session->world->pending.size();
+    };
+    EXPECT_EQ(ordersOfAClick(0), 0u);
+    ASSERT_TRUE(playUntil([&] { return !shows("Resume"); }));
+    EXPECT_EQ(ordersOfAClick(200), 0u);
+    EXPECT_EQ(ordersOfAClick(1000), 1u);
+}
+
 // Nobody's orders hold him back any more.
 TEST_F(NetworkGame, WhoIsLeftAloneDoesNotRaceAfterASlowStretch) {
     game::MpStart record = twoPlayers();

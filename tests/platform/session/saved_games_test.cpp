@@ -153,6 +153,20 @@ TEST_F(SavedGames, NoneIsOverwrittenUnseen) {
     EXPECT_NE(first(), "Of another window");
 }
 
+// The list comes up under the pointer.
+TEST_F(SavedGames, ADoubleClickOnSaveGameChoosesNone) {
+    begin(mission());
+    std::string error;
+    for (const int slot : {0, 1, 2, 3, 4, 5, 6, 7, 8})
+        ASSERT_TRUE(session->saveToSlot(slot, error, "", true));
+    ui.patience = 60'000;
+    session->setPaused(true);
+    const std::vector<render::DrawnItem> drawn = look();
+    const SDL_FRect button = std::ranges::find(drawn, "Save game", &render::DrawnItem::text)->rect;
+    for (int i = 0; i < 2; ++i) clickPage(button.x + button.w / 2, button.y + button.h / 2);
+    EXPECT_TRUE(std::ranges::contains(look(), "Save", &render::DrawnItem::text)) << "not \"Overwrite\"";
+}
+
 TEST_F(SavedGames, OneThatCannotBeLoadedDoesNotEndTheGame) {
     begin(mission());
     const auto saved = [&](const std::string& map) {

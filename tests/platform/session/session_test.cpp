@@ -261,6 +261,23 @@ TEST_F(RunningGame, TwoQuickClicksSelectATankAndBlowNoneUp) {
     }
 }
 
+TEST_F(RunningGame, AnOrderCountsRightAfterAToolIsPutAway) {
+    settings.controls = 1;
+    for (const int look : {Settings::kEnhancedLook, Settings::kOriginalLook}) {
+        settings.graphics = look;
+        start(skirmish());
+        const int x = game::pixelOf(tank().x), y = game::pixelOf(tank().y);
+        tank().selected = true;
+        session->centreViewOn(static_cast<float>(x), static_cast<float>(y));
+        const SDL_FPoint field = onScreen(x + 70, y + 60), at = session->toScreen(field.x, field.y);
+        session->input.mode = Session::PointerMode::Sell;
+        click(at, SDL_BUTTON_RIGHT);
+        EXPECT_TRUE(session->world->pending.empty());
+        click(at, SDL_BUTTON_RIGHT);
+        EXPECT_EQ(session->world->pending.size(), 1u) << look;
+    }
+}
+
 // Soldiers stand so close that a click may select the next one; two clicks on one spot still mean all of
 // them.
 TEST_F(RunningGame, ADoubleClickOnAnySoldierOfAGroupSelectsAllOfThemHoweverNearTheView) {

@@ -287,6 +287,28 @@ void Fingers::buildSomething(int layout) {
     EXPECT_EQ(session->phone.drawerOpen, phone) << "it comes back";
 }
 
+// The drawer closes with the first one.
+TEST_F(Fingers, SellNothingWithASecondTapOnSell) {
+    play(1);
+    game::World& world = *session->world;
+    session->phone.drawerOpen = true;
+    const SDL_FPoint sell = find("sell", "phone");
+    float x = 0, y = 0;
+    session->screenToWorld(sell.x, sell.y, x, y, true);
+    constexpr int kWindTrap = 6;
+    world.addBuilding(0, kWindTrap, static_cast<int>(x) / 32, static_cast<int>(y) / 32, true, true, false);
+    const auto ordersOfATap = [&](std::uint64_t later) {
+        game::OrderStamper().collect(world);
+        wait(later);
+        tapAgain(sell);
+        return game::OrderStamper().collect(world).size();
+    };
+    EXPECT_EQ(ordersOfATap(500), 0u);
+    ASSERT_FALSE(session->phone.drawerOpen);
+    EXPECT_EQ(ordersOfATap(100), 0u);
+    EXPECT_EQ(ordersOfATap(500), 1u);
+}
+
 // They come with the first finger when a game began with the mouse.
 TEST_F(Fingers, PressNoButtonThatWasNotThereYet) {
     play(2);

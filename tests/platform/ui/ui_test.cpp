@@ -172,6 +172,47 @@ TEST_F(UiTest, OnlyWhatTakesSomethingAwayHasToHaveBeenSeen) {
     EXPECT_EQ(players, "C");
 }
 
+TEST_F(UiTest, ADoubleClickSetsNothingThatItOpens) {
+    bool open = false, on = false;
+    float level = 0, scroll = 0;
+    int row = 5, value = 0;
+    const std::vector<std::string> values{"a", "b", "c"};
+    const std::function<void()> kPages[]{
+        [&] { ui.toggle({0, 0, 300, 60}, "", on); },
+        [&] { ui.slider({0, 5, 300, 60}, "", level); },
+        [&] { ui.choice({0, 5, 300, 60}, "", value, values); },
+        [&] { ui.list({0, 5, 300, 200}, std::vector<ListRow>(10), row, scroll); },
+    };
+    for (const auto& opened : kPages) {
+        const auto page = [&] {
+            if (open)
+                opened();
+            else
+                open = ui.button({50, 10, 200, 40}, "");
+        };
+        open = false;
+        frame(page);
+        ui.patience = 0;
+        click(200, 30, page);
+        ASSERT_TRUE(open);
+        ui.patience = 60'000;
+        const auto before = std::tuple(on, level, value, row);
+        click(202, 31, page);
+        EXPECT_EQ(before, std::tuple(on, level, value, row));
+        click(202, 31, page);
+        EXPECT_NE(before, std::tuple(on, level, value, row));
+    }
+}
+
+// "Back" lies in nearly the same place on every page.
+TEST_F(UiTest, ButtonsTakeQuickPressesFromPageToPage) {
+    int page = 0;
+    ui.patience = 60'000;
+    for (int i = 0; i < 3; ++i)
+        click(100, 30, [&] { page += ui.button({10.0f * static_cast<float>(page), 10, 200, 40}, "Back"); });
+    EXPECT_EQ(page, 3);
+}
+
 // The player may put the system's keyboard away while the field stays chosen.
 TEST_F(UiTest, ATapOnItsFieldBringsTheKeyboardBack) {
     SDL_SetHint(SDL_HINT_VIDEO_DRIVER, "offscreen");

@@ -249,7 +249,7 @@ std::string DownloadPages::extraRow(const Packs::Manifest& extra, const Packs::S
              pack.installed && !update ? kGood : theme::kDim, body());
     if (!runs && (!pack.installed || update) &&
         ui_.button(at(440, lineY_, 84, height - 2), tr(update ? "Update" : "Download"), ButtonStyle::Normal,
-                   true, 0.85f))
+                   true, 0.85f, extra.name)) // another one's was here
         Packs::instance().download({extra.name});
     const bool hovered = ui_.hovered(at(116, lineY_, 318, height));
     lineY_ += height;
