@@ -354,8 +354,10 @@ TEST_F(Program, ADoubleClickThatLeadsIntoTheGameSendsNobodyAway) {
 TEST_F(Program, ACampaignGoesOnAfterTheLanguageChangedDuringAMission) {
     static std::vector<render::DrawnItem> drawn;
     static int step, looksAfter;
+    static std::uint64_t shownMs;
     drawn.clear();
     step = looksAfter = 0;
+    shownMs = 0;
     static const auto send = [](SDL_Event event, Uint32 type) {
         event.type = type;
         SDL_PushEvent(&event);
@@ -371,6 +373,8 @@ TEST_F(Program, ACampaignGoesOnAfterTheLanguageChangedDuringAMission) {
             send(event, SDL_EVENT_KEY_DOWN);
             step = 1;
         } else if (step == 1 && leaves != drawn.end()) {
+            if (shownMs == 0) shownMs = SDL_GetTicks();
+            if (SDL_GetTicks() < shownMs + 600) return; // a hurried press ends no game
             event.button.button = SDL_BUTTON_LEFT;
             event.button.x = leaves->rect.x + leaves->rect.w / 2;
             event.button.y = leaves->rect.y + leaves->rect.h / 2;
