@@ -1,6 +1,7 @@
 // Every event of a running game: which layer gets it, and what the mouse does.
 #include "platform/session/net_play.h"
 #include "platform/session/session.h"
+#include "platform/session/touch_controls.h"
 #include "render/hud/phone_hud.h"
 
 #include <SDL3/SDL_keyboard.h>
@@ -23,7 +24,6 @@ constexpr float kDragStart = 6; // window points
 constexpr float kBoxSize = 4;   // screen pixels, on both axes
 constexpr float kCoastSpeed = 6000;
 constexpr std::uint64_t kDoubleClickNs = 400'000'000;
-constexpr float kSameSpot = 36; // window points, for two taps of a finger
 
 double seconds(std::uint64_t ns) {
     return static_cast<double>(ns) / 1e9;

@@ -19,7 +19,7 @@ namespace vyr::platform {
 namespace {
 
 // Distances in window points, times in milliseconds.
-constexpr float kDragStart = 12, kMoved = 30, kScrollStep = 36, kSameSpot = 36, kSamePlace = 40;
+constexpr float kDragStart = 12, kMoved = 30, kScrollStep = 36, kSamePlace = 40;
 constexpr std::uint64_t kHold = 450, kDoubleTap = 350, kQuickTap = 500, kNotice = 1200;
 constexpr float kShortestBox = 5; // pixels
 constexpr float kAway = -10000;

@@ -19,6 +19,8 @@
 
 namespace vyr::platform {
 
+inline constexpr float kSameSpot = 36; // window points that two taps of a finger on one spot lie apart
+
 class TouchControls {
 public:
     explicit TouchControls(Settings& userSettings) : settings(userSettings) {}
