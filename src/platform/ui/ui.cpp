@@ -263,6 +263,16 @@ bool Ui::touchStartedIn(const SDL_FRect& rect) const {
     return render::covers(rect, touchStartX, touchStartY) && inOpenView(touchStartX, touchStartY);
 }
 
+bool Ui::pressAndRelease(std::int32_t id, bool over) {
+    if (!over) return false;
+    if (moved) focus = id;
+    if (pressed) {
+        pressedId = focus = id;
+        lastClickRow = -1;
+    }
+    return released && pressedId == id;
+}
+
 bool Ui::takesPress(const SDL_FRect& rect, bool button) {
     if (!pressed || !hovered(rect)) return false;
     if (pressedOn_.w == 0) {
@@ -284,12 +294,8 @@ Ui::Interaction Ui::interact(const SDL_FRect& rect, bool button) {
     it.id = nextId();
     noteFocus(it.id, rect);
     it.over = hovered(rect);
-    if (it.over && moved) focus = it.id;
-    if (takesPress(rect, button)) {
-        pressedId = focus = it.id;
-        lastClickRow = -1;
-    }
-    it.clicked = it.over && released && pressedId == it.id;
+    takesPress(rect, button);
+    it.clicked = pressAndRelease(it.id, it.over);
     it.focused = focus == it.id;
     return it;
 }

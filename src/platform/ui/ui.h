@@ -63,7 +63,9 @@ public:
     void endFrame();
 
     bool hovered(const SDL_FRect& rect) const;
-    std::int32_t nextId() { return widgetCount++; } // for custom widgets
+    // For custom widgets: the next identifier, then whether it was clicked.
+    std::int32_t nextId() { return widgetCount++; }
+    bool pressAndRelease(std::int32_t id, bool over);
     // Whether this frame's press is for what lies here. A button takes each. But the second press of a double
     // click sets no value and chooses no row that has come up where the first one met something else: it is
     // gone then.
