@@ -177,7 +177,8 @@ void Session::mousePress(const SDL_MouseButtonEvent& event) {
 bool Session::meansPanelAbove(const Input::Press& before) const {
     const Input::Press& now = input.press;
     return now.onField && !before.onField && now.ns < before.ns + kDoubleClickNs &&
-           std::hypot(now.at.x - before.at.x, now.at.y - before.at.y) < kSameSpot * density;
+           std::hypot(now.at.x - before.at.x, now.at.y - before.at.y) < kSameSpot * density &&
+           touchZone(before.at.x, before.at.y) == TouchZone::Battlefield; // there now
 }
 
 // The panels beside and over the battlefield; false: the press goes on to it.

@@ -278,6 +278,18 @@ TEST_F(RunningGame, AnOrderCountsRightAfterAToolIsPutAway) {
     }
 }
 
+TEST_F(RunningGame, AnOrderBesideAPanelCountsRightAfterAPressOnIt) {
+    settings.controls = 1;
+    start(skirmish());
+    tank().selected = true;
+    session->centreViewOn(1000, 1000);
+    const float edge = static_cast<float>(session->fieldWidth);
+    click({edge + 2, 400}, SDL_BUTTON_LEFT);
+    EXPECT_TRUE(session->world->pending.empty());
+    click({edge - 10, 400}, SDL_BUTTON_RIGHT);
+    EXPECT_EQ(session->world->pending.size(), 1u);
+}
+
 // Soldiers stand so close that a click may select the next one; two clicks on one spot still mean all of
 // them.
 TEST_F(RunningGame, ADoubleClickOnAnySoldierOfAGroupSelectsAllOfThemHoweverNearTheView) {
