@@ -22,7 +22,7 @@ using game::u64;
 using game::u8;
 using Bytes = std::span<const u8>;
 
-inline constexpr u32 kProtocol = 1027; // players of one game run the same
+inline constexpr u32 kProtocol = 1028; // players of one game run the same
 
 enum class MsgType : u8 {
     Hello = 1, // a joining player, until the host answers

@@ -476,10 +476,11 @@ static void modernCheckLane(World& world, Unit& u, ModernDrive& d) {
             const int lane = hasParked(*other) ? 12 : 20;
             if (forward <= 10 * kPixel || forward >= 48 * kPixel || across >= lane * kPixel) continue;
 
-            const int gap = isLong(world, u) || isLong(world, *other) ? 31 : 26;
-            i64 allowed = speedToStopWithin(forward - gap * kPixel, d.brake);
             const i64 along = drivesOn(*other) ? sameWay(u, *other) : 0;
             const bool follows = along > 0;
+            // Closer than a cell and a tick's way, it would run into the other one's cell and stop dead.
+            const int gap = along > kPixel / 2 ? 38 : isLong(world, u) || isLong(world, *other) ? 31 : 26;
+            i64 allowed = speedToStopWithin(forward - gap * kPixel, d.brake);
             if (follows) allowed += along * other->modernSpeed >> 16;
             if (allowed >= d.speed) continue;
             if (allowed == 0) d.block(x, y);

@@ -688,3 +688,19 @@ TEST(ModernVehicles, ThreeBesideAGateDoNotTakeEachOthersTurnForEver) {
     game.run(600);
     for (const int tank : tanks) EXPECT_GT(game.at(0, tank).cellX, 22);
 }
+
+TEST(ModernVehicles, FollowASlowerOneWithoutStopping) {
+    Data rules;
+    rules.templates.unit(Deviator).speed = rules.templates.unit(Launcher).speed * 8 / 10;
+    Game game(64, 64, 0, rules);
+    game.world.modernMovement = true;
+    const int slow = game.unit(0, Deviator, 7, 10), fast = game.unit(0, Launcher, 5, 10);
+    game.world.orderMove(0, slow, 60, 10);
+    game.run(20);
+    game.world.orderMove(0, fast, 62, 10);
+    game.run(300);
+    for (int tick = 0; tick < 400; ++tick) {
+        game.run(1);
+        ASSERT_GT(game.at(0, fast).modernSpeed, 0) << tick;
+    }
+}
