@@ -19,7 +19,8 @@ void AiController::doMcvs() {
             continue;
         if (!world.canDeployMcv(side, static_cast<int>(unit.slot)))
             dealWithMcv(unit);
-        else if (own.buildableBuildings.empty() || unit.deviateLeft != 0)
+        else if (own.buildableBuildings.empty() ||
+                 (unit.flags & (unit::Delivered | unit::Deviated)) == unit::Delivered)
             deployOrder(static_cast<int>(unit.slot));
     }
 }
