@@ -273,7 +273,12 @@ const char* World::buildingCancel(Production& own, int type) const {
 
 const char* World::unitCancel(Production& own, int type) const {
     ProductionSlot* slot = own.slotOf(type);
-    return slot ? cancelProduction(own, *slot, unitCost(type, own.index)) : nullptr;
+    if (!slot) return nullptr;
+    const char* cue = cancelProduction(own, *slot, unitCost(type, own.index));
+    // Its queue would begin the next one at once.
+    if (slot->type != type)
+        std::erase_if(own.autoQueue, [type](const AutoBuildEntry& entry) { return entry.type == type; });
+    return cue;
 }
 
 const char* World::upgradeCancel(Production& own, int type) const {
