@@ -167,13 +167,9 @@ void World::executeEvent(const MisEvent& event) {
             startReinforcement(side, event.x, event.y, event.data.data(), types, event.deliveryTag, 2);
         }
         break;
-    case eventkind::SetRelation: {
-        const int other = event.targetSide & 7;
-        const u8 value = static_cast<u8>(event.allianceValue);
-        alliance[static_cast<u32>(side)][static_cast<u32>(other)] = value;
-        if (value == 0 || value == 2) resetEnemyForSide(side, other);
+    case eventkind::SetRelation:
+        setRelation(side, event.targetSide & 7, static_cast<u8>(event.allianceValue));
         break;
-    }
     case eventkind::SellOff: writeField(block, mind::sellOffMode, 1); break;
     case eventkind::UnitBuildInterval:
         writeField(block, mind::unitBuildInterval, static_cast<u32>(event.value));

@@ -26,12 +26,8 @@ void ExtEventRunner::addDelivery(const Operands& e, int method) {
 }
 
 void ExtEventRunner::setRelation(int side, int other, int relation, bool both) {
-    const auto regard = [&](int from, int to) {
-        world.alliance[from][to] = static_cast<u8>(relation);
-        if (relation == 0 || relation == 2) world.resetEnemyForSide(from, to);
-    };
-    regard(side, other);
-    if (both) regard(other, side);
+    world.setRelation(side, other, static_cast<u8>(relation));
+    if (both) world.setRelation(other, side, static_cast<u8>(relation));
 }
 
 void ExtEventRunner::eliminateSide(Side& s) {

@@ -129,6 +129,15 @@ void World::resetEnemyForSide(int side, int enemy) {
     }
 }
 
+void World::setRelation(int side, int other, u8 relation) {
+    alliance[side][other] = relation;
+    if (relation == 0 || relation == 2) resetEnemyForSide(side, other);
+    // A partner with a base of his own has the friends and enemies of the mission's side.
+    if (coopPartner > 7 || side == coopPartner || other == coopPartner || side == other) return;
+    if (side == playerSide()) setRelation(coopPartner, other, relation);
+    if (other == playerSide()) setRelation(side, coopPartner, relation);
+}
+
 void World::uncloakRemainingStealthUnit() {
     const u32 side = ticks & 7;
     if (!rulesExt().uncloakRemainingStealthUnit || hasBuildings[side]) return;

@@ -96,7 +96,7 @@ void World::revealCircleOf(int side, int x, int y, int radius) {
 }
 
 void World::revealCircle(int x, int y, int radius) {
-    revealCircleOf(localSide, x, y, radius);
+    for (int side = 0; side < kSides; ++side) revealCircleOf(side, x, y, radius);
 }
 
 void World::updateShroudInRegionOf(int side, int x0, int y0, int x1, int y1) {

@@ -798,6 +798,7 @@ public:
     void setDeadOrder();
     void playerDefeated(int side);
     void resetEnemyForSide(int side, int enemy);
+    void setRelation(int side, int other, u8 relation); // as a mission's script has it
     void uncloakRemainingStealthUnit();
     void decideSkirmish();
     bool sidePresent(int side) const;
