@@ -24,6 +24,7 @@ constexpr float kDragStart = 6; // window points
 constexpr float kBoxSize = 4;   // screen pixels, on both axes
 constexpr float kCoastSpeed = 6000;
 constexpr std::uint64_t kDoubleClickNs = 400'000'000;
+constexpr std::uint64_t kClickNs = 300'000'000; // a button held for longer may draw a box by scrolling
 
 double seconds(std::uint64_t ns) {
     return static_cast<double>(ns) / 1e9;
@@ -156,6 +157,7 @@ void Session::mousePress(const SDL_MouseButtonEvent& event) {
     }
     if (cheatPlacing() && onField) return cheatPress(event.x, event.y, event.button);
     if (input.placing >= 0 && onField) return placementPress(event.x, event.y, event.button);
+    screenToWorld(event.x, event.y, input.press.world.x, input.press.world.y, false);
     if (right) {
         input.rightHeld = true;
         input.rightDragged = false;
@@ -198,7 +200,18 @@ bool Session::panelPress(const SDL_MouseButtonEvent& event) {
     return true;
 }
 
-void Session::mouseRelease(const SDL_MouseButtonEvent& event) {
+// A quick click means the place that it met, though the view has moved on under the pointer or the hand has
+// slipped.
+void Session::meanWhatWasPressed(SDL_MouseButtonEvent& release) const {
+    const Input::Press& press = input.press;
+    const SDL_FPoint now = toScreen(release.x, release.y);
+    const float slip = kBoxSize * std::max(density, 1.0f);
+    if (input.eventNs < press.ns + kClickNs && std::abs(now.x - press.at.x) < slip &&
+        std::abs(now.y - press.at.y) < slip)
+        worldToScreen(press.world.x, press.world.y, release.x, release.y);
+}
+
+void Session::mouseRelease(SDL_MouseButtonEvent event) {
     panel_->pressed = render::CommandPanel::NoButton;
     sidebar_->release();
     const bool running = !over();
@@ -208,7 +221,9 @@ void Session::mouseRelease(const SDL_MouseButtonEvent& event) {
             endViewDrag();
             return;
         }
-        if (!running || !onBattlefield(event.x, event.y) || beyondMap(event.x, event.y)) return;
+        if (!running || !onBattlefield(event.x, event.y)) return;
+        meanWhatWasPressed(event);
+        if (beyondMap(event.x, event.y)) return;
         if (modernControls())
             modernRightClick(event.x, event.y);
         else if (settings_.rightDragKeepsSelection)
@@ -218,6 +233,7 @@ void Session::mouseRelease(const SDL_MouseButtonEvent& event) {
     input.minimapDrag = false;
     if (!std::exchange(input.leftHeld, false) || !running) return;
     refreshBoxAnchor();
+    meanWhatWasPressed(event);
     const bool box =
         std::abs(event.x - input.leftX) >= kBoxSize && std::abs(event.y - input.leftY) >= kBoxSize;
     if (!box && beyondMap(event.x, event.y)) return;

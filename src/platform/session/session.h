@@ -392,6 +392,7 @@ public:
             SDL_FPoint at{};
             std::uint64_t ns = 0;
             bool onField = false; // and not on a page or panel above it
+            SDL_FPoint world{};   // what it met there
         };
         Press press{}; // the last one
     };
@@ -489,7 +490,8 @@ private:
     bool meansPanelAbove(const Input::Press& before) const;
     void mouseMotion(const SDL_MouseMotionEvent& event);
     void mousePress(const SDL_MouseButtonEvent& event);
-    void mouseRelease(const SDL_MouseButtonEvent& event);
+    void mouseRelease(SDL_MouseButtonEvent event);
+    void meanWhatWasPressed(SDL_MouseButtonEvent& release) const;
     void mouseWheel(const SDL_MouseWheelEvent& event);
     bool isTrackpad(const SDL_MouseWheelEvent& event);
     void panByScroll(const SDL_MouseWheelEvent& event);
@@ -542,6 +544,7 @@ private:
 
     // view.cpp
     void snapToDrawnInfantry(float& worldX, float& worldY) const;
+    void snapToUnit(float& worldX, float& worldY) const;
 
     // frame.cpp
     void testRestarts();

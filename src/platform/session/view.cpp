@@ -25,6 +25,28 @@ void Session::screenToWorld(float screenX, float screenY, float& worldX, float& 
         if (smoothsMotion()) motion.restoreDrawn(*world);
     }
     if (smoothsMotion()) motion.toSim(*world, worldX, worldY);
+    snapToUnit(worldX, worldY);
+}
+
+// A unit is found in the cell that it holds, but its body reaches over the edge while it moves.
+void Session::snapToUnit(float& worldX, float& worldY) const {
+    const game::Unit* met = nullptr;
+    float nearest = 16; // half a cell
+    for (const game::Side& owner : world->sides)
+        for (const game::Unit& unit : liveUnits(owner)) {
+            const bool hidden = unit.flags & game::unit::Cloaked && static_cast<int>(unit.side) != side;
+            if (hidden || unit.flags & game::unit::OffMap || game::kind::holdsNoCell(world->kindOf(unit)))
+                continue;
+            const float away = std::max(std::abs(worldX - static_cast<float>(game::pixelOf(unit.x))),
+                                        std::abs(worldY - static_cast<float>(game::pixelOf(unit.y))));
+            if (away >= nearest || (away >= 8 && world->templateOf(unit).isInfantry)) continue;
+            nearest = away;
+            met = &unit;
+        }
+    if (!met || unexplored(met->cellX, met->cellY)) return;
+    const auto x = static_cast<float>(met->cellX * 32), y = static_cast<float>(met->cellY * 32);
+    worldX = std::clamp(worldX, x, x + 31);
+    worldY = std::clamp(worldY, y, y + 31);
 }
 
 bool Session::beyondMap(float screenX, float screenY) const {

@@ -38,6 +38,29 @@ TEST_F(RunningGame, ClicksSelectAndOrderInBothSchemes) {
     }
 }
 
+// A unit holds one cell, but its body reaches over the edge while it moves.
+TEST_F(RunningGame, AMovingUnitAnswersOnItsWholeBody) {
+    settings.smoothMotion = false;
+    for (const int modern : {0, 1})
+        for (const bool soldier : {false, true}) {
+            settings.controls = modern;
+            start(skirmish());
+            game::World& world = *session->world;
+            game::Unit& unit = tank();
+            const int type = soldier ? 0 : static_cast<int>(unit.type), x = unit.cellX, y = unit.cellY + 3;
+            game::Unit& target = *world.unit(1, world.addUnit(1, type, x, y, x, y, 0, 0));
+            const auto clickBeside = [&](game::Unit& met, Uint8 button) {
+                met.x = (met.cellX * 32 + 34) << 16;
+                click(onScreen(game::pixelOf(met.x) + 6, game::pixelOf(met.y)), button);
+            };
+            clickBeside(unit, SDL_BUTTON_LEFT);
+            EXPECT_TRUE(unit.selected) << modern;
+            clickBeside(target, modern ? SDL_BUTTON_RIGHT : SDL_BUTTON_LEFT);
+            ASSERT_EQ(world.pending.size(), 1u) << modern;
+            EXPECT_EQ(world.pending[0].type, game::OrderType::AttackUnit) << modern << soldier;
+        }
+}
+
 // A hand that slips sideways while it clicks still means the unit there.
 TEST_F(RunningGame, ADragAlongOneAxisIsAClick) {
     settings.controls = 1;
@@ -47,6 +70,29 @@ TEST_F(RunningGame, ADragAlongOneAxisIsAClick) {
     session->handleEvent(mouseButtonEvent(true, at.x - 6, at.y));
     session->handleEvent(mouseButtonEvent(false, at.x + 6, at.y + 1));
     EXPECT_TRUE(unit.selected);
+}
+
+// A flicked view goes on for a moment, and so does one that keys scroll; and a hand slips.
+TEST_F(RunningGame, AQuickClickMeansWhatItMet) {
+    SessionConfig config;
+    config.pixelsPerPoint = 2;
+    for (const int modern : {0, 1}) {
+        settings.controls = modern;
+        start(skirmish(), config);
+        game::Unit& unit = tank();
+        const auto clickInPassing = [&](SDL_FPoint at, Uint8 button) {
+            session->handleEvent(mouseButtonEvent(true, at.x, at.y, button));
+            session->panView(-40, -30);
+            session->handleEvent(mouseButtonEvent(false, at.x + 6, at.y + 6, button));
+        };
+        clickInPassing(onScreen(game::pixelOf(unit.x) - 4, game::pixelOf(unit.y) - 4), SDL_BUTTON_LEFT);
+        EXPECT_TRUE(unit.selected);
+        const int x = game::cellOf(unit.x), y = game::cellOf(unit.y) - 3;
+        clickInPassing(onScreen(x * 32 + 16, y * 32 + 16), modern ? SDL_BUTTON_RIGHT : SDL_BUTTON_LEFT);
+        ticks(200);
+        EXPECT_EQ(game::cellOf(unit.x), x);
+        EXPECT_EQ(game::cellOf(unit.y), y);
+    }
 }
 
 TEST_F(RunningGame, AClickShowsInTheNextFrameAndReachesTheWorldWithTheNextTick) {
