@@ -29,7 +29,7 @@ constexpr int kBreakIn = 4000;   // which costs as much as a detour of 400 steps
 constexpr int kSqueeze = 400;  // between two corners: for whoever steers freely only if there is no other way
 constexpr int kNearEnough = 8; // steps from where a unit was sent
 constexpr int kSameErrand = 2; // cells between two goals
-constexpr int kStands = 4;     // of eight ticks each, after which an attacker no longer gets on
+constexpr int kStands = 56;    // pixels it could have driven meanwhile: an attacker no longer gets on
 constexpr int kLookAround = 60; // six steps
 constexpr int kLargestBuilding = 4;
 constexpr std::size_t kLargestPocket = 2000; // cells
@@ -564,7 +564,8 @@ bool World::seekFiringPlace(Unit& u) {
     if (((u.slot ^ ticks) & 31) != 0) return false;
     if (modernWantsStop(u)) u.heldUp = 0;
     // A chase is no jam: whoever still gets on is more patient.
-    if (u.heldUp < (u.stillTicks < kStands ? kWeary : kPatience) || templateOf(u).primaryWeapon == -1 ||
+    const bool getsOn = i64{u.stillTicks} * 8 * stepSpeed(u).first < i64{kStands} << 16;
+    if (u.heldUp < (getsOn ? kWeary : kPatience) || templateOf(u).primaryWeapon == -1 ||
         (u.flags & unit::HoldsNextCell) || (u.stepsLeft != 0 && !isModernVehicle(u)))
         return false;
     Unit scout = u;
