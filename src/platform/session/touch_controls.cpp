@@ -370,6 +370,7 @@ void TouchControls::endGesture(const Finger& finger, bool cancelled, Session& se
             const SDL_FPoint at{finger.x, finger.y};
             if (SDL_PointInRectFloat(&at, &item.rect)) {
                 runPopup(item.action, session, ui);
+                session.input.press = {at, session.input.eventNs}; // a second tap means the menu, too
                 popup.clear();
                 hideMouse(session, ui);
             }
