@@ -40,7 +40,10 @@ void Session::handleEvent(const SDL_Event& event) {
     input.came(event);
     const bool press = event.type == SDL_EVENT_MOUSE_BUTTON_DOWN;
     const Input::Press before = input.press;
-    if (press) input.press = {{event.button.x, event.button.y}, input.eventNs};
+    if (press) {
+        const bool onField = !paused && touchZone(event.button.x, event.button.y) == TouchZone::Battlefield;
+        input.press = {{event.button.x, event.button.y}, input.eventNs, onField};
+    }
     if (leave != Leave::Stay || overlayEvent(event)) return;
     if (event.type == SDL_EVENT_KEY_DOWN && cheatKey(event.key)) return;
     const bool key = event.type == SDL_EVENT_KEY_DOWN || event.type == SDL_EVENT_KEY_UP;
@@ -51,10 +54,7 @@ void Session::handleEvent(const SDL_Event& event) {
     }
     syncGraphics();
     layout();
-    if (press) {
-        input.press.onField = touchZone(event.button.x, event.button.y) == TouchZone::Battlefield;
-        if (meansPanelAbove(before)) return;
-    }
+    if (press && meansPanelAbove(before)) return;
     if (netPlay_ && netPlay_->gameEvent(event)) return;
     if (replayPlayer_ && handleReplayEvent(event)) return;
     const bool freePress = event.type == SDL_EVENT_KEY_DOWN && !event.key.repeat &&
