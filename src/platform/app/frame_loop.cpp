@@ -251,8 +251,10 @@ void App::inputEvent(SDL_Event& event) {
     // Whoever skips a film a moment too late does not want to leave the menu that follows it.
     constexpr std::uint64_t kTooLate = 1000;
     if (event.type == SDL_EVENT_KEY_DOWN && event.key.key == SDLK_ESCAPE && !runningGame &&
-        (filmWasLast || SDL_GetTicks() - filmGoneMs < kTooLate))
+        (filmWasLast || SDL_GetTicks() - filmGoneMs < kTooLate)) {
+        filmGoneMs = SDL_GetTicks(); // nor does who goes on pressing
         return;
+    }
     if (netConnect && !runningGame) {
         if (event.type == SDL_EVENT_KEY_DOWN && event.key.key == SDLK_ESCAPE) {
             netConnect.reset();
