@@ -1,5 +1,6 @@
 #include "platform/multiplayer/game_rules.h"
 
+#include "platform/base/settings.h"
 #include "render/text/translate.h"
 
 #include <algorithm>
@@ -11,7 +12,9 @@ using render::tr;
 using render::trf;
 
 int nearestMpSpeed(int gameSpeed) {
-    return *std::ranges::min_element(kMpSpeeds, {}, [&](int each) { return std::abs(each - gameSpeed); });
+    const auto ticks = [](int speed) { return Settings::gameTicksPerSecond(speed); };
+    return *std::ranges::min_element(kMpSpeeds, {},
+                                     [&](int each) { return std::abs(ticks(each) - ticks(gameSpeed)); });
 }
 
 std::vector<std::string> wormWords() {
