@@ -76,6 +76,10 @@ void Session::cycleViewSide() {
         if (!world->sides[static_cast<std::size_t>(next)].present) continue;
         world->viewSide = next;
         playSide(next);
+        const SDL_FPoint middle = viewCentre();
+        const int shroud =
+            world->shroudOf(next, static_cast<int>(middle.x) / 32, static_cast<int>(middle.y) / 32);
+        if (map_->shroudOn && (shroud & 15) != 0) centreOnBase(); // he has never been here
         SDL_Log("Multiplayer: now viewing side %d", side);
         return;
     }
