@@ -280,6 +280,12 @@ void NetPlay::drawMarkers(Ui& ui) {
 // --- Menu and end ------------------------------------------------------------------------------------------
 
 void NetPlay::drawMenu(Ui& ui) {
+    const auto play = [&] {
+        game_.leave = Session::Leave::Stay;
+        game_.setPaused(false);
+    };
+    if (std::exchange(ui.back, false)) return play();
+
     const std::uint64_t now = net::clockMs();
     const float b = std::min(game_.pageScale(), static_cast<float>(game_.outputHeight) / 480),
                 s = ui.labelScale;
@@ -293,12 +299,6 @@ void NetPlay::drawMenu(Ui& ui) {
                                   : tr("The game goes on for everybody");
     ui.text(ui.ellipsize(state, 350 * b, b), middle, panel.y + 26 * b + ui.textHeight(s + 1), kDim, b,
             Align::Centre);
-    const auto play = [&] {
-        game_.leave = Session::Leave::Stay;
-        game_.setPaused(false);
-    };
-    if (std::exchange(ui.back, false)) return play();
-
     const bool running = session_.state == NetSession::Running,
                plays = running && game_.endState() == Session::End::Running;
     int rows = 0;

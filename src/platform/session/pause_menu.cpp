@@ -77,6 +77,7 @@ void Session::drawPauseMenu(Ui& ui) {
 }
 
 void Session::drawPauseMain(Ui& ui) {
+    if (std::exchange(ui.back, false)) return resume();
     enum Row { Resume, Options, Brief, Save, Load, Restart, ToMenu, Quit, Cheats };
     struct Entry {
         Row row;
@@ -102,7 +103,6 @@ void Session::drawPauseMain(Ui& ui) {
     ui.text(tr("PAUSED"), panel.x + width / 2, panel.y + 18 * b, kTitle, s + 1, Align::Centre);
     ui.text(ui.ellipsize(title(), width - 30 * b, b), panel.x + width / 2,
             panel.y + 22 * b + ui.textHeight(s + 1) + 6 * b, kHint, b, Align::Centre);
-    if (std::exchange(ui.back, false)) return resume();
 
     const auto place = [&](int i) {
         const float left = panel.x + 24 * b, top = panel.y + header, full = width - 48 * b;
