@@ -46,6 +46,7 @@ bool ArtPackDownloader::downloadZip(const Manifest& item, const fs::path& partia
 
     std::string lastError = "download failed";
     int resumptions = 0;
+    bool refused = false; // the rest of the file, by one of the servers
     for (std::size_t attempt = 0; attempt < 2 * item.urls.size();) {
         const std::string& url = item.urls[attempt % item.urls.size()];
         std::uint64_t written = have, startBytes = have;
@@ -99,7 +100,8 @@ bool ArtPackDownloader::downloadZip(const Manifest& item, const fs::path& partia
         const bool moved = have > std::exchange(onDisk, have);
         if (moved && ++resumptions <= kMostResumptions) continue;
         // A connection that broke says nothing against what is on disk; a server that refuses the rest may.
-        if (++attempt >= item.urls.size() && (result.ok || result.status / 100 == 4)) have = 0;
+        refused = refused || result.ok || result.status / 100 == 4;
+        if (++attempt >= item.urls.size() && refused) have = 0;
     }
     return fail(State::Failed, lastError);
 }
