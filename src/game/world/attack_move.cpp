@@ -40,6 +40,7 @@ void World::processAttackMoveOrder(const Order& o) {
     Unit* u = unit(o.side, o.slot);
     if (!u || !cellAt(o.x, o.y)) return;
     cancelAttackMove(o.side, o.slot);
+    if (u->state == UnitState::LeavingBuilding) return orderWhenOut(*u, o);
     const auto& traits = templateOf(*u);
     if (traits.primaryWeapon == -1 || kind::isAircraft(traits.kind) || (u->flags & unit::Airborne)) {
         processOrder(
@@ -91,6 +92,7 @@ static bool updateAttackMove(World& world, AttackMove& r) {
         if (((world.ticks ^ static_cast<u32>(r.slot)) & 7) == 0 && !world.unitIsHiddenStealth(*u))
             world.attackMoveAcquire(*u, r);
         return true;
+    case UnitState::LeavingBuilding:
     case UnitState::MovingAway:
     case UnitState::AttackingBlocker: return true;
     default: return false;

@@ -386,6 +386,10 @@ void World::updateLeavingRefinery(Unit& u) {
         --u.animFrame;
         return;
     }
+    if (u.resumeState > UnitState::Idle) { // told meanwhile where to go
+        unitAdjustState(u, UnitState::Idle);
+        return;
+    }
     int x = 0, y = 0;
     if (findNearestSpice(u, x, y)) {
         u.destX = x;

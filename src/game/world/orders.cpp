@@ -177,9 +177,26 @@ void World::processOrder(const Order& order) {
     if (!told) return;
     if (skirmish && kindOf(*told) == kind::Worm) return; // of the eighth player's side, but not his to lead
     if (!attackMoves.empty()) cancelAttackMove(order.side, order.slot);
+    const bool inside = oneOf(told->state, {UnitState::LeavingBuilding, UnitState::EnteringRefinery,
+                                            UnitState::UnloadingSpice, UnitState::LeavingRefinery});
+    if (inside && order.type != OrderType::Scatter) return orderWhenOut(*told, order);
     // Who waits for an airlift already is on its way to be repaired.
     if (order.type == OrderType::Stop || unitCanTakeOrders(told, order.type != OrderType::RepairUnit))
         row.byUnit(*this, *told, order);
+}
+
+// Whoever still comes out of a factory, or unloads, takes up its order as soon as it is out.
+void World::orderWhenOut(Unit& told, const Order& order) {
+    const UnitState now = told.state;
+    const int x = told.destX, y = told.destY;
+    told.resumeState = UnitState::None;
+    if (order.type == OrderType::Stop) return;
+    told.state = UnitState::Idle;
+    processOrder(order);
+    if (told.state != UnitState::Idle) putOrderAside(told);
+    told.state = now;
+    told.destX = x;
+    told.destY = y;
 }
 
 void World::produce(const Order& order) {
@@ -293,7 +310,7 @@ void World::putOrderAside(Unit& unit) {
     unit.resumeState = unit.state == UnitState::AwaitingAirlift ? UnitState::Idle : unit.state;
     unit.aside = {.targetSlot = static_cast<u16>(unit.targetSlot),
                   .targetSide = static_cast<u8>(unit.targetSide)};
-    if (!oneOf(unit.state, {UnitState::Moving, UnitState::AttackTile})) return;
+    if (!oneOf(unit.state, {UnitState::Moving, UnitState::AttackTile, UnitState::MovingToHarvest})) return;
     unit.aside.x = static_cast<i16>(unit.destX);
     unit.aside.y = static_cast<i16>(unit.destY);
 }
@@ -387,7 +404,8 @@ bool World::unitAdjustState(Unit& unit, UnitState state) {
     }
     switch (now) {
     case UnitState::LeavingRefinery:
-        if (state != UnitState::Dead && !(state == UnitState::MovingToHarvest && unit.animFrame == 0))
+        if (state != UnitState::Dead &&
+            !(oneOf(state, {UnitState::MovingToHarvest, UnitState::Idle}) && unit.animFrame == 0))
             return false;
         break;
     case UnitState::UnloadingSpice:

@@ -408,7 +408,8 @@ void World::updateLeavingBuilding(Unit& u) {
         return;
     }
     const int side = static_cast<int>(u.side);
-    const UnitState then = traits.kind == kind::Harvester ? UnitState::Harvesting : UnitState::Idle;
+    const bool harvests = traits.kind == kind::Harvester && u.resumeState <= UnitState::Idle;
+    const UnitState then = harvests ? UnitState::Harvesting : UnitState::Idle;
     int otherSide = 0, otherSlot = 0;
     const Unit* other = getUnitOnTile(u.destX * 32, u.destY * 32, otherSide, otherSlot, false);
     const bool hostile = other && alliance[side][otherSide] != 0;

@@ -355,6 +355,7 @@ public:
     // The one way an order changes a unit's state; false when the unit refuses.
     bool unitAdjustState(Unit& unit, UnitState state);
     static void putOrderAside(Unit& unit);
+    void orderWhenOut(Unit& told, const Order& order);
     const Building* selectedBarrelBuilding(int side) const;
     void discardPendingOrders();
     int unitHeading(const Unit& unit) const;

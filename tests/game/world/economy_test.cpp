@@ -115,6 +115,20 @@ TEST_F(Economy, AHarvesterBringsItsLoadsUntilTheStoresAreFull) {
     EXPECT_EQ(s.spice, 2000);
 }
 
+TEST_F(Economy, AHarvesterCanBeSentToAnotherFieldWhileItUnloads) {
+    game.ground(testworld::kSandGround);
+    const int refinery = game.building(0, testworld::Refinery, 10, 10);
+    for (int y = 18; y < 24; ++y)
+        for (const int x : {10, 11, 12, 40, 41, 42}) w.cellAt(x, y)->flags |= 4u << cell::SpiceShift;
+    const int harvester = game.unit(0, testworld::Harvester, 12, 18);
+    game.at(0, harvester).homeSlot = static_cast<u32>(refinery);
+    for (int i = 0; i < 6000 && game.at(0, harvester).state != UnitState::UnloadingSpice; ++i) game.run(1);
+    ASSERT_EQ(game.at(0, harvester).state, UnitState::UnloadingSpice);
+    w.orderMove(0, harvester, 41, 20);
+    game.run(1500);
+    EXPECT_GE(game.at(0, harvester).cellX, 40);
+}
+
 TEST_F(Economy, MoneyFlowsWithoutLoss) {
     s.spice = 300;
     s.storage = 2000;

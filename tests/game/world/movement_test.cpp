@@ -132,6 +132,16 @@ TEST_P(Movement, ABuildingAcrossTheWayHoldsNobodyUp) {
     EXPECT_EQ(game.at(0, tank).cellY, 5);
 }
 
+TEST_P(Movement, WhoeverComesOutOfAFactoryCanBeSentOn) {
+    const int tank = game.world.addUnit(0, testworld::Tank, 10, 10, 10, 11, 0, 0);
+    game.run(3);
+    ASSERT_EQ(game.at(0, tank).state, UnitState::LeavingBuilding);
+    game.world.orderMove(0, tank, 20, 20);
+    game.run(500);
+    EXPECT_EQ(game.at(0, tank).cellX, 20);
+    EXPECT_EQ(game.at(0, tank).cellY, 20);
+}
+
 TEST_P(Movement, AnUnreachableGoalEndsTheJourney) {
     for (int y = 28; y <= 32; ++y)
         for (int x = 38; x <= 42; ++x)
