@@ -14,9 +14,11 @@ SDL_Point Session::placementTile(float screenX, float screenY) const {
     screenToWorld(screenX, screenY, worldX, worldY, false);
     SDL_Point cell{static_cast<int>(worldX) / 32, static_cast<int>(worldY) / 32};
     const auto& traits = world->buildingTemplate(std::max(input.placing, 0));
-    if (traits.buildingClass == game::buildingclass::Concrete) return cell;
-    cell.x -= (std::max(traits.pixelWidth >> 5, 1) - 1) / 2;
-    cell.y -= (std::max(traits.pixelHeight >> 5, 1) - 1) / 2;
+    if (traits.buildingClass != game::buildingclass::Concrete) {
+        cell.x -= (std::max(traits.pixelWidth >> 5, 1) - 1) / 2;
+        cell.y -= (std::max(traits.pixelHeight >> 5, 1) - 1) / 2;
+    }
+    cell.y = std::max(cell.y, world->buildTopRow ? 0 : 1); // where the order would put it
     return cell;
 }
 
