@@ -186,6 +186,11 @@ void Mind::buildsWholeBase() {
         number(kBuildingsWanted + 4 * buildingGroup(wanted.group), wanted.count);
         share(kBuildingWeights + 4 * buildingGroup(wanted.group), wanted.weight);
     }
+    // Guns that reach farther than its guards look must not shoot its whole army one by one.
+    const auto rows = unitRows();
+    for (std::size_t type = 0; type < rows.size(); ++type)
+        if (std::ranges::contains(kArmy, rows[type].group, &Liked::group))
+            byte(kProtected + static_cast<int>(type), 1);
 }
 
 void Mind::trains(int everyTicks) {
