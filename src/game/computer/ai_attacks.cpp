@@ -105,8 +105,45 @@ void AiController::answerFromHome(const Unit& attacker, int defenders) {
     clearSelection();
 }
 
+bool AiController::guardsBase(const Unit& unit) const {
+    if (isArmyGroup(unit.group)) return world.modernArmies[static_cast<u32>(side)].phase <= 1; // it gathers
+    return unit.group == group::kNone || unit.group == get(mind::newUnitsGroup) ||
+           get(unit.group, group::Task) == task::Defend;
+}
+
+// Whoever guards the base follows nobody who has fled from it: others may wait for him there. Without the
+// modern army a mission may have sent him.
+void AiController::callBack() {
+    if ((world.ticks & 31) != static_cast<u32>(side) || own.first(SlotKind::Building) == -1 ||
+        (!world.skirmish && world.modernAi != 1))
+        return;
+    const auto endangers = [this](const Unit& enemy) {
+        const auto& box = own.baseBox;
+        const int x = std::clamp(enemy.cellX, box[0], box[2]), y = std::clamp(enemy.cellY, box[1], box[3]);
+        if (cellsApart(enemy.cellX, enemy.cellY, x, y) <= kAnswered) return true;
+        for (const Unit& unit : liveUnits(std::as_const(own)))
+            if (world.kindOf(unit) == kind::Harvester &&
+                cellsApart(enemy.cellX, enemy.cellY, unit.cellX, unit.cellY) <= kAnswered)
+                return true;
+        return false;
+    };
+    clearSelection();
+    bool any = false;
+    for (Unit& unit : liveUnits(own)) {
+        if (unit.state != UnitState::AttackUnit || !guardsBase(unit)) continue;
+        const Unit* enemy = world.unit(static_cast<int>(unit.targetSide), static_cast<int>(unit.targetSlot));
+        if (enemy && !endangers(*enemy)) unit.selected = any = true;
+    }
+    if (!any) return;
+    int x = 0, y = 0;
+    bestBasePosition(x, y);
+    moveOrder(x, y);
+    clearSelection();
+}
+
 void AiController::doDefendChecks() {
     if (get(mind::sellOffMode) != 0) return;
+    callBack();
     const int areas = std::min<int>(get(mind::baseAreaCount), kMostAreas);
     for (int i = 0; i < areas; ++i) {
         const BaseArea area = get(mind::baseAreas, i);

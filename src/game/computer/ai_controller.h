@@ -262,6 +262,8 @@ public:
     void doProtection();
     void doDefence();
     void answerFromHome(const Unit& attacker, int defenders = group::kNone);
+    bool guardsBase(const Unit& unit) const;
+    void callBack();
     void doDefendChecks();
     void protectWithGroup(const Unit& unit);
     int groupsOf(int task) const;

@@ -678,6 +678,25 @@ TEST(ComputerPlayer, ModernArmyDefendsItsBase) {
     EXPECT_LT(tick, 500);
 }
 
+// But it follows nobody who has fled, to where others may wait for it.
+TEST(ComputerPlayer, ModernArmyIsNotLuredAway) {
+    Game game(110, 40);
+    game.world.modernAi = 1;
+    const int yard = game.building(0, Yard, 10, 20);
+    game.building(1, Yard, 100, 20);
+    game.world.aiDefaults(0);
+    game.world.ai[0][1] = 1;
+    game.world.aiActivate(0);
+    for (int i = 0; i < 3; ++i) game.unit(0, Tank, 12, 14 + 6 * i);
+    const int raider = game.unit(1, Tank, 17, 20);
+    game.at(1, raider).health = 100000;
+    game.world.orderAttackBuilding(1, raider, 0, yard);
+    game.run(250);
+    game.world.orderMove(1, raider, 90, 20);
+    game.run(1500);
+    for (const Unit& unit : liveUnits(game.world.sides[0])) EXPECT_LT(unit.cellX, 40);
+}
+
 // An engineer harms nobody until it has entered the yard. Those who stand about stop it before.
 TEST(ComputerPlayer, StopsWhoWantsToEnterItsYard) {
     Game game;
