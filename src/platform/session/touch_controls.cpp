@@ -207,7 +207,12 @@ void TouchControls::fingerDown(const Finger& finger, Session& session, Ui& ui) {
         return;
     }
     gesture = Gesture::Pending;
-    onOverlay = session.touchZone(finger.x, finger.y) == Session::TouchZone::Overlay;
+    const Session::TouchZone zone = session.touchZone(finger.x, finger.y);
+    onOverlay = zone == Session::TouchZone::Overlay;
+    if (zone == Session::TouchZone::Battlefield) { // holds a view that still moves: the tap would go astray
+        session.smoother.dragBegin();
+        session.smoother.gliding = false;
+    }
     panLast = at;
     scrollAcc = 0;
 }

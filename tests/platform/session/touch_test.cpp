@@ -309,6 +309,21 @@ TEST_F(Fingers, SellNothingWithASecondTapOnSell) {
     EXPECT_EQ(ordersOfATap(500), 1u);
 }
 
+TEST_F(Fingers, HoldAViewThatStillMoves) {
+    settings.smoothCamera = true;
+    play(2);
+    session->centreViewOn(1000, 1000);
+    session->smoother.velocityX.rate = 1500; // flicked
+    const float before = session->camera.x;
+    session->update();
+    const float after = session->camera.x;
+    EXPECT_GT(after, before);
+    finger(SDL_EVENT_FINGER_DOWN, {600, 400});
+    session->update();
+    EXPECT_EQ(session->camera.x, after);
+    finger(SDL_EVENT_FINGER_UP, {600, 400});
+}
+
 // They come with the first finger when a game began with the mouse.
 TEST_F(Fingers, PressNoButtonThatWasNotThereYet) {
     play(2);
