@@ -349,7 +349,8 @@ static_assert(kWeapons[33].name == "GRENADE");
 
 constexpr std::string_view kPrefixes[] = {"VELANTIS ", "MORVASKAR ", "ILVAR "};
 constexpr std::string_view kSuffixes[] = {"_V", "_M", "_I"};
-constexpr std::uint8_t kVersions[] = {V | Dalvis, M, I};
+// The other houses build like one of the three, except where they have a version of their own.
+constexpr std::uint8_t kVersions[] = {V | Dalvis | Smugglers | Mercenaries, M | Rodeded, I};
 constexpr int kPalaceClasses[] = {buildingclass::StealthPalace, buildingclass::MissilePalace,
                                   buildingclass::SaboteurPalace};
 
@@ -372,10 +373,13 @@ std::vector<BuildingRow> houseVersions() {
             setLaunch(rows.emplace_back(row));
             continue;
         }
+        int others = 0;
+        for (const BuildingRow& other : kBuildings)
+            if (other.group == row.group && other.houses != Three) others |= other.houses;
         for (int house = 0; house < 3; ++house) {
             BuildingRow& version = rows.emplace_back(row);
             version.name = keep(std::string(kPrefixes[house]).append(row.name));
-            version.houses = kVersions[house];
+            version.houses = static_cast<std::uint8_t>(kVersions[house] & ~others);
             if (row.ownLook) version.art = keep(std::string(row.art).append(kSuffixes[house]));
             if (row.group == "PALACE") version.buildingClass = kPalaceClasses[house];
             setLaunch(version);

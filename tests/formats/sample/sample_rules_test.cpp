@@ -5,6 +5,7 @@
 #include "formats/data/r16_file.h"
 #include "formats/data/rules_tables.h"
 #include "formats/data/templates.h"
+#include "game/missions/coop.h"
 #include "sampledata/battlefields.h"
 #include "sampledata/roster.h"
 #include "sampledata/rules_files.h"
@@ -108,6 +109,16 @@ TEST(SampleRules, OnlyVehiclesBurnAndSmoke) {
         EXPECT_LT(templates().unit(i).deathExplosion, 0) << templates().unitName(i);
     }
     EXPECT_EQ(templates().special(formats::Special::DamageSmoke), explosionType("EX_SMOKE3"));
+}
+
+TEST(SampleRules, APartnerOfAnyHouseCanBuildABase) {
+    for (const int house : vyr::game::kCoopFreeHouses) {
+        bool yard = false;
+        for (int i = 0; i < templates().buildingCount(); ++i)
+            yard |= templates().building(i).buildingClass == vyr::game::buildingclass::ConstructionYard &&
+                    templates().building(i).houseMask >> house & 1;
+        EXPECT_TRUE(yard) << house;
+    }
 }
 
 TEST(SampleRules, EveryFileOfTheRulesIsAccepted) {
