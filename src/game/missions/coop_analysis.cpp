@@ -48,8 +48,6 @@ bool wonByHarvesting(const Script& script) {
     });
 }
 
-constexpr int kNoPlayer = 7; // a house without a player
-
 // The first side that is friend to the player's, as that is to it, and has more than one thing to command.
 int allyOf(const World& world, const formats::MisFile& mission, int player) {
     for (int i = 0; i < kSides; ++i) {

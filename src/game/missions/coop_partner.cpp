@@ -30,8 +30,8 @@ u32 rgbOf(const World& w, int side) {
     return isCustom(colour) ? static_cast<u32>(colour) & 0xffffff : formats::presetRgb(presetOf(w, side));
 }
 
-bool ownsObjects(const Side& s) {
-    return s.first(SlotKind::Unit) != -1 || s.first(SlotKind::Building) != -1;
+bool showsColour(const Side& s) {
+    return s.house != kNoPlayer && (s.first(SlotKind::Unit) != -1 || s.first(SlotKind::Building) != -1);
 }
 
 // The house whose column of the starting-unit table a house uses.
@@ -73,7 +73,7 @@ void World::coopAddPartner(const CoopPartnerSetup& setup) {
     std::vector<u32> shown;
     u32 used = 0;
     for (int side = 0; side < kSides; ++side) {
-        if (side == p || (side != m && !ownsObjects(sides[static_cast<u32>(side)]))) continue;
+        if (side == p || (side != m && !showsColour(sides[static_cast<u32>(side)]))) continue;
         shown.push_back(rgbOf(*this, side));
         const int preset = presetOf(*this, side);
         if (preset >= 0 && preset < 8) used |= 1u << preset;

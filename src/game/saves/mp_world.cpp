@@ -21,6 +21,7 @@ void applyMpCampaign(World& world, const MpStart& start, const formats::TechPos*
         for (i32 i = 0; i < std::ssize(start.players); ++i) {
             if (start.sideOf(i) != partner) continue;
             setup.house = start.players[i].house;
+            setup.colour = start.players[i].colour;
             setup.rgb = start.players[i].rgb;
             break;
         }

@@ -107,6 +107,7 @@ TEST_F(Mission, APartnersBaseCountsForTheMission) {
     start.players[0].side = 0;
     start.players[1].side = 2;
     start.players[1].house = 4;
+    start.players[1].colour = 6;
     start.partnerSpawnX = start.partnerSpawnY = 30;
     applyMpCampaign(world, start, nullptr);
 
@@ -116,6 +117,7 @@ TEST_F(Mission, APartnersBaseCountsForTheMission) {
     EXPECT_EQ(world.sides[1].credits, 4);
     EXPECT_EQ(world.sides[2].credits, 4000);
     EXPECT_EQ(world.sides[2].house, 0) << "houses that are not free to choose become the first";
+    EXPECT_EQ(world.sideColours[2], 6);
     EXPECT_FALSE(world.hostile(0, 2));
     EXPECT_TRUE(world.hostile(2, 1));
 
