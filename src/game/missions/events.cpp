@@ -151,6 +151,11 @@ void World::checkEvents() {
         }
     }
     if (playAsSide >= 0) checkPlayAsEnd();
+    // A partner's base keeps up with the mission's own side.
+    const int level = sides[playerSide()].techLevel;
+    if (coopPartner > 7 || sides[coopPartner].techLevel == level) return;
+    sides[coopPartner].techLevel = level;
+    updateIcons(coopPartner);
 }
 
 void World::executeEvent(const MisEvent& event) {

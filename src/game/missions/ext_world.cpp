@@ -351,15 +351,22 @@ void ExtEventRunner::replaceTiles(const Operands& e) {
 // ---------------------------------------------------------------- The view and who plays
 
 void ExtEventRunner::hideTile(int x, int y) {
-    for (int cy = y - 1; cy <= y + 1; ++cy)
-        for (int cx = x - 1; cx <= x + 1; ++cx)
-            if (Cell* cell = world.cellAt(cx, cy)) cell->shroudByte = 1;
-    world.updateShroudInRegion(x - 2, y - 2, x + 3, y + 3);
+    for (int side = 0; side < kSides; ++side) {
+        ShroudRef shroud = world.shroudRef(side);
+        if (!shroud) continue;
+        for (int cy = y - 1; cy <= y + 1; ++cy)
+            for (int cx = x - 1; cx <= x + 1; ++cx)
+                if (world.onMap(cx, cy)) shroud[world.cellIndex(cx, cy)] = 1;
+        world.updateShroudInRegionOf(side, x - 2, y - 2, x + 3, y + 3);
+    }
 }
 
 void ExtEventRunner::hideMap() {
-    for (Cell& cell : world.cells) cell.shroudByte = 1;
-    world.revealTilesSeenByBuildingsAndUnits(world.localSide);
+    for (int side = 0; side < kSides; ++side) {
+        if (!world.isHuman(side)) continue;
+        world.shroudMap(side);
+        world.revealTilesSeenByBuildingsAndUnits(side);
+    }
 }
 
 void ExtEventRunner::switchMySide(int side, int flags, bool reveal) {

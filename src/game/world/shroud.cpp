@@ -172,7 +172,7 @@ void World::revealTilesSeenByBuildingsAndUnits(int side) {
 }
 
 void World::revealMap() {
-    for (Cell& cell : cells) cell.shroudByte = 0;
+    for (int side = 0; side < kSides; ++side) revealMap(side);
 }
 
 void World::revealMap(int side) {

@@ -138,6 +138,15 @@ TEST_F(Mission, APartnersBaseCountsForTheMission) {
     EXPECT_EQ(world.gameEndState(2), 2) << "partners lose together";
 }
 
+TEST_F(Mission, APartnerGetsWhatTheScriptGives) {
+    world.coopAddPartner({.partnerSide = 2, .missionSide = 0, .spawnX = 40, .spawnY = 40});
+    world.setHumanSides(0b101, true);
+    loadExtended(world, {}, {event({.kind = 14, .flags = 1}), event({.kind = 9, .value = 8, .flags = 1})});
+    game.run(1);
+    EXPECT_EQ(world.shroudOf(2, 1, 1), 0) << "the whole map";
+    EXPECT_EQ(world.sides[2].techLevel, 8);
+}
+
 TEST_F(Mission, TheComputerPlaysOnForWhoeverLeaves) {
     world.sides[0].startCredits = world.sides[0].credits = 5000;
     world.coopAddPartner({.partnerSide = 2, .missionSide = 0, .spawnX = 40, .spawnY = 40});
