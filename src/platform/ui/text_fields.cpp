@@ -27,7 +27,11 @@ static std::size_t lettersIn(const std::string& text) {
     return static_cast<std::size_t>(std::ranges::count_if(text, [](char c) { return (c & 0xc0) != 0x80; }));
 }
 
-void TextFields::beginPage(Ui& ui) {
+void TextFields::beginPage(Ui& ui, int typedInto) {
+    if (typedInto >= 0 && focus_ < 0 && !SDL_HasScreenKeyboardSupport()) {
+        if (window_ && !SDL_TextInputActive(window_)) SDL_StartTextInput(window_);
+        if (!ui.textInput.empty() && ui.textInput != " ") focus_ = typedInto; // a lone space presses a button
+    }
     submit_ = false;
     if (focus_ < 0) return;
     submit_ = std::exchange(ui.activate, false);
@@ -35,7 +39,7 @@ void TextFields::beginPage(Ui& ui) {
 }
 
 void TextFields::stop() {
-    if (focus_ >= 0 && window_) SDL_StopTextInput(window_);
+    if (window_ && SDL_TextInputActive(window_)) SDL_StopTextInput(window_);
     focus_ = -1;
 }
 

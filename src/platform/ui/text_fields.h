@@ -27,8 +27,9 @@ public:
     };
     static const Length kPlayerName, kChatLine; // what other players get whole
 
-    // At the top of a page: Enter and Escape go to the field that is being edited.
-    void beginPage(Ui& ui);
+    // At the top of a page: Enter and Escape go to the field that is being edited. Who just begins to type
+    // writes into `typedInto`, if there is one and no keyboard would come up for it.
+    void beginPage(Ui& ui, int typedInto = -1);
     enum Look { Labelled, Placeholder, Masked };
     // True when Enter was pressed in it. Ids are the page's own, from 0.
     bool field(Ui& ui, const SDL_FRect& rect, std::string_view label, std::string& value, int id,

@@ -96,6 +96,27 @@ TEST_F(Lobbies, AGameIsHostedJoinedAndStarted) {
     EXPECT_EQ(joined->start().players[1].name, "Ben");
 }
 
+// The keyboard is on the button of the own house.
+TEST_F(Lobbies, WhoTypesWithoutAClickChats) {
+    host();
+    frame();
+    ASSERT_TRUE(find("Velantis"));
+    for (const char* letters : {"all", " ", "ready"}) {
+        SDL_Event pressed{}, typed{};
+        pressed.type = SDL_EVENT_KEY_DOWN;
+        pressed.key.key = static_cast<SDL_Keycode>(*letters);
+        typed.type = SDL_EVENT_TEXT_INPUT;
+        typed.text.text = letters;
+        ui.handleEvent(pressed);
+        ui.handleEvent(typed);
+        frame();
+    }
+    key(SDL_SCANCODE_RETURN);
+    frame();
+    EXPECT_TRUE(find("all ready"));
+    EXPECT_TRUE(find("Velantis")) << "no key pressed a button";
+}
+
 // Others who come and go move the buttons on the page; the keyboard stays on its own.
 TEST_F(Lobbies, EnterRemovesNobodyWhoWasNotChosen) {
     click("Multiplayer");

@@ -49,7 +49,8 @@ SDL_FRect LobbyPages::at(float x, float y, float w, float h) const {
 }
 
 void LobbyPages::draw() {
-    fields_.beginPage(ui_);
+    // What is typed without a click on the chat's line would press buttons, and Backspace leave the lobby.
+    fields_.beginPage(ui_, page_ == Page::Seats ? 0 : -1);
     View view;
     view.state = connect_->lobby();
     view.hosts = connect_->lobbyHost != nullptr;
