@@ -141,6 +141,14 @@ std::string contentKey(const LobbySettings& settings) {
                        settings.folder, settings.contentHash);
 }
 
+// In a co-op skirmish the humans are on the host's side, whatever their rows say.
+static bool nobodyHasAnEnemy(const LobbyState& state) {
+    const int team = state.rows[0].team;
+    return team != 0 && std::ranges::all_of(state.rows, [&](const LobbyPlayer& row) {
+               return row.team == team || (row.human && state.settings.mode == LobbyMode::CoopSkirmish);
+           });
+}
+
 static std::string newGameBlocker(const LobbyState& state) {
     const LobbySettings& settings = state.settings;
     const int rows = static_cast<int>(state.rows.size()), computers = rows - humanCount(state);
@@ -148,9 +156,11 @@ static std::string newGameBlocker(const LobbyState& state) {
         return settings.mission.empty() || settings.missionSide < 0 ? "choose a mission" : "";
     if (settings.mode == LobbyMode::CoopSkirmish) {
         if (computers == 0) return "add a computer player to fight";
-        return computers + 1 > settings.mapPlayers ? "too many computer players for this map" : "";
+        if (computers + 1 > settings.mapPlayers) return "too many computer players for this map";
+        return nobodyHasAnEnemy(state) ? "everybody is in the same team" : "";
     }
     if (rows > settings.mapPlayers) return "too many players for this map";
+    if (nobodyHasAnEnemy(state)) return "everybody is in the same team"; // the game would be won at once
     std::set<int> positions;
     for (const LobbyPlayer& row : state.rows)
         if (row.startPos >= 0 && !positions.insert(row.startPos).second)

@@ -114,6 +114,11 @@ TEST_F(Lobby, PlayersJoinChatAndStart) {
     EXPECT_EQ(lobbyBlocker(host->state), "waiting for P1 to be ready");
     ready();
     EXPECT_EQ(lobbyBlocker(host->state), "");
+    for (LobbyPlayer& row : host->state.rows) row.team = 2;
+    EXPECT_EQ(lobbyBlocker(host->state), "everybody is in the same team")
+        << "who has no enemy has won at once";
+    host->state.rows[3].team = 0;
+    EXPECT_EQ(lobbyBlocker(host->state), "");
     host->state.settings.credits = 9000;
     host->changed(true);
     run(100);
