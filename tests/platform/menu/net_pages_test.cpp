@@ -278,6 +278,15 @@ TEST_F(Lobbies, AnOnlineRoomIsHostedFoundInTheListAndJoined) {
         if (results.first.action != MenuResult::Action::NetGame) click("Start game");
         return bothStart();
     }));
+    ASSERT_TRUE(
+        awaitThat([&] { return !(server.rooms.begin()->second.details.flags & corvane::kJoinable); }));
+    Guest late;
+    late.SetUp();
+    late.settings.mpServers = settings.mpServers;
+    late.click("Multiplayer");
+    ASSERT_TRUE(awaitThat([&] { return (late.frame(), late.find(row) != nullptr); }));
+    late.click(row);
+    EXPECT_EQ(late.settings.mpRoomCode, "") << "a game that has begun is not offered";
     EXPECT_TRUE(menu.takeNet()->online && guest.menu.takeNet()->online);
 }
 

@@ -56,7 +56,7 @@ ListRow rowOf(const RegionDirectory::Game& game, const RegionDirectory::Region& 
                 (region.pingMs < 0 ? "?" : trf("%d ms", region.pingMs)) + "   " + mode + "  " +
                 std::to_string(room.players) + "/" + std::to_string(room.capacity) +
                 (room.flags & corvane::kPasswordSet ? std::string("  ") + tr("(password)") : ""),
-            room.protocol == net::kProtocol};
+            room.protocol == net::kProtocol && room.flags & corvane::kJoinable}; // else it has begun
 }
 
 } // namespace
