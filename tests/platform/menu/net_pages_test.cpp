@@ -266,6 +266,11 @@ TEST_F(Lobbies, AnOnlineRoomIsHostedFoundInTheListAndJoined) {
             if (item.text.starts_with("Ann's game  -  ")) row = item.text;
         return !row.empty();
     }));
+    guest.click("Password");
+    SDL_Event typed{};
+    typed.type = SDL_EVENT_TEXT_INPUT;
+    typed.text.text = "of the room before";
+    guest.ui.handleEvent(typed);
     guest.click(row);
     EXPECT_EQ(guest.settings.mpRoomCode, "EU-" + server.rooms.begin()->second.code);
     guest.screen.save("internet-list");

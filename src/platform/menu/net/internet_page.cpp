@@ -206,10 +206,15 @@ void NetPages::joinRoom(const std::string& homeRegion) {
     std::string server, code, region, error;
     std::vector<net::OnlineRegion> known; // also by the codes that servers gave themselves
     for (const RegionDirectory::Region& each : regions().regions) known.push_back(each.region);
-    if (net::resolveRoom(settings_.mpRoomCode, known, homeRegion, server, code, region, error))
-        begin(NetConnect::joinOnline(server, corvane::displayRoomCode(region, code), joinPassword_, name,
-                                     formats::rulesFingerprint(menu_.dataDir_), net::clockMs(), error,
-                                     settings_.mpRelayOnly));
+    if (net::resolveRoom(settings_.mpRoomCode, known, homeRegion, server, code, region, error)) {
+        // The password of the room before opens no room that has none.
+        const bool open = std::ranges::any_of(regions().games(), [&](const RegionDirectory::Game& game) {
+            return game.room.code == code && !(game.room.flags & corvane::kPasswordSet);
+        });
+        begin(NetConnect::joinOnline(
+            server, corvane::displayRoomCode(region, code), open ? "" : joinPassword_, name,
+            formats::rulesFingerprint(menu_.dataDir_), net::clockMs(), error, settings_.mpRelayOnly));
+    }
     if (connect_)
         connect_->attachContent(menu_.dataDir_);
     else
