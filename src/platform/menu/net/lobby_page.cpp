@@ -13,6 +13,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <ranges>
 #include <utility>
 
 namespace vyr::platform {
@@ -377,16 +378,17 @@ void LobbyPages::store(int index, const net::LobbyPlayer& row) {
 void LobbyPages::chat(const View& view) {
     const float s = view.scale;
     ui_.panel(at(20, 230, 400, 128), theme::kPanel);
-    const float height = ui_.textHeight(s) + 2 * s;
     const SDL_FRect area = at(26, 234, 388, 98);
     const std::vector<net::LobbyChatLine>& lines = view.state.chat;
-    const std::size_t shown =
-        std::min(lines.size(), static_cast<std::size_t>(std::max(area.h / height, 1.0f)));
-    float y = area.y + area.h - static_cast<float>(shown) * height;
-    for (std::size_t i = lines.size() - shown; i < lines.size(); ++i, y += height) {
-        const float x = area.x + ui_.textWidth(lines[i].author + ": ", s);
-        ui_.text(lines[i].author + ":", area.x, y, theme::kAccent, s);
-        ui_.text(ui_.ellipsize(lines[i].text, area.x + area.w - x, s), x, y, theme::kText, s);
+    float y = area.y + area.h;
+    for (const auto& [author, text] : lines | std::views::reverse) { // the newest stands lowest
+        const float x = area.x + ui_.textWidth(author + ": ", s);
+        SDL_FRect place{x, y, area.x + area.w - x, area.h};
+        place.h = ui_.wrapped(text, place, theme::kText, s, 0, false).height;
+        place.y = y -= place.h;
+        if (y < area.y) break;
+        ui_.text(author + ":", area.x, y, theme::kAccent, s);
+        ui_.wrapped(text, place, theme::kText, s);
     }
     if (lines.empty())
         ui_.text(tr("Chat: click the line below, type, Enter sends."), area.x, area.y, theme::kDim, s);
