@@ -193,8 +193,10 @@ void LobbyPages::seatTable(const View& view) {
             removed = row;
     }
     if (removed > 0) connect_->lobbyHost->removeRow(removed);
-    if (computers && ui_.button(at(26, 204, 120, 16), std::string("+ ") + tr("Computer player"),
-                                ButtonStyle::Normal, connect_->lobbyHost->roomForComputer()))
+    if (computers && seatsShown_ == net::LobbyState::kMostRows)
+        ui_.nextId(); // the last player's name stands there
+    else if (computers && ui_.button(at(26, 204, 120, 16), std::string("+ ") + tr("Computer player"),
+                                     ButtonStyle::Normal, connect_->lobbyHost->roomForComputer()))
         connect_->lobbyHost->addComputer();
 }
 
