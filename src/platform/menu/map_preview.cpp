@@ -71,8 +71,9 @@ void MapPreview::clear() {
     width = height = 0;
 }
 
-void MapPreview::draw(const SDL_FRect& rect) const {
-    if (!texture_) return;
+std::vector<SDL_FRect> MapPreview::draw(const SDL_FRect& rect) const {
+    std::vector<SDL_FRect> marks;
+    if (!texture_) return marks;
     const float k = std::min(rect.w / static_cast<float>(width), rect.h / static_cast<float>(height));
     const float w = k * static_cast<float>(width), h = k * static_cast<float>(height);
     const SDL_FRect picture{std::round(rect.x + (rect.w - w) / 2), std::round(rect.y + (rect.h - h) / 2), w,
@@ -90,7 +91,9 @@ void MapPreview::draw(const SDL_FRect& rect) const {
         SDL_RenderFillRect(renderer_, &edge);
         SDL_SetRenderDrawColor(renderer_, 255, 230, 120, 255);
         SDL_RenderFillRect(renderer_, &mark);
+        marks.push_back(mark);
     }
+    return marks;
 }
 
 } // namespace vyr::platform

@@ -23,7 +23,8 @@ public:
 
     // `tiles` is the path of the map's tile set. One that cannot be read gives black ground.
     void build(const formats::MapFile& map, const std::string& tiles);
-    void draw(const SDL_FRect& rect) const; // fitted into it
+    // Fitted into it. Returns the marks of the players' starts, in their order.
+    std::vector<SDL_FRect> draw(const SDL_FRect& rect) const;
     void clear();
 
     int width = 0, height = 0; // cells; 0: nothing was built

@@ -183,9 +183,16 @@ void GameChoice::drawPreview(const std::string& shown, const SDL_FRect& frame,
             SDL_Log("Map preview: %s", error.what());
         }
     }
-    menu_.ui_.fill(frame, 0xaa000000);
-    if (pictured_) menu_.preview_.draw({frame.x + 4, frame.y + 4, frame.w - 8, frame.h - 8});
-    menu_.ui_.outline(frame, 0xdc000000);
+    Ui& ui = menu_.ui_;
+    ui.fill(frame, 0xaa000000);
+    if (pictured_) {
+        const float s = ui.labelScale;
+        const std::vector<SDL_FRect> marks = menu_.preview_.draw(render::grown(frame, -4));
+        for (int number = 1; const SDL_FRect& mark : marks) // the lobby's "Position"
+            ui.text(std::to_string(number++), mark.x + mark.w + 2 * s,
+                    mark.y + (mark.h - ui.textHeight(s)) / 2, theme::kText, s);
+    }
+    ui.outline(frame, 0xdc000000);
 }
 
 void GameChoice::preview(const std::string& name, bool mission, const SDL_FRect& frame) {
