@@ -214,6 +214,7 @@ void Session::meanWhatWasPressed(SDL_MouseButtonEvent& release) const {
 void Session::mouseRelease(SDL_MouseButtonEvent event) {
     panel_->pressed = render::CommandPanel::NoButton;
     sidebar_->release();
+    if (input.dragsView()) mouseAtStart_.reset(); // it has moved on since the last frame
     const bool running = !over();
     if (event.button == SDL_BUTTON_MIDDLE) input.rotating = false;
     if (event.button == SDL_BUTTON_RIGHT && std::exchange(input.rightHeld, false)) {

@@ -370,6 +370,7 @@ public:
         float leftWorldX = 0, leftWorldY = 0; // the same point, which a moving view keeps in place
         bool minimapDrag = false;
         bool rotating = false; // the 3D camera, by the middle button
+        bool dragsView() const { return (rightHeld && rightDragged) || rotating || minimapDrag; }
         PointerMode mode = PointerMode::None;
         int weapon = 0;          // that is being aimed
         int placing = -1;        // the building type that waits for its place

@@ -18,6 +18,7 @@ namespace {
 
 constexpr float kStormBand = 96; // world pixels that the view may show beyond the map
 constexpr double kLongestFrame = 0.25;
+constexpr float kTremble = 6; // window points that a resting hand may move the mouse
 
 struct ScreenEdges {
     bool left = false, right = false, top = false, bottom = false;
@@ -100,11 +101,15 @@ void Session::disarmAttackMove() {
 void Session::scrollView(double seconds) {
     SDL_Window* window = renderer_ ? SDL_GetRenderWindow(renderer_) : nullptr;
     const bool* keys = SDL_GetKeyboardState(nullptr);
-    // A mouse that has not moved yet may lie anywhere; it must not push the view.
+    // A mouse that has not moved yet may lie anywhere, and one that drags the view gets to the edges with it;
+    // neither must push the view.
     float mouseX = 0, mouseY = 0;
     SDL_GetGlobalMouseState(&mouseX, &mouseY);
-    if (!mouseAtStart_) mouseAtStart_ = SDL_FPoint{mouseX, mouseY};
-    mouseMoved_ |= mouseAtStart_->x != mouseX || mouseAtStart_->y != mouseY;
+    if (!mouseAtStart_ || input.dragsView()) {
+        mouseAtStart_ = SDL_FPoint{mouseX, mouseY};
+        mouseMoved_ = false;
+    }
+    mouseMoved_ |= std::hypot(mouseX - mouseAtStart_->x, mouseY - mouseAtStart_->y) > kTremble;
     const ScreenEdges edges = config_.interactive && mouseMoved_ && !touchInput
                                   ? screenEdges(window, settings_.fullscreen)
                                   : ScreenEdges{};
