@@ -134,24 +134,30 @@ void NetPlay::drawPanel(Ui& ui, const Panel& panel) {
 }
 
 void NetPlay::drawNotices(Ui& ui) {
-    const float b = std::max(1.0f, Ui::bodyScaleFor(game_.outputWidth, game_.outputHeight));
-    const float height = 6 * b + ui.textHeight(b),
+    const float b = std::max(1.0f, game_.pageScale()), h = static_cast<float>(game_.outputHeight),
                 widest = std::min(640 * b, 0.55f * static_cast<float>(game_.outputWidth));
-    float y = 0.6f * static_cast<float>(game_.outputHeight);
+    const auto place = [&](float x, float y) { return SDL_FRect{x, y, widest - 16 * b, h}; };
+    const auto heightOf = [&](std::string_view text) {
+        return 3 * b + ui.wrapped(text, place(0, 0), 0, b, 0, false).height;
+    };
+    const char* cursor = net::clockMs() / 500 % 2 ? "_" : " ";
+    const std::string typed = std::string(tr("Say:")) + " " + chatText_ + cursor;
+    float needed = heightOf(typed) + 12 * b;
+    for (const Notice& notice : notices_) needed += heightOf(notice.text) + 3 * b;
+    float y = std::min(0.6f * h, h - needed);
     for (const Notice& notice : notices_) {
-        const std::string text = ui.ellipsize(notice.text, widest - 16 * b, b);
-        ui.fill({12 * b, y, ui.textWidth(text, b) + 16 * b, height}, rgba(20, 13, 8, 190));
+        const float height = heightOf(notice.text);
+        const float width = std::min(ui.textWidth(notice.text, b) + 16 * b, widest);
+        ui.fill({12 * b, y, width, height}, rgba(20, 13, 8, 190));
         ui.fill({12 * b, y, 3 * b, height}, kAmber);
-        ui.text(text, 21 * b, y + 3 * b, rgba(255, 232, 180), b);
+        ui.wrapped(notice.text, place(21 * b, y + 3 * b), rgba(255, 232, 180), b);
         y += height + 3 * b;
     }
     if (!chatOpen_) return;
-    const SDL_FRect line{12 * b, y + 4 * b, widest, height + 4 * b};
+    const SDL_FRect line{12 * b, y + 4 * b, widest, heightOf(typed) + 4 * b};
     ui.panel(line, kPanel);
     ui.outline(line, kAmber);
-    const char* cursor = net::clockMs() / 500 % 2 ? "_" : " ";
-    ui.text(ui.ellipsize(std::string(tr("Say:")) + " " + chatText_ + cursor, widest - 16 * b, b), 20 * b,
-            y + 9 * b, kBody, b);
+    ui.wrapped(typed, place(20 * b, y + 9 * b), kBody, b);
 }
 
 // --- The players -------------------------------------------------------------------------------------------
@@ -159,10 +165,11 @@ void NetPlay::drawNotices(Ui& ui) {
 void NetPlay::drawBoard(Ui& ui) {
     const game::MpStart& start = session_.start;
     const auto w = static_cast<float>(game_.outputWidth), h = static_cast<float>(game_.outputHeight);
-    const float b = std::max(1.0f, Ui::bodyScaleFor(game_.outputWidth, game_.outputHeight)), pad = 12 * b,
-                row = 7 * b + ui.textHeight(b), width = std::min(560 * b, w - 32 * b);
-    const SDL_FRect rect{std::round((w - width) / 2), std::round(0.4f * h), width,
-                         2 * pad + static_cast<float>(start.players.size() + 2) * row + 4 * b};
+    const float b = std::max(1.0f, game_.pageScale()), pad = 12 * b, row = 7 * b + ui.textHeight(b),
+                width = std::min(560 * b, w - 32 * b);
+    const float height = 2 * pad + static_cast<float>(start.players.size() + 2) * row + 4 * b;
+    const SDL_FRect rect{std::round((w - width) / 2), std::round(std::min(0.4f * h, h - height)), width,
+                         height};
     ui.panel(rect, kPanel);
     ui.outline(rect, kAmber);
     const float right = rect.x + width - pad;
@@ -211,7 +218,7 @@ void NetPlay::drawBoard(Ui& ui) {
 // --- In the battlefield ------------------------------------------------------------------------------------
 
 void NetPlay::drawName(Ui& ui, int player, float x, float y, float alpha) {
-    const float b = std::max(1.0f, Ui::bodyScaleFor(game_.outputWidth, game_.outputHeight));
+    const float b = std::max(1.0f, game_.pageScale());
     ui.text(session_.playerName(player), x, y - ui.textHeight(b) - 2 * b, playerColour(player, alpha), b,
             Align::Centre);
 }
@@ -223,7 +230,7 @@ void NetPlay::drawMarkers(Ui& ui) {
     SDL_SetRenderDrawBlendMode(game_.renderer_, SDL_BLENDMODE_BLEND);
     const std::uint64_t now = net::clockMs();
     const float zoom = game_.in3d() ? 1 : game_.camera.zoom;
-    const float b = std::max(1.0f, Ui::bodyScaleFor(game_.outputWidth, game_.outputHeight));
+    const float b = std::max(1.0f, game_.pageScale());
     const auto colour = [&](int player, float alpha) {
         const Colour c = playerColour(player, alpha);
         SDL_SetRenderDrawColor(game_.renderer_, render::redOf(c), render::greenOf(c), render::blueOf(c),
