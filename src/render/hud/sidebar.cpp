@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace vyr::render {
 
@@ -149,7 +150,9 @@ Sidebar::Click Sidebar::click(float x, float y, int button, const World& world, 
             if (!covers(tabRects[static_cast<std::size_t>(i)], x, y)) continue;
             const Tab chosen{i};
             if (chosen == tab || items(chosen, world, side).empty()) return {};
-            const bool leavesPicks = tab == Tab::Special && world.starportPickedTotal(side) > 0;
+            // What only a partner has picked stays: he is still choosing.
+            const bool leavesPicks = tab == Tab::Special && std::exchange(hasPicked_, false) &&
+                                     world.starportPickedTotal(side) > 0;
             tab = chosen;
             section = NoSection;
             return leavesPicks ? Click{Action::StarportCancel, -1} : Click{};
@@ -163,7 +166,9 @@ Sidebar::Click Sidebar::click(float x, float y, int button, const World& world, 
     const Item* item = itemAt(x, y);
     if (!item) return {};
     leftPressed = button == SDL_BUTTON_LEFT;
-    return clickItem(*item, x, button, world, side);
+    const Click made = clickItem(*item, x, button, world, side);
+    hasPicked_ |= made.action == Action::StarportPick;
+    return made;
 }
 
 Sidebar::Click Sidebar::clickItem(const Item& item, float x, int button, const World& world, int side) const {

@@ -172,6 +172,7 @@ private:
     const formats::StringTable* names_;
     Tab drawnTab_ = Tab::Buildings; // what `laidOut` shows, and how far it was scrolled
     float drawnOffset_ = 0;
+    bool hasPicked_ = false; // at the starport, since the tab was opened
 };
 
 // Names of types in the game's code page: from the game's texts, else the rules' own in title case.

@@ -136,6 +136,9 @@ TEST_F(Clicks, StarportPicksAreDroppedWithTheTab) {
     EXPECT_EQ(side.starportStock[type], 3);
     clickTab(Tab::Special);
     EXPECT_EQ(clickTab(Tab::Buildings), Click{}) << "nothing picked";
+    world.starportPick(world.sides[0], type);
+    clickTab(Tab::Special);
+    EXPECT_EQ(clickTab(Tab::Buildings), Click{}) << "only a partner has picked";
 }
 
 TEST_F(Clicks, TabsSwitchOnlyWhereThereIsSomething) {
