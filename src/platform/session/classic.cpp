@@ -98,9 +98,13 @@ bool Session::handleClassicEvent(SDL_Event& event) {
         event.motion.xrel /= pictureScale_;
         event.motion.yrel /= pictureScale_;
         picturePointer_ = {event.motion.x, event.motion.y};
-        if (input.minimapDrag &&
-            classic_->radarToWorld(event.motion.x, event.motion.y, *world, side, worldX, worldY))
-            centre(worldX, worldY);
+        if (input.minimapDrag) { // also from beyond its edge
+            const SDL_FRect map = classic_->radarPlace(*world);
+            if (classic_->radarToWorld(std::clamp(event.motion.x, map.x, map.x + map.w - 1),
+                                       std::clamp(event.motion.y, map.y, map.y + map.h - 1), *world, side,
+                                       worldX, worldY))
+                centre(worldX, worldY);
+        }
         event.motion.y -= top;
         return false;
     case SDL_EVENT_MOUSE_BUTTON_UP:

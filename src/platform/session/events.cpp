@@ -115,7 +115,11 @@ void Session::mouseMotion(const SDL_MouseMotionEvent& event) {
     input.y = event.y;
     if (!input.rightHeld && !input.minimapDrag && !input.rotating && !over())
         markOutside(event.x, event.y, false);
-    if (input.minimapDrag && !classicOn()) centreFromMinimap(event.x, event.y);
+    if (input.minimapDrag && !classicOn()) { // also from beyond its edge
+        const SDL_FRect map = minimap_->placement(minimapRect);
+        centreFromMinimap(std::clamp(event.x, map.x, map.x + map.w - 1),
+                          std::clamp(event.y, map.y, map.y + map.h - 1));
+    }
     if (input.rotating && in3d()) {
         look3d_.yaw += event.xrel * 0.006f;
         setTilt(look3d_.tilt - event.yrel * 0.005f);

@@ -103,6 +103,7 @@ public:
     // What a press on the build list there orders; None: there is nothing, or it takes no order now.
     ClassicAction listPress(float x, float y, bool rightButton, const game::World& world, int side) const;
     void wheel(float x, float y, float amount, const game::World& world, int side);
+    SDL_FRect radarPlace(const game::World& world) const;
     bool radarToWorld(float x, float y, const game::World& world, int side, int& worldX, int& worldY) const;
 
     // Pages by name, for pictures and tests.
@@ -189,7 +190,6 @@ private:
     float unitStrip() const { return static_cast<float>(moreWidth_ + 561); } // where it begins
     void scrollStrip(bool units, bool down, bool page, const game::World& world, int side);
     bool radarCell(float x, float y, const game::World& world, int& cellX, int& cellY) const;
-    SDL_FRect radarPlace(const game::World& world) const;
 
     // classic_tooltips.cpp
     void drawTooltip(const game::World& world, int side, int cameraX, int cameraY, int x, int y);
