@@ -299,7 +299,7 @@ void Session::pointerModeClick(float screenX, float screenY) {
 // --- The minimap -------------------------------------------------------------------------------------------
 
 bool Session::radarOn() const {
-    return world->radarActive(side);
+    return replayView_.wholeMap || world->radarActive(side);
 }
 
 bool Session::minimapNavigate() const {

@@ -68,12 +68,12 @@ void Session::playSide(int next) {
     minimap_->rebuild(*world, side, !radarOn());
 }
 
-// Whoever watches a game sees it through the eyes of each side in turn.
+// Whoever watches a game sees it through the eyes of each player in turn.
 void Session::cycleViewSide() {
     if (!world->mpRules) return;
     for (int i = 1; i <= game::kSides; ++i) {
         const int next = (side + i) % game::kSides;
-        if (!world->sides[static_cast<std::size_t>(next)].present) continue;
+        if (!world->isHuman(next) && !world->aiActive(next)) continue;
         world->viewSide = next;
         playSide(next);
         const SDL_FPoint middle = viewCentre();

@@ -84,6 +84,17 @@ TEST_F(Watching, KeysChangeTheSpeedTheViewAndTheShroud) {
     EXPECT_EQ(session->leave, Session::Leave::ToMenu);
 }
 
+// Not by way of the sides that nobody plays.
+TEST_F(Watching, TheViewGoesFromPlayerToPlayer) {
+    watch(100);
+    for (std::size_t i = 1; i < session->data->start.mp->players.size(); ++i) {
+        press(SDLK_F9);
+        EXPECT_NE(session->side, 0) << i;
+    }
+    press(SDLK_F9);
+    EXPECT_EQ(session->side, 0);
+}
+
 // Fingers have no keys.
 TEST_F(Watching, ButtonsStandInForTheKeysOnATabletAndAPhone) {
     for (const int layout : {2, 1}) {
