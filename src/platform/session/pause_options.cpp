@@ -45,7 +45,11 @@ void Session::drawPauseOptions(Ui& ui) {
         return SDL_FRect{panel.x + 20 * b, top + static_cast<float>(i) * pitch, width - 46 * b, rowHeight};
     };
     if (tab == 0) {
+        // All players of a network game share its speed; the player's own is for other games.
+        const int own = settings_.gameSpeed;
+        if (data->start.mp) settings_.gameSpeed = data->start.mp->gameSpeed;
         const int next = generalGameRows(ui, settings_, row);
+        if (data->start.mp) settings_.gameSpeed = own;
         ui.slider(row(next), tr("Music volume"), settings_.musicVolume);
         ui.slider(row(next + 1), tr("Sound volume"), settings_.soundVolume);
         settingRow(ui, settings_, row(next + 2), &Settings::musicShuffle);
