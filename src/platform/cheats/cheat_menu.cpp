@@ -3,6 +3,7 @@
 #include "formats/data/names.h"
 #include "formats/data/templates.h"
 #include "game/world/world.h"
+#include "render/battlefield/map_renderer.h"
 #include "render/drawing.h"
 
 #include <SDL3/SDL_keyboard.h>
@@ -75,14 +76,6 @@ std::string CheatMenu::sideLabel(const World& world, int of, int localSide) cons
     return label + (buildings + units > 0 ? trf(" - %d bld / %d units", buildings, units) : tr(" - empty"));
 }
 
-int CheatMenu::colourOf(const World& world, int of) const {
-    if (of < 0 || of >= game::kSides) return 0;
-    const auto choice = static_cast<std::uint32_t>(world.sideColours[static_cast<std::size_t>(of)]);
-    if ((choice & 0x90000000) == 0x10000000) return static_cast<int>(choice >> 24 & 7); // the nearest preset
-    return choice < 8 ? static_cast<int>(choice)
-                      : std::clamp(world.sides[static_cast<std::size_t>(of)].house, 0, 7);
-}
-
 int CheatMenu::shown(int key, int current) const {
     const auto found = ordered_.find(key);
     return found == ordered_.end() ? current : found->second;
@@ -145,7 +138,7 @@ CheatMenu::Result CheatMenu::frame(Ui& ui, World& world, int localSide, render::
     for (int i = 0; i < game::kSides; ++i) sides.push_back(sideLabel(world, i, localSide));
     const SDL_FRect choice{left, y, panel.w - 36 * s - m_.row - 10 * s, m_.row};
     ui.choice(choice, tr("Side"), side_, sides);
-    const auto slot = static_cast<std::size_t>(colourOf(world, side_));
+    const auto slot = static_cast<std::size_t>(render::presetOf(world, side_));
     ui.fill({choice.x + choice.w + 10 * s, y + 4 * s, m_.row - 8 * s, m_.row - 8 * s},
             render::withAlpha(houseColours_[slot][kSwatchShade], 255));
     y += m_.row + 10 * s;
@@ -247,7 +240,7 @@ void CheatMenu::drawCell(Ui& ui, const World& world, const SDL_FRect& place, con
                          render::SpriteCache* sprites, const Look& look) const {
     ui.fill(place, 0xe60c1218);
     const int icon = cell.type + (cell.building ? templates_.buildingIconFrame : templates_.unitIconFrame);
-    const render::Sprite* picture = sprites ? sprites->get(icon, colourOf(world, side_)) : nullptr;
+    const render::Sprite* picture = sprites ? sprites->get(icon, render::presetOf(world, side_)) : nullptr;
     if (picture && picture->colour) {
         const auto w = static_cast<float>(picture->width), h = static_cast<float>(picture->height);
         const float scale = std::min(place.w / w, place.h / h);

@@ -77,7 +77,6 @@ private:
 
     // cheat_menu.cpp
     std::string sideLabel(const game::World& world, int of, int localSide) const;
-    int colourOf(const game::World& world, int of) const;
     std::string houseOf(const game::World& world, int of) const;
     int shown(int key, int current) const; // what was ordered, else what the world has
     std::string name(const Cell& cell) const;

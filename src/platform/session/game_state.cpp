@@ -2,6 +2,7 @@
 #include "platform/base/environment.h"
 #include "platform/base/numbers.h"
 #include "platform/session/session.h"
+#include "render/battlefield/map_renderer.h"
 
 #include <SDL3/SDL_log.h>
 #include <SDL3/SDL_timer.h>
@@ -89,8 +90,6 @@ game::ScoreInput Session::scoreInput() const {
     game::ScoreInput score;
     for (std::size_t i = 0; i < score.sides.size(); ++i) {
         const game::Side& from = world->sides[i];
-        const auto colour = static_cast<std::uint32_t>(world->sideColours[i]);
-        const bool ownColour = (colour & 0x90000000) == 0x10000000;
         // A skirmish has sides that nobody plays: those without a start, and the owners of worms and ruins.
         const bool idle = data->start.skirmish && !data->start.mp && static_cast<int>(i) != side &&
                           !world->aiActive(static_cast<int>(i));
@@ -101,8 +100,7 @@ game::ScoreInput Session::scoreInput() const {
                           .spice = from.spiceHarvested,
                           .unitsKilled = from.unitsKilled,
                           .buildingsKilled = from.buildingsKilled,
-                          .colour = ownColour ? static_cast<game::i32>(colour >> 24 & 7)
-                                              : std::max(world->sideColours[i], 0)};
+                          .colour = render::presetOf(*world, static_cast<int>(i))};
     }
     score.side = side;
     score.house = std::clamp(ownSide().house, 0, 2);

@@ -52,6 +52,8 @@ class WindLayer;
 
 // The row of the house colours in which a side's sprites are drawn.
 int colourSlotOf(const game::World& world, int side);
+// The same, but for a colour of the player's own the nearest preset: 0 to 7.
+int presetOf(const game::World& world, int side);
 
 class MapRenderer : public BattlefieldLook {
 public:

@@ -251,4 +251,13 @@ TEST(MapRenderer, ColoursOfPlayersFollowTheirChoice) {
     EXPECT_EQ(render::colourSlotOf(game.world, 3), 11);
     EXPECT_EQ(render::colourSlotOf(game.world, 4), game.world.sides[4].house);
     EXPECT_EQ(render::colourSlotOf(game.world, 8), 0);
+
+    // No enemy in a large skirmish wears the player's colour, whatever his house.
+    game.world.skirmish = 1;
+    game.world.sides[6].house = game.world.sides[7].house = 0;
+    game.world.sideColours = {0, 1, 3, 6, 2, 5, -1, -1};
+    EXPECT_EQ(render::colourSlotOf(game.world, 6), 4);
+    EXPECT_EQ(render::colourSlotOf(game.world, 7), 7);
+    game.world.sideColours = {4, 1, 3, 6, 2, 7, 5, -1};
+    EXPECT_EQ(render::colourSlotOf(game.world, 7), 0);
 }
