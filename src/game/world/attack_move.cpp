@@ -49,7 +49,7 @@ void World::processAttackMoveOrder(const Order& o) {
     }
     if (!unitCanTakeOrders(u, true) || !unitAdjustState(*u, UnitState::Moving)) return;
     u->resumeState = UnitState::None;
-    sendTo(*u, o.x, o.y);
+    sendInFormation(*u, o.x, o.y);
     u->targetSlot = kNoSlot;
     attackMoves.push_back({o.side, o.slot, static_cast<int>(u->type), o.x, o.y, 0, 0, 0});
 }
@@ -57,7 +57,7 @@ void World::processAttackMoveOrder(const Order& o) {
 static bool resumeMarch(World& world, Unit& u, AttackMove& r) {
     if (!world.unitAdjustState(u, UnitState::Moving)) return false;
     u.resumeState = UnitState::None;
-    World::sendTo(u, r.x, r.y);
+    world.sendInFormation(u, r.x, r.y);
     u.targetSlot = kNoSlot;
     r.engaged = 0;
     return true;

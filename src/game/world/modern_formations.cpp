@@ -62,29 +62,44 @@ std::array<int, kAcross * kAcross> stepsAround(const World& world, int destX, in
 
 static void placeFormation(World& world, const std::vector<Unit*>& group, int destX, int destY);
 
+// Whether somebody has to drive onto the very cell: to take a crate, or to run over soldiers.
+static bool isAfterSomething(const World& world, const Unit& u, int destX, int destY) {
+    const u32 flags = world.cells[world.cellIndex(destX, destY)].flags;
+    return (flags & cell::Crate) ||
+           (flags & cell::Infantry && world.hostile(static_cast<int>(u.side), static_cast<int>(flags & 7)));
+}
+
+// All who are on their way to one cell, also those who were sent earlier: in a network game the orders to a
+// large group come in several ticks, and after a fight each goes on when it has won its own.
 void World::applyModernFormations() {
-    std::vector<FormationEntry> entries = std::move(formationEntries);
-    formationEntries.clear();
-    std::vector<bool> taken(entries.size());
     std::vector<Unit*> group;
-    for (size_t i = 0; i < entries.size(); ++i) {
-        if (taken[i]) continue;
+    const auto gather = [&](int side, int x, int y) {
         group.clear();
-        const FormationEntry first = entries[i];
-        for (size_t j = i; j < entries.size(); ++j) {
-            const FormationEntry& e = entries[j];
-            if (taken[j] || e.side != first.side || e.destX != first.destX || e.destY != first.destY)
-                continue;
-            taken[j] = true;
-            Unit* u = unit(e.side, e.slot);
-            if (u && isModernVehicle(*u) && u->state == UnitState::Moving && u->destX == e.destX &&
-                u->destY == e.destY && std::ranges::find(group, u) == group.end())
-                group.push_back(u);
+        for (Unit& u : liveUnits(sides[side]))
+            if (isModernVehicle(u) && u.state == UnitState::Moving && u.sentX == x && u.sentY == y)
+                group.push_back(&u);
+    };
+    for (auto [side, x, y] : formationEntries) {
+        gather(side, x, y);
+        if (!group.empty() && !modernStaticPass(x, y, *group[0])) {
+            // Sent to a wall, all gather on the side where the first one ends.
+            findShortestWay(*group[0]);
+            x = group[0]->sentX;
+            y = group[0]->sentY;
+            for (Unit* u : group) sendTo(*u, x, y);
+            group[0]->routeLen = 0;
+            gather(side, x, y);
         }
-        if (group.size() >= 2) placeFormation(*this, group, first.destX, first.destY);
+        if (group.size() < 2) continue;
+        placeFormation(*this, group, x, y);
+        if (!isAfterSomething(*this, *group[0], x, y)) continue;
+        Unit& nearest = **std::ranges::min_element(group, {}, [&](const Unit* u) {
+            return dist16(i64{u->x} - cellCentre(x), i64{u->y} - cellCentre(y));
+        });
+        nearest.destX = x;
+        nearest.destY = y;
     }
-    entries.clear();
-    formationEntries = std::move(entries); // keeps its memory
+    formationEntries.clear();
 }
 
 static void placeFormation(World& world, const std::vector<Unit*>& group, int destX, int destY) {
@@ -104,14 +119,6 @@ static void placeFormation(World& world, const std::vector<Unit*>& group, int de
     for (const Unit* u : group)
         extent = std::max({extent, std::abs(pixel(*u).x - centre.x), std::abs(pixel(*u).y - centre.y)});
 
-    if (!world.modernStaticPass(destX, destY, *group[0])) {
-        // Sent to a wall, all gather on the side where the first one ends.
-        world.findShortestWay(*group[0]);
-        destX = group[0]->sentX;
-        destY = group[0]->sentY;
-        for (Unit* u : group) World::sendTo(*u, destX, destY);
-        group[0]->routeLen = 0;
-    }
     const Pixel goal{destX * 32 + 16, destY * 32 + 16};
 
     // The free cells around the destination, ring by ring.

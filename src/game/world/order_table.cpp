@@ -62,9 +62,7 @@ void move(World& world, Unit& unit, const Order& order) {
         return;
     }
     if (isAbout(unit, UnitState::Moving, order) || !enter(world, unit, UnitState::Moving)) return;
-    World::sendTo(unit, order.x, order.y);
-    if (world.isModernVehicle(unit))
-        world.formationEntries.push_back({order.side, order.slot, order.x, order.y});
+    world.sendInFormation(unit, order.x, order.y);
 }
 
 void stop(World& world, Unit& unit, const Order&) {
@@ -130,7 +128,7 @@ void retreat(World& world, Unit& unit, const Order& order) {
     if (world.kindOf(unit) == kind::Harvester && world.sideOf(unit).groupCount[refineries] > 0)
         enter(world, unit, UnitState::MovingToRefinery);
     else if (enter(world, unit, UnitState::Moving))
-        World::sendTo(unit, order.x, order.y);
+        world.sendInFormation(unit, order.x, order.y);
 }
 
 void repair(World& world, Unit& unit, const Order& order) {

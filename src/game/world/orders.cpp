@@ -301,6 +301,14 @@ void World::sendTo(Unit& unit, int x, int y) {
     unit.sentY = static_cast<i16>(y);
 }
 
+// The same for whoever may be one of a group.
+void World::sendInFormation(Unit& unit, int x, int y) {
+    sendTo(unit, x, y);
+    const FormationEntry sent{static_cast<int>(unit.side), x, y};
+    if (isModernVehicle(unit) && !std::ranges::contains(formationEntries, sent))
+        formationEntries.push_back(sent);
+}
+
 // An order is put aside while the unit does something else for a moment, and taken up by whoever is told to
 // be idle then. What interrupts it meanwhile leaves the order where it is.
 void World::putOrderAside(Unit& unit) {

@@ -151,11 +151,10 @@ struct RallyPending {
     i32 x = 0, y = 0;
 };
 
-// A modern vehicle given a move order this tick, waiting to be placed in its group's formation.
+// Where modern vehicles were sent in this tick, to be placed in a formation.
 struct FormationEntry {
-    i32 side = 0;
-    i32 slot = 0;
-    i32 destX = 0, destY = 0;
+    i32 side = 0, destX = 0, destY = 0;
+    bool operator==(const FormationEntry&) const = default;
 };
 
 } // namespace vyr::game

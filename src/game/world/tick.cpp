@@ -30,7 +30,6 @@ void World::tick() {
     std::swap(orders, pending);
     if (modernMovement) modernIndexVehicles();
     for (const Order& order : orders) processOrder(order);
-    if (!formationEntries.empty()) applyModernFormations();
 
     updateCheats();
     updateRally();
@@ -57,6 +56,7 @@ void World::modelUpdate() {
     unitGrid.build(sides, width, height, static_cast<int>(std::min(fastest, 1000u)));
     withinReachOf = 0;
     updateAttackMoves();
+    applyModernFormations();
 
     for (Side& side : sides) {
         for (Unit& unit : liveUnits(side)) {

@@ -352,6 +352,7 @@ public:
     void processBuildingAttackOrder(const Order& order);
     void specialWeapon(int side, int kind, int x, int y);
     static void sendTo(Unit& unit, int x, int y);
+    void sendInFormation(Unit& unit, int x, int y);
     // The one way an order changes a unit's state; false when the unit refuses.
     bool unitAdjustState(Unit& unit, UnitState state);
     static void putOrderAside(Unit& unit);

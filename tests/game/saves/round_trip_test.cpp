@@ -37,6 +37,20 @@ TEST(RoundTrip, GoesOnAlikeAfterLoading) {
     }
 }
 
+// Saved in the very tick in which a new vehicle is sent after another one.
+TEST(RoundTrip, KeepsWhoIsSentToARallyPoint) {
+    const auto two = [] {
+        Game game;
+        game.world.modernMovement = game.world.rallyEnabled = 1;
+        game.world.orderMove(0, game.unit(0, Tank, 10, 10), 40, 40);
+        game.run(1);
+        game.world.rallies.push_back({0, game.unit(0, Tank, 14, 12), 1, 40, 40});
+        return std::make_unique<World>(std::move(game.world));
+    };
+    const RoundTripResult result = saveRoundTrip(two, 1, 400, [](World&, u32) {}, 10);
+    EXPECT_TRUE(result.ok) << result.message;
+}
+
 TEST(Lockstep, OrdersInAnySequenceGiveOneGame) {
     const auto orders = [](World& world, int side, int, u32 step) { scriptedOrders(world, side, step); };
     const LockstepResult same = runLockstepPair(twoSides, {0, 1}, 800, 3, 100, orders, 0);

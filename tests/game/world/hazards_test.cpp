@@ -105,6 +105,30 @@ TEST(Crates, NeedAFreeCellAndAUnitToBring) {
     EXPECT_EQ(world.sides[0].credits, world.vars().cratecash);
 }
 
+TEST(Crates, AreTakenByTheVehiclesSentThereTogether) {
+    for (int apart = 1; apart < 6; ++apart) {
+        Game game;
+        game.world.modernMovement = true;
+        game.world.placeCrate(30, 30, 5000, static_cast<int>(CrateType::Money), 0, 0);
+        for (const int x : {10, 10 + apart}) game.world.orderMove(0, game.unit(0, Tank, x, 10), 30, 30);
+        game.run(900);
+        EXPECT_FALSE(game.world.crates[0].active) << apart;
+    }
+}
+
+TEST(Soldiers, AreRunOverByTheVehiclesSentThereTogether) {
+    Data rules;
+    for (const int type : {Tank, Infantry}) rules.templates.unit(type).primaryWeapon = -1;
+    for (int apart = 1; apart < 6; ++apart) {
+        Game game(64, 64, 0, rules);
+        game.world.modernMovement = true;
+        const int soldier = game.unit(1, Infantry, 30, 30);
+        for (const int x : {10, 10 + apart}) game.world.orderMove(0, game.unit(0, Tank, x, 10), 30, 30);
+        game.run(900);
+        EXPECT_FALSE(game.world.unit(1, soldier)) << apart;
+    }
+}
+
 TEST(Crates, SetNewUnitsBesideTheVehicleThatTookThem) {
     for (const bool soldiers : {false, true}) {
         for (const bool modern : {false, true}) {

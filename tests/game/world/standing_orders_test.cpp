@@ -3,6 +3,8 @@
 
 #include <gtest/gtest.h>
 
+#include <set>
+
 using namespace testworld;
 
 namespace {
@@ -117,6 +119,36 @@ TEST_F(StandingOrders, AColumnArrivesInRanks) {
     EXPECT_EQ(perRank, (std::array{3, 3, 3}));
     for (int i = 0; i < 3; ++i)
         EXPECT_EQ(game.at(0, tanks[static_cast<u32>(i)]).destX, 50) << "the first stay first";
+}
+
+TEST(Formations, AGroupIsAsQuickHoweverItIsSent) {
+    for (const OrderType how : {OrderType::Move, OrderType::AttackMove, OrderType::Retreat}) {
+        Game game;
+        game.world.modernMovement = 1;
+        std::vector<int> tanks;
+        for (int i = 0; i < 25; ++i) tanks.push_back(game.unit(0, Tank, 10 + i % 5, 10 + i / 5));
+        for (const int tank : tanks)
+            game.world.append({.type = how, .side = 0, .slot = tank, .x = 45, .y = 40});
+        game.run(1000);
+        for (const int tank : tanks) EXPECT_FALSE(travels(game.at(0, tank))) << static_cast<int>(how);
+    }
+}
+
+TEST_F(StandingOrders, VehiclesSentThereInSeveralTicksGetPlacesOfTheirOwn) {
+    world.modernMovement = 1;
+    world.cellAt(50, 20)->flags = 0; // a rock
+    std::vector<int> tanks;
+    for (int i = 0; i < 12; ++i) tanks.push_back(game.unit(0, Tank, 10 + i % 4, 10 + i / 4));
+    for (const int y : {40, 20}) {
+        for (const int tank : tanks) {
+            world.orderMove(0, tank, 50, y);
+            if (tank == tanks[5]) game.run(1);
+        }
+        game.run(1);
+        std::set<std::pair<int, int>> places;
+        for (const int tank : tanks) places.insert({game.at(0, tank).destX, game.at(0, tank).destY});
+        EXPECT_EQ(places.size(), tanks.size()) << y;
+    }
 }
 
 TEST_F(StandingOrders, WhatASideSeesIsUncovered) {
