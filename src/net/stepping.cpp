@@ -11,9 +11,8 @@ namespace vyr::net {
 using game::StampedOrder;
 using game::World;
 
-// Orders to a large group go in a few batches that fit into a packet each; very many in larger ones, so that
-// all are on their way within a moment.
-static constexpr std::size_t kBatchBytes = 900, kLargestBatch = 16'384, kMostTicks = 20;
+// Orders to a large group go in a few batches that fit into a packet each: some lines drop what is larger.
+static constexpr std::size_t kBatchBytes = 900;
 
 bool NetSession::authority() const {
     int first = 0;
@@ -29,7 +28,24 @@ void NetSession::collect(World& world) {
     currentTick = world.ticks;
     std::vector<StampedOrder> orders = stamper_.collect(world);
     if (state != Running || (paused && !start.ordersWhilePaused)) return;
-    std::ranges::move(orders, std::back_inserter(pendingOrders_));
+    // A unit that still waits for an order gets its next one instead: whoever leads a large army with many
+    // clicks would else wait for them all.
+    const auto waiting = std::ssize(pendingOrders_);
+    const auto forUnit = [](const StampedOrder& each) {
+        const game::OrderRow& row = game::rowOf(each.order.type);
+        return row.byUnit || row.showsOnMap;
+    };
+    const auto deploys = [](const StampedOrder& each) { return each.order.type == game::OrderType::Deploy; };
+    for (StampedOrder& order : orders) {
+        const auto older = std::ranges::find_last_if(
+            pendingOrders_.begin(), pendingOrders_.begin() + waiting, [&](const StampedOrder& each) {
+                return forUnit(each) && each.side == order.side && each.order.slot == order.order.slot;
+            });
+        if (forUnit(order) && !older.empty() && !deploys(order) && !deploys(older.front()))
+            older.front().order = std::move(order.order);
+        else
+            pendingOrders_.push_back(std::move(order));
+    }
 }
 
 bool NetSession::canTick(const World& world) const {
@@ -52,8 +68,7 @@ void NetSession::closeBatch(u32 tick) {
         writeStampedOrder(scratch_, order);
         ends.push_back(scratch_.buf.size());
     }
-    const std::size_t most = std::clamp(scratch_.buf.size() / kMostTicks, kBatchBytes, kLargestBatch);
-    const auto fitting = std::ranges::upper_bound(ends, most) - ends.begin();
+    const auto fitting = std::ranges::upper_bound(ends, kBatchBytes) - ends.begin();
     const auto taken = std::min(std::max<std::ptrdiff_t>(fitting, 1), std::ssize(pendingOrders_));
     const auto rest = pendingOrders_.begin() + taken;
     batch.orders.assign(std::make_move_iterator(pendingOrders_.begin()), std::make_move_iterator(rest));

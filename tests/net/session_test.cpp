@@ -70,10 +70,29 @@ TEST_F(Lockstep, ThousandsOfOrdersAtOnceArriveInTime) {
         if (player != 0 || world.ticks != 20 || !world.pending.empty()) return;
         for (int slot = 0; slot < 2500; ++slot) world.orderMove(0, slot, 30, 30);
     };
-    network->largest = 20'000;
-    ASSERT_TRUE(run(60, all));
+    network->largest = 1400; // what passes in one piece
+    ASSERT_TRUE(run(150, all));
     EXPECT_GE(peers[1].session->history.size(), 2500u);
     EXPECT_EQ(hash(0), hash(1));
+}
+
+TEST_F(Lockstep, ALargeArmyFollowsManyClicks) {
+    begin(2);
+    std::vector<int> army;
+    for (Peer& peer : peers) {
+        army.clear();
+        for (int i = 0; i < 200; ++i)
+            army.push_back(peer.game->unit(0, testworld::Infantry, i % 20 + 2, 20 + i / 20));
+    }
+    ASSERT_TRUE(run(100, [&](int player, game::World& world) {
+        if (player != 0 || world.ticks > 80 || world.ticks % 5 != 0) return;
+        for (const int slot : army)
+            if (world.ticks == 75) // in between they get out of the way
+                world.pending.push_back({.type = game::OrderType::Scatter, .slot = slot, .payload = {}});
+            else
+                world.orderMove(0, slot, static_cast<int>(world.ticks / 5), 50);
+    }));
+    for (const int slot : army) EXPECT_EQ(peers[1].game->at(0, slot).sentX, 16);
 }
 
 TEST_F(Lockstep, WhoFallsSilentIsReplacedAndWhoLeavesIsNotWaitedFor) {
