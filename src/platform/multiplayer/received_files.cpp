@@ -76,6 +76,20 @@ std::string ownCopy(const TransferEntry& entry, const formats::ContentManifest& 
     return {};
 }
 
+// Missions of one campaign share files: this one may have come with another. It is linked, not copied: the
+// lobby waits meanwhile, and writing hundreds of files would cost the player his seat.
+bool cameBefore(const TransferEntry& entry, const std::string& stage) {
+    std::error_code error;
+    for (const fs::directory_entry& other : fs::directory_iterator(fs::path(stage).parent_path(), error)) {
+        const fs::path came = placeOf(other.path().string(), entry.path), place = placeOf(stage, entry.path);
+        if (!formats::fileMatches(came.string(), entry.size, entry.hash)) continue;
+        fs::create_directories(place.parent_path(), error);
+        fs::create_hard_link(came, place, error);
+        return !error;
+    }
+    return false;
+}
+
 } // namespace
 
 TransferPlan planTransfer(const TransferManifest& offered, const formats::ContentManifest& own,
@@ -95,7 +109,7 @@ TransferPlan planTransfer(const TransferManifest& offered, const formats::Conten
                         (entry.path.empty() ? entry.name : fileNameOf(entry.path)) + ")",
                     true};
         } else {
-            plan.want[i] = true;
+            plan.want[i] = !cameBefore(entry, stage);
         }
     }
     return plan;

@@ -91,6 +91,23 @@ TEST_F(FileExchangeTest, AMissionArrivesWithItsData) {
     EXPECT_FALSE(std::filesystem::exists(received + ".part"));
 }
 
+TEST_F(FileExchangeTest, ACampaignsDataArrivesWithItsFirstMission) {
+    add("host", "CustomCampaignData/Camp/Mods/data/bin/BIG.BIN", std::string(100'000, 'b'));
+    add("host", "data/Missions/Raid2.MAP", "the next map");
+    add("host", "data/Missions/Raid2.MIS", "the next raid");
+    add("host", "data/Missions/Raid2.ini", "[Data]\nCampaignFolder=Camp\nModsFolder=Mods\n");
+    net::LobbySettings settings;
+    settings.mode = net::LobbyMode::CoopMission;
+    for (const char* mission : {"Raid.MAP", "Raid2.MAP"}) {
+        settings.mission = mission;
+        joiner.reset();
+        host.reset();
+        open(settings);
+        ASSERT_TRUE(await([&] { return files() == net::FilesState::Same; })) << joiner->files->transfer.text;
+    }
+    EXPECT_LT(joiner->files->transfer.totalBytes, 200u); // only the mission itself
+}
+
 TEST_F(FileExchangeTest, AMapArrivesByItselfAndOnlyOnce) {
     add("host", "data/maps/Ridge.map", "ridge");
     add("joiner", "data/maps/Ridge.map", "an older ridge");
