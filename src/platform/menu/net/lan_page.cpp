@@ -197,8 +197,13 @@ void NetPages::joinTab() {
         while (row >= 0 && scanner_->found[row].game.address != settings_.mpLastIp) --row;
         const int before = row;
         activated = ui_.list(list, rows, row, lanScroll_);
-        if (row != before || (settings_.mpLastIp.empty() && !fields_.editing(Address)))
-            settings_.mpLastIp = scanner_->found[std::max(row, 0)].game.address;
+        // Who hosted before may be gone: a game that is there comes first.
+        const bool old = settings_.mpLastIp.empty() || settings_.mpLastIp == oldAddress_;
+        if (row != before || (row < 0 && old && !connect_ && !fields_.editing(Address))) {
+            row = std::max(row, 0);
+            settings_.mpLastIp = scanner_->found[row].game.address;
+        }
+        if (row >= 0) oldAddress_ = settings_.mpLastIp;
     }
 
     if (ui_.button(at(28, 337, 110, 20), tr("Refresh"), ButtonStyle::Normal, !connect_)) scanner_->ask();
@@ -223,6 +228,7 @@ void NetPages::joinTab() {
 
 void NetPages::join() {
     fields_.stop();
+    oldAddress_.clear();
     std::string error;
     begin(NetConnect::join(settings_.mpLastIp, playerName(), formats::rulesFingerprint(menu_.dataDir_),
                            net::clockMs(), error));

@@ -90,6 +90,7 @@ private:
     std::unique_ptr<LobbyPages> lobby_;       // once its page is open; refers to the connection
     std::unique_ptr<NetConnect> previewPeer_; // who shares a preview's lobby
     std::unique_ptr<net::LanScanner> scanner_;
+    std::string oldAddress_ = settings_.mpLastIp; // from the list, or joined when the program ran before
     Tab tab_ = Tab::Internet;
     bool fromOriginal_ = false;
     bool picksForRoom_ = false; // the Host tab chooses the map of an online room
