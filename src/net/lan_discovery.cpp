@@ -17,9 +17,12 @@ void open(corvane::UdpSocket& socket, u16 port) {
     if (!socket.open(port, error, 0, true) && port != 0) socket.open(0, error, 0, true);
 }
 
-// Broadcasts do not reach a program on the same machine that has no network.
+// The first leaves only where the internet is: nowhere without a router, or into a VPN. Broadcasts do not
+// reach a program on the same machine that has no network.
 void announce(corvane::UdpSocket& socket, u16 port, Bytes datagram) {
     socket.sendTo({0xffffffff, port}, datagram);
+    for (const std::uint32_t network : corvane::broadcastAddresses())
+        socket.sendTo({network, port}, datagram);
     socket.sendTo({kLoopback, port}, datagram);
 }
 

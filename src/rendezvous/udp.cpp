@@ -7,6 +7,7 @@
 #include <cstring>
 #include <fcntl.h>
 #include <ifaddrs.h>
+#include <net/if.h>
 #include <netdb.h>
 #include <netinet/in.h>
 #include <sys/socket.h>
@@ -85,20 +86,35 @@ bool resolveEndpoint(const std::string& text, std::uint16_t defaultPort, Endpoin
     return true;
 }
 
-std::vector<std::uint32_t> localIPv4Addresses(bool linkLocal) {
+// Of each interface its own address, or the one that reaches everybody in its network.
+static std::vector<std::uint32_t> interfaceAddresses(bool everybody) {
     std::vector<std::uint32_t> addresses;
     ifaddrs* interfaces = nullptr;
     if (getifaddrs(&interfaces) != 0) return addresses;
+    const auto number = [](const sockaddr* of) {
+        sockaddr_in address{};
+        std::memcpy(&address, of, sizeof address);
+        return ntohl(address.sin_addr.s_addr);
+    };
     for (const ifaddrs* each = interfaces; each; each = each->ifa_next) {
         if (!each->ifa_addr || each->ifa_addr->sa_family != AF_INET) continue;
-        sockaddr_in address{};
-        std::memcpy(&address, each->ifa_addr, sizeof address);
-        const std::uint32_t ip = ntohl(address.sin_addr.s_addr);
-        if (ip >> 24 == 127 || (!linkLocal && ip >> 16 == 0xa9fe)) continue;
-        addresses.push_back(ip);
+        if (everybody && (!(each->ifa_flags & IFF_BROADCAST) || !each->ifa_netmask)) continue;
+        const std::uint32_t others = everybody ? ~number(each->ifa_netmask) : 0;
+        addresses.push_back(number(each->ifa_addr) | others);
     }
     freeifaddrs(interfaces);
     return addresses;
+}
+
+std::vector<std::uint32_t> localIPv4Addresses(bool linkLocal) {
+    std::vector<std::uint32_t> addresses = interfaceAddresses(false);
+    std::erase_if(addresses,
+                  [=](std::uint32_t ip) { return ip >> 24 == 127 || (!linkLocal && ip >> 16 == 0xa9fe); });
+    return addresses;
+}
+
+std::vector<std::uint32_t> broadcastAddresses() {
+    return interfaceAddresses(true);
 }
 
 bool UdpSocket::open(std::uint16_t port, std::string& error, std::uint32_t bindAddress, bool shared) {

@@ -27,6 +27,8 @@ bool resolveEndpoint(const std::string& text, std::uint16_t defaultPort, Endpoin
                      std::string& error);
 // Of this machine, without the loopback; link-local ones only on request.
 std::vector<std::uint32_t> localIPv4Addresses(bool linkLocal = false);
+// Of each network that this machine is in.
+std::vector<std::uint32_t> broadcastAddresses();
 
 class UdpSocket {
 public:
