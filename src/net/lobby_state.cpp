@@ -1,6 +1,7 @@
 #include "net/lobby_state.h"
 
 #include <algorithm>
+#include <ranges>
 
 namespace vyr::net {
 
@@ -12,6 +13,7 @@ namespace {
 
 constexpr std::size_t kLongestSaveName = 96;
 constexpr std::size_t kMostSeats = 8, kMostLines = 8; // of a save; of a player's message
+constexpr std::size_t kFullState = 1350; // bytes: more would travel in pieces, which some lines drop
 
 // One walk over a record serves writing and reading: `Out` takes every member, `In` fills it. What lies
 // outside a member's range is mended, not refused.
@@ -152,8 +154,14 @@ std::vector<u8> encodeLobbyState(const LobbyState& state, int you, u32 chatAck) 
     for (std::size_t i = 0; i < seats; ++i) walkSeat(Out{out}, state.settings.savedSeats[i]);
     out.u8(static_cast<u8>(state.rows.size()));
     for (const LobbyPlayer& row : state.rows) writeRow(out, row);
-    out.u8(static_cast<u8>(state.chat.size()));
-    for (const LobbyChatLine& line : state.chat) {
+    std::size_t lines = 0, size = out.buf.size() + 1; // the newest that fit
+    for (const LobbyChatLine& line : state.chat | std::views::reverse) {
+        size += 8 + line.author.size() + line.text.size();
+        if (size > kFullState) break;
+        ++lines;
+    }
+    out.u8(static_cast<u8>(lines));
+    for (const LobbyChatLine& line : state.chat | std::views::drop(state.chat.size() - lines)) {
         out.str(cut(line.author, kLongestName));
         out.str(cut(line.text, kLongestLine));
     }

@@ -98,6 +98,15 @@ TEST(LobbyMessages, TheStateArrivesAsItWasAndOutOfRangeValuesAreMended) {
     EXPECT_THROW(decodeLobbyState(longer), game::SaveError);
 }
 
+TEST_F(Lobby, ALongTalkEndsNoConnection) {
+    open(1);
+    network->largest = 1400; // what passes in one piece
+    for (int i = 0; i < 40; ++i) host->say(std::to_string(i) + std::string(100, '.'));
+    run(12'000);
+    EXPECT_EQ(clients[0]->status, LobbyClient::InLobby) << clients[0]->error;
+    EXPECT_EQ(clients[0]->state.chat.back().text, host->state.chat.back().text);
+}
+
 TEST_F(Lobby, PlayersJoinChatAndStart) {
     open(2);
     ASSERT_EQ(host->state.rows.size(), 3u);
