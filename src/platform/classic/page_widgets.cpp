@@ -150,7 +150,7 @@ void UilView::valueBar(const Drawing& at, const UilWidget& widget) {
             }
         }
         int wanted = value;
-        if (dragging_ == widget.name && at.ui.held) {
+        if (dragging_ == widget.name && (at.ui.held || at.ui.released)) {
             const float share = std::clamp((at.x - dragOffset_ - bar.x) / std::max(track, 1.0f), 0.0f, 1.0f);
             wanted = static_cast<int>(std::round(share * span / static_cast<float>(step))) * step + minimum;
         } else if (armed_ == widget.name && dragging_.empty() && at.over(bar) && at.down() &&
@@ -242,7 +242,7 @@ void UilView::list(const Drawing& at, const UilWidget& widget) {
             repeatAt_ = now + (repeatAt_ == 0 ? kFirstRepeat : kRepeat);
             ++ui.activations;
         }
-        if (dragging_ == widget.name && ui.held && lastTop > 0) {
+        if (dragging_ == widget.name && (ui.held || ui.released) && lastTop > 0) {
             const float share = (at.y - dragOffset_ - track.y) / std::max(room, 1.0f);
             list.top =
                 static_cast<int>(std::round(static_cast<float>(lastTop) * std::clamp(share, 0.0f, 1.0f)));

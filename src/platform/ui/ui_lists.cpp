@@ -59,7 +59,7 @@ void Ui::endScroll() {
         const bool over = hovered({bar.x - 2, bar.y, bar.w + 4, bar.h});
         if (over && pressed) scrollBarDrag = true;
         const float thumb = std::max(view.h * view.h / scrollContent, 20.0f);
-        if (scrollBarDrag && held)
+        if (scrollBarDrag && (held || released))
             offset = (mouseY - view.y - thumb / 2) / std::max(view.h - thumb, 1.0f) * range;
         offset = std::clamp(offset, 0.0f, range);
         fill(bar, kBar);

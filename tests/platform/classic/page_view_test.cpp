@@ -118,6 +118,9 @@ TEST_F(PageView, ABarIsDraggedOrStepped) {
     point(600, 300);
     frame();
     EXPECT_EQ(state.values["speed"], 10);
+    button(false, 105, 5); // what it moved since the last frame counts too
+    frame();
+    EXPECT_EQ(state.values["speed"], 0);
 }
 
 TEST_F(PageView, AListScrollsBySmallStepsOfTheWheel) {

@@ -549,6 +549,9 @@ TEST_F(UiTest, ScrollAreasFollowWheelFocusAndThumb) {
     move(204, 300);
     frame(page);
     EXPECT_EQ(offset, 400);
+    button(false, 204, 100); // what it moved since the last frame counts too
+    frame(page);
+    EXPECT_EQ(offset, 0);
 }
 
 TEST_F(UiTest, HelpShowsForALabelAndNotForItsValue) {
