@@ -127,7 +127,10 @@ int Ui::list(const SDL_FRect& rect, const std::vector<ListRow>& rows, int& selec
     if (over && picked) {
         const int row = static_cast<int>((offset + mouseY - rect.y) / rowH);
         if (enabled(row)) {
-            if (row == selected && row == lastClickRow) activated = row;
+            if (row == selected && row == lastClickRow) {
+                activated = row;
+                touchScrolled = true; // its release is no click on the page that opens now
+            }
             selected = row;
             lastClickRow = row;
         } else if (row >= 0 && row < count && !rows[static_cast<std::size_t>(row)].heading) {

@@ -204,6 +204,25 @@ TEST_F(UiTest, ADoubleClickSetsNothingThatItOpens) {
     }
 }
 
+// The map of territories would take its release for a choice.
+TEST_F(UiTest, ADoubleClickEndsWithTheListThatItChoseFrom) {
+    int row = 0;
+    float scroll = 0;
+    bool chosen = false, tapped = false;
+    const auto page = [&] {
+        if (chosen)
+            tapped = ui.released && !ui.touchScrolled;
+        else
+            chosen = ui.list({0, 0, 200, 60}, std::vector<ListRow>(3), row, scroll) >= 0;
+    };
+    click(20, 5, page);
+    click(20, 5, page);
+    EXPECT_TRUE(chosen);
+    EXPECT_FALSE(tapped);
+    click(20, 5, page);
+    EXPECT_TRUE(tapped);
+}
+
 // "Back" lies in nearly the same place on every page.
 TEST_F(UiTest, ButtonsTakeQuickPressesFromPageToPage) {
     int page = 0;
