@@ -243,8 +243,7 @@ std::vector<Page> menuPages() {
         }
     }
     add("CREDITS", {back("IACCT")});
-    add("SCORE",
-        {back(), {"BUTTON", "continue", 250, 363, 139, 19, "Continue", "QuitAndJumpToMenu MAINMENU"}});
+    add("SCORE", {back(), {"BUTTON", "continue", 250, 363, 139, 19, "Continue", "BackMenu"}});
 
     add("LOAD",
         {menuCover(), message("Load a game", 68), dialogList("loadListBox", 190),
