@@ -160,6 +160,7 @@ private:
     // --- Music, menu sounds, clicks: frame_sound.cpp -------------------------------------------------------
     void updateSound();
     void updateMenuSound();
+    int menuVolume() const;
     int musicHouse(const GameData& data) const;
 
     // --- Hooks of scripted runs: scripted_run.cpp ----------------------------------------------------------

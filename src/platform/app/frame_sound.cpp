@@ -4,15 +4,10 @@
 #include "platform/data/game_data.h"
 
 #include <algorithm>
+#include <cmath>
 #include <format>
 
 namespace vyr::platform {
-
-namespace {
-
-constexpr int kFullVolume = 100;
-
-} // namespace
 
 // The house whose music is preferred, or -1.
 int App::musicHouse(const GameData& data) const {
@@ -20,6 +15,11 @@ int App::musicHouse(const GameData& data) const {
     if (!settings.musicShuffle) return -1;
     const auto side = static_cast<std::size_t>(std::clamp(static_cast<int>(data.side), 0, 7));
     return std::min(static_cast<int>(data.mission.house[side]), 3);
+}
+
+// The menu's sounds are as loud as the game's, 0 to 100.
+int App::menuVolume() const {
+    return static_cast<int>(std::lround(settings.soundVolume * 100));
 }
 
 void App::updateSound() {
@@ -60,7 +60,7 @@ void App::updateSound() {
         runningGame->uiSound(formats::names::kClickSound);
     } else {
         ChannelOutput output(audio.get(), soundBank.get());
-        game::SoundSystem::playPlain(output, soundBank->idOf(formats::names::kClickSound), kFullVolume);
+        game::SoundSystem::playPlain(output, soundBank->idOf(formats::names::kClickSound), menuVolume());
     }
 }
 
@@ -83,9 +83,9 @@ void App::updateMenuSound() {
         if (sound.speech)
             gameSound.queueEx(output, sample, false, 0, 0, static_cast<std::uint32_t>(SDL_GetTicks()));
         else
-            game::SoundSystem::playPlain(output, sample, kFullVolume);
+            game::SoundSystem::playPlain(output, sample, menuVolume());
     }
-    gameSound.update(output, kFullVolume);
+    gameSound.update(output, menuVolume());
     menu->setSpeechBusy(gameSound.speaking || output.busy(0));
 }
 
