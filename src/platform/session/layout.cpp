@@ -17,7 +17,8 @@ constexpr int kNarrowest = 64; // battlefield
 } // namespace
 
 void Session::layout() {
-    const SDL_FPoint middle = viewCentre();
+    // Sizes that are tried out on the pause pages do not add up, though the map's edge pushes some views.
+    const SDL_FPoint middle = paused && classicOn() ? pausedView_ : viewCentre();
     SDL_Point size = drawingSize(renderer_);
     float d = 1;
     if (config_.fixedView)
@@ -27,13 +28,16 @@ void Session::layout() {
                                        : pixelsPerPoint(SDL_GetRenderWindow(renderer_));
     const bool another = size.x != outputWidth || size.y != outputHeight || d != density;
     const bool first = outputWidth == 0;
+    const int width = fieldWidth, height = fieldHeight;
     outputWidth = size.x;
     outputHeight = size.y;
     if (!classicOn()) camera.zoom *= d / density;
     density = d;
     divideOutput();
-    // The window got another size, or moved to another display: it goes on showing the same place.
-    if (another && !first) setViewCentre(middle.x, middle.y);
+    const bool resolution = classicOn() && (fieldWidth != width || fieldHeight != height);
+    // The window or the original look's picture got another size, or the window moved to another display: it
+    // goes on showing the same place.
+    if ((another || resolution) && !first) setViewCentre(middle.x, middle.y);
 }
 
 void Session::divideOutput() {

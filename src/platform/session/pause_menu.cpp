@@ -34,6 +34,7 @@ void Session::closePausePages() {
 void Session::setPaused(bool on) {
     if (on && !paused) {
         pause_.fresh = true;
+        pausedView_ = viewCentre();
         closePausePages();
     }
     paused = on;

@@ -783,7 +783,8 @@ private:
     render::TexturePtr picture_;
     SDL_FRect picturePlace_{}; // on the screen
     float pictureScale_ = 1;
-    int fieldTop_ = 0; // of the battlefield in it
+    int fieldTop_ = 0;        // of the battlefield in it
+    SDL_FPoint pausedView_{}; // the middle of the view when the pause began
     SDL_FPoint picturePointer_{};
 
     // The look at the older game's picture (classic_peek.cpp)

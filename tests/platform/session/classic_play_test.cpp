@@ -126,4 +126,18 @@ TEST_F(ClassicPlay, AWishedCellStartsInTheMiddleOfTheBattlefield) {
     EXPECT_NEAR(session->camera.y + static_cast<float>(session->fieldHeight) / 2, 30 * 32, 1);
 }
 
+TEST_F(ClassicPlay, AnotherResolutionShowsTheSamePlace) {
+    start(skirmish());
+    const render::Camera before = session->camera;
+    session->setPaused(true);
+    for (const std::string& resolution : Settings::resolutionChoices()) {
+        settings.resolution = resolution;
+        frames(1); // the map's edge pushes the view of the largest
+    }
+    settings.resolution = "auto";
+    frames(1);
+    EXPECT_NEAR(session->camera.x, before.x, 1);
+    EXPECT_NEAR(session->camera.y, before.y, 1);
+}
+
 } // namespace
