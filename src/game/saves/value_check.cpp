@@ -76,7 +76,7 @@ void checkLoadedValues(const World& world) {
         check(seen.empty() || seen.size() == world.cells.size(), "shroud");
     for (int i = 0; i < kSides; ++i) {
         const Side& side = world.sides[i];
-        check(side.index == i && within(side.house, side.present ? 0 : -1, 7), "side"); // -1: none
+        check(side.index == i && within(side.house, -1, 255), "side"); // a mission may name any
         checkProduction(side);
         checkObjects(side);
     }
