@@ -246,6 +246,7 @@ private:
     bool mouseInUse = true; // and not a finger
     bool swallowMouseUp = false;
     bool filmWasLast = true; // in the last frame, or nothing has been drawn
+    bool windowLeft = false; // for another one, and no click has come since
     std::uint64_t filmGoneMs = 0;
     std::atomic<bool> backgroundRequested = false;
     bool inBackground = false;

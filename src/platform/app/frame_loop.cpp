@@ -209,7 +209,8 @@ void App::windowEvent(const SDL_Event& event) {
         break;
     case SDL_EVENT_WINDOW_FOCUS_GAINED:
     case SDL_EVENT_WINDOW_FOCUS_LOST:
-        window_mode::onFocus(window, event.type == SDL_EVENT_WINDOW_FOCUS_GAINED);
+        windowLeft = event.type == SDL_EVENT_WINDOW_FOCUS_LOST;
+        window_mode::onFocus(window, !windowLeft);
         break;
     case SDL_EVENT_WINDOW_PIXEL_SIZE_CHANGED:
     case SDL_EVENT_WINDOW_ENTER_FULLSCREEN:
@@ -278,6 +279,11 @@ void App::inputEvent(SDL_Event& event) {
     if (gameActive()) {
         if (mouse == SDL_TOUCH_MOUSEID) return; // the finger itself has been handled
         if (press) runningGame->touchInput = false;
+        // The click that brings the window back sends nobody away.
+        if (press && std::exchange(windowLeft, false)) {
+            swallowMouseUp = true;
+            return;
+        }
         if (press && event.button.button == SDL_BUTTON_LEFT && touchButtonsShown() &&
             touch->mousePress(event.button.x, event.button.y, *runningGame, *ui)) {
             swallowMouseUp = true;
