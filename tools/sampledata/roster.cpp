@@ -149,7 +149,7 @@ constexpr UnitRow kUnits[] = {
      .sight = 4, .techLevel = 5, .builtAt = "HEAVY_FACTORY", .upgrade = 1, .starport = true, .crushes = true, .death = "EX_BANG14", .speedClass = 2},
 
     {.name = "CARRYALL", .group = "CARRYALL", .houses = All, .kind = kind::Carryall, .body = Body::Flyer, .art = "CARRYALL",
-     .cost = 800, .seconds = 18, .health = 250, .armour = Aircraft, .speed = 110, .turnDelay = 0,
+     .cost = 800, .seconds = 18, .health = 250, .armour = Aircraft, .speed = 200, .turnDelay = 0,
      .sight = 2, .techLevel = 5, .builtAt = "HIGH_TECH_FACTORY", .starport = true, .death = "EX_BANG14", .speedClass = 3},
     {.name = "ORNITHOPTER", .group = "ORNITHOPTER", .houses = All, .kind = kind::Bomber, .body = Body::Flapper, .art = "ORNITHOPTER",
      .cost = 0, .seconds = 150, .health = 180, .armour = Aircraft, .speed = 130, .turnDelay = 0, .weapon = "ORNIBOMB", .reloadSeconds = 1,

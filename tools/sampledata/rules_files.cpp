@@ -415,8 +415,8 @@ std::vector<std::uint8_t> vars() {
              900,  // ticks until the frigate comes
              62,
              -79, // where a refinery steams
-             150, // squared cells beyond which a harvester asks for a lift
-             150, // the same for a unit that wants repair
+             500, // squared cells beyond which a harvester asks for a lift; nearer by it is faster alone
+             500, // the same for a unit that wants repair
              12,  // health a building regains at a time
              8,   // the same for a unit
              2,   // frames between ticks in the older game
