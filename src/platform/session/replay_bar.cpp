@@ -82,8 +82,10 @@ void Session::drawReplayBar(Ui& ui) {
     const int rate = ruleTicksPerSecond();
     const bool runs = replayView_.speed > 0, ended = now >= end;
     const std::string speed = runs ? trf("speed x%g", replaySpeedFactor()) : tr("paused");
-    std::string title = std::string(tr("REPLAY")) + "  " + config_.replay->title + "   " +
-                        clockTime(now, rate) + " / " + clockTime(end, rate) + "   " + speed + "   " +
+    const bool same = replayPlayer_->mismatches == 0; // else the program or the map has changed since
+    std::string title = (same ? std::string(tr("REPLAY")) + "  " + config_.replay->title
+                              : tr("This is no longer the recorded game")) +
+                        "   " + clockTime(now, rate) + " / " + clockTime(end, rate) + "   " + speed + "   " +
                         trf("View: %s", viewed.c_str());
     if (replayView_.wholeMap) title += std::string("   ") + tr("whole map");
 
@@ -91,7 +93,7 @@ void Session::drawReplayBar(Ui& ui) {
     std::string note;
     Colour noteColour = rgba(176, 156, 124);
     if (ended) {
-        const bool equal = replayPlayer_->mismatches == 0 && replayPlayer_->endMatches(*world);
+        const bool equal = same && replayPlayer_->endMatches(*world);
         note = equal ? trf("Replay finished: it reproduces the recorded game (%d checks, final hash matches)",
                            static_cast<int>(replayPlayer_->checks) + 1)
                      : trf("Replay finished: it differs from the recorded game (first at tick %u)",
@@ -125,7 +127,8 @@ void Session::drawReplayBar(Ui& ui) {
     ui.panel(bar, rgba(30, 20, 13, 214));
     ui.outline(bar, kAmber);
     const float inner = width - 2 * pad, middle = bar.x + width / 2;
-    ui.text(ui.ellipsize(title, inner, b), middle, bar.y + pad, rgba(255, 214, 140), b, Align::Centre);
+    ui.text(ui.ellipsize(title, inner, b), middle, bar.y + pad,
+            same ? rgba(255, 214, 140) : rgba(240, 110, 90), b, Align::Centre);
     ui.text(ui.ellipsize(note, inner, b), middle, bar.y + pad + row, noteColour, b, Align::Centre);
     const float played = static_cast<float>(now) / static_cast<float>(std::max(end, 1u));
     ui.fill({bar.x + pad, bar.y + bar.h - 4 * b, inner * std::min(played, 1.0f), 2 * b}, kAmber);

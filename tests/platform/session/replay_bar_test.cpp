@@ -14,7 +14,7 @@ protected:
     void watch(game::u32 ticks, game::u64 otherHash = 0) {
         GameStart request = skirmish();
         request.map = "4PLAY1.MAP";
-        auto replay = std::make_shared<game::Replay>();
+        replay = std::make_shared<game::Replay>();
         replay->start = hotSeatStart(request, {0, 1}, Settings(), 77, {});
         replay->start.players[0].name = "Ann";
         replay->start.players[1].name = "Ben";
@@ -56,6 +56,8 @@ protected:
         for (int i = 0; i < updates; ++i) session->update();
         return session->world->ticks - before;
     }
+
+    std::shared_ptr<game::Replay> replay;
 };
 
 } // namespace
@@ -128,6 +130,20 @@ TEST_F(Watching, TheEndTellsWhetherItWasTheSameGame) {
     watch(60, 1);
     ticksIn(100);
     EXPECT_EQ(bar(1), "Replay finished: it differs from the recorded game (first at tick 0)");
+}
+
+// After an update, replays soon show another game, with another winner.
+TEST_F(Watching, AnotherGameIsToldAtOnce) {
+    watch(60);
+    replay->checkpoints = {{20, 1}};
+    const auto told = [&] {
+        return std::ranges::any_of(look(), [](const render::DrawnItem& item) {
+            return item.text.starts_with("This is no longer the recorded game   0:0");
+        });
+    };
+    EXPECT_FALSE(told());
+    ticksIn(30);
+    EXPECT_TRUE(told());
 }
 
 // Units that were under way must not drive their last step again and again.
