@@ -52,7 +52,7 @@ int App::runInstallFrom() {
     };
     const std::string target = options.dataDir.empty() ? settings.dataDir : normalizeDataDir(options.dataDir);
     const ImportResult result = options.installFromCd || isCdSource(source)
-                                    ? importCd(source, options.gameDataRoot, progress)
+                                    ? importCd(source, target, options.gameDataRoot, progress)
                                     : importInstaller(source, target, options.gameDataRoot, progress);
     if (!result.ok) {
         SDL_Log("Install from %s failed: %s", source.c_str(), result.message.c_str());

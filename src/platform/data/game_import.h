@@ -33,7 +33,7 @@ ImportResult importInstaller(const std::string& installer, const std::string& cu
 
 // Is it an image of a disc, or a folder or file on the older game's disc?
 bool isCdSource(const std::string& path);
-ImportResult importCd(const std::string& source, const std::string& importRoot,
-                      const ImportProgress& progress);
+ImportResult importCd(const std::string& source, const std::string& currentDataDir,
+                      const std::string& importRoot, const ImportProgress& progress);
 
 } // namespace vyr::platform

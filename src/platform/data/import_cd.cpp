@@ -192,8 +192,8 @@ private:
     std::vector<std::uint8_t> buffer_ = std::vector<std::uint8_t>(kPiece);
 };
 
-void import(const std::string& source, const std::string& importRoot, const ImportProgress& progress,
-            ImportResult& result) {
+void import(const std::string& source, const std::string& currentDataDir, const std::string& importRoot,
+            const ImportProgress& progress, ImportResult& result) {
     Cd cd = openCd(source);
     SDL_Log("CD %s: %s, SETUP.Z %zu files in %zu folders", source.c_str(), cd.disc->description.c_str(),
             cd.archive.files.size(), cd.archive.directories.size());
@@ -229,14 +229,16 @@ void import(const std::string& source, const std::string& importRoot, const Impo
     result.bytes = writer.progress.bytesWritten;
     finishImport(folder, cd.disc->description + "\n",
                  std::format("The CD did not contain a complete {} data folder", names::kGameFolder), result);
+    if (result.ok) bringAdditions(currentDataDir, folder);
 }
 
 } // namespace
 
-ImportResult importCd(const std::string& source, const std::string& importRoot,
-                      const ImportProgress& progress) {
-    return timedImport(importRoot, progress,
-                       [&](ImportResult& result) { import(source, importRoot, progress, result); });
+ImportResult importCd(const std::string& source, const std::string& currentDataDir,
+                      const std::string& importRoot, const ImportProgress& progress) {
+    return timedImport(importRoot, progress, [&](ImportResult& result) {
+        import(source, currentDataDir, importRoot, progress, result);
+    });
 }
 
 } // namespace vyr::platform

@@ -122,7 +122,7 @@ void InstallerImportTask::run(const std::string& uri, const std::string& current
             setCurrentFile(p.currentFile);
             return !cancel;
         };
-        result = isCd ? importCd(source, importRoot, report)
+        result = isCd ? importCd(source, currentDataDir, importRoot, report)
                       : importInstaller(source, currentDataDir, importRoot, report);
     } catch (const std::exception& error) {
         result.message = error.what();

@@ -213,6 +213,10 @@ protected:
         writeText(dir / "disc.iso", test::cdOf(files, label));
         return (dir / "disc.iso").string();
     }
+    static ImportResult importCd(const std::string& source, const std::string& into,
+                                 const ImportProgress& progress, const std::string& used = "") {
+        return platform::importCd(source, used, into, progress);
+    }
     static std::map<std::string, std::string> tree(const fs::path& root) {
         std::map<std::string, std::string> files;
         for (const auto& entry : fs::recursive_directory_iterator(root))
@@ -254,6 +258,14 @@ TEST_F(CdImport, TheDiscsOwnFilesReplaceThoseOfTheArchive) {
     ASSERT_TRUE(result.ok) << result.message;
     EXPECT_EQ(tree(result.dataDir + "/Music"),
               (std::map<std::string, std::string>{{"A.AUD", "music"}, {"Ambush.aud", "newer"}}));
+}
+
+TEST_F(CdImport, WhatThePlayerAddedComesAlong) {
+    const std::string used = import("1.0.exe", kGame).dataDir;
+    std::this_thread::sleep_for(std::chrono::milliseconds(20)); // file times are coarse
+    writeText(used + "/Maps/MINE.MAP", "own");
+    const std::string data = importCd(image(cdFiles()), root, {}, used).dataDir;
+    EXPECT_EQ(readText(data + "/Maps/MINE.MAP"), "own");
 }
 
 TEST_F(CdImport, StopsWithinAFilm) {
