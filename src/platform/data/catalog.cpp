@@ -1,5 +1,6 @@
 #include "platform/data/catalog.h"
 
+#include "formats/data/content.h"
 #include "formats/data/files.h"
 #include "formats/data/names.h"
 #include "formats/text/folders.h"
@@ -325,6 +326,7 @@ private:
             while (end < title.size() && start > 0 && formats::isDigit(title[start - 1])) start--;
             if (start < end)
                 players = formats::leadingInt(std::string_view(title).substr(start, end - start));
+            if (players <= 1) players = formats::mapStartPositions(mapsDir + "/" + file->second);
             catalog.skirmishMaps.push_back(
                 {name, skirmishTitle(name, &title), file->second, players <= 1 ? 8 : players});
         }

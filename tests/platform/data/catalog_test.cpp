@@ -115,9 +115,11 @@ TEST_F(CatalogTest, SkirmishMapsAreListedOrFound) {
     };
     EXPECT_EQ(maps(), "1PLAY1=2 2PLAY1=2 4play2=4 4PLAY10=4 8PLAY1=8 ");
 
+    using namespace std::string_literals;
+    game.add("data/maps/Wells.MAP", "\3\0\1\0\0\0\x17\0\0\0\x17\0\0\0\x17\0"s); // three starts
     game.add("data/maps/MultiplayerMaps.ini",
-             "[Maps]\nOdd=D\xFCne\n4PLAY2=Ridge (6 players)\n1play1=One\nGone=x\n");
-    EXPECT_EQ(maps(), "Düne=8 Ridge (6 players)=6 One=8 ");
+             "[Maps]\nOdd=D\xFCne\n4PLAY2=Ridge (6 players)\n1play1=One\nGone=x\nWells=Wells\n");
+    EXPECT_EQ(maps(), "Düne=8 Ridge (6 players)=6 One=8 Wells=3 ");
     game.add("data/maps/MultiplayerMaps.ini", "[Maps]\n");
     EXPECT_EQ(maps(), "");
 }
