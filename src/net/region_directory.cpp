@@ -4,8 +4,11 @@
 
 #include <algorithm>
 #include <charconv>
+#include <chrono>
 #include <iterator>
 #include <ranges>
+#include <thread>
+#include <utility>
 
 namespace vyr::net {
 
@@ -31,18 +34,22 @@ bool RegionDirectory::start(const std::vector<OnlineRegion>& list, u32 protocol,
     regions.clear();
     std::string ignored;
     if (!socket_.isOpen() && !socket_.open(0, ignored)) return false;
-    for (const OnlineRegion& each : list) {
-        Region& region = regions.emplace_back(Region{.region = each});
-        if (!corvane::resolveEndpoint(each.server, corvane::kServerPort, region.address, ignored)) {
-            region.address = {};
-            region.state = Offline;
-        } else {
-            sendStatus(region, now);
-        }
-    }
+    for (const OnlineRegion& each : list) lookUp(regions.emplace_back(Region{.region = each}));
     started_ = true;
     refreshedMs = now;
     return true;
+}
+
+// Without a network it may take half a minute.
+void RegionDirectory::lookUp(Region& region) {
+    std::packaged_task<corvane::Endpoint()> ask([server = region.region.server] {
+        corvane::Endpoint address;
+        std::string ignored;
+        const bool found = corvane::resolveEndpoint(server, corvane::kServerPort, address, ignored);
+        return found ? address : corvane::Endpoint{};
+    });
+    region.lookUp = ask.get_future();
+    std::thread(std::move(ask)).detach();
 }
 
 void RegionDirectory::sendStatus(Region& region, u64 now) {
@@ -66,7 +73,10 @@ void RegionDirectory::askList(Region& region, u64 now) {
 void RegionDirectory::refresh(u64 now) {
     refreshedMs = now;
     for (Region& region : regions) {
-        if (!region.address.valid()) continue;
+        if (!region.address.valid()) {
+            if (!region.lookUp.valid()) lookUp(region);
+            continue;
+        }
         sendStatus(region, now);
         if (region.state != Online && region.state != Full) continue;
         region.listing = false;
@@ -76,6 +86,16 @@ void RegionDirectory::refresh(u64 now) {
 
 void RegionDirectory::poll(u64 now) {
     if (!started_) return;
+    for (Region& region : regions) {
+        if (!region.lookUp.valid() ||
+            region.lookUp.wait_for(std::chrono::seconds(0)) != std::future_status::ready)
+            continue;
+        region.address = region.lookUp.get();
+        if (region.address.valid())
+            sendStatus(region, now);
+        else
+            region.state = Offline;
+    }
     corvane::Endpoint from;
     for (std::vector<u8> datagram; socket_.receiveFrom(from, datagram);) {
         const auto sender = std::ranges::find(regions | std::views::reverse, from, &Region::address);

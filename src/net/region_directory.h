@@ -5,6 +5,7 @@
 #include "net/online_regions.h"
 #include "rendezvous/messages.h"
 
+#include <future>
 #include <string>
 #include <vector>
 
@@ -16,7 +17,8 @@ public:
 
     struct Region {
         OnlineRegion region{};
-        corvane::Endpoint address{}; // none: its name leads nowhere
+        corvane::Endpoint address{}; // none: its name has led nowhere so far
+        std::future<corvane::Endpoint> lookUp{};
         State state = Pending;
         int pingMs = -1; // the shortest so far
         int rooms = 0;
@@ -52,6 +54,7 @@ public:
     u64 refreshedMs = 0;
 
 private:
+    void lookUp(Region& region);
     void sendStatus(Region& region, u64 now);
     void askList(Region& region, u64 now);
     void hear(Region& region, Bytes datagram, u64 now);

@@ -67,6 +67,7 @@ TEST(RegionDirectoryTest, RegionsAreMeasuredAndTheirGamesListed) {
     ASSERT_TRUE(directory.start(parseRegionList("FA=" + far.address() + "," + near.address() + ",SI=" +
                                                 silent.address() + ",FU=" + full.address() + ",XX=host:0"),
                                 kProtocol, now));
+    for (const RegionDirectory::Region& region : directory.regions) region.lookUp.wait();
     const auto run = [&](u64 ms) {
         for (const u64 end = now + ms; now < end; now += 10) {
             near.poll(), full.poll(), silent.poll();
