@@ -29,7 +29,8 @@ public:
             bytes.push_back(static_cast<std::uint8_t>(std::uint64_t{value} >> 8 * i));
     }
     void text(const std::string& value, std::size_t /*readAtMost*/, std::size_t writeAtMost = 255) {
-        const std::size_t size = std::min(value.size(), writeAtMost);
+        std::size_t size = std::min(value.size(), writeAtMost);
+        while (size > 0 && size < value.size() && (value[size] & 0xc0) == 0x80) --size; // no half letter
         number(static_cast<std::uint8_t>(size));
         bytes.insert(bytes.end(), value.begin(), value.begin() + static_cast<std::ptrdiff_t>(size));
     }

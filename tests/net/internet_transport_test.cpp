@@ -85,6 +85,15 @@ TEST_F(Rooms, MembersFindDirectPathsToEachOther) {
         EXPECT_EQ(resolve(none), -1) << none;
 }
 
+// With half a letter at its end no text can be read any more.
+TEST_F(Rooms, ATitleTooLongForTheServerEndsWithAWholeLetter) {
+    std::string title = "1";
+    while (title.size() < 39) title += "é";
+    add().host({.name = "Ann's game", .map = title + "é"});
+    run(50);
+    EXPECT_EQ(server.rooms.begin()->second.details.map, title);
+}
+
 TEST_F(Rooms, NothingIsLostWhileALaterPlayerBecomesKnown) {
     add().host({.capacity = 4});
     run(50);
