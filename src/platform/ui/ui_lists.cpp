@@ -124,7 +124,8 @@ int Ui::list(const SDL_FRect& rect, const std::vector<ListRow>& rows, int& selec
     if (stepped || focusHold > 0) showSelected(); // also on a page that opens
 
     const bool picked = touchPress ? released && pressedId == id && touchMode != 1 : pressed;
-    if (over && picked) {
+    const float barW = maximum > 0 ? 6 * bodyScale : 0;
+    if (over && picked && mouseX < rect.x + rect.w - barW) { // its bar only shows the place
         const int row = static_cast<int>((offset + mouseY - rect.y) / rowH);
         if (enabled(row)) {
             if (row == selected && row == lastClickRow) {
@@ -139,7 +140,6 @@ int Ui::list(const SDL_FRect& rect, const std::vector<ListRow>& rows, int& selec
     }
 
     fill(rect, rgba(0, 0, 0, 110));
-    const float barW = maximum > 0 ? 6 * bodyScale : 0;
     {
         const render::ClipGuard clip(renderer, {static_cast<int>(rect.x), static_cast<int>(rect.y),
                                                 static_cast<int>(rect.w), static_cast<int>(rect.h)});

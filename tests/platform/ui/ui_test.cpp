@@ -528,6 +528,12 @@ TEST_F(UiTest, ListsSelectAndActivateRows) {
     pressRow3();
     EXPECT_EQ(offset, 3 * 18);
 
+    button(true, 197, 130); // on its bar
+    frame(page);
+    button(false, 197, 130);
+    frame(page);
+    EXPECT_EQ(selected, 2);
+
     selected = 5;
     frame([&] { activated = ui.list({0, 0, 200, 135}, {}, selected, offset); });
     EXPECT_EQ(activated, -1);
