@@ -179,7 +179,7 @@ bool writableDir(const fs::path& folder) {
     const std::uint8_t ok[] = {'o', 'k'};
     std::string error;
     std::error_code ignored;
-    const bool written = safefs::writeRaw(probe, ok, error) && fs::is_regular_file(probe, ignored);
+    const bool written = safefs::writeRaw(probe, ok, error); // others may remove it at once
     fs::remove(probe, ignored);
     return written;
 }
