@@ -28,7 +28,7 @@ PreviewPainter::PreviewPainter(const std::vector<std::string>& arguments, bool p
     const std::string program = std::string(base ? base : "") + "corvane";
     std::vector<const char*> words{program.c_str()};
     for (const std::string& argument : arguments) words.push_back(argument.c_str());
-    words.insert(words.end(), {kOption, nullptr});
+    words.insert(words.end(), {kOption, "--mute", nullptr});
     const SDL_PropertiesID wanted = SDL_CreateProperties();
     SDL_SetPointerProperty(wanted, SDL_PROP_PROCESS_CREATE_ARGS_POINTER, words.data());
     SDL_SetNumberProperty(wanted, SDL_PROP_PROCESS_CREATE_STDIN_NUMBER, SDL_PROCESS_STDIO_APP);
