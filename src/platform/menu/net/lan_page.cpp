@@ -1,5 +1,6 @@
 // The tabs of network games, and those for the local network: host a game, join one, or watch a replay.
 #include "formats/data/content.h"
+#include "formats/text/text_tools.h"
 #include "net/clock.h"
 #include "platform/classic/original_menus.h"
 #include "platform/data/save_slots.h"
@@ -230,6 +231,7 @@ void NetPages::join() {
     fields_.stop();
     oldAddress_.clear();
     std::string error;
+    settings_.mpLastIp = formats::trim(settings_.mpLastIp); // nobody sees a blank behind it
     begin(NetConnect::join(settings_.mpLastIp, playerName(), formats::rulesFingerprint(menu_.dataDir_),
                            net::clockMs(), error));
     if (connect_)
