@@ -189,7 +189,8 @@ SDL_FRect CampaignScreens::namePlace() const {
 void CampaignScreens::typeName() {
     typeInto(SDL_GetRenderWindow(renderer_), namePlace(), ui_.released && !ui_.touchScrolled);
     std::string& name = highScores_[static_cast<std::size_t>(newHighScore_)].name;
-    const std::string typed = std::exchange(ui_.textInput, {});
+    const std::string typed =
+        formats::lang::toCodepage(std::exchange(ui_.textInput, {}), formats::lang::activeCodepage());
     if (typed.contains(' ')) ui_.activate = false; // a blank between two names does not end them
     name += typed;
     for (int i = std::exchange(ui_.backspaces, 0); i > 0; --i) eraseLastCharacter(name);

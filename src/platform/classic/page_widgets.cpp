@@ -322,7 +322,9 @@ void UilView::edit(const Drawing& at, const UilWidget& widget) {
     std::string typed = at.state ? at.state->edits[widget.name] : "";
     const bool focused = at.state && at.state->focus == widget.name && !at.overrides.passive;
     if (focused && at.active(widget)) {
-        const std::string before = typed, input = std::exchange(ui.textInput, {});
+        const std::string before = typed;
+        const std::string input =
+            formats::lang::toCodepage(std::exchange(ui.textInput, {}), formats::lang::activeCodepage());
         const int backspaces = std::exchange(ui.backspaces, 0);
         if (backspaces > 0) ui.back = false;          // does not leave the page
         if (input.contains(' ')) ui.activate = false; // presses no button

@@ -1,6 +1,5 @@
 #include "platform/ui/text_fields.h"
 
-#include "formats/text/languages.h"
 #include "platform/base/output_size.h"
 
 #include <SDL3/SDL_keyboard.h>
@@ -43,7 +42,6 @@ void TextFields::stop() {
     focus_ = -1;
 }
 
-// Typed text arrives in the active code page; values are UTF-8 as everywhere else on the pages.
 void TextFields::edit(Ui& ui, std::string& value, Length longest) {
     for (int i = std::exchange(ui.backspaces, 0); i > 0 && !value.empty(); --i) {
         std::size_t last = value.size() - 1;
@@ -51,8 +49,7 @@ void TextFields::edit(Ui& ui, std::string& value, Length longest) {
         value.resize(last);
     }
     std::size_t letters = lettersIn(value);
-    const std::string typed =
-        formats::lang::toUtf8(std::exchange(ui.textInput, {}), formats::lang::activeCodepage());
+    const std::string typed = std::exchange(ui.textInput, {});
     for (std::size_t at = 0; at < typed.size();) {
         std::size_t end = at + 1;
         while (end < typed.size() && (typed[end] & 0xc0) == 0x80) ++end;

@@ -1,6 +1,5 @@
 #include "platform/ui/ui.h"
 
-#include "formats/text/languages.h"
 #include "platform/base/output_size.h"
 #include "render/drawn_items.h"
 #include "render/hud/ui_skin.h"
@@ -73,9 +72,7 @@ void Ui::handleEvent(const SDL_Event& event) {
 void Ui::takeEvent(const SDL_Event& event) {
     switch (event.type) {
     case SDL_EVENT_KEY_DOWN: keyPressed(event.key); break;
-    case SDL_EVENT_TEXT_INPUT:
-        textInput += formats::lang::toCodepage(event.text.text, formats::lang::activeCodepage());
-        break;
+    case SDL_EVENT_TEXT_INPUT: textInput += event.text.text; break;
     case SDL_EVENT_MOUSE_MOTION:
         mouseX = event.motion.x;
         mouseY = event.motion.y;

@@ -187,7 +187,7 @@ public:
     std::int32_t activations = 0; // widgets activated; never reset here
     std::int32_t hotId = -1;      // toggle or choice under the pointer
     std::int32_t hotSide = 1;     // -1 over a choice's "previous" box
-    std::string textInput;        // typed text in the active code page
+    std::string textInput;        // typed text in UTF-8
     std::int32_t backspaces = 0;
 
     // --- Hover help of this frame --------------------------------------------------------------------------

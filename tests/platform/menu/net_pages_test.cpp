@@ -101,7 +101,7 @@ TEST_F(Lobbies, WhoTypesWithoutAClickChats) {
     host();
     frame();
     ASSERT_TRUE(find("Velantis"));
-    for (const char* letters : {"all", " ", "ready"}) {
+    for (const char* letters : {"all", " ", "gotowi, część"}) {
         SDL_Event pressed{}, typed{};
         pressed.type = SDL_EVENT_KEY_DOWN;
         pressed.key.key = static_cast<SDL_Keycode>(*letters);
@@ -113,7 +113,7 @@ TEST_F(Lobbies, WhoTypesWithoutAClickChats) {
     }
     key(SDL_SCANCODE_RETURN);
     frame();
-    EXPECT_TRUE(find("all ready"));
+    EXPECT_TRUE(find("all gotowi, część"));
     EXPECT_TRUE(find("Velantis")) << "no key pressed a button";
 }
 
