@@ -1,8 +1,8 @@
 #include "formats/archives/cd_image.h"
 #include "formats/data/bytes.h"
-#include "formats/text/text_tools.h"
-
 #include "formats/data/files.h"
+#include "formats/text/folders.h"
+#include "formats/text/text_tools.h"
 
 #include <algorithm>
 #include <array>
@@ -101,10 +101,12 @@ std::string cueImageFile(const std::string& cuePath) {
         if (end == std::string::npos) continue;
         const std::string name = line.substr(quoted, end - quoted);
         if (name.empty()) continue;
-        if (fs::path(name).is_absolute()) return name;
-        const std::string folder = fs::path(cuePath).parent_path().string();
-        const std::string found = findFileNoCase(folder.empty() ? "." : folder, name);
-        return found.empty() ? (fs::path(folder) / name).string() : found;
+        const std::string folder = fs::path(cuePath).parent_path().string(),
+                          beside = folder.empty() ? "." : folder, path = fs::path(folder) / name;
+        std::string found = exists(path) ? path : findFileNoCase(beside, name);
+        // It may lie beside the sheet now, whatever folder it was made in.
+        if (found.empty()) found = findInFolder(beside, name.substr(name.find_last_of("/\\") + 1));
+        return found.empty() ? path : found;
     }
     return {};
 }

@@ -4,6 +4,7 @@
 #include "formats/data/names.h"
 #include "formats/text/folders.h"
 #include "formats/text/ini_file.h"
+#include "formats/text/languages.h"
 #include "formats/text/text_tools.h"
 
 #include <algorithm>
@@ -188,7 +189,8 @@ private:
         const IniFile config = readIni(configFile);
         campaign.folder = folder;
         campaign.arcs = leadingInt(iniGet(config, "Misc", "Arcs"));
-        campaign.title = campaign.name = folderTitle(folder);
+        campaign.title = campaign.name =
+            folderTitle(lang::sourceToUtf8(folder, lang::detectCodepage(folder)));
         campaign.id = idOf(campaign.title);
 
         std::map<std::int32_t, std::size_t> stepOfKey;
@@ -211,7 +213,9 @@ private:
             text.remove_prefix(std::min(end + 1, text.size()));
 
             if (line.empty()) continue;
-            const auto mission = byStem.find(lowerCase(line));
+            auto mission = byStem.end();
+            for (const std::string& stem : diskNames(line))
+                if (mission == byStem.end()) mission = byStem.find(lowerCase(stem));
             if (mission == byStem.end()) faults.push_back(std::format("{}: no mission {}", path, line));
             if (mission == byStem.end() || used[mission->second]) continue;
             const std::int32_t index = mission->second;

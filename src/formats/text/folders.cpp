@@ -24,8 +24,20 @@ bool isSafeName(std::string_view name) {
     return true;
 }
 
+std::vector<std::string> diskNames(std::string_view name) {
+    std::vector<std::string> names{std::string(name)};
+    for (const std::int32_t codepage : {lang::kWestern, lang::kCyrillic})
+        if (std::string utf8 = lang::recode(name, codepage, lang::kUtf8); utf8 != name)
+            names.push_back(std::move(utf8));
+    return names;
+}
+
 std::string findInFolder(const std::string& folder, const std::string& name) {
-    return isSafeName(name) ? findFileNoCase(folder, name) : std::string();
+    std::string path;
+    if (isSafeName(name))
+        for (const std::string& onDisk : diskNames(name))
+            if (path.empty()) path = findFileNoCase(folder, onDisk);
+    return path;
 }
 
 std::string findFileInFolder(const std::string& folder, const std::string& name) {

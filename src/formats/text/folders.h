@@ -26,6 +26,8 @@ struct BuiltinMission {
 };
 
 bool isSafeName(std::string_view name);
+// What a text in any code page may mean by a name: disks have theirs in UTF-8.
+std::vector<std::string> diskNames(std::string_view name);
 // An entry of the folder, or a regular file in it; case does not matter, sub-paths are allowed.
 std::string findInFolder(const std::string& folder, const std::string& name);
 std::string findFileInFolder(const std::string& folder, const std::string& name);

@@ -52,7 +52,8 @@ TEST(CdImage, ReadsEveryKindOfImage) {
     writeText(dir / "disc.CUE", "REM x\r\n  file  \"disc 2.bin\" BINARY\r\n  TRACK 01 MODE2/2352\r\n");
     writeText(dir / "marked.cue", "\xEF\xBB\xBF"
                                   "FILE\t\"disc1.bin\" BINARY\n");
-    for (const char* name : {"disc.iso", "disc1.bin", "DISC 2.BIN", "disc.CUE", "marked.cue"}) {
+    writeText(dir / "moved.cue", "FILE \"D:\\Images\\disc1.bin\" BINARY\n");
+    for (const char* name : {"disc.iso", "disc1.bin", "DISC 2.BIN", "disc.CUE", "marked.cue", "moved.cue"}) {
         SCOPED_TRACE(name);
         iso9660::Image disc;
         ASSERT_TRUE(disc.open((dir / name).string())) << disc.error;

@@ -41,6 +41,14 @@ TEST(Folders, NamesFromOutsideStayInTheirFolder) {
     EXPECT_EQ(missionModsDataDir(game.data, mission), "");
 }
 
+TEST(Folders, NamesInACodePageMeanThoseOnTheDisk) {
+    const Installation game;
+    game.add("CustomCampaignData/Dünenmeer/readme.txt");
+    game.add("CustomCampaignData/Берег/readme.txt");
+    EXPECT_EQ(customCampaignDir(game.data, "D\xFCnenmeer"), game.root + "/CustomCampaignData/Dünenmeer");
+    EXPECT_EQ(customCampaignDir(game.data, "\xC1\xE5\xF0\xE5\xE3"), game.root + "/CustomCampaignData/Берег");
+}
+
 TEST(Folders, MissionsLieInTheDataFolderOrBesideIt) {
     const Installation game;
     std::filesystem::create_directories(game.data);
