@@ -9,6 +9,7 @@
 #include <format>
 #include <memory>
 #include <string_view>
+#include <thread>
 #include <utility>
 
 namespace vyr::platform::http {
@@ -35,7 +36,12 @@ public:
         : curl_(library), callbacks_(callbacks), cancel_(cancel),
           easy_(library.easyInit(), library.easyCleanup), multi_(library.multiInit(), library.multiCleanup) {}
     ~Transfer() {
-        if (added_) curl_.multiRemove(multi_.get(), easy_.get());
+        if (!added_) return;
+        curl_.easySetopt(easy_.get(), kErrorBuffer, nullptr);
+        std::thread end([&curl = curl_, easy = std::move(easy_), multi = std::move(multi_)] {
+            curl.multiRemove(multi.get(), easy.get()); // waits for a name that is being looked up
+        });
+        cancel_ ? end.detach() : end.join();
     }
     Transfer(const Transfer&) = delete;
     Transfer& operator=(const Transfer&) = delete;
