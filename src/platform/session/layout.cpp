@@ -49,9 +49,11 @@ void Session::divideOutput() {
     const auto points = [&](float pixels) {
         return std::max(static_cast<int>(std::lround(pixels / density)), 1);
     };
-    skin_->setScale(density * Settings::uiScaleFor(settings_.uiScale,
-                                                   render::UiSkin::scaleFor(points(w), points(h)),
-                                                   points(w)));
+    const float wished = Settings::uiScaleFor(settings_.uiScale,
+                                              render::UiSkin::scaleFor(points(w), points(h)), points(w));
+    // Two rows of things to build have to fit below the small map.
+    const float most = std::floor(static_cast<float>(points(h)) / 380 * 4) / 4;
+    skin_->setScale(density * std::clamp(wished, 1.0f, std::max(most, 1.0f)));
     if (classicOn()) return layoutClassic();
     fieldTop_ = 0;
     const int column = static_cast<int>(std::lround(skin_->scale * render::CommandPanel::kColumnWidth));

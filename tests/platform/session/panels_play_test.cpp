@@ -108,6 +108,18 @@ TEST_F(PanelsPlay, ABuildingIsOrderedBuiltAndPlaced) {
     EXPECT_EQ(world().credits(0), credits - wanted->price);
 }
 
+TEST_F(PanelsPlay, EverySizeLeavesRoomToBuild) {
+    startWithBase(true);
+    for (const std::string& size : platform::Settings::uiScaleChoices()) {
+        settings.uiScale = size;
+        frames(1);
+        EXPECT_GE(std::ranges::count_if(
+                      look(), [](const auto& item) { return std::string_view(item.kind) == "slot"; }),
+                  4)
+            << size;
+    }
+}
+
 TEST_F(PanelsPlay, NothingWaitsForItsPlaceOnceTheYardIsGone) {
     startWithBase(false);
     const int type = world().buildableBuildings(0)[0].type;
