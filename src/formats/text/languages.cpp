@@ -46,7 +46,10 @@ constexpr std::array<char16_t, 32> kCp1252{0x20AC, 0x0000, 0x201A, 0x0192, 0x201
 constexpr std::array<const char*, 32> kCyrillicCapitals{
     "A", "B", "V", "G", "D", "E",  "Zh", "Z",  "I",  "J",    "K",  "L", "M", "N", "O",  "P",
     "R", "S", "T", "U", "F", "Kh", "Ts", "Ch", "Sh", "Shch", "\"", "Y", "'", "E", "Yu", "Ya"};
-constexpr std::string_view kLatinLetters = "AAAAAAACEEEEIIIIDNOOOOOxOUUUUYTsaaaaaaaceeeeiiiidnooooo/ouuuuyty";
+constexpr std::string_view kLatinLetters = // from U+00C0 on
+    "AAAAAAACEEEEIIIIDNOOOOOxOUUUUYTsaaaaaaaceeeeiiiidnooooo/ouuuuyty"
+    "AaAaAaCcCcCcCcDdDdEeEeEeEeEeGgGgGgGgHhHhIiIiIiIiIiIiJjKkkLlLlLlL"
+    "lLlNnNnNnnNnOoOoOoOoRrRrRrSsSsSsSsTtTtTtUuUuUuUuUuUuWwYyYZzZzZzs";
 
 struct Character {
     char32_t code;
@@ -107,7 +110,8 @@ std::string transliterated(char32_t code) {
     case 0x451: return "yo";
     default: break;
     }
-    if (code >= 0xC0 && code <= 0xFF) return std::string(1, kLatinLetters[code - 0xC0]);
+    if (code >= 0xC0 && code < 0xC0 + kLatinLetters.size())
+        return std::string(1, kLatinLetters[code - 0xC0]);
     if (code >= 0x410 && code <= 0x42F) return kCyrillicCapitals[code - 0x410];
     if (code >= 0x430 && code <= 0x44F) return lowerCase(kCyrillicCapitals[code - 0x430]);
     return "?";

@@ -33,6 +33,7 @@ TEST(Languages, WritesWhatACodePageLacksInOtherLetters) {
     EXPECT_EQ(toCodepage("Ærø", kCyrillic), "AEro");
     EXPECT_EQ(toCodepage("Ærø", kWestern), "\xC6r\xF8");
     EXPECT_EQ(toCodepage("÷ß Œuvre", kCyrillic), "/ss OEuvre");
+    EXPECT_EQ(toCodepage("Żołnierze, Jiří, İğne", kWestern), "Zolnierze, Jir\xED, Igne");
     EXPECT_EQ(toCodepage("’€", kWestern), "\x92\x80");
     EXPECT_EQ(toCodepage("’€", kCyrillic), "\x92\x88");
     EXPECT_EQ(toCodepage("\xFF 🙂 \xD0", kWestern), "? ? ?");
