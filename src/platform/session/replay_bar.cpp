@@ -4,6 +4,8 @@
 #include "render/hud/phone_hud.h"
 #include "render/text/translate.h"
 
+#include <SDL3/SDL_keyboard.h>
+
 #include <algorithm>
 #include <cmath>
 #include <format>
@@ -34,7 +36,10 @@ double Session::replaySpeedFactor() const {
 bool Session::handleReplayEvent(const SDL_Event& event) {
     if (event.type == SDL_EVENT_MOUSE_BUTTON_DOWN && event.button.button == SDL_BUTTON_LEFT)
         return replayKey(replayButtonAt(event.button.x, event.button.y));
-    return event.type == SDL_EVENT_KEY_DOWN && !event.key.repeat && replayKey(event.key.key);
+    if (event.type != SDL_EVENT_KEY_DOWN || event.key.repeat) return false;
+    // Plus or minus may be on a digit's key, as the French minus is: the event then names the digit.
+    return replayKey(event.key.key) ||
+           replayKey(SDL_GetKeyFromScancode(event.key.scancode, event.key.mod, false));
 }
 
 SDL_Keycode Session::replayButtonAt(float x, float y) const {
