@@ -119,7 +119,11 @@ void NetPlay::drawPanel(Ui& ui, const Panel& panel) {
     const bool stop = !stopText_.empty();
     ui.panel(rect, kPanel);
     ui.outline(rect, stop ? kStop : kAmber);
-    ui.text(panel.title, rect.x + width / 2, rect.y + pad, stop ? kStop : kTitle, s + 1, Align::Centre);
+    // Long names make the title smaller, though no smaller than what follows.
+    const float fits = (s + 1) * (width - 2 * pad) / ui.textWidth(panel.title, s + 1),
+                size = std::clamp(fits, b, s + 1);
+    ui.text(ui.ellipsize(panel.title, width, size), rect.x + width / 2, rect.y + pad, stop ? kStop : kTitle,
+            size, Align::Centre);
     ui.wrapped(panel.body,
                {rect.x + pad, rect.y + pad + titleHeight + 6 * b, width - 2 * pad, bodyHeight + 4}, kBody, b);
     float x = rect.x + pad;
