@@ -110,8 +110,9 @@ const Sprite* SpriteCache::get(std::int32_t frame, std::int32_t house, bool grey
     }
 
     const FrameProbe::Scope scope("spriteLoad");
-    // An empty frame must not show its neighbour while a worker finds that out.
-    if (async_ && hasPicture(frame)) {
+    // A plain sprite is built at once: a neighbour in its place would show a unit that turns too far. An empty
+    // frame must not show its neighbour while a worker finds that out.
+    if (async_ && (pack || hq) && hasPicture(frame)) {
         bool found = false;
         const Sprite* sprite = fromWorkers(key, frame, house, grey, found);
         if (found) return sprite;

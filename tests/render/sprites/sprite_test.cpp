@@ -276,6 +276,9 @@ TEST_F(Sprites, SubstitutesStayInTheirGroup) {
     file.frames[21] = {};
     SpriteCache cache(screen.renderer, file, houses);
     cache.setPrefetchGroups({10, 20});
+    EXPECT_NE(cache.get(22), cache.get(20)); // plain sprites are built at once
+    cache.setHq(true);
+    cache.setMemoryBudget(0, 0); // none is built ahead
     const Sprite* first = cache.get(20);
     EXPECT_EQ(cache.get(21), nullptr); // it has no picture: a neighbour would be wrong
     EXPECT_EQ(cache.get(22), first);
