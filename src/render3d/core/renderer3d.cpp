@@ -82,6 +82,10 @@ void Renderer3D::setAtlas(const render::TileAtlas& tiles) {
     if (atlas_ == &tiles) return;
     atlas_ = scene.atlas = &tiles;
     tilesChanged_ = true;
+    // They are made anew when packs arrive, and those of the ground may be among them.
+    clutter_.reset();
+    clutterFailed_ = false;
+    if (designed_) designed_->photoTried = designed_->photoGround != nullptr;
 }
 
 void Renderer3D::chooseFormats() {

@@ -4,7 +4,9 @@
 #include "running_game.h"
 
 #include <cstdlib>
+#include <filesystem>
 #include <map>
+#include <utility>
 
 namespace vyr::test {
 
@@ -351,6 +353,30 @@ TEST_F(SlowSwitches, WhatWasExploredMeanwhileIsSeenAtOnce) {
     EXPECT_GT(difference(first, storm), 5); // it stood still otherwise
     SDL_DestroySurface(storm);
     SDL_DestroySurface(first);
+}
+
+// Packs that are still being downloaded when the game begins.
+TEST_F(SlowSwitches, GroundThatArrivesIsSeenInTheRunningGame) {
+    namespace fs = std::filesystem;
+    const TempDir packs;
+    const fs::path sample = CORVANE_SAMPLE_DIR "/artpacks";
+    fs::copy(sample / "sample3d", packs / "sample3d", fs::copy_options::recursive);
+    render::ArtPack::setUserDir(packs.path().string());
+    settings.applyPreset(Settings::GraphicsPreset::ThreeD);
+    settings.wildlife = settings.smoothCamera = settings.dustHaze = settings.sandDrift = false;
+    settings.shroudLook = settings.timeOfDay = 0;
+    settings.resolution3d = 100;
+    settings.msaa = 1;
+    const auto game = begin(Settings::k3dLook);
+    SDL_Surface* before = picture(*game, "ground before");
+    for (const char* pack : {"ground-clutter", "photo-terrain"}) {
+        fs::copy(sample / pack, packs / pack, fs::copy_options::recursive);
+        render::ArtPack::invalidate();
+        SDL_Surface* after = picture(*game, std::string("ground with ") + pack);
+        EXPECT_GT(changed(before, after, game->fieldWidth), 40) << pack;
+        SDL_DestroySurface(std::exchange(before, after));
+    }
+    SDL_DestroySurface(before);
 }
 
 // These show only once something happens.
