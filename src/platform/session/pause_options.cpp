@@ -16,8 +16,10 @@ void Session::drawPauseOptions(Ui& ui) {
     const float rowHeight = 34 * b, pitch = rowHeight + 6 * b;
     const float width = std::min(w - 20, 880 * b), height = std::min(h - 20, 1086 * b);
     const SDL_FRect panel = pausePanel(ui, width, height);
-    const float head = phoneLayout ? 8 * b : 70 * b; // a phone has no room for a title
-    if (!phoneLayout)
+    // A phone has no room for a title. Elsewhere the rows stay in their places when its panels are tried out.
+    const bool small = phoneLayout && h < 480 * b;
+    const float head = small ? 8 * b : 70 * b;
+    if (!small)
         ui.text(tr("Options"), panel.x + width / 2, panel.y + 18 * b, render::rgba(255, 214, 140), s + 1,
                 Align::Centre);
 
@@ -36,7 +38,7 @@ void Session::drawPauseOptions(Ui& ui) {
 
     const int tab = std::clamp(pause_.optionsTab, 0, 3);
     const SDL_FRect view{panel.x + 14 * b, panel.y + head + 50 * b, width - 34 * b,
-                         height - head - (phoneLayout ? 106 : 130) * b};
+                         height - head - (small ? 106 : 130) * b};
     const float content = static_cast<float>(pause_.optionsRows) * pitch + 2 * b;
     const float top = ui.beginScroll(view, pause_.optionsScroll, content, std::max(5 * b, 4.0f)) + 4 * b;
     pause_.optionsRows = 0; // follow from what is chosen
@@ -62,8 +64,7 @@ void Session::drawPauseOptions(Ui& ui) {
     }
     ui.endScroll();
 
-    SDL_FRect back{panel.x + width / 2 - 100 * b, panel.y + height - (phoneLayout ? 48 : 64) * b, 200 * b,
-                   40 * b};
+    SDL_FRect back{panel.x + width / 2 - 100 * b, panel.y + height - (small ? 48 : 64) * b, 200 * b, 40 * b};
     if (tab == 3 && !originalLook()) { // beside the button that leads to the battlefield
         const char* label = tr("Adjust on the battlefield");
         const float adjust = std::min(std::max(28 * b + ui.textWidth(label, s), 200 * b), width - 258 * b);

@@ -519,6 +519,22 @@ TEST_F(Fingers, PinsAndSettingsChangeThePhonesBarAtOnce) {
     EXPECT_TRUE(session->paused);
 }
 
+// Who steps through the layouts presses the same place again.
+TEST_F(Fingers, AnotherLayoutLeavesItsRowWhereItWas) {
+    play(0);
+    session->showPausePage("pause-options-graphics");
+    const auto row = [&] {
+        draw();
+        const auto found = std::ranges::find(drawn, "Touch UI", &render::DrawnItem::text);
+        return found == drawn.end() ? SDL_FRect{} : found->rect;
+    };
+    const SDL_FRect before = row();
+    EXPECT_GT(before.y, 0);
+    settings.touchLayout = 1;
+    draw(); // the press itself falls into this frame
+    EXPECT_EQ(row().y, before.y);
+}
+
 TEST_F(Fingers, ALongMessageStaysBesideTheOpenDrawer) {
     play(1);
     session->phone.drawerOpen = true;
