@@ -150,6 +150,10 @@ void Renderer3D::updateGround(const game::World& world, const Options3D& options
         spiceCheckedAt_ = now;
         terrainChanged_ |= terrain.refreshSpice(world);
         if (wanted.designed) designed_->update(world, nullptr);
+        if (!terrain.fits(world)) { // the next frame builds it anew
+            terrainWorld_ = nullptr;
+            groundKey_ = 0;
+        }
     } else if (occlusionChanged) {
         designed_->update(world, nullptr);
     }

@@ -16,6 +16,15 @@ namespace {
 constexpr int kFar = 1048576; // more steps than any map has
 constexpr std::array<std::array<int, 2>, 4> kNeighbours{{{1, 0}, {-1, 0}, {0, 1}, {0, -1}}};
 
+Terrain::CellClass classOf(const game::Cell& cell) {
+    constexpr std::uint32_t kOpenRock = game::cell::Buildable | game::cell::InfantryPasses |
+                                        game::cell::VehiclesPass | game::cell::Concrete | game::cell::Wall |
+                                        game::cell::Building;
+    return cell.flags & game::cell::Sand ? Terrain::Sand
+           : cell.flags & kOpenRock      ? Terrain::Rock
+                                         : Terrain::Cliff;
+}
+
 int newGeneration() {
     static int count = 0;
     return ++count;
@@ -124,17 +133,19 @@ void Terrain::classifyCells(const game::World& world) {
     elevation.assign(cells, 0);
     ridgeWeight_.assign(cells, 0);
     roughWeight_.assign(cells, 0);
-    constexpr std::uint32_t kOpenRock = game::cell::Buildable | game::cell::InfantryPasses |
-                                        game::cell::VehiclesPass | game::cell::Concrete | game::cell::Wall |
-                                        game::cell::Building;
     for (std::size_t i = 0; i < cells; ++i) {
         const std::uint32_t flags = world.cells[i].flags;
-        cellClass[i] = flags & game::cell::Sand ? Sand : flags & kOpenRock ? Rock : Cliff;
+        cellClass[i] = classOf(world.cells[i]);
         spiceLevel[i] = static_cast<std::uint8_t>((flags & game::cell::Spice) >> game::cell::SpiceShift);
         const std::uint32_t kind = flags >> game::cell::TerrainShift;
         ridgeWeight_[i] = kind == 2;
         roughWeight_[i] = kind == 3 || kind == 5;
     }
+    land_ = cellClass;
+}
+
+bool Terrain::fits(const game::World& world) const {
+    return std::ranges::equal(land_, world.cells, {}, {}, classOf);
 }
 
 // Cells that nobody can enter are cliffs, unless they look much more like sand than like rock.

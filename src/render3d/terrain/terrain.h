@@ -67,6 +67,8 @@ public:
     // while this runs.
     void build(const game::World& world, const std::vector<float>& tileMeans, bool designedGround,
                const TerrainGuide* heightGuide);
+    // Whether sand, rock and cliffs still lie where they lay. Only a mission's script moves them.
+    bool fits(const game::World& world) const;
 
     float height(float x, float y) const; // 0 beyond the map
     float maxHeight(int cx0, int cy0, int cx1, int cy1) const;
@@ -194,6 +196,7 @@ private:
     float reimaginedScree(float x, float y) const;
 
     const TerrainGuide* guide_ = nullptr; // while build runs
+    std::vector<std::uint8_t> land_;      // by the rules alone
     std::vector<float> ridgeWeight_, roughWeight_;
     std::vector<float> preSpiceHeights_;  // empty: the resource raises nothing of its own
     std::vector<VertexBox> spiceChanged_; // cells, not yet worked into the ground

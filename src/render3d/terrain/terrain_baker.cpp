@@ -381,6 +381,10 @@ bool TerrainBaker::update(const game::World& world, const render::TileAtlas& atl
     if (now - polledAt_ > kPollEvery) {
         polledAt_ = now;
         noteChanges(world);
+        if (!terrain_.fits(world)) { // the next frame builds it anew
+            world_ = nullptr;
+            groundKey_ = 0;
+        }
     }
     repaintChanges();
     return true;
