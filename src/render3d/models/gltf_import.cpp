@@ -471,6 +471,10 @@ bool Importer::readPrimitive(const Value& primitive, std::size_t node, const std
         sample.weights[0] = 255;
     }
 
+    const auto axis = [&](Vec3 way) { return formats::transformDirection(meshNode.world, way); };
+    const bool mirrored =
+        !skinned && formats::dot(formats::cross(axis({1, 0, 0}), axis({0, 1, 0})), axis({0, 0, 1})) < 0;
+
     const bool indexed = field(primitive, "indices");
     const GltfAccessor indices = file_.accessor(&primitive, "indices");
     const std::size_t count = (indexed ? indices : position).backed() / 3 * 3;
@@ -504,6 +508,7 @@ bool Importer::readPrimitive(const Value& primitive, std::size_t node, const std
             if (hasHouse) house.read(at, {&v.params.house, 1});
         }
         if (!sound) continue;
+        if (mirrored) std::swap(corners[1], corners[2]); // or its front would be taken for its back
         if (!hasNormals) {
             Vec3 flat = formats::cross(corners[1].position - corners[0].position,
                                        corners[2].position - corners[0].position);

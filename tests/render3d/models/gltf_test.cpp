@@ -73,6 +73,22 @@ TEST_F(Gltf, PlacesMeshesPivotAndAnchors) {
     expectNear(formats::transformPoint(model.skeleton.rootTransform, {1, 0, 0}), {0, 32, 64});
 }
 
+// Lamps and wheels of one side are often those of the other, mirrored.
+TEST_F(Gltf, MirroredPartsShowTheirFront) {
+    const std::string position = glb.floats("VEC3", 3, kTriangle);
+    const std::string normal = glb.floats("VEC3", 3, {0, 0, 1, 0, 0, 1, 0, 0, 1});
+    ASSERT_TRUE(
+        load(glb.file(R"("meshes":[{"primitives":[{"attributes":{"POSITION":)" + position + R"(,"NORMAL":)" +
+                      normal + R"(}}]}],"nodes":[{"mesh":0},{"mesh":0,"scale":[-1,1,1]}])")))
+        << error;
+    ASSERT_EQ(model.body.vertices.size(), 6u);
+    for (const std::size_t i : {0u, 3u}) {
+        const MeshVertex* v = &model.body.vertices[i];
+        const Vec3 front = formats::cross(v[1].position - v[0].position, v[2].position - v[0].position);
+        EXPECT_GT(formats::dot(front, v->normal), 0) << i;
+    }
+}
+
 TEST_F(Gltf, SkinsRestWhereTheirJointsAre) {
     const std::string position = glb.floats("VEC3", 3, kTriangle);
     const std::string joints =
