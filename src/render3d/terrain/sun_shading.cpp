@@ -99,7 +99,8 @@ bool Terrain::refine() {
     const std::size_t count = finer_.size();
     finer_.insert(finer_.end(), indices.begin() + static_cast<std::ptrdiff_t>(adaptiveIndexCount),
                   indices.end());
-    indices = std::exchange(finer_, {});
+    indices.swap(finer_);
+    finer_.clear(); // the next one is made where this one was
     adaptiveIndexCount = count;
     ++indexVersion;
     return true;
