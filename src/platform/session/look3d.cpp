@@ -305,7 +305,10 @@ SDL_FRect Session::centreRange3d() const {
                          : richGround() && settings_.mapSurroundings ? 160.0f
                                                                      : 0.0f;
     const float c = std::cos(look3d_.yaw), s = std::sin(look3d_.yaw);
-    const float hw = static_cast<float>(fieldWidth) / (2 * camera.zoom),
+    // The lower edge of the picture shows less of the map, and the corners must come into view there, too.
+    const float lower = 1 / (1 + std::tan(pose3d().tilt) * std::tan(Camera3D::kHalfView)),
+                less = (1 - lower) * static_cast<float>(viewWidth) / (2 * camera.zoom);
+    const float hw = static_cast<float>(fieldWidth) / (2 * camera.zoom) - std::max(less - beyond, 0.0f),
                 hh = static_cast<float>(fieldHeight) / (2 * camera.zoom);
     const auto range = [&](int cells, float half, float& from, float& length) {
         const float extent = 32 * static_cast<float>(cells);

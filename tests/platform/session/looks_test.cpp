@@ -147,7 +147,7 @@ TEST_F(SlowLooks, ThePlaceLookedForLiesBesideTheTranslucentPanels) {
     EXPECT_NEAR(y, centre.y, 8);
 }
 
-TEST_F(SlowLooks, TheMapsEdgesCanBeScrolledOutFromUnderTranslucentPanels) {
+TEST_F(SlowLooks, TheMapsCornersCanBeScrolledOutFromUnderTranslucentPanels) {
     settings.panelTransparency = 2;
     settings.tacticalPause = true;
     settings.mapSurroundings = false;
@@ -157,17 +157,16 @@ TEST_F(SlowLooks, TheMapsEdgesCanBeScrolledOutFromUnderTranslucentPanels) {
         game->fixedFrameSeconds = 1; // the drawn view has arrived after one frame
         for (int i = 0; i < 3; ++i) frame(*game);
         ASSERT_GT(game->viewWidth, game->fieldWidth);
-        const auto edge = [&](int column) {
-            game->panView(column == 0 ? -1e5f : 1e5f, 0);
+        const auto corner = [&](int column) {
+            game->panView(column == 0 ? -1e5f : 1e5f, 1e5f);
             for (int i = 0; i < 3; ++i) frame(*game);
-            const float middle =
-                game->camera.y + static_cast<float>(game->fieldHeight) / (2 * game->camera.zoom);
             SDL_FPoint at{};
-            EXPECT_TRUE(game->worldToScreen(static_cast<float>(32 * column), middle, at.x, at.y));
+            EXPECT_TRUE(game->worldToScreen(static_cast<float>(32 * column),
+                                            static_cast<float>(32 * game->world->height), at.x, at.y));
             return at.x;
         };
-        EXPECT_NEAR(edge(0), 0, 8) << look;
-        EXPECT_NEAR(edge(game->world->width), static_cast<float>(game->fieldWidth), 8) << look;
+        EXPECT_GT(corner(0), -8) << look;
+        EXPECT_LT(corner(game->world->width), static_cast<float>(game->fieldWidth + 8)) << look;
     }
 }
 
