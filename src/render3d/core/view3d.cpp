@@ -178,7 +178,8 @@ bool View3D::pick(const game::World& drawn, float screenX, float screenY, float&
         bool byModel = false;
     } best;
     const auto tryUnit = [&](const game::Unit& unit) {
-        if ((unit.flags & (game::unit::Hidden | game::unit::Gone)) ||
+        // Clicks go past aircraft, to what is on the ground behind them.
+        if ((unit.flags & (game::unit::Hidden | game::unit::OffMap)) ||
             ((unit.flags & game::unit::Cloaked) && static_cast<int>(unit.side) != viewerSide))
             return;
         const float ux = static_cast<float>(unit.x >> 16), uy = static_cast<float>(unit.y >> 16);

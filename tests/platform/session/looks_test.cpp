@@ -110,6 +110,34 @@ TEST_F(SlowLooks, LookTheSameHoweverTheyWereReached) {
     for (const auto& [look, surface] : fresh) SDL_DestroySurface(surface);
 }
 
+TEST_F(SlowLooks, AClickIn3dGoesPastAnAircraft) {
+    settings.tacticalPause = true;
+    centre = {550, 600}; // open ground
+    const auto game = begin(Settings::k3dLook);
+    SDL_DestroySurface(picture(*game, "no aircraft", 2));
+    const auto clicks = [&] { // on what is seen above that place
+        std::vector<int> found;
+        SDL_FPoint at{}, meant{};
+        EXPECT_TRUE(game->worldToScreen(centre.x, centre.y, at.x, at.y));
+        for (int up = 20; up < 120; up += 10) {
+            game->screenToWorld(at.x, at.y - static_cast<float>(up), meant.x, meant.y, true);
+            found.push_back(static_cast<int>(std::lround(meant.y)));
+        }
+        return found;
+    };
+    const std::vector<int> before = clicks();
+    int type = 0;
+    while (!game::kind::isAircraft(game->data->templates.unit(type).kind)) ++type;
+    const int slot = game->world->addUnit(0, type, 17, 18, 17, 18, 0, 0);
+    ASSERT_GE(slot, 0);
+    game::Unit& flyer = game->world->sides[0].units[static_cast<std::size_t>(slot)];
+    flyer.x = game::fromPixel(550);
+    flyer.y = game::fromPixel(600);
+    flyer.z = game::fromPixel(60);
+    SDL_DestroySurface(picture(*game, "aircraft", 2));
+    EXPECT_EQ(clicks(), before);
+}
+
 TEST_F(SlowLooks, SoldiersAreSeenAsModelsAndAsPictures) {
     settings.tacticalPause = true;
     settings.wildlife = false;
