@@ -422,15 +422,18 @@ void Session::panView3d(float dx, float dy, bool slide) {
     camera.y += moved.y;
 }
 
-// The ground under the pointer stays there.
+// The ground under the pointer stays there, though the zoom may tilt the view.
 void Session::zoom3d(float factor, float screenX, float screenY) {
-    const float before = camera.zoom, zoom = withinZoom(factor * before / density) * density;
-    SDL_FPoint centre = viewCentre();
-    float x = 0, y = 0;
-    if (look3d_.renderer->view.screenToGround(screenX, screenY, x, y))
-        centre = {x + (centre.x - x) * before / zoom, y + (centre.y - y) * before / zoom};
-    camera.zoom = zoom;
+    const auto under = [&] {
+        SDL_FPoint at = viewCentre();
+        if (look3d_.renderer->drawn()) wantedCamera3d().groundPoint(screenX, screenY, at.x, at.y);
+        return at;
+    };
+    const SDL_FPoint centre = viewCentre(), before = under();
+    camera.zoom = withinZoom(factor * camera.zoom / density) * density;
     setViewCentre(centre.x, centre.y);
+    const SDL_FPoint after = under();
+    setViewCentre(centre.x + before.x - after.x, centre.y + before.y - after.y);
 }
 
 // --- Its points --------------------------------------------------------------------------------------------

@@ -227,6 +227,23 @@ TEST_F(SlowLooks, AGlanceAtTheOlderViewLeavesThe3dViewWhereItWas) {
     EXPECT_EQ(glance(60), game->camera.x); // where the player went
 }
 
+TEST_F(SlowLooks, TheGroundUnderThePointerStaysThereWhenTheViewComesNearer) {
+    settings.tacticalPause = settings.tiltWithZoom = true;
+    settings.terrain3d = 0;
+    const auto game = begin(Settings::k3dLook);
+    game->fixedFrameSeconds = 1; // the drawn view has arrived after one frame
+    game->centreViewOn(1000, 1000);
+    for (int i = 0; i < 3; ++i) frame(*game);
+    const SDL_FPoint pointer{200, 150};
+    SDL_FPoint ground{}, now{};
+    game->screenToWorld(pointer.x, pointer.y, ground.x, ground.y, false);
+    for (int i = 0; i < 10; ++i) game->zoomAround(1.1f, pointer.x, pointer.y);
+    for (int i = 0; i < 3; ++i) frame(*game);
+    ASSERT_TRUE(game->worldToScreen(ground.x, ground.y, now.x, now.y));
+    EXPECT_NEAR(now.x, pointer.x, 25);
+    EXPECT_NEAR(now.y, pointer.y, 25);
+}
+
 TEST_F(SlowLooks, AMapSeenWholeIn3dCannotBeScrolledOutOfTheWindow) {
     settings.shroudLook = 1; // the storm around it lets it lie anywhere
     settings.tacticalPause = true;
