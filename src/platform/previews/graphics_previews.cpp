@@ -154,6 +154,10 @@ GraphicsPreviews::Desk& GraphicsPreviews::deskFor(const Settings& settings) {
 
 void GraphicsPreviews::work() {
     if (synchronous) return;
+    if (const std::int32_t packs = render::ArtPack::generation(); packs != packs_) {
+        packs_ = packs;
+        release(); // who draws has read the art packs as they were
+    }
     const std::uint64_t now = SDL_GetTicks();
     bool busy = false;
     for (Desk& desk : desks_) {

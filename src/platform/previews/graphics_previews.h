@@ -102,6 +102,7 @@ private:
     bool presentsSteps_ = false;        // without a menu's frames the driver would keep all that was drawn
     std::uint64_t wantedAt_ = 0;        // ms: when something on the screen was last asked for
     std::string prefetched_;            // key of the settings
+    std::int32_t packs_ = -1;           // generation of the art packs that are drawn
 };
 
 // The settings of example pictures: preview_settings.cpp

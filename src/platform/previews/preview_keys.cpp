@@ -186,8 +186,10 @@ const std::string& PreviewKeys::modelPackStamp(const std::string& name) {
     const auto [stamp, isNew] = modelStamps_.try_emplace(name);
     if (!isNew) return stamp->second;
     const fs::path pack = packDir(ArtPack::threeDPack(name));
-    return stamp->second =
-               pack.string() + ":" + stampOf(pack / "models.ini") + ":" + stampOf(pack / "models");
+    stamp->second = pack.string() + ":" + stampOf(pack / "models.ini") + ":" + stampOf(pack / "models");
+    for (const char* beside : {"models-reimagined", "photo-terrain", "ground-clutter"})
+        stamp->second += ":" + stampOf(packDir(beside));
+    return stamp->second;
 }
 
 std::string PreviewKeys::local(const Settings& s, PreviewShot shot) {
