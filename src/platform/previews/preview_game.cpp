@@ -45,6 +45,7 @@ Settings drawnSettings(const Settings& wanted) {
     settings.touchLayout = 2;
     settings.classicView = 0;
     settings.resolution = settings.uiScale = "auto";
+    settings.resolution3d = 100;
     settings.fullscreen = false;
     return settings;
 }
