@@ -166,13 +166,17 @@ private:
     std::vector<Hotspot> hotspots;
 };
 
+constexpr double kSlant = 32 * 0.7071;
+
 // Anchors are told in cells, as models are: x to the east, then up, then to the south, both seen at a slant.
-std::string section(std::string_view name, std::span<const Anchor> anchors, double middleX, double middleY) {
-    constexpr double kSlant = 32 * 0.7071, kTallness = 0.7;
+// What turns would carry its lamps before it when it faces east: its depth is that of a whole cell.
+std::string section(std::string_view name, std::span<const Anchor> anchors, double middleX, double middleY,
+                    double depth) {
+    constexpr double kTallness = 0.7;
     std::string text = std::format("[{}]\n", name);
     for (const Anchor& anchor : anchors)
         text += std::format("anchor.{} = {:.3f} {:.3f} {:.3f}{}\n", anchor.name, (anchor.x - middleX) / 32,
-                            anchor.z * kTallness / kSlant, (anchor.y - middleY) / kSlant, anchor.rest);
+                            anchor.z * kTallness / kSlant, (anchor.y - middleY) / depth, anchor.rest);
     return text;
 }
 
@@ -229,11 +233,11 @@ void writePicturePack(const std::filesystem::path& folder) {
             y += cell / 4 * 32 + 16;
         }
         const int cells = std::popcount(row.solid);
-        models += section(row.group, drawn.anchors, x / cells, y / cells);
+        models += section(row.group, drawn.anchors, x / cells, y / cells, kSlant);
     }
     for (const Drawn& drawn : vehicles()) {
         addVehicle(pack, drawn);
-        models += section(unitOf(drawn.art).group, drawn.anchors, 0, 0);
+        models += section(unitOf(drawn.art).group, drawn.anchors, 0, 0, 32);
     }
     pack.finish();
     writeFile(folder / "BLOXBASE" / "0.png", pngFile(ground(groundTiles(TileSet::Base).front())));
