@@ -11,6 +11,7 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <format>
 #include <utility>
 
 namespace vyr::platform {
@@ -195,7 +196,12 @@ void NetPages::joinTab() {
             {list.x + inset, list.y + inset, list.w - 2 * inset, list.h - 2 * inset}, theme::kDim, t);
     } else {
         int row = static_cast<int>(rows.size()) - 1; // the game at the address that is joined; -1: none
-        while (row >= 0 && scanner_->found[row].game.address != settings_.mpLastIp) --row;
+        const std::string usual =
+            std::format("{}:{}", settings_.mpLastIp, net::kGamePort); // typed without it
+        const auto isAt = [&](const std::string& address) {
+            return address == settings_.mpLastIp || address == usual;
+        };
+        while (row >= 0 && !isAt(scanner_->found[row].game.address)) --row;
         const int before = row;
         activated = ui_.list(list, rows, row, lanScroll_);
         // Who hosted before may be gone: a game that is there comes first.
