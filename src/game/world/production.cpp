@@ -275,9 +275,11 @@ const char* World::unitCancel(Production& own, int type) const {
     ProductionSlot* slot = own.slotOf(type);
     if (!slot) return nullptr;
     const char* cue = cancelProduction(own, *slot, unitCost(type, own.index));
-    // Its queue would begin the next one at once.
+    // Its endless queue would begin the next one at once.
     if (slot->type != type)
-        std::erase_if(own.autoQueue, [type](const AutoBuildEntry& entry) { return entry.type == type; });
+        std::erase_if(own.autoQueue, [type](const AutoBuildEntry& entry) {
+            return entry.type == type && entry.count == -1;
+        });
     return cue;
 }
 

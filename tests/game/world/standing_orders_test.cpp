@@ -75,6 +75,17 @@ TEST_F(StandingOrders, AnAttackMoveFightsAndGoesOn) {
     EXPECT_FALSE(world.isAttackMoving(0, tank));
 }
 
+TEST_F(StandingOrders, CancellingAUnitEndsOnlyItsEndlessQueue) {
+    side.autoQueue = {{Tank, 3}, {Launcher, -1}};
+    for (const int type : {Tank, Launcher}) {
+        world.orderBuildUnit(0, type);
+        game.run(1);
+        ASSERT_TRUE(side.slotOf(type));
+        while (side.slotOf(type)) world.unitCancel(side, type);
+    }
+    EXPECT_EQ(queue(), (Queue{{Tank, 3}}));
+}
+
 TEST_F(StandingOrders, TheQueueCountsAndRepeats) {
     world.autoAdd(world.sides[0], Tank, 150);
     EXPECT_EQ(queue(), (Queue{{Tank, 99}}));
