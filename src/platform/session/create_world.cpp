@@ -43,6 +43,7 @@ void Session::forgetOldWorld() {
     ticksOwed_ = 0;
     messages.clear();
     input = Input{.x = input.x, .y = input.y};
+    sidebar_->hasPicked = !netGame && world->starportPickedTotal(side) > 0; // there a partner may have
     feedback_.clear();
     if (classic_) classic_->page = render::ClassicSidebar::Page::Strips;
     pause_.endShownAt = 0;

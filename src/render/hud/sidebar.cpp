@@ -151,8 +151,8 @@ Sidebar::Click Sidebar::click(float x, float y, int button, const World& world, 
             const Tab chosen{i};
             if (chosen == tab || items(chosen, world, side).empty()) return {};
             // What only a partner has picked stays: he is still choosing.
-            const bool leavesPicks = tab == Tab::Special && std::exchange(hasPicked_, false) &&
-                                     world.starportPickedTotal(side) > 0;
+            const bool leavesPicks =
+                tab == Tab::Special && std::exchange(hasPicked, false) && world.starportPickedTotal(side) > 0;
             tab = chosen;
             section = NoSection;
             return leavesPicks ? Click{Action::StarportCancel, -1} : Click{};
@@ -167,7 +167,7 @@ Sidebar::Click Sidebar::click(float x, float y, int button, const World& world, 
     if (!item) return {};
     leftPressed = button == SDL_BUTTON_LEFT;
     const Click made = clickItem(*item, x, button, world, side);
-    hasPicked_ |= made.action == Action::StarportPick;
+    hasPicked |= made.action == Action::StarportPick;
     return made;
 }
 

@@ -114,6 +114,7 @@ public:
 
     // --- Set by the running game ---------------------------------------------------------------------------
     bool extendedQueue = false; // queues with counts and without end
+    bool hasPicked = false;     // at the starport, since the tab was opened or before the game was saved
 
     // --- To read -------------------------------------------------------------------------------------------
     Tab tab = Tab::Buildings;
@@ -172,7 +173,6 @@ private:
     const formats::StringTable* names_;
     Tab drawnTab_ = Tab::Buildings; // what `laidOut` shows, and how far it was scrolled
     float drawnOffset_ = 0;
-    bool hasPicked_ = false; // at the starport, since the tab was opened
 };
 
 // Names of types in the game's code page: from the game's texts, else the rules' own in title case.

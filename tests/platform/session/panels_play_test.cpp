@@ -219,10 +219,19 @@ TEST_F(PanelsPlay, LeavingTheStarportDropsTheOrder) {
     ticks(2);
     EXPECT_EQ(world().starportPickedTotal(0), 2);
     EXPECT_LT(world().credits(0), credits);
+
+    std::string error; // also when the game has been loaded since
+    ASSERT_TRUE(session->saveToSlot(0, error, "", true)) << error;
+    const std::vector<std::uint8_t> file = platform::readSaveSlot(0, error);
+    std::span<const std::uint8_t> saved;
+    const game::SaveMeta meta = game::readSaveFile(file, saved);
+    start(skirmish());
+    session->applySave(meta, saved);
+    clickOn("button", "Starport");
     clickOn("tab", "Buildings");
     ticks(30);
     EXPECT_EQ(world().credits(0), credits);
-    EXPECT_EQ(side.starportStock[type], 3);
+    EXPECT_EQ(world().sides[0].starportStock[type], 3);
 }
 
 TEST_F(PanelsPlay, SellingTheLastFactoryLeavesItsTab) {
