@@ -5,6 +5,7 @@
 #include "support/rendezvous_server.h"
 #include "support/temp_dir.h"
 
+#include <SDL3/SDL_stdinc.h>
 #include <gtest/gtest.h>
 
 #include <functional>
@@ -31,6 +32,7 @@ protected:
     void playBoth(
         const std::vector<std::string>& host, const std::vector<std::string>& joiner,
         const std::function<bool()>& canJoin = [] { return true; }) {
+        SDL_GetEnvironment(); // made on first use, where two threads at once would leak one
         testing::internal::CaptureStdout();
         int joined = -1;
         std::thread other([&] {
