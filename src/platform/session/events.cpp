@@ -30,6 +30,10 @@ double seconds(std::uint64_t ns) {
     return static_cast<double>(ns) / 1e9;
 }
 
+SDL_FPoint placeOf(const game::Unit& unit) {
+    return {static_cast<float>(game::pixelOf(unit.x)), static_cast<float>(game::pixelOf(unit.y))};
+}
+
 } // namespace
 
 bool Session::overlayEvent(const SDL_Event& event) {
@@ -161,7 +165,7 @@ void Session::mousePress(const SDL_MouseButtonEvent& event) {
     }
     if (cheatPlacing() && onField) return cheatPress(event.x, event.y, event.button);
     if (input.placing >= 0 && onField) return placementPress(event.x, event.y, event.button);
-    screenToWorld(event.x, event.y, input.press.world.x, input.press.world.y, false);
+    meet(event);
     if (right) {
         input.rightHeld = true;
         input.rightDragged = false;
@@ -174,7 +178,8 @@ void Session::mousePress(const SDL_MouseButtonEvent& event) {
         input.leftHeld = true;
         input.leftX = event.x;
         input.leftY = event.y;
-        screenToWorld(event.x, event.y, input.leftWorldX, input.leftWorldY, false);
+        input.leftWorldX = input.press.world.x;
+        input.leftWorldY = input.press.world.y;
     }
 }
 
@@ -204,15 +209,40 @@ bool Session::panelPress(const SDL_MouseButtonEvent& event) {
     return true;
 }
 
-// A quick click means the place that it met, though the view has moved on under the pointer or the hand has
+void Session::meet(const SDL_MouseButtonEvent& event) {
+    Input::Press& press = input.press;
+    press.button = event.button;
+    screenToWorld(event.x, event.y, press.world.x, press.world.y, false);
+    float x = 0, y = 0;
+    screenToWorld(event.x, event.y, x, y, true);
+    if (const game::Unit* unit = unitUnder(x, y)) {
+        press.side = static_cast<int>(unit->side);
+        press.slot = static_cast<int>(unit->slot);
+        press.unit = placeOf(*unit);
+    }
+}
+
+// A quick click means what it met, though that or the view has moved on under the pointer, or the hand has
 // slipped.
-void Session::meanWhatWasPressed(SDL_MouseButtonEvent& release) const {
+void Session::meanWhatWasPressed(SDL_MouseButtonEvent& release) {
     const Input::Press& press = input.press;
     const SDL_FPoint now = toScreen(release.x, release.y);
     const float slip = kBoxSize * std::max(density, 1.0f);
-    if (input.eventNs < press.ns + kClickNs && std::abs(now.x - press.at.x) < slip &&
-        std::abs(now.y - press.at.y) < slip)
-        worldToScreen(press.world.x, press.world.y, release.x, release.y);
+    if (release.button != press.button || input.eventNs >= press.ns + kClickNs ||
+        std::abs(now.x - press.at.x) >= slip || std::abs(now.y - press.at.y) >= slip)
+        return;
+    float dx = 0, dy = 0;
+    if (const game::Unit* unit = world->unit(press.side, press.slot)) {
+        const SDL_FPoint place = placeOf(*unit);
+        dx = place.x - press.unit.x;
+        dy = place.y - press.unit.y;
+        if (std::hypot(dx, dy) >= 32) dx = dy = 0; // it was taken away, or is another one
+    }
+    if (release.button == SDL_BUTTON_LEFT) { // or it would draw a box
+        input.leftWorldX += dx;
+        input.leftWorldY += dy;
+    }
+    worldToScreen(press.world.x + dx, press.world.y + dy, release.x, release.y);
 }
 
 void Session::mouseRelease(SDL_MouseButtonEvent event) {
@@ -237,8 +267,8 @@ void Session::mouseRelease(SDL_MouseButtonEvent event) {
     if (event.button != SDL_BUTTON_LEFT) return;
     input.minimapDrag = false;
     if (!std::exchange(input.leftHeld, false) || !running) return;
-    refreshBoxAnchor();
     meanWhatWasPressed(event);
+    refreshBoxAnchor();
     const bool box =
         std::abs(event.x - input.leftX) >= kBoxSize && std::abs(event.y - input.leftY) >= kBoxSize;
     if (!box && beyondMap(event.x, event.y)) return;

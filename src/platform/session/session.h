@@ -392,8 +392,11 @@ public:
         struct Press {
             SDL_FPoint at{};
             std::uint64_t ns = 0;
-            bool onField = false; // and not on a page or panel above it
-            SDL_FPoint world{};   // what it met there
+            bool onField = false;     // and not on a page or panel above it
+            SDL_FPoint world{};       // the place that it met,
+            int side = -1, slot = -1; // the unit there,
+            SDL_FPoint unit{};        // and where that was
+            Uint8 button = 0;         // which one met them; none if a panel took it
         };
         Press press{}; // the last one
     };
@@ -492,7 +495,8 @@ private:
     void mouseMotion(const SDL_MouseMotionEvent& event);
     void mousePress(const SDL_MouseButtonEvent& event);
     void mouseRelease(SDL_MouseButtonEvent event);
-    void meanWhatWasPressed(SDL_MouseButtonEvent& release) const;
+    void meet(const SDL_MouseButtonEvent& event);
+    void meanWhatWasPressed(SDL_MouseButtonEvent& release);
     void mouseWheel(const SDL_MouseWheelEvent& event);
     bool isTrackpad(const SDL_MouseWheelEvent& event);
     void panByScroll(const SDL_MouseWheelEvent& event);
@@ -545,6 +549,7 @@ private:
 
     // view.cpp
     void snapToDrawnInfantry(float& worldX, float& worldY) const;
+    const game::Unit* unitUnder(float worldX, float worldY) const;
     void snapToUnit(float& worldX, float& worldY) const;
 
     // frame.cpp

@@ -28,8 +28,8 @@ void Session::screenToWorld(float screenX, float screenY, float& worldX, float& 
     snapToUnit(worldX, worldY);
 }
 
-// A unit is found in the cell that it holds, but its body reaches over the edge while it moves.
-void Session::snapToUnit(float& worldX, float& worldY) const {
+// The unit whose body covers the place, as the simulation has it.
+const game::Unit* Session::unitUnder(float worldX, float worldY) const {
     const game::Unit* met = nullptr;
     float nearest = 16; // half a cell
     for (const game::Side& owner : world->sides)
@@ -43,7 +43,13 @@ void Session::snapToUnit(float& worldX, float& worldY) const {
             nearest = away;
             met = &unit;
         }
-    if (!met || unexplored(met->cellX, met->cellY)) return;
+    return met && !unexplored(met->cellX, met->cellY) ? met : nullptr;
+}
+
+// A unit is found in the cell that it holds, but its body reaches over the edge while it moves.
+void Session::snapToUnit(float& worldX, float& worldY) const {
+    const game::Unit* met = unitUnder(worldX, worldY);
+    if (!met) return;
     const auto x = static_cast<float>(met->cellX * 32), y = static_cast<float>(met->cellY * 32);
     worldX = std::clamp(worldX, x, x + 31);
     worldY = std::clamp(worldY, y, y + 31);
