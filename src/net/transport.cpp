@@ -15,12 +15,14 @@ int UdpTransport::addPeer(const std::string& host, std::uint16_t port, std::stri
     corvane::Endpoint endpoint{.port = port};
     if (!corvane::resolveHost(host, endpoint.ip, error)) return -1;
     if (const int peer = find(endpoint); peer >= 0) return peer;
-    peers_.push_back(endpoint);
+    peers_.push_back({endpoint});
     return static_cast<int>(peers_.size()) - 1;
 }
 
 void UdpTransport::send(int peer, std::span<const std::uint8_t> datagram) {
-    if (known(peer)) socket_.sendTo(peers_[static_cast<std::size_t>(peer)], datagram);
+    if (!known(peer)) return;
+    const Peer& to = peers_[static_cast<std::size_t>(peer)];
+    socket_.sendTo(to, datagram, to.calledAt);
 }
 
 bool UdpTransport::receive(int& peer, std::vector<std::uint8_t>& datagram) {
@@ -29,9 +31,11 @@ bool UdpTransport::receive(int& peer, std::vector<std::uint8_t>& datagram) {
         peer = find(from);
         if (peer < 0 && acceptNewPeers && peers_.size() < kMostPeers) {
             peer = static_cast<int>(peers_.size());
-            peers_.push_back(from);
+            peers_.push_back({from});
         }
-        if (peer >= 0) return true;
+        if (peer < 0) continue;
+        peers_[static_cast<std::size_t>(peer)].calledAt = socket_.calledAt;
+        return true;
     }
     return false;
 }

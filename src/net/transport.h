@@ -42,11 +42,15 @@ public:
     bool acceptNewPeers = false; // a host's: strangers become peers with their first datagram
 
 private:
+    struct Peer : corvane::Endpoint {
+        std::uint32_t calledAt = 0; // an address of this machine: he hears no answer from another
+    };
+
     bool known(int peer) const { return peer >= 0 && peer < static_cast<int>(peers_.size()); }
     int find(const corvane::Endpoint& endpoint) const; // -1: a stranger
 
     corvane::UdpSocket socket_;
-    std::vector<corvane::Endpoint> peers_;
+    std::vector<Peer> peers_;
 };
 
 // To show to the player.

@@ -29,6 +29,14 @@ const sockaddr* generic(const sockaddr_in& address) {
     return reinterpret_cast<const sockaddr*>(&address);
 }
 
+// A cmsghdr and what it tells: at which address of this machine a datagram arrives, or from which it leaves.
+struct Control {
+    std::size_t size = CMSG_LEN(sizeof(in_pktinfo));
+    int level = IPPROTO_IP, type = IP_PKTINFO;
+    in_pktinfo info{};
+};
+static_assert(sizeof(Control) == CMSG_SPACE(sizeof(in_pktinfo)));
+
 } // namespace
 
 std::string Endpoint::ipStr() const {
@@ -138,6 +146,8 @@ bool UdpSocket::open(std::uint16_t port, std::string& error, std::uint32_t bindA
         return false;
     }
     fcntl(made, F_SETFL, fcntl(made, F_GETFL) | O_NONBLOCK);
+    const int on = 1;
+    setsockopt(made, IPPROTO_IP, IP_PKTINFO, &on, sizeof on);
     set(SO_RCVBUF, 1 << 20);
     set(SO_SNDBUF, 1 << 20);
     socket_ = made;
@@ -157,23 +167,30 @@ std::uint16_t UdpSocket::localPort() const {
     return ntohs(address.sin_port);
 }
 
-void UdpSocket::sendTo(const Endpoint& to, std::span<const std::uint8_t> datagram) {
+void UdpSocket::sendTo(const Endpoint& to, std::span<const std::uint8_t> datagram, std::uint32_t address) {
     if (socket_ < 0 || !to.valid() || datagram.size() > kLargest) return;
-    const sockaddr_in address = socketAddress(to.ip, to.port);
-    sendto(socket_, datagram.data(), datagram.size(), MSG_NOSIGNAL, generic(address), sizeof address);
+    sockaddr_in other = socketAddress(to.ip, to.port);
+    iovec bytes{const_cast<std::uint8_t*>(datagram.data()), datagram.size()};
+    Control control;
+    control.info.ipi_spec_dst.s_addr = htonl(address);
+    const msghdr message{&other, sizeof other, &bytes, 1, &control, sizeof control, 0};
+    if (address == 0 || sendmsg(socket_, &message, MSG_NOSIGNAL) < 0)
+        sendto(socket_, datagram.data(), datagram.size(), MSG_NOSIGNAL, generic(other), sizeof other);
 }
 
 bool UdpSocket::receiveFrom(Endpoint& from, std::vector<std::uint8_t>& datagram) {
     if (socket_ < 0) return false;
     sockaddr_in address{};
+    iovec bytes{buffer_.data(), buffer_.size()};
+    Control control;
+    msghdr message{&address, sizeof address, &bytes, 1, &control, sizeof control, 0};
     ssize_t size = 0;
     do { // a refused connection only tells of an earlier datagram to a closed port
-        socklen_t length = sizeof address;
-        size = recvfrom(socket_, buffer_.data(), buffer_.size(), 0, reinterpret_cast<sockaddr*>(&address),
-                        &length);
+        size = recvmsg(socket_, &message, 0);
     } while (size < 0 && errno == ECONNREFUSED);
     if (size < 0) return false;
     from = {ntohl(address.sin_addr.s_addr), ntohs(address.sin_port)};
+    calledAt = ntohl(control.info.ipi_spec_dst.s_addr);
     datagram.assign(buffer_.begin(), buffer_.begin() + size);
     return true;
 }

@@ -45,8 +45,11 @@ public:
     bool isOpen() const { return socket_ >= 0; }
     std::uint16_t localPort() const; // 0 while closed
 
-    void sendTo(const Endpoint& to, std::span<const std::uint8_t> datagram);
+    // From an address of this machine. Without one, or once it is gone, the system chooses.
+    void sendTo(const Endpoint& to, std::span<const std::uint8_t> datagram, std::uint32_t address = 0);
     bool receiveFrom(Endpoint& from, std::vector<std::uint8_t>& datagram); // false: nothing waits
+
+    std::uint32_t calledAt = 0; // the address of this machine at which the last datagram arrived
 
 private:
     int socket_ = -1;

@@ -47,8 +47,9 @@ TEST(Udp, AHostLearnsItsPeersFromTheirFirstDatagram) {
     UdpTransport second;
     EXPECT_FALSE(second.open(host.localPort(), error));
     EXPECT_NE(error.find("cannot use UDP port"), std::string::npos);
-    EXPECT_EQ(player.addPeer("127.0.0.1", host.localPort(), error), 0);
-    EXPECT_EQ(player.addPeer("127.0.0.1", host.localPort(), error), 0);
+    // Not the address from which the system would answer by itself.
+    EXPECT_EQ(player.addPeer("127.0.0.2", host.localPort(), error), 0);
+    EXPECT_EQ(player.addPeer("127.0.0.2", host.localPort(), error), 0);
 
     int peer = -1;
     std::vector<std::uint8_t> datagram;
