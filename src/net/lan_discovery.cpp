@@ -17,12 +17,9 @@ void open(corvane::UdpSocket& socket, u16 port) {
     if (!socket.open(port, error, 0, true) && port != 0) socket.open(0, error, 0, true);
 }
 
-// The first leaves only where the internet is: nowhere without a router, or into a VPN. Broadcasts do not
-// reach a program on the same machine that has no network.
+// Broadcasts do not reach a program on the same machine that has no network.
 void announce(corvane::UdpSocket& socket, u16 port, Bytes datagram) {
     socket.sendTo({0xffffffff, port}, datagram);
-    for (const std::uint32_t network : corvane::broadcastAddresses())
-        socket.sendTo({network, port}, datagram);
     socket.sendTo({kLoopback, port}, datagram);
 }
 
@@ -78,6 +75,10 @@ void LanScanner::poll(u64 now) {
     if (lastQuery_ == 0 || now - lastQuery_ >= kEveryMs) {
         lastQuery_ = now;
         announce(socket_, kGamePort, encodeQuery());
+        // That leaves only where the internet is: nowhere without a router, or into a VPN. Hosts are asked
+        // there, and do not announce themselves: one with cable and Wi-Fi would stand in the list twice.
+        for (const std::uint32_t network : corvane::broadcastAddresses())
+            socket_.sendTo({network, kGamePort}, encodeQuery());
     }
     corvane::Endpoint from;
     std::vector<u8> datagram;
