@@ -214,8 +214,7 @@ void Session::meet(const SDL_MouseButtonEvent& event) {
     press.button = event.button;
     screenToWorld(event.x, event.y, press.world.x, press.world.y, false);
     float x = 0, y = 0;
-    screenToWorld(event.x, event.y, x, y, true);
-    if (const game::Unit* unit = unitUnder(x, y)) {
+    if (const game::Unit* unit = screenToWorld(event.x, event.y, x, y, true)) {
         press.side = static_cast<int>(unit->side);
         press.slot = static_cast<int>(unit->slot);
         press.unit = placeOf(*unit);

@@ -448,13 +448,8 @@ bool Session::worldToScreen(float worldX, float worldY, float& screenX, float& s
 bool Session::pick3d(float screenX, float screenY, float& worldX, float& worldY, bool pick) const {
     if (!in3d() || !look3d_.renderer->drawn()) return false;
     render3d::View3D& view = look3d_.renderer->view;
-    if (!pick) return view.screenToGround(screenX, screenY, worldX, worldY);
-    auto& motion = const_cast<render::MotionInterpolator&>(motion_); // which puts everything back
-    if (smoothsMotion()) motion.applyDrawn(*world);
-    const bool found = view.pick(*world, screenX, screenY, worldX, worldY);
-    if (smoothsMotion()) motion.restoreDrawn(*world);
-    if (found && smoothsMotion()) motion.toSim(*world, worldX, worldY);
-    return found;
+    return pick ? view.pick(*world, screenX, screenY, worldX, worldY)
+                : view.screenToGround(screenX, screenY, worldX, worldY);
 }
 
 void Session::markOutside(float screenX, float screenY, bool click) {

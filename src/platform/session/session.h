@@ -246,7 +246,8 @@ public:
 
     // ---------------------------------------------------------------- view.cpp
 
-    void screenToWorld(float screenX, float screenY, float& worldX, float& worldY, bool pick) const;
+    const game::Unit* screenToWorld(float screenX, float screenY, float& worldX, float& worldY,
+                                    bool pick) const;
     bool beyondMap(float screenX, float screenY) const;
     float withinZoom(float zoom) const; // kept to the limits of the look in use; without the density
     // Shows that a point on the land around the map is no place for orders.
@@ -550,7 +551,6 @@ private:
     // view.cpp
     void snapToDrawnInfantry(float& worldX, float& worldY) const;
     const game::Unit* unitUnder(float worldX, float worldY) const;
-    void snapToUnit(float& worldX, float& worldY) const;
 
     // frame.cpp
     void testRestarts();

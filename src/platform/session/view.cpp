@@ -11,21 +11,29 @@
 
 namespace vyr::platform {
 
-// With `pick` the point is meant for what is drawn there: enlarged soldiers catch it, and it lands where the
-// moving unit under it stands in the simulation.
-void Session::screenToWorld(float screenX, float screenY, float& worldX, float& worldY, bool pick) const {
-    if (pick3d(screenX, screenY, worldX, worldY, pick)) return;
-    worldX = screenX / camera.zoom + camera.x;
-    worldY = screenY / camera.zoom + camera.y;
-    if (!pick) return;
+// With `pick` the point is meant for what is drawn there: enlarged soldiers catch it, and it lands in the
+// cell that the unit under it holds in the simulation. Returns that unit, whose body may reach over the edge.
+const game::Unit* Session::screenToWorld(float screenX, float screenY, float& worldX, float& worldY,
+                                         bool pick) const {
     auto& motion = const_cast<render::MotionInterpolator&>(motion_); // which puts everything back
-    if (infantryScaleDrawn() > 1 && !in3d()) {
-        if (smoothsMotion()) motion.applyDrawn(*world);
-        snapToDrawnInfantry(worldX, worldY);
-        if (smoothsMotion()) motion.restoreDrawn(*world);
+    const bool moved = pick && smoothsMotion();
+    if (moved) motion.applyDrawn(*world);
+    if (!pick3d(screenX, screenY, worldX, worldY, pick)) {
+        worldX = screenX / camera.zoom + camera.x;
+        worldY = screenY / camera.zoom + camera.y;
+        if (pick && infantryScaleDrawn() > 1 && !in3d()) snapToDrawnInfantry(worldX, worldY);
     }
-    if (smoothsMotion()) motion.toSim(*world, worldX, worldY);
-    snapToUnit(worldX, worldY);
+    if (moved) {
+        motion.restoreDrawn(*world);
+        motion.toSim(*world, worldX, worldY);
+    }
+    const game::Unit* met = pick ? unitUnder(worldX, worldY) : nullptr;
+    if (met) {
+        const auto x = static_cast<float>(met->cellX * 32), y = static_cast<float>(met->cellY * 32);
+        worldX = std::clamp(worldX, x, x + 31);
+        worldY = std::clamp(worldY, y, y + 31);
+    }
+    return met;
 }
 
 // The unit whose body covers the place, as the simulation has it.
@@ -44,15 +52,6 @@ const game::Unit* Session::unitUnder(float worldX, float worldY) const {
             met = &unit;
         }
     return met && !unexplored(met->cellX, met->cellY) ? met : nullptr;
-}
-
-// A unit is found in the cell that it holds, but its body reaches over the edge while it moves.
-void Session::snapToUnit(float& worldX, float& worldY) const {
-    const game::Unit* met = unitUnder(worldX, worldY);
-    if (!met) return;
-    const auto x = static_cast<float>(met->cellX * 32), y = static_cast<float>(met->cellY * 32);
-    worldX = std::clamp(worldX, x, x + 31);
-    worldY = std::clamp(worldY, y, y + 31);
 }
 
 bool Session::beyondMap(float screenX, float screenY) const {

@@ -244,6 +244,21 @@ TEST_F(SlowLooks, TheGroundUnderThePointerStaysThereWhenTheViewComesNearer) {
     EXPECT_NEAR(now.y, pointer.y, 25);
 }
 
+// On its way from cell to cell a unit may stand over one that it does not hold.
+TEST_F(SlowLooks, AClickIn3dFindsAMovingUnit) {
+    const auto game = begin(Settings::k3dLook);
+    game->fixedFrameSeconds = 1; // the drawn view has arrived after one frame
+    game::Unit& unit = *liveUnits(game->world->sides[0]).begin();
+    unit.x = (unit.cellX * 32 + 36) << 16;
+    const auto x = static_cast<float>(game::pixelOf(unit.x)), y = static_cast<float>(game::pixelOf(unit.y));
+    game->centreViewOn(x, y);
+    for (int i = 0; i < 3; ++i) frame(*game);
+    SDL_FPoint at{}, met{};
+    ASSERT_TRUE(game->worldToScreen(x, y, at.x, at.y));
+    game->screenToWorld(at.x, at.y, met.x, met.y, true);
+    EXPECT_EQ(static_cast<int>(met.x) / 32, unit.cellX);
+}
+
 TEST_F(SlowLooks, AMapSeenWholeIn3dCannotBeScrolledOutOfTheWindow) {
     settings.shroudLook = 1; // the storm around it lets it lie anywhere
     settings.tacticalPause = true;

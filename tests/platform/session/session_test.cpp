@@ -106,11 +106,11 @@ TEST_F(RunningGame, AQuickClickFollowsTheUnitThatItMet) {
         unit.selected = true;
         const int type = static_cast<int>(unit.type), x = unit.cellX, y = unit.cellY + 3;
         game::Unit& target = *world.unit(1, world.addUnit(1, type, x, y, x, y, 0, 0));
-        target.x = (x * 32 + 30) << 16;
-        const SDL_FPoint at = onScreen(x * 32 + 38, game::pixelOf(target.y));
+        target.x = (x * 32 + 48) << 16; // far over the edge of the cell that it holds
+        const SDL_FPoint at = onScreen(x * 32 + 56, game::pixelOf(target.y));
         const Uint8 button = modern ? SDL_BUTTON_RIGHT : SDL_BUTTON_LEFT;
         session->handleEvent(mouseButtonEvent(true, at.x, at.y, button));
-        target.x = (x * 32 + 16) << 16;
+        target.x = (x * 32 + 20) << 16;
         target.y += 8 << 16;
         session->handleEvent(mouseButtonEvent(false, at.x, at.y, button));
         ASSERT_EQ(world.pending.size(), 1u) << modern;
