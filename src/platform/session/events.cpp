@@ -266,6 +266,9 @@ void Session::mouseRelease(SDL_MouseButtonEvent event) {
     if (event.button != SDL_BUTTON_LEFT) return;
     input.minimapDrag = false;
     if (!std::exchange(input.leftHeld, false) || !running) return;
+    // Nobody is chosen under the panels or outside the window. A box that began at the edge still is one.
+    event.x = std::clamp(event.x, -kBoxSize, static_cast<float>(viewWidth) + kBoxSize);
+    event.y = std::clamp(event.y, -kBoxSize, static_cast<float>(fieldHeight) + kBoxSize);
     meanWhatWasPressed(event);
     refreshBoxAnchor();
     const bool box =

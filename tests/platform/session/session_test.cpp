@@ -72,6 +72,20 @@ TEST_F(RunningGame, ADragAlongOneAxisIsAClick) {
     EXPECT_TRUE(unit.selected);
 }
 
+// Nobody sees who stands there.
+TEST_F(RunningGame, ABoxThatEndsOnThePanelsChoosesNobodyUnderThem) {
+    for (const int modern : {0, 1}) {
+        settings.controls = modern;
+        start(skirmish());
+        game::Unit& unit = tank();
+        session->camera.x = static_cast<float>(game::pixelOf(unit.x) - session->fieldWidth - 40);
+        const SDL_FPoint at = onScreen(game::pixelOf(unit.x), game::pixelOf(unit.y));
+        session->handleEvent(mouseButtonEvent(true, at.x - 80, at.y - 40));
+        session->handleEvent(mouseButtonEvent(false, at.x + 40, at.y + 40));
+        EXPECT_FALSE(unit.selected) << modern;
+    }
+}
+
 // A flicked view goes on for a moment, and so does one that keys scroll; and a hand slips.
 TEST_F(RunningGame, AQuickClickMeansWhatItMet) {
     SessionConfig config;
