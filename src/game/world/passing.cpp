@@ -599,18 +599,6 @@ bool World::findShortestWay(Unit& u) {
     const auto left = [&u](int x, int y) { return leastCost(x, y, u.destX, u.destY); };
     const bool steers = isModernVehicle(u);
     const int start = u.cellY * width + u.cellX;
-    // Sent to a wall, it need not go round it to get a little nearer: once it is near it only looks around.
-    int enough = 0, limit = INT32_MAX;
-    if (!groundPass(*this, u.destX, u.destY, u)) {
-        enough = INT32_MAX;
-        for (int ring = 1; ring < kLargestMap && 10 * (ring + kWorthIt) < enough; ++ring)
-            for (int y = u.destY - ring; y <= u.destY + ring; ++y)
-                for (int x = u.destX - ring; x <= u.destX + ring;
-                     x += std::abs(y - u.destY) == ring ? 1 : 2 * ring)
-                    if (groundPass(*this, x, y, u)) enough = std::min(enough, left(x, y) + 10 * kWorthIt);
-    }
-    int best = start, bestLeft = left(u.cellX, u.cellY);
-    routeOpen.start(bestLeft);
     // What the parked one on a cell counts for; -1 where the ground is closed.
     const auto enter = [&](int x, int y) -> int {
         if (!groundPass(*this, x, y, u)) return breaksIn && isEnemyWall(*this, x, y, u) ? kWall : -1;
@@ -622,9 +610,24 @@ bool World::findShortestWay(Unit& u) {
             return kPastDocked;
         return !travels(*other) || other->heldUp >= kPatience ? kPastParked : 0;
     };
+    // Sent to a wall, it need not go round it to get a little nearer: once it is near it only looks around,
+    // and not even that when no open cell is nearer.
+    int enough = 0, nearest = 0, limit = INT32_MAX;
+    if (!groundPass(*this, u.destX, u.destY, u)) {
+        enough = nearest = INT32_MAX;
+        for (int ring = 0; ring < kLargestMap && 10 * (ring + kWorthIt) < enough; ++ring)
+            for (int y = u.destY - ring; y <= u.destY + ring; ++y)
+                for (int x = u.destX - ring; x <= u.destX + ring;
+                     x += std::abs(y - u.destY) == ring ? 1 : 2 * ring) {
+                    if (groundPass(*this, x, y, u)) enough = std::min(enough, left(x, y) + 10 * kWorthIt);
+                    if (enter(x, y) >= 0) nearest = std::min(nearest, left(x, y));
+                }
+    }
+    int best = start, bestLeft = left(u.cellX, u.cellY);
+    routeOpen.start(bestLeft);
     routeCells[start] = {.cost = 0, .stamp = stamp, .enter = 0, .from = -1};
     routeOpen.push({bestLeft, bestLeft, static_cast<u8>(u.cellX), static_cast<u8>(u.cellY)});
-    for (RouteQueue::Entry entry; bestLeft != 0 && routeOpen.pop(entry) && entry.estimate <= limit;) {
+    for (RouteQueue::Entry entry; bestLeft > nearest && routeOpen.pop(entry) && entry.estimate <= limit;) {
         const int x = entry.x, y = entry.y, cost = routeCells[y * width + x].cost;
         if (cost + entry.left != entry.estimate) continue;
         if (entry.left < bestLeft) {
