@@ -22,40 +22,41 @@ struct Place {
 };
 
 constexpr int kMostRings = 8;
-constexpr int kAcross = 2 * kMostRings + 1;
 
-std::size_t windowIndex(int dx, int dy) {
-    return static_cast<std::size_t>((dy + kMostRings) * kAcross + dx + kMostRings);
-}
-
-// How many steps a vehicle has from a destination to each cell around it: on open ground the ring the cell
-// lies in, and more behind a wall. Cells out of reach have kMostRings + 1. Around a destination that lets
-// nobody in, the count begins with the cells nearest to it.
-std::array<int, kAcross * kAcross> stepsAround(const World& world, int destX, int destY, const Unit& u) {
-    std::array<int, kAcross * kAcross> steps;
-    std::array<PathPoint, kAcross * kAcross> queue;
-    std::size_t head = 0, tail = 0;
-    steps.fill(kMostRings + 1);
-    const auto open = [&](int x, int y) { return world.modernStaticPass(x, y, u); };
-    const auto enter = [&](int x, int y, int count) {
-        const int dx = x - destX, dy = y - destY;
-        if (std::abs(dx) > kMostRings || std::abs(dy) > kMostRings || count > kMostRings) return;
-        if (steps[windowIndex(dx, dy)] <= count || !open(x, y)) return;
-        steps[windowIndex(dx, dy)] = count;
-        queue[tail++] = {x, y};
+// The free cells around a destination for a group to choose from, by the steps that it has to them: on open
+// ground ring by ring, and later behind a wall. Around a destination that lets nobody in, the count begins
+// with the cells nearest to it.
+std::vector<PathPoint> freeCellsAround(const World& world, int destX, int destY,
+                                       const std::vector<Unit*>& group) {
+    bool seen[2 * kMostRings + 1][2 * kMostRings + 1] = {};
+    std::vector<PathPoint> free, reached, next;
+    const auto open = [&](int x, int y) { return world.modernStaticPass(x, y, *group[0]); };
+    const auto enter = [&](int x, int y) {
+        if (cellsApart(x, y, destX, destY) > kMostRings || !open(x, y)) return;
+        bool& known = seen[y - destY + kMostRings][x - destX + kMostRings];
+        if (!known) next.push_back({x, y});
+        known = true;
     };
-    for (int ring = 0; ring <= kMostRings && tail == 0; ++ring)
-        for (int y = destY - ring; y <= destY + ring; ++y)
-            for (int x = destX - ring; x <= destX + ring; ++x)
-                if (cellsApart(x, y, destX, destY) == ring) enter(x, y, ring);
-    for (; head < tail; ++head) {
-        const auto [x, y] = queue[head];
-        const int count = steps[windowIndex(x - destX, y - destY)] + 1;
-        for (int dy = -1; dy <= 1; ++dy)
-            for (int dx = -1; dx <= 1; ++dx)
-                if (!dx || !dy || (open(x + dx, y) && open(x, y + dy))) enter(x + dx, y + dy, count);
+    int steps = -1;
+    while (next.empty() && steps < kMostRings) {
+        ++steps;
+        for (int y = destY - steps; y <= destY + steps; ++y)
+            for (int x = destX - steps; x <= destX + steps; ++x)
+                if (cellsApart(x, y, destX, destY) == steps) enter(x, y);
     }
-    return steps;
+    for (; steps <= kMostRings && free.size() < 2 * group.size(); ++steps) {
+        reached.swap(next);
+        next.clear();
+        std::ranges::sort(reached, {}, [](PathPoint cell) { return std::pair(cell.y, cell.x); });
+        for (const auto [x, y] : reached) {
+            if (!(world.cells[world.cellIndex(x, y)].flags & cell::Occupied) ||
+                std::ranges::any_of(group, [&](const Unit* u) { return u->cellX == x && u->cellY == y; }))
+                free.push_back({x, y});
+            for (const auto [dx, dy] : kNeighbours)
+                if (open(x + dx, y) && open(x, y + dy)) enter(x + dx, y + dy);
+        }
+    }
+    return free;
 }
 
 } // namespace
@@ -76,7 +77,7 @@ void World::applyModernFormations() {
     const auto gather = [&](int side, int x, int y) {
         group.clear();
         for (Unit& u : liveUnits(sides[side]))
-            if (isModernVehicle(u) && u.state == UnitState::Moving && u.sentX == x && u.sentY == y)
+            if (u.state == UnitState::Moving && u.sentX == x && u.sentY == y && isModernVehicle(u))
                 group.push_back(&u);
     };
     for (auto [side, x, y] : formationEntries) {
@@ -121,18 +122,7 @@ static void placeFormation(World& world, const std::vector<Unit*>& group, int de
 
     const Pixel goal{destX * 32 + 16, destY * 32 + 16};
 
-    // The free cells around the destination, ring by ring.
-    const auto steps = stepsAround(world, destX, destY, *group[0]);
-    std::vector<PathPoint> cellsFree;
-    for (int ring = 0; ring <= kMostRings && static_cast<i64>(cellsFree.size()) < 2 * n; ++ring)
-        for (int y = destY - ring; y <= destY + ring; ++y)
-            for (int x = destX - ring; x <= destX + ring; ++x) {
-                if (steps[windowIndex(x - destX, y - destY)] != ring) continue;
-                const Cell* cell = world.cellAt(x, y);
-                if (!(cell->flags & cell::Occupied) ||
-                    std::ranges::any_of(group, [&](const Unit* u) { return u->cellX == x && u->cellY == y; }))
-                    cellsFree.push_back({x, y});
-            }
+    const std::vector<PathPoint> cellsFree = freeCellsAround(world, destX, destY, group);
     if (cellsFree.empty()) return;
 
     std::vector<Place> places;
