@@ -26,45 +26,24 @@ constexpr int kBeside[4][2] = {{0, 1}, {1, 2}, {2, 3}, {3, 0}};
 constexpr int kOnward[8] = {0b10011011, 0b00110111, 0b01101110, 0b11001101,
                             0b10110011, 0b01110110, 0b11101100, 0b11011001};
 
-// One axis of a straight line that is looked at in equal steps: the cells which 10 pixels to either side of
-// the point cover. A point lies at start + (end - start) * i / steps, rounded toward the start; to save the
-// division, distances are kept multiplied by `steps`.
-class LineAxis {
-public:
-    int first, last; // the cells covered
+// One axis of a straight line that is looked at in equal steps. After i of them the point lies at
+// start + (end - start) * i / steps, rounded toward the start.
+struct LineAxis {
+    i64 start, length, steps;
+    bool forward;
 
-    LineAxis(int start, int end, i64 count)
-        : first(((start >> 16) - 10) >> 5), last(((start >> 16) + 10) >> 5), from(start), steps(count),
-          perStep(std::abs(i64{end} - start)), forward(end >= start) {
-        findNext();
+    LineAxis(int first, int last, i64 count)
+        : start(first), length(std::abs(i64{last} - first)), steps(count), forward(last >= first) {}
+    int pixelAfter(i64 i) const {
+        const i64 away = length * i / steps;
+        return static_cast<int>((forward ? start + away : start - away) >> 16);
     }
-    int front() const { return forward ? last : first; }
-    bool advance() { return (away += perStep) >= next; } // true when the cells change
-    // Takes up the change; true when a cell was added and not just left behind.
-    bool change() {
-        bool added = false;
-        for (; away >= next; findNext()) {
-            if (forward)
-                added |= addsNext ? (++last, true) : (++first, false);
-            else
-                added |= addsNext ? (--first, true) : (--last, false);
-        }
-        return added;
+    // How many steps lead to a pixel or beyond it; one more than there are if none does.
+    i64 stepsTo(i64 pixel) const {
+        const i64 away = forward ? (pixel << 16) - start : start - ((pixel + 1) << 16) + 1;
+        if (away <= 0) return 0;
+        return away > length ? steps + 1 : (away * steps + length - 1) / length;
     }
-
-private:
-    void findNext() {
-        // The pixels where the edge ahead enters a cell and where the one behind leaves one.
-        const int enter = forward ? (last + 1) * 32 - 10 : first * 32 + 9;
-        const int leave = forward ? (first + 1) * 32 + 10 : last * 32 - 11;
-        addsNext = forward ? enter < leave : enter > leave;
-        const i64 pixel = addsNext ? enter : leave;
-        next = (forward ? (pixel << 16) - from : from - ((pixel + 1) << 16) + 1) * steps;
-    }
-
-    i64 from, steps, perStep;
-    i64 away = 0, next = 0;
-    bool forward, addsNext = false;
 };
 
 bool drives(const formats::UnitTemplate& traits) {
@@ -174,26 +153,27 @@ static bool modernLineEnters(const World& world, int x, int y, const Unit& u, in
     return (x == u.destX && y == u.destY) || world.modernUnitCellCost(x, y, u) < 60;
 }
 
-// Looks every 6 pixels at the cells below a square of 20 pixels around the line.
+// Looks every 6 pixels at the cells below a square of 20 pixels around the line, row by row.
 bool World::modernLineClear(const Unit& u, int x0, int y0, int x1, int y1) const {
     if (!onMap(x0 >> 21, y0 >> 21) || !onMap(x1 >> 21, y1 >> 21)) return false;
     const i64 steps = (std::max(std::abs(i64{x1} - x0), std::abs(i64{y1} - y0)) >> 16) / 6 + 1;
     const int sight = modernSight(*this, u);
-    LineAxis across(x0, x1, steps), down(y0, y1, steps);
-    const auto enters = [&](int left, int right, int top, int bottom) {
-        for (int y = top; y <= bottom; ++y) {
-            if (openCells.vehicles.all(left, right, y)) continue;
-            for (int x = left; x <= right; ++x)
-                if (!modernLineEnters(*this, x, y, u, sight)) return false;
+    const LineAxis across(x0, x1, steps), down(y0, y1, steps);
+    const int lastRow = ((std::max(y0, y1) >> 16) + 10) >> 5;
+    for (int y = ((std::min(y0, y1) >> 16) - 10) >> 5; y <= lastRow; ++y) {
+        // The square touches the row while its middle is within these pixels.
+        const int top = 32 * y - 10, bottom = 32 * y + 41;
+        const i64 enters = down.stepsTo(down.forward ? top : bottom);
+        const i64 leaves = down.stepsTo(down.forward ? bottom + 1 : top - 1);
+        const auto [left, right] = std::minmax({across.pixelAfter(enters), across.pixelAfter(leaves - 1)});
+        const int last = (right + 10) >> 5;
+        for (int x = (left - 10) >> 5; x <= last; ++x) {
+            const int eighth = std::min(x + 7, last); // open ground is passed eight cells at a time
+            if (openCells.vehicles.all(x, eighth, y))
+                x = eighth;
+            else if (!modernLineEnters(*this, x, y, u, sight))
+                return false;
         }
-        return true;
-    };
-    if (!enters(across.first, across.last, down.first, down.last)) return false;
-    for (i64 i = 0; i < steps; ++i) {
-        const bool newColumn = across.advance() && across.change();
-        const bool newRow = down.advance() && down.change();
-        if (newColumn && !enters(across.front(), across.front(), down.first, down.last)) return false;
-        if (newRow && !enters(across.first, across.last, down.front(), down.front())) return false;
     }
     return true;
 }
