@@ -18,12 +18,12 @@ constexpr int kWaitsInDoor = 127; // for whoever stands before it, perhaps for t
 constexpr int kStuck = 48;        // ticks held up after which a wholly new route is due
 constexpr int kLongSearch = 3000; // cells looked at after which it is worth knowing whether there is a way
 
-// The straight ones of kNeighbours beside each diagonal.
-constexpr int kBeside[4][2] = {{0, 1}, {1, 2}, {2, 3}, {3, 0}};
+// The straight ones of kNeighbours beside each diagonal, a bit each.
+constexpr u32 kBeside[4] = {0b0011, 0b0110, 0b1100, 0b1001};
 
 // The neighbours to look at after a step in each direction, a bit each. The others were reached as cheaply
 // from the cell before; the straight ones among them are known to be open wherever that matters.
-constexpr int kOnward[8] = {0b10011011, 0b00110111, 0b01101110, 0b11001101,
+constexpr u32 kOnward[8] = {0b10011011, 0b00110111, 0b01101110, 0b11001101,
                             0b10110011, 0b01110110, 0b11101100, 0b11011001};
 
 // One axis of a straight line that is looked at in equal steps. After i of them the point lies at
@@ -379,22 +379,20 @@ static int modernSearch(World& world, Unit& u, bool& retry, bool nearby) {
         const int from = world.routeCells[static_cast<size_t>(cell)].from;
         const bool leavesBuilding = startClosed && from >= 0 &&
                                     cell - kNeighbours[from].dy * world.width - kNeighbours[from].dx == start;
-        const int onward = from < 0 || leavesBuilding ? 0xff : kOnward[from];
-        bool passable[4];
+        const u32 onward = from < 0 || leavesBuilding ? 0xff : kOnward[from];
+        u32 passable = ~onward;
         for (int i = 0; i < 8; ++i) {
-            if (i < 4) passable[i] = !(onward >> i & 1);
             if (!(onward >> i & 1)) continue;
             const int nx = x + kNeighbours[i].dx;
             const int ny = y + kNeighbours[i].dy;
-            if (nx < 0 || ny < 0 || nx >= world.width || ny >= world.height) continue;
+            if (!world.onMap(nx, ny)) continue;
             const int next = ny * world.width + nx;
             World::RouteCell& info = visit(nx, ny, next);
-            if (i < 4) passable[i] = info.enter >= 0;
+            if (info.enter < 0) continue;
+            passable |= 1u << i;
             const int newCost = cost + info.enter + (i < 4 ? kStraight : kDiagonal);
-            if (info.enter < 0 || info.cost <= newCost) continue;
-            if (i >= 4 && !(passable[kBeside[i - 4][0]] && passable[kBeside[i - 4][1]]) &&
-                !(cell == start && startClosed))
-                continue;
+            if (info.cost <= newCost) continue;
+            if (i >= 4 && (kBeside[i - 4] & ~passable) && !(cell == start && startClosed)) continue;
             info.cost = newCost;
             info.from = static_cast<i8>(i);
             const int left = leastCost(nx, ny, goalX, goalY);
