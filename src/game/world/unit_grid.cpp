@@ -10,51 +10,49 @@ void UnitGrid::build(const std::array<Side, kSides>& sides, int width, int heigh
     margin = 40 + 2 * fastestPixels;
     columns = std::max((width * 32 >> kBlockShift) + 1, 1);
     rows = std::max((height * 32 >> kBlockShift) + 1, 1);
-    blocks.assign(static_cast<std::size_t>(columns) * static_cast<std::size_t>(rows), {});
+    regionColumns = (columns >> kRegionShift) + 1;
+    blocks.assign(static_cast<std::size_t>(columns * rows), {});
+    regions.assign(static_cast<std::size_t>(regionColumns * ((rows >> kRegionShift) + 1)), {});
     added.clear();
     addedSides = addedBuildings = 0;
     listed.clear();
 
-    // Listed first, then sorted into the blocks. What flies outside the map counts for its border.
+    // What flies outside the map counts for its border.
+    const auto at = [this](int x, int y) {
+        const int column = std::clamp(x >> kBlockShift, 0, columns - 1);
+        const int row = std::clamp(y >> kBlockShift, 0, rows - 1);
+        const int region = (row >> kRegionShift) * regionColumns + (column >> kRegionShift);
+        return std::pair<Block&, Presence&>(blocks[row * columns + column], regions[region]);
+    };
+    // Listed first, then sorted into the blocks.
     u32 order = 0;
     for (const Side& side : sides) {
         const u8 sideBit = static_cast<u8>(1 << side.index);
         for (int slot = side.first(SlotKind::Unit); slot >= 0; slot = side.next(slot)) {
             const Unit& unit = side.units[static_cast<std::size_t>(slot)];
-            const int column = std::clamp(pixelOf(unit.x) >> kBlockShift, 0, columns - 1);
-            const int row = std::clamp(pixelOf(unit.y) >> kBlockShift, 0, rows - 1);
-            const u32 index = static_cast<u32>(row * columns + column);
             const bool worm = unit.state >= UnitState::WormWandering && unit.state <= UnitState::WormSleeping;
             const bool flies =
                 (unit.flags & (unit::Airborne | unit::Carried)) != 0 || unit.state == UnitState::Carried;
-            Block& block = blocks[index];
+            auto [block, region] = at(pixelOf(unit.x), pixelOf(unit.y));
             ++block.end;
             block.sides |= worm ? 0xff : sideBit;
             block.worm |= worm;
+            region.units |= block.sides;
             listed.push_back({{order++, static_cast<u16>(slot), static_cast<u8>(side.index), flies,
                                static_cast<i16>(unit.cellX), static_cast<i16>(unit.cellY)},
-                              index});
+                              static_cast<u32>(&block - blocks.data())});
         }
         for (const Building& building : liveBuildings(side)) {
-            const int column = std::clamp(building.cellX * 32 >> kBlockShift, 0, columns - 1);
-            const int row = std::clamp(building.cellY * 32 >> kBlockShift, 0, rows - 1);
-            blocks[static_cast<std::size_t>(row * columns + column)].buildingSides |= sideBit;
+            auto [block, region] = at(building.cellX * 32, building.cellY * 32);
+            block.buildingSides |= sideBit;
+            region.buildings |= sideBit;
         }
     }
-    regionColumns = (columns >> kRegionShift) + 1;
-    regions.assign(static_cast<std::size_t>(regionColumns * ((rows >> kRegionShift) + 1)), {});
     u32 next = 0;
-    for (int row = 0; row < rows; ++row) {
-        for (int column = 0; column < columns; ++column) {
-            Block& block = blocks[static_cast<std::size_t>(row * columns + column)];
-            const u32 count = block.end;
-            block.first = block.end = next;
-            next += count;
-            Presence& region = regions[static_cast<std::size_t>((row >> kRegionShift) * regionColumns +
-                                                                (column >> kRegionShift))];
-            region.units |= block.sides;
-            region.buildings |= block.buildingSides;
-        }
+    for (Block& block : blocks) {
+        const u32 count = block.end;
+        block.first = block.end = next;
+        next += count;
     }
     entries.resize(listed.size());
     for (const Listed& unit : listed) entries[blocks[unit.block].end++] = unit.entry;

@@ -4,6 +4,7 @@
 // was built, so what is near a place is answered with a margin, and callers test the units they get.
 #pragma once
 
+#include "game/world/angles.h"
 #include "game/world/side.h"
 
 #include <array>
@@ -53,11 +54,9 @@ public:
                     const Entry& entry = entries[i];
                     // On the ground nobody gets farther in a tick than into the next cell, holding the one
                     // after.
-                    if (entry.side != side || static_cast<u32>(entry.x - x + 2) > 4 ||
-                        static_cast<u32>(entry.y - y + 2) > 4) {
-                        if (entry.side != side || !entry.flies) continue;
-                    }
-                    if (added.empty() || !wasAdded(entry)) visit(entry.order, entry.slot);
+                    const bool near = cellsApart(entry.x, entry.y, x, y) <= 2;
+                    if (entry.side == side && (near || entry.flies) && (added.empty() || !wasAdded(entry)))
+                        visit(entry.order, entry.slot);
                 }
             }
         }
