@@ -18,6 +18,18 @@ struct CustomColourCheck {
     std::uint32_t suggestion = 0; // the nearest usable colour; 0 for none
 };
 
+// The colour of a side in a game: a preset's index, or one that a player chose with the preset nearest to it;
+// below 0 when nobody chose any.
+constexpr bool isCustomColour(std::int32_t colour) {
+    return colour >= 0 && colour & 0x10000000;
+}
+constexpr std::int32_t customColourOf(std::int32_t preset, std::uint32_t rgb) {
+    return 0x10000000 | (preset & 7) << 24 | static_cast<std::int32_t>(rgb & 0xffffff);
+}
+constexpr std::int32_t presetIn(std::int32_t colour) {
+    return isCustomColour(colour) ? colour >> 24 & 7 : colour;
+}
+
 std::uint32_t presetRgb(std::int32_t index);
 std::int32_t nearestPreset(std::uint32_t rgb);
 CustomColourCheck checkCustomColour(std::uint32_t rgb, std::span<const std::uint32_t> taken);

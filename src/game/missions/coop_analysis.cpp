@@ -1,5 +1,6 @@
 // Decides how two people can play a mission together, and where the second one could have a base.
 #include "formats/data/mis_file.h"
+#include "formats/data/player_colours.h"
 #include "game/missions/coop_spot.h"
 #include "game/missions/script_codes.h"
 #include "game/world/world.h"
@@ -94,7 +95,7 @@ u8 coloursOf(const World& world, const formats::MisFile& mission, u32 sides) {
         const int house = mission.house[i];
         if (!(sides >> i & 1) || house == kNoPlayer) continue;
         const i32 colour = world.sideColours[i];
-        const int preset = colour < 0 ? house : colour & 0x10000000 ? colour >> 24 & 7 : colour;
+        const int preset = colour < 0 ? house : formats::presetIn(colour);
         if (preset < 8) colours |= 1u << preset;
     }
     return static_cast<u8>(colours);

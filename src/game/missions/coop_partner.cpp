@@ -13,21 +13,15 @@ namespace vyr::game {
 
 namespace {
 
-constexpr u32 kCustomColour = 0x10000000;
-
-bool isCustom(i32 colour) {
-    return (static_cast<u32>(colour) & 0x90000000) == kCustomColour;
-}
-
 int presetOf(const World& w, int side) {
     const i32 colour = w.sideColours[static_cast<u32>(side)];
-    if (colour < 0) return w.sides[static_cast<u32>(side)].house;
-    return isCustom(colour) ? colour >> 24 & 7 : colour;
+    return colour < 0 ? w.sides[static_cast<u32>(side)].house : formats::presetIn(colour);
 }
 
 u32 rgbOf(const World& w, int side) {
     const i32 colour = w.sideColours[static_cast<u32>(side)];
-    return isCustom(colour) ? static_cast<u32>(colour) & 0xffffff : formats::presetRgb(presetOf(w, side));
+    return formats::isCustomColour(colour) ? static_cast<u32>(colour) & 0xffffff
+                                           : formats::presetRgb(presetOf(w, side));
 }
 
 bool showsColour(const Side& s) {
@@ -88,10 +82,8 @@ void World::coopAddPartner(const CoopPartnerSetup& setup) {
             break;
         }
     }
-    if (setup.rgb != 0 && formats::checkCustomColour(setup.rgb, shown).verdict == 0) {
-        const u32 preset = static_cast<u32>(formats::nearestPreset(setup.rgb));
-        colour = static_cast<i32>(kCustomColour + (preset << 24) + (setup.rgb & 0xffffff));
-    }
+    if (setup.rgb != 0 && formats::checkCustomColour(setup.rgb, shown).verdict == 0)
+        colour = formats::customColourOf(formats::nearestPreset(setup.rgb), setup.rgb);
     writeField(ai[static_cast<u32>(p)], mind::active, 0);
 
     const int spawnX = std::clamp(setup.spawnX, 0, width - 1);

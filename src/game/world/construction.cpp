@@ -1,3 +1,4 @@
+#include "formats/data/player_colours.h"
 #include "game/world/world.h"
 
 #include <algorithm>
@@ -69,11 +70,7 @@ World::World(const formats::MapFile& map, const formats::MisFile& missionFile,
     colours[0] = setup.colour;
     for (int i = 0; i < players; ++i) {
         const SkirmishPlayer& player = setup.players[i];
-        colours[i] = player.colour & 7;
-        if (player.rgb) {
-            colours[i] = static_cast<i32>(0x10000000u | static_cast<u32>(player.colour & 7) << 24 |
-                                          (player.rgb & 0xffffff));
-        }
+        colours[i] = player.rgb ? formats::customColourOf(player.colour, player.rgb) : player.colour & 7;
     }
     if (players) {
         setHumanSides(static_cast<u8>((1 << players) - 1), false);

@@ -6,13 +6,6 @@
 #include <bit>
 
 namespace vyr::game {
-namespace {
-
-bool isCustomColour(i32 colour) {
-    return (static_cast<u32>(colour) & 0x90000000u) == 0x10000000u;
-}
-
-} // namespace
 
 void World::setHumanSides(u8 mask, bool reveal) {
     mpRules = 1;
@@ -147,13 +140,13 @@ void World::applyTeams(const SkirmishSetup& setup, int humans) {
 void World::assignSkirmishColours(const std::array<i32, kSides>& colours, int count) {
     const int players = std::clamp(count, 1, kSides);
     for (int i = 0; i < players; ++i)
-        sideColours[i] = isCustomColour(colours[i]) ? colours[i] : colours[i] & 0xff;
+        sideColours[i] = formats::isCustomColour(colours[i]) ? colours[i] : colours[i] & 0xff;
     if (count > 5) return;
 
     // Every other side draws a preset that no earlier side has and that no player's own colour resembles.
     const auto clashes = [&](int side, int colour) {
         for (int i = 0; i < players; ++i) {
-            if (isCustomColour(colours[i]) &&
+            if (formats::isCustomColour(colours[i]) &&
                 formats::colourDistance(formats::presetRgb(colour), static_cast<u32>(colours[i]) & 0xffffff) <
                     10.0) {
                 return true;

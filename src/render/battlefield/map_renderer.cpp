@@ -1,5 +1,6 @@
 #include "render/battlefield/map_renderer.h"
 
+#include "formats/data/player_colours.h"
 #include "formats/data/templates.h"
 #include "game/world/world.h"
 #include "render/battlefield/hdr.h"
@@ -24,25 +25,25 @@ namespace vyr::render {
 // A skirmish draws colours for its first six sides. The last two wear what is left, not their house's colour,
 // which may be the player's own.
 static int spareColour(const game::World& world, int side) {
-    const auto preset = [](int colour) { return colour > 7 ? colour >> 24 & 7 : colour; };
     int before = side == 7 && world.sideColours[6] < 0;
     for (const int colour : {4, 7, 0, 1, 2, 3, 5, 6})
-        if (!std::ranges::contains(world.sideColours, colour, preset) && before-- == 0) return colour;
+        if (!std::ranges::contains(world.sideColours, colour, formats::presetIn) && before-- == 0)
+            return colour;
     return 4;
 }
 
 int colourSlotOf(const game::World& world, int side) {
     if (side < 0 || side >= game::kSides) return 0;
     const auto s = static_cast<std::size_t>(side);
-    const auto choice = static_cast<std::uint32_t>(world.sideColours[s]);
-    if ((choice >> 31) == 0 && (choice >> 28 & 1) != 0) return 8 + side; // a colour of the player's own
-    if (choice < 8) return static_cast<int>(choice);
+    const int choice = world.sideColours[s];
+    if (formats::isCustomColour(choice)) return 8 + side;
+    if (choice >= 0 && choice < 8) return choice;
     return world.skirmish && side > 5 ? spareColour(world, side) : world.sides[s].house;
 }
 
 int presetOf(const game::World& world, int side) {
     const int slot = colourSlotOf(world, side);
-    return slot < 8 ? slot : world.sideColours[static_cast<std::size_t>(side)] >> 24 & 7;
+    return slot < 8 ? slot : formats::presetIn(world.sideColours[static_cast<std::size_t>(side)]);
 }
 
 MapRenderer::MapRenderer(SDL_Renderer* renderer, TileAtlas& tiles, SpriteCache& sprites,
