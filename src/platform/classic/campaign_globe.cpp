@@ -171,7 +171,7 @@ CampaignAction CampaignScreens::drawGlobe(const formats::UilPage& page) {
     if (choice >= 0) cursor = kAttackCursor;
     if (const formats::UilWidget* widget = clicked.empty() ? nullptr : page.find(clicked))
         return run(widget->commands());
-    if (choice >= 0 && ui_.released && !ui_.touchScrolled) {
+    if (choice >= 0 && ui_.tapped()) {
         ++ui_.activations;
         return run({"LoadMission " + record.choiceMission[static_cast<std::size_t>(choice)]});
     }

@@ -187,7 +187,7 @@ SDL_FRect CampaignScreens::namePlace() const {
 }
 
 void CampaignScreens::typeName() {
-    typeInto(SDL_GetRenderWindow(renderer_), namePlace(), ui_.released && !ui_.touchScrolled);
+    typeInto(SDL_GetRenderWindow(renderer_), namePlace(), ui_.tapped());
     std::string& name = highScores_[static_cast<std::size_t>(newHighScore_)].name;
     const std::string typed =
         formats::lang::toCodepage(std::exchange(ui_.textInput, {}), formats::lang::activeCodepage());

@@ -351,7 +351,7 @@ CampaignAction CampaignScreens::frame(bool phone) {
     if (!page) {
         const std::string text = "Missing page " + pageFile(name) + ".uil (Esc: back)";
         UilView::text(ui_, stage_, text, 20, 20, kMissingPage);
-        if (std::exchange(ui_.back, false) || (ui_.released && !ui_.touchScrolled)) return back();
+        if (std::exchange(ui_.back, false) || ui_.tapped()) return back();
         return {};
     }
     // A question about the map stands over it.

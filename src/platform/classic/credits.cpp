@@ -46,9 +46,8 @@ void OriginalMenus::drawCredits(const UiStage& stage, bool top) {
     }
 
     if (!top) return;
-    const bool clicked = ui.released && !ui.touchScrolled;
     const bool key = std::exchange(ui.back, false) | std::exchange(ui.activate, false);
-    if (clicked || key) back();
+    if (key || ui.tapped()) back();
 }
 
 } // namespace vyr::platform

@@ -257,7 +257,7 @@ void UilPageStack::drawPages(const UiStage& stage) {
         } else if (top) {
             const std::string text = "Missing page " + pageFile(name) + ".uil (Esc: back)";
             UilView::text(ui, stage, text, 20, 20, kMissingPage);
-            if (std::exchange(ui.back, false) || (ui.released && !ui.touchScrolled)) back();
+            if (std::exchange(ui.back, false) || ui.tapped()) back();
         }
     }
     if (stack.empty()) stopTextInput();

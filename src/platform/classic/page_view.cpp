@@ -241,14 +241,14 @@ std::string UilView::draw(OriginalUi& original, Ui& ui, const formats::UilPage& 
             edit(at, widget);
         }
     }
-    if (at.tapped() || (!ui.held && !ui.pressed)) release();
+    if (ui.tapped() || (!ui.held && !ui.pressed)) release();
     return events.clicked;
 }
 
 // What goes down on a widget and comes up on it is a click.
 bool UilView::pressAndClick(const Drawing& at, const UilWidget& widget, const SDL_FRect& rect) {
     if (at.presses(rect, widget.kind == "BUTTON")) armed_ = widget.name;
-    return armed_ == widget.name && at.over(rect) && at.tapped();
+    return armed_ == widget.name && at.over(rect) && at.ui.tapped();
 }
 
 void UilView::button(const Drawing& at, const UilWidget& widget) {

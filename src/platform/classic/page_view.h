@@ -76,7 +76,6 @@ private:
         bool active(const formats::UilWidget& widget) const {
             return state && !overrides.passive && !disabled(widget);
         }
-        bool tapped() const { return ui.released && !ui.touchScrolled; }
         bool down() const { return ui.held || ui.pressed; } // a quick click begins and ends in one frame
         // In a colour of the pages; nothing for a colour that is missing.
         void fill(const SDL_FRect& rect, const std::string& colour) const;

@@ -257,7 +257,7 @@ void UilView::list(const Drawing& at, const UilWidget& widget) {
             scrollRest_ = scrolled - std::trunc(scrolled);
         }
 
-        if (list.selectable && at.tapped() && armed_ == widget.name && at.over(area)) {
+        if (list.selectable && ui.tapped() && armed_ == widget.name && at.over(area)) {
             const int row = static_cast<int>((at.y - box.y - 2) / rowHeight) + list.top;
             if (row >= 0 && row < std::min(list.top + visible, rows)) { // below them is an empty strip
                 list.selected = row;
@@ -343,7 +343,7 @@ void UilView::edit(const Drawing& at, const UilWidget& widget) {
     if (at.active(widget) && at.presses(box)) at.state->focus = widget.name;
     if (at.active(widget) && at.state->focus == widget.name) {
         typingAt = at.onStage(box.x, box.y, box.w, box.h);
-        typingAsked = at.tapped() && at.over(box);
+        typingAsked = ui.tapped() && at.over(box);
     }
 
     const float y = at.lineY(box.y, box.h);

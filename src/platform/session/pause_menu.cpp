@@ -189,9 +189,8 @@ void Session::drawEndPrompt(Ui& ui) {
     const float glow = 0.65f + 0.35f * std::sin(static_cast<float>(now % 1'000'000) / 300);
     ui.text(text, panel.x + w / 2, panel.y + 9, rgba(255, 226, 170, static_cast<int>(255 * glow)), s,
             Align::Centre);
-    const bool clicked = ui.released && !ui.touchScrolled;
     const bool key = std::exchange(ui.activate, false) | std::exchange(ui.back, false);
-    if (seen && (key || clicked)) leave = Leave::ToMenu;
+    if (seen && (key || ui.tapped())) leave = Leave::ToMenu;
 }
 
 } // namespace vyr::platform

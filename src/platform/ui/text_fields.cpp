@@ -65,7 +65,7 @@ void TextFields::edit(Ui& ui, std::string& value, Length longest) {
 
 bool TextFields::field(Ui& ui, const SDL_FRect& rect, std::string_view label, std::string& value, int id,
                        Length longest, Look look) {
-    const bool over = ui.hovered(rect), tapped = ui.released && !ui.touchScrolled;
+    const bool over = ui.hovered(rect), tapped = ui.tapped();
     if (tapped) {
         if (over && focus_ != id) {
             stop();

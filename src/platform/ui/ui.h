@@ -176,7 +176,8 @@ public:
     bool moved = false;
     bool pressed = false;
     bool released = false;
-    bool held = false;     // kept across frames
+    bool held = false; // kept across frames
+    bool tapped() const { return released && !touchScrolled; }
     std::int32_t navY = 0; // Down minus Up
     std::int32_t navX = 0; // Right minus Left
     std::int32_t tab = 0;  // Tab minus Shift+Tab
@@ -225,7 +226,7 @@ public:
     bool touchPress = false;    // the current or last press came from a touch
     bool touchOnHelp = false;   // it only closes the help, whatever lies below
     bool touchAsks = false;     // it began on a label with help, not on a page that has gone since
-    bool touchScrolled = false; // this frame's release ended a scroll and is no tap
+    bool touchScrolled = false; // the press ended in a scroll, or had done its work: its release is no tap
     std::int32_t touchMode = 0; // 0 undecided, 1 scrolls, 2 sideways
     float touchStartX = 0, touchStartY = 0;
     float touchLastY = 0;

@@ -211,7 +211,7 @@ TEST_F(UiTest, ADoubleClickEndsWithTheListThatItChoseFrom) {
     bool chosen = false, tapped = false;
     const auto page = [&] {
         if (chosen)
-            tapped = ui.released && !ui.touchScrolled;
+            tapped = ui.tapped();
         else
             chosen = ui.list({0, 0, 200, 60}, std::vector<ListRow>(3), row, scroll) >= 0;
     };
