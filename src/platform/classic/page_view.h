@@ -105,7 +105,6 @@ private:
 // Lines no wider than `width` stage units, except for single words; empty lines at the end are dropped.
 std::vector<std::string> wrapText(const Ui& ui, std::string_view text, float width);
 std::vector<std::string> words(std::string_view text);
-void eraseLastCharacter(std::string& typed);
 // The picture of an ANIMATION that is due at a time in milliseconds.
 void drawAnimation(OriginalUi& original, Ui& ui, const UiStage& stage, const formats::UilWidget& widget,
                    std::uint64_t now);

@@ -2,6 +2,7 @@
 #include "formats/text/languages.h"
 #include "platform/base/numbers.h"
 #include "platform/classic/page_view.h"
+#include "platform/ui/text_fields.h"
 
 #include <SDL3/SDL_timer.h>
 
@@ -50,14 +51,6 @@ std::string rowWithin(const Ui& ui, const std::string& row, float width) {
 }
 
 } // namespace
-
-void eraseLastCharacter(std::string& typed) {
-    if (typed.empty()) return;
-    const bool utf8 = formats::lang::isUtf8(typed);
-    while (utf8 && typed.size() > 1 && (static_cast<unsigned char>(typed.back()) & 0xc0) == 0x80)
-        typed.pop_back();
-    typed.pop_back();
-}
 
 // --- Boxes -------------------------------------------------------------------------------------------------
 

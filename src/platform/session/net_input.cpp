@@ -2,6 +2,7 @@
 #include "net/clock.h"
 #include "platform/session/net_play.h"
 #include "platform/session/session.h"
+#include "platform/ui/text_fields.h"
 
 #include <SDL3/SDL_keyboard.h>
 
@@ -44,10 +45,8 @@ bool NetPlay::chatEvent(const SDL_Event& event) {
     if (enter || (down && event.key.key == SDLK_ESCAPE)) {
         closeChat();
         closedChat_ = event.key.key;
-    } else if (down && event.key.key == SDLK_BACKSPACE && !chatText_.empty()) {
-        std::size_t last = chatText_.size() - 1;
-        while (last > 0 && (chatText_[last] & 0xc0) == 0x80) --last;
-        chatText_.resize(last);
+    } else if (down && event.key.key == SDLK_BACKSPACE) {
+        eraseLastCharacter(chatText_);
     }
     return down || event.type == SDL_EVENT_KEY_UP; // no game key acts while typing
 }

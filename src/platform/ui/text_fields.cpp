@@ -1,5 +1,6 @@
 #include "platform/ui/text_fields.h"
 
+#include "formats/text/languages.h"
 #include "platform/base/output_size.h"
 
 #include <SDL3/SDL_keyboard.h>
@@ -20,6 +21,14 @@ void typeInto(SDL_Window* window, const SDL_FRect& place, bool asked) {
     SDL_GetTextInputArea(window, &before, nullptr);
     if (!SDL_RectsEqual(&area, &before)) SDL_SetTextInputArea(window, &area, 0);
     if (asked && !SDL_TextInputActive(window)) SDL_StartTextInput(window);
+}
+
+void eraseLastCharacter(std::string& typed) {
+    if (typed.empty()) return;
+    const bool utf8 = formats::lang::isUtf8(typed);
+    while (utf8 && typed.size() > 1 && (static_cast<unsigned char>(typed.back()) & 0xc0) == 0x80)
+        typed.pop_back();
+    typed.pop_back();
 }
 
 static std::size_t lettersIn(const std::string& text) {
@@ -43,11 +52,7 @@ void TextFields::stop() {
 }
 
 void TextFields::edit(Ui& ui, std::string& value, Length longest) {
-    for (int i = std::exchange(ui.backspaces, 0); i > 0 && !value.empty(); --i) {
-        std::size_t last = value.size() - 1;
-        while (last > 0 && (value[last] & 0xc0) == 0x80) --last;
-        value.resize(last);
-    }
+    for (int i = std::exchange(ui.backspaces, 0); i > 0; --i) eraseLastCharacter(value);
     std::size_t letters = lettersIn(value);
     const std::string typed = std::exchange(ui.textInput, {});
     for (std::size_t at = 0; at < typed.size();) {

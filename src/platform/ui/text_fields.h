@@ -14,6 +14,9 @@ namespace vyr::platform {
 // `asked`: it comes up, also when the player has put it away before.
 void typeInto(SDL_Window* window, const SDL_FRect& place, bool asked); // the window may be null
 
+// Of a text in UTF-8 or in a code page.
+void eraseLastCharacter(std::string& typed);
+
 class TextFields {
 public:
     explicit TextFields(SDL_Window* window) : window_(window) {} // may be null
