@@ -30,10 +30,6 @@ double seconds(std::uint64_t ns) {
     return static_cast<double>(ns) / 1e9;
 }
 
-SDL_FPoint placeOf(const game::Unit& unit) {
-    return {static_cast<float>(game::pixelOf(unit.x)), static_cast<float>(game::pixelOf(unit.y))};
-}
-
 } // namespace
 
 bool Session::overlayEvent(const SDL_Event& event) {

@@ -96,8 +96,7 @@ void Session::selectInRect(float x0, float y0, float x1, float y1, bool add) {
     if (!add) deselectAll();
     for (game::Unit& unit : ownSide().units) {
         if (!unit.inUse) continue;
-        const SDL_FPoint place{static_cast<float>(game::pixelOf(unit.x)),
-                               static_cast<float>(game::pixelOf(unit.y))};
+        const SDL_FPoint place = placeOf(unit);
         if (!SDL_PointInRectFloat(&place, &area)) continue;
         unit.selected = true;
         if (click) return clickedOn(unit);
@@ -181,7 +180,7 @@ game::Unit* Session::unitClickedAgain(float screenX, float screenY) {
         screenToWorld(screenX, screenY, worldX, worldY, pick);
         return std::abs(worldX - x) <= reach && std::abs(worldY - y) <= reach;
     };
-    const auto x = static_cast<float>(game::pixelOf(unit->x)), y = static_cast<float>(game::pixelOf(unit->y));
+    const auto [x, y] = placeOf(*unit);
     return near(last.x, last.y, false) || near(x, y, true) ? unit : nullptr;
 }
 
@@ -200,8 +199,7 @@ bool Session::selectVisibleUnitsOfTypeAt(float screenX, float screenY, bool add)
                          static_cast<float>(fieldHeight) / camera.zoom};
     for (game::Unit& unit : liveUnits(ownSide())) {
         if (unit.type != clicked->type || unit.flags & kAway) continue;
-        const SDL_FPoint place{static_cast<float>(game::pixelOf(unit.x)),
-                               static_cast<float>(game::pixelOf(unit.y))};
+        const SDL_FPoint place = placeOf(unit);
         const SDL_FRect field{0, 0, static_cast<float>(fieldWidth), static_cast<float>(fieldHeight)};
         if (add || (in3d() ? unitInBox3d(unit, field) : SDL_PointInRectFloat(&place, &view)))
             unit.selected = true;
@@ -248,8 +246,8 @@ void Session::centreOnBase() {
         if (world->kindOf(unit) != game::kind::Mcv) continue;
         deselectAll();
         unit.selected = true;
-        return glideViewOn(static_cast<float>(game::pixelOf(unit.x)),
-                           static_cast<float>(game::pixelOf(unit.y)));
+        const auto [x, y] = placeOf(unit);
+        return glideViewOn(x, y);
     }
 }
 

@@ -451,6 +451,9 @@ private:
     bool originalLook() const { return look_ == Settings::kOriginalLook; }
     bool smoothsMotion() const { return !originalLook() && settings_.smoothMotion; }
     bool modernControls() const { return settings_.controls == 1 && !touchInput; }
+    static SDL_FPoint placeOf(const game::Unit& unit) { // world pixels
+        return {static_cast<float>(game::pixelOf(unit.x)), static_cast<float>(game::pixelOf(unit.y))};
+    }
 
     // session.cpp
     float startZoom() const;

@@ -45,8 +45,8 @@ const game::Unit* Session::unitUnder(float worldX, float worldY) const {
             const bool hidden = unit.flags & game::unit::Cloaked && static_cast<int>(unit.side) != side;
             if (hidden || unit.flags & game::unit::OffMap || game::kind::holdsNoCell(world->kindOf(unit)))
                 continue;
-            const float away = std::max(std::abs(worldX - static_cast<float>(game::pixelOf(unit.x))),
-                                        std::abs(worldY - static_cast<float>(game::pixelOf(unit.y))));
+            const auto [x, y] = placeOf(unit);
+            const float away = std::max(std::abs(worldX - x), std::abs(worldY - y));
             if (away >= nearest || (away >= 8 && world->templateOf(unit).isInfantry)) continue;
             nearest = away;
             met = &unit;
@@ -84,8 +84,7 @@ void Session::snapToDrawnInfantry(float& worldX, float& worldY) const {
         for (const game::Unit& unit : liveUnits(owner)) {
             if (unit.flags & kNotOnGround || !world->templateOf(unit).isInfantry) continue;
             if (unit.flags & game::unit::Cloaked && static_cast<int>(unit.side) != side) continue;
-            const auto x = static_cast<float>(game::pixelOf(unit.x)),
-                       y = static_cast<float>(game::pixelOf(unit.y));
+            const auto [x, y] = placeOf(unit);
             const float dx = worldX - x,
                         dy = worldY - (y - static_cast<float>(game::pixelOf(unit.z)) + (1 - scale) * 4);
             if (std::abs(dx) > reach || std::abs(dy) > reach || dx * dx + dy * dy >= best) continue;
