@@ -11,8 +11,6 @@
 namespace vyr::platform {
 
 void Session::createWorld() {
-    map_->forgetWorld();
-    if (peek_.map) peek_.map->forgetWorld();
     world = makeWorld();
     if (world->mpRules)
         world->viewSide = side;
@@ -33,6 +31,8 @@ void Session::createWorld() {
 void Session::forgetOldWorld() {
     sound.reset();
     motion_.reset();
+    map_->forgetWorld();
+    if (peek_.map) peek_.map->forgetWorld();
     drive_.reset();
     vehicles_->reset();
     smoother.reset();

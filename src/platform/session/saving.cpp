@@ -102,8 +102,6 @@ void Session::applySave(const game::SaveMeta& meta, std::span<const std::uint8_t
     groups.clear();
     side = (world->mpRules && world->viewSide >= 0 ? world->viewSide : world->localSide) & 7;
     map_->viewerSide = side;
-    map_->forgetWorld();
-    if (peek_.map) peek_.map->forgetWorld();
 
     // A damaged file must not lose the view.
     layout();
