@@ -109,8 +109,8 @@ NetPlay::Panel NetPlay::panel(std::uint64_t now) const {
 void NetPlay::drawPanel(Ui& ui, const Panel& panel) {
     if (panel.title.empty()) return;
     const auto w = static_cast<float>(game_.outputWidth), h = static_cast<float>(game_.outputHeight);
-    const float b = std::max(1.0f, game_.pageScale()), s = ui.labelScale, pad = 12 * b,
-                width = std::min(560 * b, w - 32 * b), titleHeight = ui.textHeight(s + 1);
+    const float b = game_.pageScale(), s = ui.labelScale, pad = 12 * b, width = std::min(560 * b, w - 32 * b),
+                titleHeight = ui.textHeight(s + 1);
     const float bodyHeight =
         ui.wrapped(panel.body, {0, 0, width - 2 * pad, 10'000}, kBody, b, 0, false).height;
     const float height = 2 * pad + titleHeight + 6 * b + bodyHeight + (panel.buttons.empty() ? 0 : 34 * b);
@@ -138,7 +138,7 @@ void NetPlay::drawPanel(Ui& ui, const Panel& panel) {
 }
 
 void NetPlay::drawNotices(Ui& ui) {
-    const float b = std::max(1.0f, game_.pageScale()), h = static_cast<float>(game_.outputHeight),
+    const float b = game_.pageScale(), h = static_cast<float>(game_.outputHeight),
                 widest = std::min(640 * b, 0.55f * static_cast<float>(game_.outputWidth));
     const auto place = [&](float x, float y) { return SDL_FRect{x, y, widest - 16 * b, h}; };
     const auto heightOf = [&](std::string_view text) {
@@ -169,7 +169,7 @@ void NetPlay::drawNotices(Ui& ui) {
 void NetPlay::drawBoard(Ui& ui) {
     const game::MpStart& start = session_.start;
     const auto w = static_cast<float>(game_.outputWidth), h = static_cast<float>(game_.outputHeight);
-    const float b = std::max(1.0f, game_.pageScale()), pad = 12 * b, row = 7 * b + ui.textHeight(b),
+    const float b = game_.pageScale(), pad = 12 * b, row = 7 * b + ui.textHeight(b),
                 width = std::min(560 * b, w - 32 * b);
     const float height = 2 * pad + static_cast<float>(start.players.size() + 2) * row + 4 * b;
     const SDL_FRect rect{std::round((w - width) / 2), std::round(std::min(0.4f * h, h - height)), width,
@@ -222,7 +222,7 @@ void NetPlay::drawBoard(Ui& ui) {
 // --- In the battlefield ------------------------------------------------------------------------------------
 
 void NetPlay::drawName(Ui& ui, int player, float x, float y, float alpha) {
-    const float b = std::max(1.0f, game_.pageScale());
+    const float b = game_.pageScale();
     ui.text(session_.playerName(player), x, y - ui.textHeight(b) - 2 * b, playerColour(player, alpha), b,
             Align::Centre);
 }
@@ -234,7 +234,7 @@ void NetPlay::drawMarkers(Ui& ui) {
     SDL_SetRenderDrawBlendMode(game_.renderer_, SDL_BLENDMODE_BLEND);
     const std::uint64_t now = net::clockMs();
     const float zoom = game_.in3d() ? 1 : game_.camera.zoom;
-    const float b = std::max(1.0f, game_.pageScale());
+    const float b = game_.pageScale();
     const auto colour = [&](int player, float alpha) {
         const Colour c = playerColour(player, alpha);
         SDL_SetRenderDrawColor(game_.renderer_, render::redOf(c), render::greenOf(c), render::blueOf(c),

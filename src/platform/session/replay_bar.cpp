@@ -115,7 +115,7 @@ void Session::drawReplayBar(Ui& ui) {
     constexpr Colour kAmber = rgba(240, 180, 84);
     const bool modern = std::exchange(ui.modernText, true);
     const auto w = static_cast<float>(outputWidth);
-    const float b = std::max(1.0f, pageScale()), pad = 8 * b, row = 6 * b + ui.textHeight(b),
+    const float b = pageScale(), pad = 8 * b, row = 6 * b + ui.textHeight(b),
                 s = fingers ? std::max(b, pageTextScale()) : b, finger = std::round(44 * density);
     const auto keyWidth = [&](const char* label) {
         return std::max(ui.textWidth(label, s) + 3 * pad, 1.3f * finger);
