@@ -122,7 +122,6 @@ void Session::modernLeftRelease(const SDL_MouseButtonEvent& event, bool box) {
         selectVisibleUnitsOfTypeAt(event.x, event.y, shiftHeld()))
         return;
     input.clickedUnit = {};
-    refreshBoxAnchor();
     if (!box) {
         float worldX = 0, worldY = 0;
         screenToWorld(event.x, event.y, worldX, worldY, true);
@@ -172,7 +171,6 @@ void Session::modernRightClick(float screenX, float screenY) {
 
 void Session::originalLeftRelease(const SDL_MouseButtonEvent& event, bool box) {
     input.clickedUnit = {};
-    refreshBoxAnchor();
     if (!box) {
         const bool rally = altHeld() && settings_.rallyPoints, attack = attackMoveActive();
         float worldX = 0, worldY = 0;
