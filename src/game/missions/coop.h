@@ -70,7 +70,7 @@ struct CoopPartnerSetup {
 
 // The houses a partner may take.
 inline constexpr std::array<i32, 5> kCoopFreeHouses{0, 1, 2, 3, 6};
-inline constexpr i32 kNoPlayer = 7; // the giant worms' house, which wears no colour
+inline constexpr i32 kWormHouse = 7; // nobody plays it, and it wears no colour
 
 // coop_analysis.cpp. `grid`, when given, receives the chosen spot's area for a preview.
 CoopPlan analyseCoopMission(const World& world, const formats::MisFile& mission, std::vector<u8>* grid);

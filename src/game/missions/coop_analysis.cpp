@@ -52,7 +52,7 @@ bool wonByHarvesting(const Script& script) {
 // The first side that is friend to the player's, as that is to it, and has more than one thing to command.
 int allyOf(const World& world, const formats::MisFile& mission, int player) {
     for (int i = 0; i < kSides; ++i) {
-        if (i == player || mission.house[i] == kNoPlayer || mission.alliance[player][i] != 0 ||
+        if (i == player || mission.house[i] == kWormHouse || mission.alliance[player][i] != 0 ||
             mission.alliance[i][player] != 0)
             continue;
         int objects = 0;
@@ -93,7 +93,7 @@ u8 coloursOf(const World& world, const formats::MisFile& mission, u32 sides) {
     u32 colours = 0;
     for (int i = 0; i < kSides; ++i) {
         const int house = mission.house[i];
-        if (!(sides >> i & 1) || house == kNoPlayer) continue;
+        if (!(sides >> i & 1) || house == kWormHouse) continue;
         const i32 colour = world.sideColours[i];
         const int preset = colour < 0 ? house : formats::presetIn(colour);
         if (preset < 8) colours |= 1u << preset;

@@ -25,7 +25,7 @@ u32 rgbOf(const World& w, int side) {
 }
 
 bool showsColour(const Side& s) {
-    return s.house != kNoPlayer && (s.first(SlotKind::Unit) != -1 || s.first(SlotKind::Building) != -1);
+    return s.house != kWormHouse && (s.first(SlotKind::Unit) != -1 || s.first(SlotKind::Building) != -1);
 }
 
 // The house whose column of the starting-unit table a house uses.
