@@ -28,6 +28,7 @@ namespace {
 
 constexpr Colour kGood = render::rgba(140, 220, 120);
 constexpr float kRowsTop = 74, kRowStep = 18;
+constexpr int kChatField = 0; // of the page's fields
 
 const char* colourName(const net::LobbyPlayer& row) {
     constexpr const char* kNames[]{"Blue", "Red", "Green", "Purple", "Grey", "Brown", "Gold", "White"};
@@ -51,7 +52,7 @@ SDL_FRect LobbyPages::at(float x, float y, float w, float h) const {
 
 void LobbyPages::draw() {
     // What is typed without a click on the chat's line would press buttons, and Backspace leave the lobby.
-    fields_.beginPage(ui_, page_ == Page::Seats ? 0 : -1);
+    fields_.beginPage(ui_, page_ == Page::Seats ? kChatField : -1);
     View view;
     view.state = connect_->lobby();
     view.hosts = connect_->lobbyHost != nullptr;
@@ -394,7 +395,7 @@ void LobbyPages::chat(const View& view) {
     }
     if (lines.empty())
         ui_.text(tr("Chat: click the line below, type, Enter sends."), area.x, area.y, theme::kDim, s);
-    if (!fields_.field(ui_, at(26, 336, 388, 18), tr("Say"), chatLine_, 0, TextFields::kChatLine,
+    if (!fields_.field(ui_, at(26, 336, 388, 18), tr("Say"), chatLine_, kChatField, TextFields::kChatLine,
                        TextFields::Placeholder))
         return;
     if (view.hosts)
