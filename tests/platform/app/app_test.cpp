@@ -298,6 +298,7 @@ TEST_F(Program, ADoubleClickThatLeadsIntoTheGameSendsNobodyAway) {
         };
         SDL_Event event{};
         if (step == 0) {
+            if (shown("OPTIONS") == drawn.end()) return; // no game runs yet
             event.type = SDL_EVENT_KEY_DOWN;
             event.key.key = SDLK_ESCAPE;
             event.key.scancode = SDL_SCANCODE_ESCAPE;
