@@ -2,7 +2,18 @@
 
 #include <SDL3/SDL_error.h>
 
+#include <map>
+
 namespace vyr::render {
+
+struct GpuShader::Shared {
+    SDL_GPUDevice* device;
+    std::map<const unsigned char*, SDL_GPUShader*> byCode;
+
+    ~Shared() {
+        for (const auto& [code, shader] : byCode) SDL_ReleaseGPUShader(device, shader);
+    }
+};
 
 SDL_GPUTexture* gpuTextureOf(SDL_Texture* texture) {
     if (!texture) return nullptr;
@@ -10,8 +21,14 @@ SDL_GPUTexture* gpuTextureOf(SDL_Texture* texture) {
         SDL_GetTextureProperties(texture), SDL_PROP_TEXTURE_GPU_TEXTURE_POINTER, nullptr));
 }
 
+GpuShader::GpuShader(SDL_Renderer* renderer) : renderer_(renderer) {
+    static std::weak_ptr<Shared> latest;
+    SDL_GPUDevice* device = SDL_GetGPURendererDevice(renderer);
+    shared_ = latest.lock();
+    if (!shared_ || shared_->device != device) latest = shared_ = std::make_shared<Shared>(device);
+}
+
 GpuShader::~GpuShader() {
-    if (shader_) SDL_ReleaseGPUShader(device_, shader_);
     if (sampler_) SDL_ReleaseGPUSampler(device_, sampler_);
 }
 
@@ -30,7 +47,9 @@ bool GpuShader::create(std::span<const unsigned char> code, int textures) {
     info.stage = SDL_GPU_SHADERSTAGE_FRAGMENT;
     info.num_samplers = static_cast<Uint32>(textures + 1);
     info.num_uniform_buffers = 1;
-    shader_ = SDL_CreateGPUShader(device_, &info);
+    SDL_GPUShader*& shader = shared_->byCode[code.data()];
+    if (!shader) shader = SDL_CreateGPUShader(device_, &info);
+    shader_ = shader;
     SDL_GPUSamplerCreateInfo linear{};
     linear.min_filter = linear.mag_filter = SDL_GPU_FILTER_LINEAR;
     linear.address_mode_u = linear.address_mode_v = linear.address_mode_w =

@@ -18,9 +18,11 @@ struct GpuStateDeleter {
 };
 using GpuStatePtr = std::unique_ptr<SDL_GPURenderState, GpuStateDeleter>;
 
+// SDL's renderer keeps what it compiled for a shader until it goes itself. So each is made once for all of
+// these, and lasts while there is any: the program has one as long as its renderer.
 class GpuShader {
 public:
-    explicit GpuShader(SDL_Renderer* renderer) : renderer_(renderer) {}
+    explicit GpuShader(SDL_Renderer* renderer);
     ~GpuShader();
     GpuShader(const GpuShader&) = delete;
     GpuShader& operator=(const GpuShader&) = delete;
@@ -34,7 +36,10 @@ public:
     SDL_GPUDevice* device() const { return device_; }
 
 private:
+    struct Shared;
+
     SDL_Renderer* renderer_;
+    std::shared_ptr<Shared> shared_;
     SDL_GPUDevice* device_ = nullptr;
     SDL_GPUShader* shader_ = nullptr;
     SDL_GPUSampler* sampler_ = nullptr;

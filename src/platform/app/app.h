@@ -202,7 +202,7 @@ private:
     std::uint64_t presentCount = 0;
 
     // The canvas that frames are drawn into for HDR output or picture adjustment
-    std::unique_ptr<render::Hdr> hdr;
+    std::unique_ptr<render::Hdr> hdr;                      // always there: it keeps the games' shaders
     std::unique_ptr<render3d::FrameQueueLimit> frameQueue; // none without a GPU device
     render::TexturePtr canvas;
     bool canvasInUse = false;

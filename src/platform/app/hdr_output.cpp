@@ -23,10 +23,8 @@ float headroomOf(SDL_Window* window) {
 } // namespace
 
 void App::startHdr() {
-    hdr = std::make_unique<render::Hdr>(renderer);
     hdrWanted = render3d::gpuHdrOk() && hdr->available();
     hdrActive = hdrWanted && edrDisplay(true) && setHdrSwapchain(true);
-    if (!hdrWanted) hdr.reset();
     hdrCheckIn = hdrActive ? 3 : 0;
 }
 
@@ -73,7 +71,7 @@ void App::updateHdrHeadroom(bool force) {
 
 // The window is on another display.
 void App::retargetHdr() {
-    if (!hdrWanted || !hdr) return;
+    if (!hdrWanted) return;
     const bool able = edrDisplay(false);
     if (able == hdrActive) return;
     if (able) {

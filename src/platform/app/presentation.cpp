@@ -221,11 +221,7 @@ void App::dropCanvas() {
 void App::beginFrame() {
     flushAfterResize();
     frameResolved = false;
-    canvasInUse = hdrActive;
-    if (!hdrActive && displayAdjust() != render::DisplayAdjust()) {
-        if (!hdr) hdr = std::make_unique<render::Hdr>(renderer);
-        canvasInUse = hdr->available();
-    }
+    canvasInUse = hdrActive || (displayAdjust() != render::DisplayAdjust() && hdr->available());
     if (!canvasInUse) {
         dropCanvas();
         return;
@@ -243,7 +239,7 @@ void App::beginFrame() {
 void App::resolveFrame() {
     if (std::exchange(frameResolved, true)) return;
     if (SDL_GetRenderTarget(renderer)) SDL_SetRenderTarget(renderer, nullptr);
-    if (!canvasInUse || !canvas || !hdr) return;
+    if (!canvasInUse || !canvas) return;
     SDL_SetRenderViewport(renderer, nullptr);
     SDL_SetRenderClipRect(renderer, nullptr);
     const SDL_Point size = drawingSize(renderer);

@@ -90,6 +90,7 @@ bool App::initVideo() {
         SDL_Quit();
         return false;
     }
+    hdr = std::make_unique<render::Hdr>(renderer);
     if (SDL_GPUDevice* device = render3d::gpuDeviceOf(renderer))
         frameQueue = std::make_unique<render3d::FrameQueueLimit>(device);
     SDL_GetWindowSizeInPixels(window, &drawableSize.x, &drawableSize.y);
