@@ -2,6 +2,7 @@
 #include "platform/app/app.h"
 #include "platform/base/environment.h"
 #include "platform/base/output_size.h"
+#include "platform/data/save_slots.h"
 #include "platform/ui/device.h"
 #include "platform/ui/modern_text.h"
 #include "render/text/translate.h"
@@ -162,6 +163,14 @@ bool App::handleLostGpu() {
     std::string message =
         trf("The graphics driver stopped responding (GPU device lost: %s), so Corvane has to close.",
             failure.c_str());
+    // Its pictures are lost, the game is not. One that has just begun pushes no other out of its slot.
+    if (runningGame && !runningGame->data->start.mp && runningGame->world->ticks > 1000 &&
+        runningGame->endState() == Session::End::Running) {
+        std::string error;
+        const bool saved = runningGame->saveToSlot(nextAutoSaveSlot(), error, "", true);
+        message += "\n\n" + (saved ? trf("Saved: %s", runningGame->title().c_str())
+                                   : trf("The game could not be saved: %s", error.c_str()));
+    }
     if (in3d)
         message +=
             std::string("\n\n") + tr("Graphics was set to Enhanced for the next start. Graphics: 3D can be "
