@@ -8,6 +8,8 @@
 #include <SDL3/SDL_log.h>
 #include <SDL3/SDL_stdinc.h>
 
+#include <cerrno>
+
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -179,9 +181,10 @@ bool writableDir(const fs::path& folder) {
     const std::uint8_t ok[] = {'o', 'k'};
     std::string error;
     std::error_code ignored;
-    const bool written = safefs::writeRaw(probe, ok, error); // others may remove it at once
+    // Others may remove it at once. A full disk still holds the user's files.
+    const bool usable = safefs::writeRaw(probe, ok, error) || errno == ENOSPC || errno == EDQUOT;
     fs::remove(probe, ignored);
-    return written;
+    return usable;
 }
 
 std::string withSlash(std::string text) {
