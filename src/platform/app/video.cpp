@@ -10,6 +10,7 @@
 #include "render3d/core/gpu.h"
 
 #include <algorithm>
+#include <csignal>
 #include <filesystem>
 #include <fstream>
 
@@ -58,6 +59,7 @@ bool App::initVideo() {
         SDL_Log("SDL_Init failed: %s", SDL_GetError());
         return false;
     }
+    if (interactive) std::signal(SIGPIPE, SIG_IGN); // whoever reads what the game prints may end before it
     decideSafeMode();
 
     const bool fullDensity = settings.fullPixelDensity();
