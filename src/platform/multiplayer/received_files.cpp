@@ -97,10 +97,14 @@ TransferPlan planTransfer(const TransferManifest& offered, const formats::Conten
     const std::vector<bool> nothing(offered.entries.size());
     TransferPlan plan{.want = nothing, .error = faultOf(offered)};
     if (!plan.error.empty()) return plan;
+    std::uint64_t found = 0;
     for (std::size_t i = 0; i < offered.entries.size(); ++i) {
         const TransferEntry& entry = offered.entries[i];
         std::vector<std::uint8_t> bytes;
         if (formats::fileMatches(ownCopy(entry, own, dataDir), entry.size, entry.hash, &bytes)) {
+            // Who names one large file thousands of times would fill the disk with its copies.
+            found += entry.size;
+            if (found > 5 * formats::kLargestTransfer) return {nothing, "the host's offer is malformed"};
             std::string error;
             if (!entry.path.empty() && !write(stage, entry.path, bytes, error)) return {nothing, error};
         } else if (entry.notSent) {
