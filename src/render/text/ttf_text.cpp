@@ -29,6 +29,7 @@ struct TtfFont::Atlas {
     TexturePtr texture;    // null when it could not be made: text is measured but not drawn
     std::int32_t side = 0; // of the texture
     std::int32_t penX = 1, penY = 1, rowHeight = 0;
+    bool full = false;                 // some glyph found no room
     float scale = 0;                   // font units to pixels
     float baseline = 0;                // from the top of a line
     std::array<Glyph, 0x460> common{}; // Latin to Cyrillic
@@ -103,7 +104,7 @@ std::vector<std::uint32_t> TtfFont::decode(std::string_view text) {
 TtfFont::Atlas& TtfFont::atlas(float pixelSize) {
     const int size = pixelSize < 4.5f ? 4 : static_cast<int>(pixelSize + 0.5f);
     std::unique_ptr<Atlas>& atlas = atlases_[size];
-    if (atlas) return *atlas;
+    if (atlas && !atlas->full) return *atlas;
 
     atlas = std::make_unique<Atlas>();
     atlas->side = atlasSide(size);
@@ -145,8 +146,12 @@ void TtfFont::rasterise(Atlas& atlas, std::uint32_t codePoint, Glyph& glyph) {
         atlas.penY += atlas.rowHeight + 1;
         atlas.rowHeight = 0;
     }
-    // A glyph that finds no room stays invisible, but keeps its place in the line.
-    if (atlas.penX + w > atlas.side - 1 || atlas.penY + h > atlas.side - 1) return;
+    // A glyph that finds no room stays invisible, but keeps its place in the line. The next text gets a new
+    // texture: other players may write thousands of rare letters.
+    if (atlas.penX + w > atlas.side - 1 || atlas.penY + h > atlas.side - 1) {
+        atlas.full = true;
+        return;
+    }
 
     std::vector<unsigned char> coverage(static_cast<std::size_t>(w) * static_cast<std::size_t>(h));
     stbtt_MakeGlyphBitmapSubpixel(info_.get(), coverage.data(), w, h, w, atlas.scale, atlas.scale, 0, 0,
