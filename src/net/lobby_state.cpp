@@ -195,8 +195,8 @@ LobbyStateMsg decodeLobbyState(Bytes datagram) {
     for (u8 i = 0; i < rows; ++i) state.rows.push_back(readRow(in));
     for (int left = in.u8(); left > 0; --left) {
         LobbyChatLine& line = state.chat.emplace_back();
-        line.author = in.str();
-        line.text = in.str();
+        line.author = cut(in.str(), kLongestName);
+        line.text = cut(in.str(), kLongestLine);
     }
     expectEnd(in, "lobby");
     if (message.you < 0 || message.you >= rows) message.you = -1;

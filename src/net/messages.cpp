@@ -38,6 +38,7 @@ void expectEnd(const SaveReader& in, const char* format) {
 }
 
 std::string cut(std::string text, std::size_t bytes) {
+    std::ranges::replace(text, '\n', ' ');
     if (text.size() <= bytes) return text;
     for (int i = 0; i < 3 && bytes > 0 && (text[bytes] & 0xc0) == 0x80; ++i) --bytes;
     text.resize(bytes);
@@ -109,7 +110,7 @@ std::vector<u8> encodeAbort(int seat, const std::string& reason) {
 std::pair<int, std::string> decodeAbort(Bytes datagram) {
     SaveReader in = body(datagram, MsgType::Abort);
     const int seat = in.u8();
-    return {seat, in.str()};
+    return {seat, cut(in.str(), kLongestReason)};
 }
 
 } // namespace vyr::net

@@ -48,10 +48,11 @@ game::SaveWriter header(MsgType type);
 // After the header; throws when the type is another.
 game::SaveReader body(Bytes datagram, MsgType type);
 void expectEnd(const game::SaveReader& in, const char* format); // "net", "lobby": names the complaint
-// Names and lines are cut to a number of bytes, between two letters of UTF-8.
+// Names and lines are cut to a number of bytes, between two letters of UTF-8. Line breaks become blanks: one
+// player's line could cover the others' display.
 std::string cut(std::string text, std::size_t bytes);
 
-inline constexpr std::size_t kLongestName = 32;
+inline constexpr std::size_t kLongestName = 32, kLongestReason = 200;
 
 struct HelloMsg {
     u32 protocol = kProtocol;

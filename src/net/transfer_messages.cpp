@@ -10,7 +10,7 @@ using game::SaveWriter;
 
 namespace {
 
-constexpr std::size_t kLongestReason = 200, kLongestEntry = 300, kLongestPath = 240;
+constexpr std::size_t kLongestEntry = 300, kLongestPath = 240;
 
 SaveWriter start(MsgType type, u32 session) {
     SaveWriter out = header(type);

@@ -89,6 +89,7 @@ TEST(LobbyMessages, TheStateArrivesAsItWasAndOutOfRangeValuesAreMended) {
     EXPECT_EQ(mended.rows[1].colour, 5);
     EXPECT_EQ(mended.rows[1].name.size(), 32u);
     EXPECT_EQ(cut("Моё", 5), "Мо"); // letters stay whole
+    EXPECT_EQ(cut("a\nb", 5), "a b");
 
     const std::vector<u8> bytes = encodeLobbyState(state, 0, 0);
     for (std::size_t length = 0; length < bytes.size(); ++length)
