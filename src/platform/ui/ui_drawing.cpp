@@ -180,17 +180,15 @@ std::string Ui::foldPath(std::string_view path, float maxWidth, float scale) con
 }
 
 std::string Ui::ellipsize(std::string_view text, float maxWidth, float scale) const {
-    std::string result(text);
-    if (textWidth(text, scale) <= maxWidth) return result;
+    if (textWidth(text, scale) <= maxWidth) return std::string(text);
     const bool utf8 = render::isUtf8(text);
-    while (!result.empty()) {
-        const std::size_t length = result.size();
-        if (textWidth(result.append("..."), scale) <= maxWidth) return result;
-        result.resize(length);
-        while (utf8 && result.size() > 1 && (result.back() & 0xc0) == 0x80) result.pop_back();
-        result.pop_back();
-    }
-    return "...";
+    std::vector<std::size_t> ends; // between two letters
+    for (std::size_t i = 0; i < text.size(); ++i)
+        if (!utf8 || (text[i] & 0xc0) != 0x80) ends.push_back(i);
+    const auto cutAt = [&](std::size_t end) { return std::string(text.substr(0, end)) + "..."; };
+    const auto tooLong = std::ranges::partition_point(
+        ends, [&](std::size_t end) { return textWidth(cutAt(end), scale) <= maxWidth; });
+    return cutAt(tooLong == ends.begin() ? 0 : tooLong[-1]);
 }
 
 float Ui::fitScale(std::string_view text, const SDL_FRect& rect, const std::vector<float>& scales) {
