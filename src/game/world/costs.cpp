@@ -78,7 +78,7 @@ int World::sideVersionOfUnit(int side, int group, bool skipListed) const {
     if (skipListed)
         for (int type : owner.buildableUnits)
             if (type >= 0 && unitTemplate(type).group == group) return -1;
-    const int houseBit = 1 << owner.house;
+    const int houseBit = 1 << (owner.house & 31);
     int found = -1;
     for (int type = 0; type < unitTypeCount(); ++type) {
         const auto& traits = unitTemplate(type);
@@ -93,7 +93,7 @@ int World::sideVersionOfBuilding(int side, int group, bool skipListed) const {
     if (skipListed)
         for (int type : owner.buildableBuildings)
             if (type >= 0 && buildingTemplate(type).group == group) return -1;
-    const int houseBit = 1 << owner.house;
+    const int houseBit = 1 << (owner.house & 31);
     int found = -1;
     for (int type = 0; type < buildingTypeCount(); ++type) {
         const auto& traits = buildingTemplate(type);

@@ -133,7 +133,7 @@ void World::updateDeploying(Unit& u) {
     }
     if (rotateBody(u, 29)) return;
     const int side = static_cast<int>(u.side);
-    const int houseBit = 1 << sides[side].house;
+    const int houseBit = 1 << (sides[side].house & 31);
     int yard = -1;
     for (int i = 0; i < buildingTypeCount() && yard == -1; ++i)
         if ((buildingTemplate(i).houseMask & houseBit) &&
