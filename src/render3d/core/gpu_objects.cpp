@@ -97,13 +97,14 @@ bool uploadBuffer(SDL_GPUDevice* device, SDL_GPUCopyPass* pass, const GpuBuffer&
 }
 
 bool uploadTexture(SDL_GPUDevice* device, SDL_GPUCopyPass* pass, const GpuTexture& texture,
-                   std::span<const std::byte> bytes, int width, int height, int level, int layer) {
+                   std::span<const std::byte> bytes, int width, int height, int level, int layer, int top) {
     const GpuTransfer transfer = texture ? stage(device, bytes) : GpuTransfer();
     if (!transfer) return false;
     const auto w = static_cast<Uint32>(width), h = static_cast<Uint32>(height);
     const SDL_GPUTextureTransferInfo from{transfer.get(), 0, w, h};
-    const SDL_GPUTextureRegion to{
+    SDL_GPUTextureRegion to{
         texture.get(), static_cast<Uint32>(level), static_cast<Uint32>(layer), 0, 0, 0, w, h, 1};
+    to.y = static_cast<Uint32>(top);
     SDL_UploadToGPUTexture(pass, &from, &to, false);
     return true;
 }

@@ -206,26 +206,33 @@ bool DesignedTerrain::uploadRocks(SDL_GPUCopyPass* pass) {
 
 void DesignedTerrain::prepare(SDL_GPUCommandBuffer* commands) {
     uploadCulled(commands);
-    if (uploaded && !splatDirty && !spiceDirty && !rocksDirty && !guideDirty) return;
+    if (uploaded && splatDirty.empty() && !spiceDirty && !rocksDirty && !guideDirty) return;
     SDL_GPUCopyPass* pass = SDL_BeginGPUCopyPass(commands);
     if (!pass) return;
     const auto toTexture = [&](const GpuTexture& texture, const std::vector<std::uint32_t>& texels, int width,
-                               int height) {
-        return !texture || uploadTexture(device_, pass, texture, bytesOf(texels), width, height);
+                               int top, int end) { // rows
+        const std::size_t row = sizeof(std::uint32_t) * static_cast<std::size_t>(width);
+        return !texture || uploadTexture(device_, pass, texture,
+                                         bytesOf(texels).subspan(row * static_cast<std::size_t>(top),
+                                                                 row * static_cast<std::size_t>(end - top)),
+                                         width, end - top, 0, 0, top);
     };
     if (!uploaded) copied_.pack = uploaded = uploadPack(pass);
-    if (splatDirty)
-        copied_.splat = toTexture(splatTexA, splatA, splatTexSize[0], splatTexSize[1]) &&
-                        toTexture(splatTexB, splatB, splatTexSize[0], splatTexSize[1]);
+    copied_.splat = !splatDirty.empty();
+    for (const CellRect& cells : splatDirty) {
+        const int top = kTexelsPerCell * cells.y0, end = kTexelsPerCell * (cells.y1 + 1);
+        copied_.splat &= toTexture(splatTexA, splatA, splatTexSize[0], top, end) &&
+                         toTexture(splatTexB, splatB, splatTexSize[0], top, end);
+    }
     if (spiceDirty) {
         buildSpiceTex();
-        copied_.spice = toTexture(spiceTex, spiceTexels, mapWidth, mapHeight);
+        copied_.spice = toTexture(spiceTex, spiceTexels, mapWidth, 0, mapHeight);
     }
     if (guideDirty && guideTex && guide.active)
         copied_.guide = !guide.texels.empty() && uploadTexture(device_, pass, guideTex, bytesOf(guide.texels),
                                                                guideTexSize[0], guideTexSize[1]);
     if (rocksDirty) copied_.rocks = uploadRocks(pass);
-    splatDirty = splatDirty && !copied_.splat;
+    if (copied_.splat) splatDirty.clear();
     spiceDirty = spiceDirty && !copied_.spice;
     guideDirty = guideDirty && !copied_.guide && guideTex && guide.active;
     rocksDirty = rocksDirty && !copied_.rocks;
@@ -241,7 +248,7 @@ void DesignedTerrain::submitted(bool done) {
     const Copied copied = std::exchange(copied_, {});
     if (!done) { // all of it is copied again
         uploaded = uploaded && !copied.pack;
-        splatDirty |= copied.splat;
+        if (copied.splat) splatDirty = {{0, 0, mapWidth - 1, mapHeight - 1}};
         spiceDirty |= copied.spice;
         guideDirty |= copied.guide;
         rocksDirty |= copied.rocks;

@@ -192,7 +192,8 @@ void DesignedTerrain::build(const game::World& world, const Terrain& terrain,
         spiceTex = newTexture(mapWidth, mapHeight);
         splatTexSize = size;
     }
-    splatDirty = spiceDirty = rocksDirty = true;
+    splatDirty = {{0, 0, mapWidth - 1, mapHeight - 1}};
+    spiceDirty = rocksDirty = true;
 }
 
 void DesignedTerrain::findGuideReach() {

@@ -185,7 +185,14 @@ public:
     FaithU faithLook{};
 
     // --- Waiting for the GPU: set by build and update, cleared by prepare, set again when it was in vain ---
-    bool splatDirty = false, spiceDirty = false, rocksDirty = false, guideDirty = false;
+    struct CellRect { // inclusive
+        int x0 = 0, y0 = 0, x1 = -1, y1 = -1;
+
+        bool empty() const { return x1 < x0; }
+        void add(int x, int y);
+    };
+    std::vector<CellRect> splatDirty; // their rows
+    bool spiceDirty = false, rocksDirty = false, guideDirty = false;
     bool uploaded = false; // the pack
 
     // --- On the GPU ----------------------------------------------------------------------------------------
@@ -209,13 +216,6 @@ public:
     bool viewCulled = false, lightCulled = false, culledUploadPending = false;
 
 private:
-    struct CellRect { // inclusive
-        int x0 = 0, y0 = 0, x1 = -1, y1 = -1;
-
-        bool empty() const { return x1 < x0; }
-        void add(int x, int y);
-    };
-
     struct RockPlacer;
     struct Copied { // by the last prepare
         bool pack = false, splat = false, spice = false, guide = false, rocks = false;

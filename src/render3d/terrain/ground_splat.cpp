@@ -210,16 +210,23 @@ void DesignedTerrain::update(const game::World& world, std::vector<int>* changed
     const bool whole = std::exchange(occlusionChanged_, false);
     if (all.empty() && !whole) return;
     const std::uint64_t start = SDL_GetTicksNS();
+    const auto write = [&](CellRect cells) {
+        buildSplat(cells);
+        // Whole rows are sent: blocks side by side go together.
+        if (splatDirty.empty() || cells.y0 > splatDirty.back().y1) splatDirty.push_back(cells);
+        splatDirty.back().add(cells.x0, cells.y0);
+        splatDirty.back().add(cells.x1, cells.y1);
+    };
     if (whole) {
         all = {0, 0, mapWidth - 1, mapHeight - 1};
         buildWholeSplat();
+        splatDirty = {all};
     } else if (all.x1 - all.x0 >= 12 || all.y1 - all.y0 >= 12) { // few cells far apart
         for (const CellRect& block : blocks)
-            if (!block.empty()) buildSplat(grown(block, 1));
+            if (!block.empty()) write(grown(block, 1));
     } else {
-        buildSplat(grown(all, 1));
+        write(grown(all, 1));
     }
-    splatDirty = true;
     static const bool logs = isSet("VYR_SPLAT_LOG");
     if (logs)
         SDL_Log("3D terrain: splat rebuilt for cells %d,%d..%d,%d in %.2f ms", all.x0, all.y0, all.x1, all.y1,

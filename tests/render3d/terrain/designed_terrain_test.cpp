@@ -77,16 +77,17 @@ TEST(DesignedTerrain, CopiesAgainWhatTheGpuLost) {
     DesignedTerrain& designed = ground.designed;
     designed.materialAlbedo[0].assign(16, 1);
     for (const bool arrives : {false, true}) {
-        ASSERT_TRUE(!designed.uploaded && designed.splatDirty && designed.spiceDirty && designed.rocksDirty);
+        ASSERT_TRUE(!designed.uploaded && !designed.splatDirty.empty() && designed.spiceDirty &&
+                    designed.rocksDirty);
         EXPECT_FALSE(designed.materialAlbedo[0].empty());
         SDL_GPUCommandBuffer* const commands = SDL_AcquireGPUCommandBuffer(device);
         designed.prepare(commands);
-        EXPECT_TRUE(designed.uploaded && !designed.splatDirty && !designed.spiceDirty &&
+        EXPECT_TRUE(designed.uploaded && designed.splatDirty.empty() && !designed.spiceDirty &&
                     !designed.rocksDirty);
         EXPECT_TRUE(arrives ? SDL_SubmitGPUCommandBuffer(commands) : SDL_CancelGPUCommandBuffer(commands));
         designed.submitted(arrives);
     }
-    EXPECT_TRUE(designed.uploaded && !designed.splatDirty);
+    EXPECT_TRUE(designed.uploaded && designed.splatDirty.empty());
     EXPECT_TRUE(designed.materialAlbedo[0].empty());
 }
 
@@ -96,16 +97,17 @@ TEST(DesignedTerrain, FollowsTheGame) {
     ground.flags(8, 2) |= 7u << cell::SpiceShift;
     ground.build();
     std::vector<int> changed;
-    ground.designed.splatDirty = ground.designed.spiceDirty = false;
+    ground.designed.splatDirty = {};
+    ground.designed.spiceDirty = false;
     ground.designed.update(ground.game.world, &changed);
     EXPECT_TRUE(changed.empty());
-    EXPECT_FALSE(ground.designed.splatDirty);
+    EXPECT_TRUE(ground.designed.splatDirty.empty());
 
     ground.flags(8, 2) &= ~cell::Spice;
     ground.designed.update(ground.game.world, &changed);
     EXPECT_EQ(changed, std::vector{2 * 32 + 8});
     EXPECT_TRUE(ground.designed.spiceDirty);
-    EXPECT_FALSE(ground.designed.splatDirty);
+    EXPECT_TRUE(ground.designed.splatDirty.empty());
 
     for (const auto& [x, y] : {std::pair{3, 3}, {4, 3}, {7, 8}, {28, 30}}) {
         ground.flags(x, y) |= cell::Concrete;
