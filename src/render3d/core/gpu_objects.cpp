@@ -3,6 +3,7 @@
 #include "render3d/core/gpu.h"
 
 #include <algorithm>
+#include <bit>
 #include <cstring>
 
 namespace vyr::render3d {
@@ -106,6 +107,25 @@ bool uploadTexture(SDL_GPUDevice* device, SDL_GPUCopyPass* pass, const GpuTextur
         texture.get(), static_cast<Uint32>(level), static_cast<Uint32>(layer), 0, 0, 0, w, h, 1};
     to.y = static_cast<Uint32>(top);
     SDL_UploadToGPUTexture(pass, &from, &to, false);
+    return true;
+}
+
+bool StreamBuffer::upload(SDL_GPUDevice* device, SDL_GPUCopyPass* pass, SDL_GPUBufferUsageFlags usage,
+                          std::span<const std::byte> bytes) {
+    if (bytes.empty()) return true;
+    if (!*this || bytes.size() > room_) {
+        const std::size_t room = std::bit_ceil(bytes.size());
+        GpuBuffer::operator=(makeBuffer(device, usage, static_cast<std::uint32_t>(room)));
+        transfer_ = makeTransfer(device, room);
+        room_ = *this && transfer_ ? room : 0;
+    }
+    void* mapped = room_ > 0 ? SDL_MapGPUTransferBuffer(device, transfer_.get(), true) : nullptr;
+    if (!mapped) return false;
+    std::memcpy(mapped, bytes.data(), bytes.size());
+    SDL_UnmapGPUTransferBuffer(device, transfer_.get());
+    const SDL_GPUTransferBufferLocation from{transfer_.get(), 0};
+    const SDL_GPUBufferRegion to{get(), 0, static_cast<Uint32>(bytes.size())};
+    SDL_UploadToGPUBuffer(pass, &from, &to, true);
     return true;
 }
 

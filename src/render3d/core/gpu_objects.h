@@ -62,4 +62,15 @@ bool uploadTexture(SDL_GPUDevice* device, SDL_GPUCopyPass* pass, const GpuTextur
                    std::span<const std::byte> bytes, int width, int height, int level = 0, int layer = 0,
                    int top = 0); // the first row that is written
 
+// A buffer that is filled anew again and again.
+class StreamBuffer : public GpuBuffer {
+public:
+    bool upload(SDL_GPUDevice* device, SDL_GPUCopyPass* pass, SDL_GPUBufferUsageFlags usage,
+                std::span<const std::byte> bytes);
+
+private:
+    GpuTransfer transfer_;
+    std::size_t room_ = 0;
+};
+
 } // namespace vyr::render3d

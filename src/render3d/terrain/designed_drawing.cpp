@@ -153,27 +153,15 @@ void DesignedTerrain::cullRocks(const Mat4& viewProj, const Mat4* lightViewProj)
 }
 
 void DesignedTerrain::uploadCulled(SDL_GPUCommandBuffer* commands) {
-    if (!culledUploadPending) return;
-    culledUploadPending = false;
-    const auto ensureRoom = [&](const std::vector<RockInst>& list, GpuBuffer& buffer, std::uint32_t& capacity,
-                                RockSet& set) {
-        if (!buffer || capacity < list.size()) {
-            std::uint32_t room = std::max(capacity, 64u);
-            while (room < list.size()) room *= 2;
-            buffer = makeBuffer(device_, SDL_GPU_BUFFERUSAGE_VERTEX,
-                                room * static_cast<std::uint32_t>(sizeof(RockInst)));
-            capacity = buffer ? room : 0;
-        }
-        set.buffer = buffer.get();
-        return set.buffer != nullptr;
-    };
-    viewCulled = viewCulled && ensureRoom(culledView, culledViewBuffer, culledViewCapacity, viewRocks);
-    lightCulled = lightCulled && ensureRoom(culledLight, culledLightBuffer, culledLightCapacity, lightRocks);
-    const bool view = viewCulled && !culledView.empty(), light = lightCulled && !culledLight.empty();
-    if (!view && !light) return;
+    if (!std::exchange(culledUploadPending, false) || (culledView.empty() && culledLight.empty())) return;
     SDL_GPUCopyPass* pass = SDL_BeginGPUCopyPass(commands);
-    if (view) viewCulled = pass && uploadBuffer(device_, pass, culledViewBuffer, bytesOf(culledView));
-    if (light) lightCulled = pass && uploadBuffer(device_, pass, culledLightBuffer, bytesOf(culledLight));
+    const auto upload = [&](bool& culled, const std::vector<RockInst>& list, StreamBuffer& buffer,
+                            RockSet& set) {
+        culled = culled && pass && buffer.upload(device_, pass, SDL_GPU_BUFFERUSAGE_VERTEX, bytesOf(list));
+        set.buffer = buffer.get();
+    };
+    upload(viewCulled, culledView, culledViewBuffer, viewRocks);
+    upload(lightCulled, culledLight, culledLightBuffer, lightRocks);
     if (pass) SDL_EndGPUCopyPass(pass);
 }
 

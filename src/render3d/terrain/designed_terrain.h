@@ -210,8 +210,7 @@ public:
 
     // The rocks in view, and those whose shadow may be.
     std::vector<RockInst> culledView, culledLight;
-    GpuBuffer culledViewBuffer, culledLightBuffer;
-    std::uint32_t culledViewCapacity = 0, culledLightCapacity = 0;
+    StreamBuffer culledViewBuffer, culledLightBuffer;
     RockSet viewRocks, lightRocks;
     bool viewCulled = false, lightCulled = false, culledUploadPending = false;
 

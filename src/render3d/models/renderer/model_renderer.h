@@ -328,9 +328,7 @@ private:
         bool operator==(const MadeFor&) const = default;
     } madeFor_;
     bool walkStencil_ = false;
-    GpuBuffer paletteBuffer_;
-    GpuTransfer paletteTransfer_;
-    std::size_t paletteRoom_ = 0; // matrices
+    StreamBuffer paletteBuffer_;
 
     // Of this frame
     std::vector<Draw> draws_;

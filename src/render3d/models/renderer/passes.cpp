@@ -10,15 +10,14 @@
 
 #include <algorithm>
 #include <cstdio>
-#include <cstring>
 #include <limits>
+#include <span>
 #include <string>
 
 namespace vyr::render3d {
 
 namespace {
 
-constexpr std::size_t kMatrix = sizeof(Mat4);
 constexpr Uint8 kInShadow = 255; // in the stencil; no unit on a building has this number
 
 bool hasStencil(SDL_GPUTextureFormat format) {
@@ -143,31 +142,13 @@ void ModelRenderer::uploadPalette(SDL_GPUDevice* device, SDL_GPUCommandBuffer* c
         const Mat4 rest = Mat4::identity();
         palette_.assign(rest.m.begin(), rest.m.end());
     }
-    const std::size_t count = palette_.size() / 16;
-    if (count > paletteRoom_) {
-        const std::size_t room = std::max<std::size_t>(256, count + count / 2);
-        const auto bytes = static_cast<std::uint32_t>(room * kMatrix);
-        paletteBuffer_ = makeBuffer(device, SDL_GPU_BUFFERUSAGE_GRAPHICS_STORAGE_READ, bytes);
-        SDL_GPUTransferBufferCreateInfo info{};
-        info.usage = SDL_GPU_TRANSFERBUFFERUSAGE_UPLOAD;
-        info.size = bytes;
-        paletteTransfer_ = {device, SDL_CreateGPUTransferBuffer(device, &info)};
-        paletteRoom_ = paletteBuffer_ && paletteTransfer_ ? room : 0;
-    }
-    void* mapped =
-        paletteRoom_ > 0 ? SDL_MapGPUTransferBuffer(device, paletteTransfer_.get(), true) : nullptr;
-    if (!mapped) {
-        SDL_Log("3D models: joint palette buffer failed: %s", SDL_GetError());
-        draws_.clear();
-        return;
-    }
-    std::memcpy(mapped, palette_.data(), count * kMatrix);
-    SDL_UnmapGPUTransferBuffer(device, paletteTransfer_.get());
     SDL_GPUCopyPass* pass = SDL_BeginGPUCopyPass(commands);
-    const SDL_GPUTransferBufferLocation from{paletteTransfer_.get(), 0};
-    const SDL_GPUBufferRegion to{paletteBuffer_.get(), 0, static_cast<Uint32>(count * kMatrix)};
-    SDL_UploadToGPUBuffer(pass, &from, &to, true);
-    SDL_EndGPUCopyPass(pass);
+    const bool sent = pass && paletteBuffer_.upload(device, pass, SDL_GPU_BUFFERUSAGE_GRAPHICS_STORAGE_READ,
+                                                    std::as_bytes(std::span(palette_)));
+    if (pass) SDL_EndGPUCopyPass(pass);
+    if (sent) return;
+    SDL_Log("3D models: joint palette buffer failed: %s", SDL_GetError());
+    draws_.clear();
 }
 
 // --- One model ---------------------------------------------------------------------------------------------
