@@ -17,11 +17,6 @@ SDL_GPUTexture* Cards::textureOf(SDL_Texture* texture) {
     return render::gpuTextureOf(texture);
 }
 
-void Cards::add(Card card) {
-    card.order = static_cast<std::uint32_t>(list.size());
-    list.push_back(card);
-}
-
 bool Cards::offScreen(float screenX, float screenY, float margin) const {
     return screenX < -margin || screenY < -margin ||
            screenX > static_cast<float>(view.camera.width) + margin ||
@@ -82,7 +77,7 @@ bool Cards::push(SDL_GPUTexture* texture, Vec3 position, const Shape& shape, con
         anchorDepth = std::min(pulled, anchorDepth);
     }
     card.anchor = camera.eye + (position - camera.eye) * (std::max(anchorDepth, 2.0f) / depth);
-    add(card);
+    list.push_back(card);
     return true;
 }
 
@@ -138,7 +133,7 @@ void Cards::decal(SDL_GPUTexture* texture, const SDL_FRect& place, float height,
         card.groundX[k] = card.corner[k].x;
         card.groundZ[k] = card.corner[k].z;
     }
-    add(card);
+    list.push_back(card);
 }
 
 void Cards::groundQuad(SDL_GPUTexture* texture, SDL_FPoint centre, float halfWidth, float halfLength,
@@ -223,7 +218,7 @@ void Cards::pushGround(Card card, SDL_FPoint origin, SDL_FPoint a, SDL_FPoint b,
             }
             card.uv = {part(uv[0], uv[2], j), part(uv[1], uv[3], i), part(uv[0], uv[2], j + 1),
                        part(uv[1], uv[3], i + 1)};
-            add(card);
+            list.push_back(card);
         }
 }
 

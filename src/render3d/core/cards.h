@@ -37,7 +37,6 @@ struct Card {
     float flash = 0; // grey that is added
     std::array<float, 4> cornerAlpha{1, 1, 1, 1};
     float depth = 0; // cards are sorted by it
-    std::uint32_t order = 0;
 };
 
 using Tint = std::array<float, 4>;
@@ -77,7 +76,6 @@ public:
     // On the ground, turned by the angle (radians); `fade`: hidden where the ground is steep.
     void groundQuad(SDL_GPUTexture* texture, SDL_FPoint centre, float halfWidth, float halfLength,
                     float angle, const Look& look, bool fade);
-    void add(Card card);
     bool offScreen(float screenX, float screenY, float margin) const;
 
     View3D& view;

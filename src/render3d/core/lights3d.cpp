@@ -177,7 +177,7 @@ void Scene3D::addBeams(const render::SceneLights& lights, float night, double se
             }
             card.uv = {along[0], 0, along[1], 1};
             card.color = {lamp->red * strength, lamp->green * strength, lamp->blue * strength, 1};
-            cards.add(card);
+            cards.list.push_back(card);
         }
     }
 }

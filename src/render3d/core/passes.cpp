@@ -195,8 +195,7 @@ void Renderer3D::drawTerrain(const Pass& pass, const Options3D& options) {
 }
 
 void Renderer3D::drawCards(const Pass& pass, const Options3D& options) {
-    const std::vector<Card>& list = scene.cards.list;
-    if (list.empty() || cardsIndexed_ == 0) return;
+    if (cards_.empty() || cardsIndexed_ == 0) return;
     const Camera3D& camera = view.camera;
     struct {
         Mat4 viewProj;
@@ -212,10 +211,11 @@ void Renderer3D::drawCards(const Pass& pass, const Options3D& options) {
 
     bool first = true;
     Card::Pipe bound{};
-    for (std::size_t start = 0; start < list.size();) {
-        const Card& card = list[start];
+    for (std::size_t start = 0; start < cards_.size();) {
+        const Card& card = *cards_[start];
         std::size_t end = start + 1;
-        while (end < list.size() && list[end].texture == card.texture && list[end].pipe == card.pipe) ++end;
+        while (end < cards_.size() && cards_[end]->texture == card.texture && cards_[end]->pipe == card.pipe)
+            ++end;
         if (first || bound != card.pipe) {
             const float mode = card.pipe == Card::Pipe::Alpha      ? 0
                                : card.pipe == Card::Pipe::Multiply ? 2

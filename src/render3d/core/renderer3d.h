@@ -257,7 +257,7 @@ private:
     std::vector<CinematicFx::Light> particleLights_;
 
     // Cards
-    std::vector<float> cardVertices_;
+    std::vector<const Card*> cards_; // of this frame, as they are drawn
     GpuBuffer cardBuffer_, cardIndices_;
     GpuTransfer cardTransfer_;
     std::uint32_t cardRoom_ = 0, cardsIndexed_ = 0;

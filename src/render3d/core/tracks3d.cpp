@@ -137,7 +137,7 @@ void Scene3D::addTrack(const Tread& from, const Tread& to, SDL_GPUTexture* pictu
         // The sun as the strip sees it.
         card.color = {0.5f + 0.5f * (acrossX * sun.x + acrossZ * sun.z),
                       0.5f + 0.5f * (alongX * sun.x + alongZ * sun.z), 0.5f + 0.5f * sun.y, contact.depth};
-        cards.add(card);
+        cards.list.push_back(card);
     }
 }
 

@@ -5,7 +5,6 @@
 #include <algorithm>
 #include <cmath>
 #include <cstddef>
-#include <cstring>
 #include <span>
 
 namespace vyr::render3d {
@@ -40,22 +39,39 @@ struct Renderer3D::Uploads {
 // What lies on the ground first, as it was added; then the cards from far to near. Where several are nearly
 // as far away, the order of adding decides.
 void Renderer3D::packCards() {
-    std::vector<Card>& list = scene.cards.list;
-    const auto cards = std::ranges::stable_partition(list, [](const Card& card) { return !card.billboard; });
-    std::ranges::sort(cards, [](const Card& a, const Card& b) {
-        return a.depth != b.depth ? a.depth > b.depth : a.order < b.order;
+    cards_.clear();
+    for (const bool billboards : {false, true})
+        for (const Card& card : scene.cards.list)
+            if (card.billboard == billboards) cards_.push_back(&card);
+    const auto end = cards_.end();
+    auto first = std::ranges::find(cards_, true, &Card::billboard);
+    std::ranges::sort(first, end, [](const Card* a, const Card* b) {
+        return a->depth != b->depth ? a->depth > b->depth : a < b;
     });
-    for (auto first = cards.begin(); first != cards.end();) {
-        const auto last = std::find_if(first, cards.end(),
-                                       [&](const Card& card) { return first->depth - card.depth > 0.01f; });
-        std::ranges::sort(first, last, {}, &Card::order);
+    while (first != end) {
+        const auto last =
+            std::find_if(first, end, [&](const Card* card) { return (*first)->depth - card->depth > 0.01f; });
+        std::ranges::sort(first, last);
         first = last;
     }
 
-    cardVertices_.resize(list.size() * 4 * kFloats);
-    float* out = cardVertices_.data();
+    const auto count = static_cast<std::uint32_t>(cards_.size());
+    if (count > cardRoom_) {
+        std::uint32_t room = std::max(cardRoom_, 8192u);
+        while (room < count) room *= 2;
+        cardBuffer_ = makeBuffer(device_, SDL_GPU_BUFFERUSAGE_VERTEX, room * kCardBytes);
+        cardIndices_ = makeBuffer(device_, SDL_GPU_BUFFERUSAGE_INDEX, room * kIndexBytes);
+        cardTransfer_ = makeTransfer(device_, room * kCardBytes);
+        cardRoom_ = cardBuffer_ && cardIndices_ && cardTransfer_ ? room : 0;
+        cardsIndexed_ = 0;
+    }
+    auto* out = count > 0 && cardRoom_ > 0
+                    ? static_cast<float*>(SDL_MapGPUTransferBuffer(device_, cardTransfer_.get(), true))
+                    : nullptr;
+    if (!out) return cards_.clear();
     const auto put = [&](auto... values) { ((*out++ = values), ...); };
-    for (const Card& card : list)
+    for (const Card* each : cards_) {
+        const Card& card = *each;
         for (std::size_t k = 0; k < 4; ++k) {
             const Vec3 corner = card.corner[k], anchor = card.billboard ? card.anchor : corner,
                        shaded = card.spos[k];
@@ -65,20 +81,8 @@ void Renderer3D::packCards() {
             put(card.air ? 2.0f : card.billboard ? 1.0f : 0.0f, card.flash, card.groundX[k], card.groundZ[k]);
             put(shaded.x, shaded.y, shaded.z);
         }
-
-    const auto count = static_cast<std::uint32_t>(list.size());
-    if (count <= cardRoom_) return;
-    std::uint32_t room = std::max(cardRoom_, 8192u);
-    while (room < count) room *= 2;
-    cardBuffer_ = makeBuffer(device_, SDL_GPU_BUFFERUSAGE_VERTEX, room * kCardBytes);
-    cardIndices_ = makeBuffer(device_, SDL_GPU_BUFFERUSAGE_INDEX, room * kIndexBytes);
-    SDL_GPUTransferBufferCreateInfo info{};
-    info.usage = SDL_GPU_TRANSFERBUFFERUSAGE_UPLOAD;
-    info.size = room * kCardBytes;
-    cardTransfer_ = {device_, SDL_CreateGPUTransferBuffer(device_, &info)};
-    const bool made = cardBuffer_ && cardIndices_ && cardTransfer_;
-    cardRoom_ = made ? room : 0;
-    cardsIndexed_ = 0;
+    }
+    SDL_UnmapGPUTransferBuffer(device_, cardTransfer_.get());
 }
 
 // --- The pass ----------------------------------------------------------------------------------------------
@@ -93,8 +97,7 @@ void Renderer3D::upload(SDL_GPUCommandBuffer* commands) {
         tileMapChanged_ =
             !uploads.toTexture(tileMap_, bytesOf(tileOfCell_), view.terrain.mapWidth, view.terrain.mapHeight);
 
-    const std::size_t bytes = cardVertices_.size() * sizeof(float);
-    if (bytes > 0 && cardRoom_ > 0) {
+    if (!cards_.empty()) {
         if (cardsIndexed_ != cardRoom_) {
             std::vector<std::uint32_t> indices;
             indices.reserve(std::size_t{6} * cardRoom_);
@@ -102,13 +105,9 @@ void Renderer3D::upload(SDL_GPUCommandBuffer* commands) {
                 indices.insert(indices.end(), {b, b + 1, b + 2, b + 2, b + 1, b + 3});
             if (uploads.toBuffer(cardIndices_, bytesOf(indices))) cardsIndexed_ = cardRoom_;
         }
-        if (void* mapped = SDL_MapGPUTransferBuffer(device_, cardTransfer_.get(), true)) {
-            std::memcpy(mapped, cardVertices_.data(), bytes);
-            SDL_UnmapGPUTransferBuffer(device_, cardTransfer_.get());
-            const SDL_GPUTransferBufferLocation from{cardTransfer_.get(), 0};
-            const SDL_GPUBufferRegion to{cardBuffer_.get(), 0, static_cast<Uint32>(bytes)};
-            SDL_UploadToGPUBuffer(uploads.pass, &from, &to, true);
-        }
+        const SDL_GPUTransferBufferLocation from{cardTransfer_.get(), 0};
+        const SDL_GPUBufferRegion to{cardBuffer_.get(), 0, static_cast<Uint32>(cards_.size()) * kCardBytes};
+        SDL_UploadToGPUBuffer(uploads.pass, &from, &to, true);
     }
     SDL_EndGPUCopyPass(uploads.pass);
 }
