@@ -17,8 +17,9 @@ float Effects::budgetAlpha(const Particle& p) {
 
 void Effects::updateSeeThrough(const Frame& frame) {
     if (frame.seconds <= 0) return;
+    constexpr float kRow = 64;
     struct Pin { // a place to keep clear
-        float x, y, radius, keep;
+        float x, y, radius, keep, row = std::floor(y / kRow);
     };
     static constexpr float kSelected[] = {0.12f, 0.2f, 0.55f}, kOther[] = {0.25f, 0.38f, 0.75f},
                            kBuilding[] = {0.56f, 0.6f, 0.775f};
@@ -50,8 +51,8 @@ void Effects::updateSeeThrough(const Frame& frame) {
     }
 
     // By rows of the map, so that each puff asks only the units near it.
-    constexpr float kRow = 64;
-    std::ranges::sort(pins, {}, [](const Pin& pin) { return std::pair(std::floor(pin.y / kRow), pin.x); });
+    const auto place = [](const Pin& pin) { return std::pair(pin.row, pin.x); };
+    std::ranges::sort(pins, {}, place);
     float widest = 0;
     for (const Pin& pin : pins) widest = std::max(widest, pin.radius);
     const float share = 1 - std::exp(-10 * frame.seconds);
@@ -64,12 +65,8 @@ void Effects::updateSeeThrough(const Frame& frame) {
         const float own = 0.85f * size / 2, reach = own + widest, x = p.at.x, y = p.at.y - p.at.z;
         float target = 0;
         for (float row = std::floor((y - reach) / kRow); row <= std::floor((y + reach) / kRow); ++row) {
-            const auto from =
-                std::ranges::lower_bound(pins, std::pair(row, x - reach), {}, [](const Pin& pin) {
-                    return std::pair(std::floor(pin.y / kRow), pin.x);
-                });
-            for (auto pin = from;
-                 pin != pins.end() && std::floor(pin->y / kRow) == row && pin->x <= x + reach; ++pin) {
+            for (auto pin = std::ranges::lower_bound(pins, std::pair(row, x - reach), {}, place);
+                 pin != pins.end() && pin->row == row && pin->x <= x + reach; ++pin) {
                 const float far = own + pin->radius, distance = std::hypot(pin->x - x, pin->y - y);
                 if (distance < far)
                     target = std::max(target, (1 - pin->keep) * std::min(1.6f * (1 - distance / far), 1.0f));
