@@ -233,7 +233,8 @@ private:
     bool terrainChanged_ = false;
     int terrainRevision_ = 0;          // counts what was uploaded
     std::uint64_t spiceCheckedAt_ = 0; // ns
-    GpuBuffer terrainVertices_, terrainIndices_;
+    GpuBuffer terrainVertices_;
+    StreamBuffer terrainIndices_;
     int uploadedGround_ = -1, uploadedIndices_ = -1; // generation and version
     std::size_t indexCount_ = 0;
 

@@ -153,9 +153,8 @@ void Renderer3D::uploadTerrain(Uploads& uploads) {
         terrain.undrawn = {0, 0, terrain.vertsX - 1, terrain.vertsY - 1};
     }
     if (!terrainIndices_ || uploadedIndices_ != terrain.indexVersion) {
-        terrainIndices_ = makeBuffer(device_, SDL_GPU_BUFFERUSAGE_INDEX,
-                                     static_cast<std::uint32_t>(bytesOf(terrain.indices).size()));
-        if (!uploads.toBuffer(terrainIndices_, bytesOf(terrain.indices))) {
+        if (!terrainIndices_.upload(device_, uploads.pass, SDL_GPU_BUFFERUSAGE_INDEX,
+                                    bytesOf(terrain.indices))) {
             terrainIndices_.reset(); // nothing is drawn before it is there
             return;
         }
