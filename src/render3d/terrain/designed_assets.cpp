@@ -5,15 +5,14 @@
 #include "render3d/models/gltf_import.h"
 #include "render3d/terrain/designed_pipelines.h"
 #include "render3d/terrain/designed_terrain.h"
+#include "render3d/terrain/parallel.h"
 
 #include <SDL3/SDL_error.h>
 #include <SDL3/SDL_log.h>
 #include <SDL3/SDL_timer.h>
 
 #include <algorithm>
-#include <atomic>
 #include <string>
-#include <thread>
 
 namespace fs = std::filesystem;
 
@@ -34,18 +33,6 @@ struct Job {
     int channels;
     Picture picture{};
 };
-
-void readAll(std::vector<Job>& jobs) {
-    std::atomic<std::size_t> next = 0;
-    const auto work = [&] {
-        for (std::size_t i = next++; i < jobs.size(); i = next++)
-            jobs[i].picture = readPicture(jobs[i].file, kSize, jobs[i].channels);
-    };
-    std::vector<std::jthread> others;
-    for (unsigned i = 1; i < std::min(std::thread::hardware_concurrency(), 8u); ++i)
-        others.emplace_back(work);
-    work();
-}
 
 std::uint32_t packed(std::uint32_t red, std::uint32_t green, std::uint32_t blue, std::uint32_t alpha) {
     return red | green << 8 | blue << 16 | alpha << 24;
@@ -87,23 +74,24 @@ bool DesignedTerrain::loadAssets(const fs::path& dir) {
              {std::pair{"albedo.jpg", 3}, {"normal.jpg", 3}, {"height.jpg", 1}, {"ao.jpg", 1}})
             jobs.push_back({dir / "materials" / name / file, channels});
     for (const char* name : kRockNames) jobs.push_back({dir / "rocks" / (std::string(name) + ".jpg"), 4});
-    readAll(jobs);
+    inParallel(static_cast<int>(jobs.size()), [&](int number) {
+        Job& job = jobs[static_cast<std::size_t>(number)];
+        job.picture = readPicture(job.file, kSize, job.channels);
+    });
 
     for (std::size_t m = 0; m < kMaterials; ++m) {
+        const bool there = !jobs[4 * m].picture.empty() && !jobs[4 * m + 1].picture.empty();
+        if (m == Crag) hasCrag = there;
+        if (there || m == Crag) continue;
+        SDL_Log("3D terrain: missing textures in %s - using the original tiles",
+                (dir / "materials" / kMaterialDirs[m]).string().c_str());
+        return false;
+    }
+    inParallel(kMaterials, [&](int number) {
+        const auto m = static_cast<std::size_t>(number);
+        if (m == Crag && !hasCrag) return;
         const Picture &albedo = jobs[4 * m].picture, &normal = jobs[4 * m + 1].picture,
                       &height = jobs[4 * m + 2].picture, &open = jobs[4 * m + 3].picture;
-        if (albedo.empty() || normal.empty()) {
-            if (m != Crag) {
-                SDL_Log("3D terrain: missing textures in %s - using the original tiles",
-                        (dir / "materials" / kMaterialDirs[m]).string().c_str());
-                return false;
-            }
-            materialAlbedo[Crag] = materialAlbedo[Cliff];
-            materialNormal[Crag] = materialNormal[Cliff];
-            materialMean[Crag] = materialMean[Cliff];
-            continue;
-        }
-        if (m == Crag) hasCrag = true;
         materialAlbedo[m].resize(kPixels);
         materialNormal[m].resize(kPixels);
         std::array<double, 3> sum{};
@@ -121,6 +109,11 @@ bool DesignedTerrain::loadAssets(const fs::path& dir) {
         }
         for (std::size_t part = 0; part < 3; ++part)
             materialMean[m][part] = static_cast<float>(sum[part] / kPixels);
+    });
+    if (!hasCrag) {
+        materialAlbedo[Crag] = materialAlbedo[Cliff];
+        materialNormal[Crag] = materialNormal[Cliff];
+        materialMean[Crag] = materialMean[Cliff];
     }
 
     int rockMeshes = 0;
