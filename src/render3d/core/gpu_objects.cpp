@@ -87,12 +87,11 @@ SDL_GPUDepthStencilTargetInfo clearedDepth(SDL_GPUTexture* texture, SDL_GPUStore
 }
 
 bool uploadBuffer(SDL_GPUDevice* device, SDL_GPUCopyPass* pass, const GpuBuffer& buffer,
-                  std::span<const std::byte> bytes, std::size_t offset) {
+                  std::span<const std::byte> bytes) {
     const GpuTransfer transfer = buffer ? stage(device, bytes) : GpuTransfer();
     if (!transfer) return false;
     const SDL_GPUTransferBufferLocation from{transfer.get(), 0};
-    const SDL_GPUBufferRegion to{buffer.get(), static_cast<Uint32>(offset),
-                                 static_cast<Uint32>(bytes.size())};
+    const SDL_GPUBufferRegion to{buffer.get(), 0, static_cast<Uint32>(bytes.size())};
     SDL_UploadToGPUBuffer(pass, &from, &to, false);
     return true;
 }

@@ -57,7 +57,7 @@ SDL_GPUDepthStencilTargetInfo clearedDepth(SDL_GPUTexture* texture, SDL_GPUStore
 
 // These tell whether the copy was recorded.
 bool uploadBuffer(SDL_GPUDevice* device, SDL_GPUCopyPass* pass, const GpuBuffer& buffer,
-                  std::span<const std::byte> bytes, std::size_t offset = 0);
+                  std::span<const std::byte> bytes);
 bool uploadTexture(SDL_GPUDevice* device, SDL_GPUCopyPass* pass, const GpuTexture& texture,
                    std::span<const std::byte> bytes, int width, int height, int level = 0, int layer = 0,
                    int top = 0); // the first row that is written

@@ -149,6 +149,7 @@ private:
     void upload(SDL_GPUCommandBuffer* commands);
     void uploadBuiltins(Uploads& uploads);
     void uploadTerrain(Uploads& uploads);
+    bool uploadVertices(SDL_GPUCopyPass* pass);
     void uploadSurround(Uploads& uploads);
 
     // passes.cpp

@@ -25,8 +25,8 @@ struct Renderer3D::Uploads {
     SDL_GPUCopyPass* pass;
 
     // Where a copy is not recorded, it is tried again with the next frame.
-    bool toBuffer(const GpuBuffer& buffer, std::span<const std::byte> bytes, std::size_t offset = 0) const {
-        return uploadBuffer(device, pass, buffer, bytes, offset);
+    bool toBuffer(const GpuBuffer& buffer, std::span<const std::byte> bytes) const {
+        return uploadBuffer(device, pass, buffer, bytes);
     }
     bool toTexture(const GpuTexture& texture, std::span<const std::byte> bytes, int width, int height,
                    int level = 0) const {
@@ -161,13 +161,34 @@ void Renderer3D::uploadTerrain(Uploads& uploads) {
         uploadedIndices_ = terrain.indexVersion;
         indexCount_ = terrain.indices.size();
     }
-    if (const std::span<const TerrainVertex> rows = terrain.undrawnRows(); !rows.empty()) {
-        const auto from = static_cast<std::size_t>(rows.data() - terrain.vertices.data());
-        if (!uploads.toBuffer(terrainVertices_, std::as_bytes(rows), from * sizeof(TerrainVertex))) return;
-    }
+    if (!terrain.undrawn.empty() && !uploadVertices(uploads.pass)) return;
     terrainChanged_ = false;
     ++terrainRevision_;
     terrain.undrawn = {};
+}
+
+// Of each row of the ground only what changed.
+bool Renderer3D::uploadVertices(SDL_GPUCopyPass* pass) {
+    const Terrain& terrain = view.terrain;
+    const int first = terrain.undrawn.y0, last = terrain.undrawn.y1;
+    const std::size_t bytes = terrain.undrawnPart(first).size_bytes();
+    const GpuTransfer transfer = makeTransfer(device_, bytes * static_cast<std::size_t>(last + 1 - first));
+    void* mapped =
+        transfer && terrainVertices_ ? SDL_MapGPUTransferBuffer(device_, transfer.get(), false) : nullptr;
+    if (!mapped) return false;
+    auto* out = static_cast<TerrainVertex*>(mapped);
+    for (int y = first; y <= last; ++y) out = std::ranges::copy(terrain.undrawnPart(y), out).out;
+    SDL_UnmapGPUTransferBuffer(device_, transfer.get());
+
+    SDL_GPUTransferBufferLocation from{transfer.get(), 0};
+    for (int y = first; y <= last; ++y) {
+        const std::span before(terrain.vertices.data(), terrain.undrawnPart(y).data());
+        const SDL_GPUBufferRegion to{terrainVertices_.get(), static_cast<Uint32>(before.size_bytes()),
+                                     static_cast<Uint32>(bytes)};
+        SDL_UploadToGPUBuffer(pass, &from, &to, false);
+        from.offset += to.size;
+    }
+    return true;
 }
 
 void Renderer3D::uploadSurround(Uploads& uploads) {

@@ -56,10 +56,9 @@ Terrain::VertexBox Terrain::within(VertexBox box) const {
             std::min(box.y1, vertsY - 1)};
 }
 
-std::span<const TerrainVertex> Terrain::undrawnRows() const {
-    const std::span<const TerrainVertex> all = vertices;
-    if (undrawn.empty()) return {};
-    return all.subspan(vertexIndex(0, undrawn.y0), vertexIndex(0, undrawn.y1 + 1 - undrawn.y0));
+std::span<const TerrainVertex> Terrain::undrawnPart(int row) const {
+    return std::span(vertices).subspan(vertexIndex(undrawn.x0, row),
+                                       static_cast<std::size_t>(undrawn.x1 + 1 - undrawn.x0));
 }
 
 std::uint64_t groundKey(const game::World& world) {

@@ -106,7 +106,7 @@ public:
     bool reimagined = false; // like the next, set before build
     Vec3 sun = sunDirection();
 
-    std::span<const TerrainVertex> undrawnRows() const;
+    std::span<const TerrainVertex> undrawnPart(int row) const; // one of those of `undrawn`
 
     // --- Read by those who draw it -------------------------------------------------------------------------
     int mapWidth = 0, mapHeight = 0; // cells

@@ -67,15 +67,17 @@ TEST(Terrain, IsLevelUnderBuildings) {
     EXPECT_NEAR(terrain.height(500, 350), pad, 0.01f);
 }
 
-// Whoever draws the ground copies the rows that changed, and has all of it.
-TEST(Terrain, TellsWhichRowsChanged) {
+// Whoever draws the ground copies what changed, and has all of it.
+TEST(Terrain, TellsWhatChanged) {
     Shore shore;
     Terrain& terrain = shore.terrain;
     auto& world = shore.game.world;
     std::vector<vyr::render3d::TerrainVertex> drawn(terrain.vertices.size());
     const auto draw = [&] {
-        const auto rows = terrain.undrawnRows();
-        std::ranges::copy(rows, drawn.begin() + (rows.data() - terrain.vertices.data()));
+        for (int y = terrain.undrawn.y0; y <= terrain.undrawn.y1; ++y) {
+            const auto part = terrain.undrawnPart(y);
+            std::ranges::copy(part, drawn.begin() + (part.data() - terrain.vertices.data()));
+        }
         terrain.undrawn = {};
     };
     draw();
