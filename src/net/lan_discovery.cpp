@@ -64,6 +64,10 @@ void LanBeacon::tick(u64 now, Bytes beacon) {
     if (!socket_.isOpen() || (lastSent_ != 0 && now - lastSent_ < kEveryMs)) return;
     lastSent_ = now;
     announce(socket_, kBeaconPort, beacon);
+    // Whoever looks for games asks in each network, but only at the usual port.
+    if (decodeBeacon(beacon).port != kGamePort)
+        for (const std::uint32_t network : corvane::broadcastAddresses())
+            socket_.sendTo({network, kBeaconPort}, beacon);
 }
 
 LanScanner::LanScanner() {
