@@ -178,10 +178,7 @@ void LobbyPages::missionPanel(const net::LobbySettings& settings, float rowTop, 
     const MissionInfo* info = games_.missionInfo(settings.mission);
     const std::string title = missionTitle(settings);
     std::string text = info ? info->briefing : "";
-    if (text.size() > kLongest) {
-        text = net::cut(text, kLongest);
-        text = text.substr(0, text.rfind(' ')) + "...";
-    }
+    if (text.size() > kLongest) text = text.substr(0, text.rfind(' ', kLongest - 1)) + "...";
     const float t = menu_.bodyScale_, width = 230 * s, inner = width - 16 * s;
     const float titleHeight = ui_.wrapped(title, {0, 0, inner, 1000}, theme::kAccent, t, 0, false).height;
     const float textHeight =
