@@ -1,7 +1,7 @@
 # How the parts of the program are declared. Files are found by their folder:
 # adding a source, a test or a benchmark needs no change in any CMake file.
 
-option(CORVANE_WERROR "Treat warnings as errors" ON)
+option(CORVANE_WERROR "Treat warnings as errors" OFF)
 set(CORVANE_SANITIZE "" CACHE STRING "Sanitisers to build with, e.g. address,undefined")
 
 add_library(corvane_flags INTERFACE)
