@@ -171,6 +171,7 @@ bool App::handleLostGpu() {
         message += "\n\n" + (saved ? trf("Saved: %s", runningGame->title().c_str())
                                    : trf("The game could not be saved: %s", error.c_str()));
     }
+    if (runningGame && runningGame->netGame) runningGame.reset(); // nobody waits for who reads this
     if (in3d)
         message +=
             std::string("\n\n") + tr("Graphics was set to Enhanced for the next start. Graphics: 3D can be "
