@@ -76,10 +76,10 @@ std::string normalizeDataDir(const std::string& given) {
     return {};
 }
 
-// The sample game's folder; empty when there is none.
+// The sample game's folder: as ./play names it, or installed with the program. Empty when there is none.
 static std::string sampleGame() {
     const char* sample = switchValue("VYR_SAMPLE_GAME");
-    return sample ? sample : std::string();
+    return sample ? sample : render::shippedPath("share/corvane/sample").string();
 }
 
 bool isSampleGame(const std::string& dataDir) {
