@@ -15,6 +15,7 @@ static constexpr u64 kSilenceMs = 8000;
 LobbyHost::LobbyHost(Transport& transport, LobbySettings settings, LobbyPlayer hostRow, u64 rulesHash)
     : transport_(transport), rulesHash_(rulesHash), clients_(1) {
     state.settings = std::move(settings);
+    hostRow.name = cut(hostRow.name, kLongestName);
     hostRow.human = hostRow.ready = true;
     hostRow.peer = -1;
     hostRow.colour &= 7;
