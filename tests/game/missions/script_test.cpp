@@ -6,7 +6,6 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
-#include <ctime>
 #include <fstream>
 #include <limits>
 #include <sstream>
@@ -92,17 +91,15 @@ TEST_F(Script, BlocksThatCallThemselvesComeToAnEnd) {
 }
 
 // A block that calls itself twice and each time looks at every cell, or shows all that a side sees, would
-// take minutes.
+// take minutes: it comes to 16384 times.
 TEST_F(Script, ATickHasOnlySoMuchTime) {
     for (const int kind : {135, 12}) {
         Game large(kLargestMap, kLargestMap);
-        for (int i = 0; i < 400; ++i) large.unit(0, Tank, 10 + i % 20 * 5, 10 + i / 20 * 5);
         loadExtended(large.world, {},
-                     {begin(), event({.kind = kind, .v = {1, 0, 0, 0, 1}}), call(0), call(0), end(),
+                     {begin(), event({.kind = kind, .v = {1, 0, 0, 0, 1}}), count(3), call(0), call(0), end(),
                       event({.kind = 135, .v = {2}}), call(0)});
-        const std::clock_t start = std::clock(); // of this process alone
         large.world.extCheckEvents();
-        EXPECT_LT(std::clock() - start, 3 * CLOCKS_PER_SEC) << kind;
+        EXPECT_LT(large.world.mission.variables[3].value, 200) << kind;
         EXPECT_EQ(large.world.mission.variables[2].value, kLargestMap * kLargestMap) << kind;
     }
 }
