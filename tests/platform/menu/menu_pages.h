@@ -27,6 +27,7 @@ public:
     void TearDown() override { render::gDrawnItems = nullptr; }
 
     MenuResult frame() {
+        if (partner) partner->pollNetDuringMovie();
         drawn.clear();
         render::gDrawnItems = &drawn;
         return menu.frame();
@@ -73,6 +74,7 @@ public:
     Ui ui{screen.renderer};
     Menu menu{nullptr, screen.renderer, ui, settings};
     std::vector<render::DrawnItem> drawn;
+    Menu* partner = nullptr; // in the same lobby: he goes on while this menu is used
 };
 
 } // namespace vyr::test

@@ -36,6 +36,8 @@ public:
     void SetUp() override {
         MenuPages::SetUp();
         guest.SetUp();
+        partner = &guest.menu;
+        guest.partner = &menu;
         settings.playerName = "Ann";
         guest.settings.playerName = "Ben";
         settings.mpPort = test::ownPort();

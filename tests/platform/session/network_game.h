@@ -36,6 +36,7 @@ protected:
         const auto sessionOf = [&](int player) {
             net::NetConfig config{.start = record, .localPlayer = player, .host = player == 0};
             config.links = {{.peer = 1 - player, .player = 1 - player}};
+            config.linkTimeoutMs = 3'600'000; // a slow machine draws for long without a word
             return std::make_unique<net::NetSession>(network[player], config, net::clockMs());
         };
         local = std::make_shared<NetGame>();

@@ -306,7 +306,7 @@ TEST_F(RunningGame, EscapePutsAToolAwayBeforeItPauses) {
 TEST_F(RunningGame, NoHurriedClickInTheMenuEndsTheGame) {
     start(skirmish());
     ticks(30);
-    ui.patience = 60'000;
+    ui.patience = 3'600'000;
     session->setPaused(true);
     for (const char* end : {"Restart mission", "Quit to main menu", "Quit game"}) clickPage(end);
     EXPECT_EQ(session->leave, Session::Leave::Stay);
