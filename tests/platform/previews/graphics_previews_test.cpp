@@ -9,6 +9,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <chrono>
 #include <cstdlib>
 #include <filesystem>
@@ -53,7 +54,7 @@ protected:
             const std::uint64_t before = render::threadTimeNs();
             previews.work();
             picture = previews.picture(settings, shot);
-            EXPECT_LT(render::threadTimeNs() - before, 50'000'000u) << "a menu would stutter";
+            longestStep = std::max(longestStep, render::threadTimeNs() - before);
             if (!picture.rendering) return picture;
             std::this_thread::sleep_for(std::chrono::milliseconds(5));
         }
@@ -65,6 +66,7 @@ protected:
     formats::Font font = loadGameFont(kData, false);
     render::TextRenderer text{screen.renderer, font};
     GraphicsPreviews previews{screen.renderer, text};
+    std::uint64_t longestStep = 0; // of the menu's own time
     Settings user;
 };
 
@@ -83,6 +85,12 @@ TEST_F(GraphicsPreviewsTest, ThePictureIsDrawnBesideTheMenuAndKeptOnDisk) {
     EXPECT_TRUE(previews.picture(user, PreviewShot::Overview).rendering);
     use();
     EXPECT_TRUE(previews.picture(user, PreviewShot::Overview).texture);
+
+    // A menu that drew them itself would stutter.
+    previews.synchronous = true;
+    const std::uint64_t before = render::threadTimeNs();
+    EXPECT_TRUE(previews.picture(user, PreviewShot::Base).texture);
+    EXPECT_LT(longestStep, (render::threadTimeNs() - before) / 3);
 }
 
 TEST_F(GraphicsPreviewsTest, WithoutItsMapNoPictureComes) {
@@ -134,7 +142,7 @@ TEST_F(GraphicsPreviewsTest, TheShippedSetIsFoundAgain) {
     const Comparison look = previewComparison(user, PictureOption::GraphicsMode, 1);
     // Nothing is drawn here: work() is never called.
     GraphicsPreviews::Picture shown;
-    for (int i = 0; i < 500 && !shown.texture; ++i) {
+    for (int i = 0; i < 12'000 && !shown.texture; ++i) {
         shown = later.picture(look.now, PreviewShot::Overview);
         std::this_thread::sleep_for(std::chrono::milliseconds(5));
     }

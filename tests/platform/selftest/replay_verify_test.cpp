@@ -84,11 +84,11 @@ TEST(ReplayVerify, PlaysAMissionForTwo) {
     EXPECT_EQ(verify(encodeReplay(replay)), 0);
 }
 
+// To check a game takes about as long as to play it.
 TEST(SlowReplayVerify, ALongGameTakesSeconds) {
-    const game::Replay replay = playAndRecord(twoPeople("4PLAY1.MAP", 2), 30000);
     const std::clock_t start = std::clock();
+    const game::Replay replay = playAndRecord(twoPeople("4PLAY1.MAP", 2), 30000);
+    const std::clock_t played = std::clock();
     EXPECT_EQ(verify(encodeReplay(replay)), 0);
-    const double seconds = static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC;
-    RecordProperty("seconds", std::to_string(seconds));
-    EXPECT_LT(seconds, 5);
+    EXPECT_LT(std::clock() - played, 3 * (played - start));
 }

@@ -108,8 +108,18 @@ TEST(SlowAudio, MixingTakesLittleTime) {
     for (int channel = 0; channel < 6; ++channel) recording.audio->startChannel(channel, &clip, 0, 100, 30);
     const std::clock_t start = std::clock(); // of all threads
     SDL_Delay(kMilliseconds);
-    const double seconds = static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC;
-    EXPECT_LT(seconds / (kMilliseconds / 1000.0), 0.02);
+    const std::clock_t mixing = std::clock() - start;
     EXPECT_TRUE(recording.audio->channelBusy(5));
-    std::printf("mixer: %.2f %%\n", 100 * seconds / (kMilliseconds / 1000.0));
+    recording.audio.reset();
+
+    // As much sound as was heard of the eight, brought to the rate of the device at once.
+    const SDL_AudioSpec own{SDL_AUDIO_S16, 1, kRate}, device{SDL_AUDIO_F32, 2, Recording::kRate};
+    const int bytes = 8 * kMilliseconds / 1000 * kRate * 2;
+    Uint8* converted = nullptr;
+    int length = 0;
+    const std::clock_t begun = std::clock();
+    ASSERT_TRUE(SDL_ConvertAudioSamples(&own, reinterpret_cast<const Uint8*>(clip.samples.data()), bytes,
+                                        &device, &converted, &length));
+    EXPECT_LT(mixing, 10 * (std::clock() - begun));
+    SDL_free(converted);
 }

@@ -238,8 +238,9 @@ TEST_F(Sprites, NoFrameWaitsLongerThanItsPatience) {
     std::vector<formats::R16Frame> frames;
     for (int i = 0; i < 300; ++i) frames.push_back(frame8(64, 64, std::vector<std::uint8_t>(64 * 64, 9)));
     const formats::R16File file = fileWith(std::move(frames));
-    SpriteCache cache(screen.renderer, file, houses);
+    SpriteCache cache(screen.renderer, file, houses), patient(screen.renderer, file, houses);
     cache.setHq(true);
+    patient.setHq(true);
     std::vector<std::int32_t> groups(300); // no neighbour stands in for another
     std::iota(groups.begin(), groups.end(), 0);
     cache.setPrefetchGroups(std::move(groups));
@@ -255,15 +256,11 @@ TEST_F(Sprites, NoFrameWaitsLongerThanItsPatience) {
             EXPECT_EQ(sprite->drawW, 64);
             waiting += sprite->levels.size() == 1;
         }
-        // Its own work, without what other programs take: to build them all takes many times as long.
         if (pass == 0) {
             EXPECT_GT(waiting, 100);
-#ifdef __SANITIZE_ADDRESS__
-            constexpr std::uint64_t kMost = 1'000'000'000;
-#else
-            constexpr std::uint64_t kMost = 100'000'000;
-#endif
-            EXPECT_LT(threadTimeNs() - start, kMost);
+            const std::uint64_t end = threadTimeNs();
+            for (int i = 0; i < 300; ++i) patient.get(i); // builds them all
+            EXPECT_LT(end - start, (threadTimeNs() - end) / 3);
         }
         SDL_Delay(1);
     }
