@@ -1,9 +1,11 @@
 // Real sockets on this machine.
 #include "net/lan_discovery.h"
 #include "net/transport.h"
+#include "support/port.h"
 
 #include <gtest/gtest.h>
 
+#include <format>
 #include <thread>
 
 using namespace vyr::net;
@@ -73,20 +75,23 @@ TEST(LanDiscovery, AnnouncedGamesAreFoundAndForgotten) {
     LanScanner scanner;
     ASSERT_TRUE(scanner.ok());
     LanBeacon beacon;
-    const LanGame game{
-        .port = 47123, .hostName = "Ann", .title = std::string(100, 't'), .mode = 7, .players = 2};
+    const LanGame game{.port = vyr::test::ownPort(),
+                       .hostName = "Ann",
+                       .title = std::string(100, 't'),
+                       .mode = 7,
+                       .players = 2};
     beacon.tick(1, encodeBeacon(game));
-    ASSERT_TRUE(await([&] {
-        scanner.poll(100);
-        return !scanner.found.empty();
-    }));
-    const LanGame& heard = scanner.found[0].game;
-    EXPECT_TRUE(heard.address.ends_with(":47123")) << heard.address;
-    EXPECT_EQ(heard.hostName, "Ann");
-    EXPECT_EQ(heard.title.size(), 64u);
-    EXPECT_EQ(heard.mode, 2);
-    scanner.poll(6100);
-    EXPECT_FALSE(scanner.found.empty());
-    scanner.poll(6101);
-    EXPECT_TRUE(scanner.found.empty());
+    const auto heard = [&](std::uint64_t now) -> const LanGame* { // others may play on this machine, too
+        scanner.poll(now);
+        for (const auto& each : scanner.found)
+            if (each.game.port == game.port) return &each.game;
+        return nullptr;
+    };
+    ASSERT_TRUE(await([&] { return heard(100) != nullptr; }));
+    EXPECT_TRUE(heard(100)->address.ends_with(std::format(":{}", game.port))) << heard(100)->address;
+    EXPECT_EQ(heard(100)->hostName, "Ann");
+    EXPECT_EQ(heard(100)->title.size(), 64u);
+    EXPECT_EQ(heard(100)->mode, 2);
+    EXPECT_TRUE(heard(6100));
+    EXPECT_FALSE(heard(12'101)); // an announcement goes more than one way, and the last may come late
 }
