@@ -224,7 +224,7 @@ TEST(ModelRenderer, BuildingsAreStillFoundAfterMoreModelsWereRead) {
 TEST(ModelRenderer, DestroyedBuildingsCrumbleWhileTheyAreBuiltOrSoldToo) {
     Battlefield field;
     ASSERT_TRUE(field.renderer);
-    field.world.sides[0].units.clear();
+    for (game::Unit& unit : liveUnits(field.world.sides[0])) unit.flags |= game::unit::Hidden;
     const auto slot = static_cast<std::size_t>(field.addYard().slot);
     game::Building& yard = field.world.sides[0].buildings.at(slot);
     const float x = 32 * static_cast<float>(yard.cellX) + 40, z = 32 * static_cast<float>(yard.cellY) + 40;
