@@ -3,6 +3,7 @@
 
 #include "game/saves/mp_save.h"
 #include "game/saves/save_file.h"
+#include "support/temp_dir.h"
 
 #include <gmock/gmock.h>
 
@@ -369,9 +370,8 @@ TEST_F(Lockstep, ADifferenceStopsTheGameAndIsReported) {
         EXPECT_EQ(peer.session->desyncTick, 250u);
         EXPECT_EQ(peer.session->report.worldTick, 200u);
     }
-    const std::string folder = testing::TempDir() + "desync_reports";
-    std::filesystem::remove_all(folder);
-    const std::string path = writeDesyncReport(peers[0].session->report, folder);
+    const test::TempDir folder;
+    const std::string path = writeDesyncReport(peers[0].session->report, folder.path().string());
     EXPECT_TRUE(path.ends_with("desync-250-p0")) << path;
     EXPECT_GT(std::filesystem::file_size(path + "/world.bin"), 1000u);
     EXPECT_EQ(writeDesyncReport(peers[0].session->report, path + "/info.txt"), "");

@@ -76,9 +76,7 @@ TEST(CommunityCampaigns, RowsFollowTheWinsOfEveryCampaignThatSharesAMission) {
 }
 
 TEST(CommunityCampaigns, AProgressFileThatCannotBeReadIsKeptAside) {
-    const fs::path folder = fs::path(testing::TempDir()) / "community_progress";
-    fs::remove_all(folder);
-    fs::create_directories(folder);
+    const test::TempDir folder;
     const fs::path file = folder / "community_progress.ini",
                    aside = folder / "community_progress.ini.unreadable";
     const auto read = [&] { return readCommunityProgress(file.string()); };

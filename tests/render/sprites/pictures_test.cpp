@@ -1,4 +1,5 @@
 #include "render/sprites/pictures.h"
+#include "support/temp_dir.h"
 
 #include <SDL3/SDL_surface.h>
 #include <gmock/gmock.h>
@@ -41,7 +42,8 @@ TEST(Pictures, EnlargingRoundsCorners) {
 }
 
 TEST(Pictures, PngFilesOfAnyKindAreRead) {
-    const std::string path = testing::TempDir() + "palette.png";
+    const vyr::test::TempDir dir;
+    const std::string path = (dir / "palette.png").string();
     SDL_Surface* surface = SDL_CreateSurface(3, 1, SDL_PIXELFORMAT_INDEX8);
     SDL_Palette* palette = SDL_CreateSurfacePalette(surface);
     const SDL_Color colours[]{{255, 0, 0, 255}, {0, 0, 255, 255}};
@@ -55,12 +57,12 @@ TEST(Pictures, PngFilesOfAnyKindAreRead) {
     EXPECT_THAT(image.pixels, ElementsAre(kRed, kBlue, kRed));
     EXPECT_FALSE(loadPng(path + ".missing", image));
     EXPECT_EQ(image.width, 3); // unchanged
-    std::filesystem::remove(path);
 }
 
 // A file of a few kilobytes must not take gigabytes.
 TEST(Pictures, PlainPicturesAreOnlyUnpackedUpToASize) {
-    const std::string path = testing::TempDir() + "plain";
+    const vyr::test::TempDir dir;
+    const std::string path = (dir / "plain").string();
     for (const bool png : {true, false}) {
         for (const auto& [height, fits] : {std::pair{1000, true}, {2100, false}}) {
             const SurfacePtr surface(SDL_CreateSurface(2100, height, SDL_PIXELFORMAT_INDEX8));
@@ -75,5 +77,4 @@ TEST(Pictures, PlainPicturesAreOnlyUnpackedUpToASize) {
     // The header of a BMP file alone.
     std::filesystem::resize_file(path, 54);
     EXPECT_FALSE(loadPicture(path));
-    std::filesystem::remove(path);
 }
