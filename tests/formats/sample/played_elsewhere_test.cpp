@@ -16,7 +16,7 @@ namespace {
 const std::string kSample = CORVANE_SAMPLE_DIR;
 
 template<class Value> std::vector<Value> playedElsewhere(const std::string& file, const std::string& output) {
-    const std::string command = "ffmpeg -v quiet -i '" + file + "' " + output + " -";
+    const std::string command = "ffmpeg -v quiet -i \"" + file + "\" " + output + " -";
     std::vector<Value> values;
     std::FILE* pipe = popen(command.c_str(), "r");
     std::vector<Value> piece(1 << 16);

@@ -107,7 +107,7 @@ TEST_F(Program, ACarefulStartKeepsTheSettingsWhateverTheProgramNotes) {
 TEST_F(Program, ACarefulStartKeepsTheDataFolderThatThePlayerChooses) {
     const std::string dialog = (dir / "bin/zenity").string(), programs = getenv("PATH");
     fs::create_directories(dir / "bin");
-    test::writeText(dialog, "#!/bin/sh\necho " + kSampleData + "\n");
+    test::writeText(dialog, "#!/bin/sh\necho \"" + kSampleData + "\"\n");
     fs::permissions(dialog, fs::perms::owner_all);
     setenv("PATH", ((dir / "bin").string() + ":" + programs).c_str(), 1);
     set("SDL_FILE_DIALOG_DRIVER", "zenity");
