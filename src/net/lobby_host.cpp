@@ -191,7 +191,9 @@ void LobbyHost::receive(int peer, Bytes datagram, u64 now) {
         return onTransfer(peer, *type, datagram, now);
     }
     clients_[row].lastHeard = now;
-    if (type == MsgType::Abort && !started) {
+    if (type == MsgType::Abort && started) {
+        clients_[row].left = true; // the game tells the others
+    } else if (type == MsgType::Abort) {
         note(state.rows[row].name + " left");
         eraseRow(row);
     } else if (type == MsgType::LobbyClient && started) {
@@ -401,7 +403,7 @@ NetConfig LobbyHost::config() const {
     NetConfig config{.start = startRecord_, .localPlayer = std::max(clients_[0].seat, 0), .host = true};
     for (const Client& client : clients_ | std::views::drop(1))
         if (client.seat >= 0 && client.seat != config.localPlayer)
-            config.links.push_back({client.peer, client.seat, client.startMessage});
+            config.links.push_back({client.peer, client.seat, client.startMessage, client.left});
     return config;
 }
 

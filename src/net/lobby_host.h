@@ -58,6 +58,7 @@ private:
         u64 lastHeard = 0, lastSent = 0;
         std::vector<u8> startMessage{};
         int seat = -1;
+        bool left = false; // after the start
     };
 
     void touch();

@@ -32,6 +32,8 @@ NetSession::NetSession(Transport& theTransport, NetConfig config, u64 now)
         made.reported.assign(players.size(), {.knownTick = lastBatchTick_});
         made.lastHeardMs = now;
     }
+    for (const NetLink& link : config.links)
+        if (link.left) markLeft(link.player, dropTick(link.player), NetEvent::Left, "", now);
     report.player = localPlayer;
 }
 

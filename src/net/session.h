@@ -32,6 +32,7 @@ struct NetLink {
     int peer = -1; // of the transport
     int player = 0;
     std::vector<u8> startMessage{}; // a host's: for a player who missed his
+    bool left = false;              // before the game was loaded
 };
 
 // What the lobby hands over.

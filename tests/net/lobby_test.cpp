@@ -148,6 +148,18 @@ TEST_F(Lobby, PlayersJoinChatAndStart) {
     EXPECT_EQ(second.start.players[3].human, false);
 }
 
+TEST_F(Lobby, NobodyWaitsForWhoLeavesAsTheGameStarts) {
+    open(1);
+    ready();
+    clients[0]->leave();
+    clients.clear();
+    ASSERT_TRUE(host->start(5, 6));
+    run(100); // the pages still show
+    NetSession game((*network)[0], host->config(), network->now);
+    game.poll(network->now);
+    EXPECT_FALSE(game.activeAt(1, NetSession::kNever));
+}
+
 TEST_F(Lobby, WhoGotReadyForOtherRulesIsNotReady) {
     open(1);
     ready();
