@@ -52,13 +52,13 @@ void NetPages::poll(MenuResult& result) {
         menu_.showNotice(error);
         return;
     }
-    if (connect_->started()) {
-        result.action = MenuResult::Action::NetGame;
-        return;
-    }
     if (net::LobbyHost* host = connect_->lobbyHost.get(); host && lobbyBlocker(host->state).empty()) {
         const bool briefed = briefingComplete(host->state) && !host->beginMovies();
         if (briefed || moviesComplete(host->state)) connect_->hostStart(menu_.dataDir_, 0);
+    }
+    if (connect_->started()) {
+        result.action = MenuResult::Action::NetGame;
+        return;
     }
     if (menu_.page == MenuPage::Multiplayer && connect_->lobbyClient && inLobby()) {
         fields_.stop();
