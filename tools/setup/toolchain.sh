@@ -93,7 +93,7 @@ build() {
     local preset=$1 folder=$project/build/$1 quiet=()
     shift
     # Who may only read the work tree plays what its owner has built.
-    if [ -f "$folder/complete" ] && [ ! -w "$folder" ]; then return; fi
+    if [ -f "$folder/complete" ] && [ ! -w "$folder" ] && [ ! -w "$project" ]; then return; fi
     if [ ! -f "$folder/build.ninja" ]; then (cd "$project" && cmake --preset "$preset"); fi
     if [ -f "$folder/complete" ] && [ ! -t 1 ]; then quiet=(--quiet); fi
     cmake --build "$folder" ${1:+--target "$@"} -- "${quiet[@]}"
