@@ -257,7 +257,8 @@ void App::inputEvent(SDL_Event& event) {
         return;
     }
     if (netConnect && !runningGame) {
-        if (event.type == SDL_EVENT_KEY_DOWN && event.key.key == SDLK_ESCAPE) {
+        // Once the game has started, the others wait for him in it.
+        if (event.type == SDL_EVENT_KEY_DOWN && event.key.key == SDLK_ESCAPE && !netConnect->started()) {
             netConnect.reset();
             menu->open(MenuPage::Main);
         }

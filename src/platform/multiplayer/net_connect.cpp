@@ -186,13 +186,14 @@ std::vector<std::string> NetConnect::statusLines() const {
 }
 
 void NetConnect::leave() {
-    if (left_ || started()) return;
-    left_ = true;
+    if (std::exchange(left_, true)) return;
+    if (started()) return abort(""); // the window was closed in just that moment
     if (lobbyHost) lobbyHost->close();
     if (lobbyClient) lobbyClient->leave();
 }
 
 void NetConnect::abort(const std::string& reason) {
+    left_ = true;
     if (lobbyClient) lobbyClient->abort(reason);
 }
 

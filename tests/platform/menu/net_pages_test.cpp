@@ -1,6 +1,7 @@
 // Two menus on one machine: one hosts, the other joins, and both start the same game.
 #include "game/missions/score.h"
 #include "menu_pages.h"
+#include "net/clock.h"
 #include "platform/base/folder_lock.h"
 #include "platform/menu/net/lobby_pages.h"
 #include "platform/multiplayer/game_folders.h"
@@ -93,9 +94,15 @@ TEST_F(Lobbies, AGameIsHostedJoinedAndStarted) {
     screen.save("lobby");
     click("Start game");
     ASSERT_TRUE(awaitThat([&] { return bothStart(); }));
-    const auto host = menu.takeNet(), joined = guest.menu.takeNet();
+    auto host = menu.takeNet(), joined = guest.menu.takeNet();
     EXPECT_EQ(host->start(), joined->start());
     EXPECT_EQ(joined->start().players[1].name, "Ben");
+
+    joined.reset(); // he closes the window before the game is loaded
+    EXPECT_TRUE(awaitThat([&] {
+        host->poll(net::clockMs());
+        return host->lobbyHost->config().links[0].left;
+    }));
 }
 
 // The keyboard is on the button of the own house.

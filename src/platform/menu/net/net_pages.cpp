@@ -34,7 +34,7 @@ MenuResult NetPages::lobbyPage() {
     menu_.backdrop(menu_.backPicture_, 0.2f);
     if (inLobby()) {
         lobby().draw();
-        if (!lobby_->left) return {};
+        if (!lobby_->left || connect_->started()) return {};
         drop();
     }
     menu_.open(MenuPage::Multiplayer);
