@@ -185,9 +185,14 @@ std::vector<std::string> NetConnect::statusLines() const {
     return lines;
 }
 
+NetConnect::~NetConnect() {
+    leave();
+    if (!left_) abort(""); // started, but no game took over that could say it
+}
+
 void NetConnect::leave() {
-    if (std::exchange(left_, true)) return;
-    if (started()) return abort(""); // the window was closed in just that moment
+    if (left_ || started()) return;
+    left_ = true;
     if (lobbyHost) lobbyHost->close();
     if (lobbyClient) lobbyClient->leave();
 }
@@ -290,11 +295,11 @@ std::unique_ptr<NetGame> NetConnect::takeGame(std::uint64_t now) {
             if (player.human) houses.push_back(static_cast<std::uint8_t>(std::clamp(player.house, 0, 255)));
         describeRoom(std::move(houses), false);
     }
+    left_ = true; // from here on the game says it
     auto game = std::make_unique<NetGame>();
     game->online = std::exchange(online, nullptr);
     game->transport = std::move(transport_);
     game->session = std::make_unique<net::NetSession>(*game->transport, std::move(config), now);
-    left_ = true;
     return game;
 }
 

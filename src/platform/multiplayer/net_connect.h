@@ -41,7 +41,7 @@ public:
                                                   const std::string& password, const std::string& name,
                                                   std::uint64_t rulesHash, std::uint64_t now,
                                                   std::string& error, bool relayOnly);
-    ~NetConnect() { leave(); }
+    ~NetConnect();
     NetConnect(const NetConnect&) = delete;
     NetConnect& operator=(const NetConnect&) = delete;
 
