@@ -9,28 +9,9 @@ set -euo pipefail
 here=$(dirname "$(realpath "$0")")
 cache=$1
 tree=$2
-release=forky
 partial=$tree.partial
-
-step=
-say() { printf 'corvane set-up: %s\n' "$*" >&2; }
-begin() { step=$1; say "$step"; }
-trap '[ $? -eq 0 ] || say "FAILED: ${step:-start}. Run the same command again once this is mended."' EXIT
-
-# The machine's own package mirror that also carries the release we need.
-findMirror() {
-    local uri
-    echo "None of this machine's package sources offers Debian \"$release\":" >"$TMPDIR/log"
-    for uri in $(apt-get update --print-uris | sed -n "s|^'\(.*\)/dists/.*|\1|p" | awk '!seen[$0]++'); do
-        if /usr/lib/apt/apt-helper -qq -o APT::Sandbox::User=root download-file "$uri/dists/$release/InRelease" "$TMPDIR/release" >>"$TMPDIR/log" 2>&1 &&
-            grep -qx 'Origin: Debian' "$TMPDIR/release"; then
-            printf '%s\n' "$uri"
-            return
-        fi
-    done
-    cat "$TMPDIR/log" >&2
-    return 1
-}
+# shellcheck source=tools/setup/steps.sh
+source "$here/steps.sh"
 
 exec 9>"$cache/lock"
 if ! flock --nonblock 9; then
@@ -47,9 +28,10 @@ done
 export TMPDIR=$cache/scratch.partial
 mkdir "$TMPDIR"
 
-if ! command -v mmdebstrap >/dev/null; then
+if ! command -v mmdebstrap >/dev/null || [ ! -e /usr/share/keyrings/debian-archive-keyring.gpg ]; then
     begin 'installing mmdebstrap'
-    install=(apt-get -qq -y --no-install-recommends -o DPkg::Lock::Timeout=300 install mmdebstrap)
+    install=(apt-get -qq -y --no-install-recommends -o DPkg::Lock::Timeout=300 install
+        mmdebstrap debian-archive-keyring)
     export DEBIAN_FRONTEND=noninteractive
     # A fresh machine has no package index yet, an old one may name packages that are gone.
     "${install[@]}" >/dev/null 2>&1 || {
@@ -59,7 +41,10 @@ if ! command -v mmdebstrap >/dev/null; then
 fi
 
 begin "looking for Debian \"$release\" on this machine's package mirror"
-mirror=$(findMirror)
+mirror=$(findMirror) || {
+    say 'DEBIAN_MIRROR names one that does: DEBIAN_MIRROR=ADDRESS ./play'
+    exit 1
+}
 
 # How apt reaches the network here (proxies, certificates, retries) holds for the tree too.
 aptOptions=()
@@ -68,7 +53,7 @@ while IFS= read -r option; do
 done < <(apt-config dump | grep -E '^Acquire::(https?::|Check-|Force|Retries)' || true)
 
 begin "fetching and unpacking the tool chain (about 1.5 GB, two minutes)"
-mmdebstrap --variant=apt --mode=root \
+mmdebstrap --variant=apt --mode=root --keyring=/usr/share/keyrings/debian-archive-keyring.gpg \
     --include="$(paste -sd, "$here/packages")" \
     "${aptOptions[@]}" \
     --aptopt='Acquire::Check-Valid-Until "false"' \

@@ -50,35 +50,53 @@ missingHere() {
     printf '%s' "${list#, }"
 }
 
+# In most containers not even the first process may. Where nothing is known, one can try.
+mayMount() {
+    local rights
+    rights=$(sed -n 's/^CapBnd:[[:space:]]*/0x/p' /proc/1/status 2>/dev/null)
+    ((${rights:--1} >> 21 & 1)) # CAP_SYS_ADMIN
+}
+
+asRoot() {
+    if [ "$EUID" = 0 ]; then
+        "$@"
+    elif command -v sudo >/dev/null; then
+        sudo --preserve-env "$@"
+    else
+        echo "corvane set-up: this needs root. Install sudo, or what this machine lacks: $(missingHere)." >&2
+        exit 1
+    fi
+}
+
 # Replaces this shell by the command, so that signals and exit codes are the command's own.
 execInToolchain() {
     if machineSuffices; then exec "$@"; fi
 
-    local tree sum asRoot=()
-    if [ "$EUID" != 0 ]; then
-        asRoot=(sudo --preserve-env)
-        if ! command -v sudo >/dev/null; then
-            echo "corvane set-up: this needs root. Install sudo, or what this machine lacks: $(missingHere)." >&2
-            exit 1
-        fi
-    fi
-
+    local sum tree
     sum=$(sha256sum "$project/tools/setup/packages")
     tree=$cache/toolchain-${sum:0:12}
-    if [ ! -d "$tree" ]; then
-        mkdir -p "$cache"
+    if ! mayMount || [ ! -d "$tree" ]; then
         if ! command -v apt-get >/dev/null; then
             echo "corvane set-up: this needs a Debian-like machine, or what this one lacks: $(missingHere)." >&2
             exit 1
         fi
+        # A container that may not mount a tree gets the tool chain itself.
+        if ! mayMount; then
+            asRoot "$project/tools/setup/fill_container.sh"
+            if machineSuffices; then exec "$@"; fi
+            echo "corvane set-up: this container still lacks $(missingHere)." >&2
+            exit 1
+        fi
+        mkdir -p "$cache"
         # Set-up ends with this shell, however that ends: nothing goes on behind the user's back.
-        "${asRoot[@]}" setpriv --pdeathsig KILL \
+        asRoot setpriv --pdeathsig KILL \
             unshare --mount --propagation private --pid --fork --kill-child --mount-proc \
             "$project/tools/setup/make_tree.sh" "$cache" "$tree" >&2
     fi
 
-    local IFS=,
-    exec "${asRoot[@]}" unshare --mount --propagation private "$project/tools/setup/enter.sh" \
+    local IFS=, rights=()
+    if [ "$EUID" != 0 ]; then rights=(sudo --preserve-env); fi
+    exec "${rights[@]}" unshare --mount --propagation private "$project/tools/setup/enter.sh" \
         "$tree" "$PWD" "$EUID" "${GROUPS[0]}" "${GROUPS[*]}" "$@"
 }
 
