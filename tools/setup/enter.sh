@@ -1,7 +1,7 @@
 #!/bin/sh
 # Runs a command inside the tool chain: this machine's own files at their own paths,
-# with the system's folders taken from TREE. Runs as root, in a mount namespace of its
-# own that ends with the command:
+# with the system's folders taken from TREE. Runs as root, or as the user in a name space in which he is root,
+# in a mount namespace of its own that ends with the command:
 #   enter.sh TREE FOLDER UID GID GROUPS COMMAND...
 set -eu
 tree=$1 folder=$2 uid=$3 gid=$4 groups=$5
@@ -36,5 +36,9 @@ done
 export PATH=/usr/local/sbin:/usr/local/bin:/usr/sbin:/usr/bin:/sbin:/bin
 if [ "$uid" = 0 ]; then
     exec chroot "$root" env -C "$folder" -- "$@"
+elif [ -n "$groups" ]; then
+    exec chroot --userspec="+$uid:+$gid" --groups="$groups" "$root" env -C "$folder" -- "$@"
 fi
-exec chroot --userspec="+$uid:+$gid" --groups="$groups" "$root" env -C "$folder" -- "$@"
+# In a name space of the user's own, which keeps his groups.
+exec unshare --user --map-user="$uid" --map-group="$gid" --keep-caps chroot "$root" \
+    setpriv --inh-caps=-all --ambient-caps=-all env -C "$folder" -- "$@"

@@ -94,10 +94,15 @@ execInToolchain() {
             "$project/tools/setup/make_tree.sh" "$cache" "$tree" >&2
     fi
 
-    local IFS=, rights=()
-    if [ "$EUID" != 0 ]; then rights=(sudo --preserve-env); fi
-    exec "${rights[@]}" unshare --mount --propagation private "$project/tools/setup/enter.sh" \
-        "$tree" "$PWD" "$EUID" "${GROUPS[0]}" "${GROUPS[*]}" "$@"
+    local IFS=, enter=(unshare --mount --propagation private)
+    local into=("$project/tools/setup/enter.sh" "$tree" "$PWD" "$EUID" "${GROUPS[0]}")
+    if [ "$EUID" != 0 ]; then
+        # Most users may be root in a name space of their own, and need no password to play.
+        local own=("${enter[@]}" --user --map-root-user "${into[@]}" '')
+        if "${own[@]}" true 2>/dev/null; then exec "${own[@]}" "$@"; fi
+        enter=(sudo --preserve-env "${enter[@]}")
+    fi
+    exec "${enter[@]}" "${into[@]}" "${GROUPS[*]}" "$@"
 }
 
 # continueInToolchain "$0" "$@": the rest of the calling script runs inside the tool chain.
