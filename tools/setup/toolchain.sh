@@ -94,7 +94,8 @@ execInToolchain() {
             "$project/tools/setup/make_tree.sh" "$cache" "$tree" >&2
     fi
 
-    local IFS=, enter=(unshare --mount --propagation private)
+    # What is plugged in later is seen inside too.
+    local IFS=, enter=(unshare --mount --propagation slave)
     local into=("$project/tools/setup/enter.sh" "$tree" "$PWD" "$EUID" "${GROUPS[0]}")
     if [ "$EUID" != 0 ]; then
         # Most users may be root in a name space of their own, and need no password to play.
