@@ -25,6 +25,20 @@ for dir in "$HOME" "${XDG_CACHE_HOME:-}" "${folder%/*}"; do
     esac
 done
 
+# NVIDIA's own graphics driver must fit the machine's kernel: it comes along.
+icd=$(find /usr/share/vulkan /etc/vulkan -name 'nvidia_icd*.json' 2>/dev/null | head -n 1)
+if [ -n "$icd" ]; then
+    machine=$root/usr/machine
+    mount -t tmpfs none "$machine"
+    mkdir "$machine/usr" "$machine/driver"
+    mount --rbind /usr "$machine/usr"
+    cp "$icd" "$machine/driver/icd.json"
+    find "/usr/lib/$(uname -m)-linux-gnu" -maxdepth 1 -name '*nvidia*' -xtype f | while read -r file; do
+        ln -s "/usr/machine$(realpath "$file")" "$machine/driver/${file##*/}"
+    done
+    export LD_LIBRARY_PATH=/usr/machine/driver VK_ADD_DRIVER_FILES=/usr/machine/driver/icd.json
+fi
+
 own='hosts resolv.conf'
 [ "$uid" = 0 ] || own="$own passwd group"
 for file in $own; do

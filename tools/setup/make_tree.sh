@@ -66,6 +66,7 @@ mmdebstrap --variant=apt --mode=root --keyring=/usr/share/keyrings/debian-archiv
 # The options above may hold a proxy's password.
 rm -f "$partial/etc/apt/apt.conf.d/99mmdebstrap"
 touch "$partial/etc/corvane-toolchain"
+mkdir "$partial/usr/machine" # for what enter.sh takes along
 
 begin 'putting the tool chain in place'
 rm -r "$TMPDIR"
