@@ -47,6 +47,10 @@ for file in $own; do
     fi
 done
 
+# The machine's time zone is a link into its /usr.
+zone=$(readlink -m /etc/localtime)
+export TZ="${TZ:-${zone#/usr/share/zoneinfo/}}"
+
 export PATH=/usr/local/sbin:/usr/local/bin:/usr/sbin:/usr/bin:/sbin:/bin
 if [ "$uid" = 0 ]; then
     exec chroot "$root" env -C "$folder" -- "$@"
