@@ -7,6 +7,8 @@ set -eu
 tree=$1 folder=$2 uid=$3 gid=$4 groups=$5
 shift 5
 root=$tree/mnt
+# These name libraries that were made for the machine's own programs.
+unset LD_LIBRARY_PATH LD_PRELOAD
 
 mount --rbind / "$root"
 for dir in usr etc var; do mount --bind "$tree/$dir" "$root/$dir"; done
