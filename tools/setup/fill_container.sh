@@ -32,10 +32,12 @@ fi
 
 begin 'installing the tool chain into this container, which may not mount one of its own (about 1.5 GB, two minutes)'
 {
-    # An interrupted run leaves packages half installed.
-    dpkg --configure -a --force-confold || "${apt[@]}" --fix-broken install
+    # An interrupted run leaves packages half installed. With the terminal as its input, apt would outlive one,
+    # stopped, and keep dpkg's lock.
+    dpkg --configure -a --force-confold
+    "${apt[@]}" --fix-broken install
     xargs -a "$here/packages" "${apt[@]}" install
-} >"$TMPDIR/log" 2>&1 || {
+} </dev/null >"$TMPDIR/log" 2>&1 || {
     tail -n 20 "$TMPDIR/log" >&2
     exit 1
 }
